@@ -1,0 +1,11 @@
+// The service has one clock. Tests set it; nobody else asks the system for the time.
+let played: (() => Date) | null = null;
+
+export function now(): Date {
+  return played ? played() : new Date();
+}
+
+/** Puts another clock in place of the system's; null gives the system's back. */
+export function useClock(clock: (() => Date) | null): void {
+  played = clock;
+}
