@@ -1,3 +1,4 @@
 import type { Operations } from "../../bridge/types.ts";
+import { getRuntimeMode } from "./profile.ts";
 
-export const channels = {} satisfies Operations;
+export const channels = { "runtime:getMode": getRuntimeMode } satisfies Operations;

@@ -1,0 +1,101 @@
+// Which profile this process runs, the shop's or the school's, and where each of them keeps its files.
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { now } from "./clock.ts";
+import { getUserDataFolder } from "./user-data-folder.ts";
+
+export type RuntimeMode = "production" | "training";
+export interface RuntimeModeInfo {
+  mode: RuntimeMode;
+  isTraining: boolean;
+  profileLabel: string;
+}
+type Environment = Readonly<Record<string, string | undefined>>;
+
+export const DB_FILE_NAME = "orvela-pos.db";
+const trainingArgument = "--orvela-pos-training";
+const resetTrainingArgument = "--orvela-pos-reset-training-profile";
+
+/** The address that serves the interface with hot updates, set by `npm run dev` only. */
+export function getDevelopmentServerAddress(environment: Environment = process.env): string | null {
+  return environment.ORVELA_POS_DEV_SERVER || null;
+}
+
+/** Everything but `npm run dev` counts as an installed application. */
+export function isPackagedRun(environment: Environment = process.env): boolean {
+  return getDevelopmentServerAddress(environment) === null;
+}
+
+export function resolveRuntimeMode(
+  args: readonly string[] = process.argv,
+  environment: Environment = process.env,
+): RuntimeMode {
+  const chosen = environment.ORVELA_POS_DEV_RUNTIME_MODE;
+  if (!isPackagedRun(environment) && (chosen === "production" || chosen === "training")) return chosen;
+  return args.includes(trainingArgument) ? "training" : "production";
+}
+
+export const isTrainingMode = (args?: readonly string[]): boolean => resolveRuntimeMode(args) === "training";
+
+export function runtimeModeInfo(): RuntimeModeInfo {
+  const mode = resolveRuntimeMode();
+  const isTraining = mode === "training";
+  return { mode, isTraining, profileLabel: isTraining ? "Boutique école" : "Production" };
+}
+
+export const getRuntimeMode = runtimeModeInfo;
+
+export function getBaseRuntimeRoot(): string {
+  return path.resolve(process.env.ORVELA_POS_DATA_DIR || (isPackagedRun() ? getUserDataFolder() : process.cwd()));
+}
+
+export const getTrainingRuntimeRoot = (): string => path.join(getBaseRuntimeRoot(), "training-profile");
+export const getRuntimeRoot = (): string => (isTrainingMode() ? getTrainingRuntimeRoot() : getBaseRuntimeRoot());
+
+export const getDataDirectory = (): string => path.join(getRuntimeRoot(), "data");
+export const getProductImageDirectory = (): string => path.join(getDataDirectory(), "product-images");
+export const getBackupDirectory = (): string => path.join(getRuntimeRoot(), "backups");
+export const getLogDirectory = (): string => path.join(getRuntimeRoot(), "logs");
+export const getRecoveryDirectory = (): string => path.join(getRuntimeRoot(), "recovery");
+export const getDatabasePath = (): string => path.join(getDataDirectory(), DB_FILE_NAME);
+export const getDatabaseUrl = (): string => databaseUrl(getDatabasePath());
+export const databaseUrl = (databasePath: string): string => `file:${databasePath.replaceAll("\\", "/")}`;
+
+// These belong to both profiles: a wipe of the school leaves them alone.
+export const getTrainingProgressPath = (): string => path.join(getBaseRuntimeRoot(), "training-progress.json");
+export const getTrainingResetMarkerPath = (): string =>
+  path.join(getBaseRuntimeRoot(), ".training-profile-reset-requested");
+export const getRuntimeTransitionsDirectory = (): string => path.join(getBaseRuntimeRoot(), ".runtime-transitions");
+
+export function ensureRuntimeDirectories(): void {
+  for (const folder of [getDataDirectory(), getProductImageDirectory(), getBackupDirectory(), getLogDirectory()])
+    mkdirSync(folder, { recursive: true });
+}
+
+export function requestTrainingProfileReset(): void {
+  mkdirSync(getBaseRuntimeRoot(), { recursive: true });
+  writeFileSync(getTrainingResetMarkerPath(), `${now().toISOString()}\n`, { mode: 0o600 });
+}
+
+/** Empties the school when that was asked for; true when it did. */
+export function resetTrainingProfileBeforeBootstrap(args: readonly string[] = process.argv): boolean {
+  const requested = args.includes(resetTrainingArgument) || existsSync(getTrainingResetMarkerPath());
+  if (!isTrainingMode(args) || !requested) return false;
+  const trainingRoot = getTrainingRuntimeRoot();
+  const inside = path.relative(getBaseRuntimeRoot(), trainingRoot);
+  if (inside === "" || inside.startsWith("..") || path.isAbsolute(inside))
+    throw new Error("Le profil de formation ne se trouve pas dans la racine runtime autorisée.");
+  rmSync(trainingRoot, { recursive: true, force: true });
+  rmSync(getTrainingResetMarkerPath(), { force: true });
+  return true;
+}
+
+export function buildRuntimeRelaunchArgs(
+  currentArgs: readonly string[],
+  mode: RuntimeMode,
+  options: { resetTrainingProfile?: boolean } = {},
+): string[] {
+  const kept = currentArgs.filter((arg) => arg !== trainingArgument && arg !== resetTrainingArgument);
+  if (mode === "production") return kept;
+  return [...kept, trainingArgument, ...(options.resetTrainingProfile ? [resetTrainingArgument] : [])];
+}

@@ -1,0 +1,76 @@
+// What must not reach the technical log, and how much of a value does.
+const MAX_STRING = 4000;
+const MAX_DEPTH = 6;
+const MAX_KEYS = 50;
+const MAX_ARRAY = 30;
+const REDACTED = "[REDACTED]";
+const CIRCULAR = "[CIRCULAR]";
+const UNREADABLE = "[UNREADABLE]";
+
+const keyWords = [
+  ..."password passwordHash pin nip pinHash token accessToken refreshToken sessionToken authorization".split(" "),
+  ..."cookie secret activationKey cvv cvc pan idempotencyKey clientRequestId".split(" "),
+].join("|");
+
+// In this order: a card number would else be taken for a phone number.
+const patterns: readonly [RegExp, string][] = [
+  [/\bBearer\s+[A-Za-z0-9._~+/=-]+/gi, `Bearer ${REDACTED}`],
+  [new RegExp(`\\b(${keyWords})\\b["']?\\s*[:=]\\s*["']?[^\\s"',;}\\]]+`, "gi"), `$1=${REDACTED}`],
+  [/\b[A-Z0-9._%+-]+@[A-Z0-9.-]+\.[A-Z]{2,}\b/gi, "[REDACTED_EMAIL]"],
+  [/\d(?:[ -]*\d){12,18}/g, "[REDACTED_CARD]"],
+  [/\+?\d[\d .()-]{7,}\d/g, "[REDACTED_PHONE]"],
+  [/[A-Z]:\\Users\\[^\\\s]+/gi, "[USER_PROFILE]"],
+  [/\/home\/[^/\s]+/g, "[USER_PROFILE]"],
+];
+
+export function redactTechnicalText(text: string): string {
+  let clean = text.slice(0, MAX_STRING);
+  for (const [pattern, replacement] of patterns) clean = clean.replace(pattern, replacement);
+  return clean;
+}
+
+const sensitivePart =
+  /password|token|authorization|cookie|secret|activation|cardnumber|magnetictrack|phone|address|paymentrequest/;
+const sensitiveWhole = /^(?:pin|nip|pan|cvv|cvc|idempotencykey|clientrequestid|payload|requestbody|track.*)$/;
+const sensitiveEnd = /(?:pinhash|email)$/;
+
+export function isSensitiveKey(key: string): boolean {
+  const plain = key.replace(/[^A-Za-z0-9]/g, "").toLowerCase();
+  return sensitivePart.test(plain) || sensitiveWhole.test(plain) || sensitiveEnd.test(plain);
+}
+
+export const redactTechnicalValue = (value: unknown): unknown => sanitizeMember({ value }, "value", 0, new Set());
+
+/** An unreadable member, such as a getter that throws, must not cost the rest of the entry. */
+function sanitizeMember(holder: object, key: string | number, depth: number, seen: Set<object>): unknown {
+  try {
+    return sanitizeValue(holder[key as keyof typeof holder], depth, seen);
+  } catch {
+    return UNREADABLE;
+  }
+}
+
+function sanitizeValue(value: unknown, depth: number, seen: Set<object>): unknown {
+  if (typeof value === "string") return redactTechnicalText(value);
+  if (typeof value === "bigint") return value.toString();
+  if (typeof value === "function" || typeof value === "symbol") return `[${typeof value}]`;
+  if (typeof value !== "object" || value === null) return value;
+  if (value instanceof Date) return value.toISOString();
+  if (ArrayBuffer.isView(value)) return `[BUFFER ${value.byteLength} bytes]`;
+  if (depth >= MAX_DEPTH) return "[MAX_DEPTH]";
+  if (seen.has(value)) return CIRCULAR;
+  seen.add(value);
+  if (Array.isArray(value))
+    return value.slice(0, MAX_ARRAY).map((_, index) => sanitizeMember(value, index, depth + 1, seen));
+  return Object.fromEntries(
+    ownKeys(value)
+      .slice(0, MAX_KEYS)
+      .map((key) => [key, isSensitiveKey(key) ? REDACTED : sanitizeMember(value, key, depth + 1, seen)]),
+  );
+}
+
+// Of an error inside other data only its extra fields count, such as its code.
+function ownKeys(value: object): string[] {
+  const keys = Object.keys(value);
+  return value instanceof Error ? keys.filter((key) => !["name", "message", "stack"].includes(key)) : keys;
+}
