@@ -1,0 +1,2 @@
+export type Text = readonly [french: string, english: string, portuguese: string];
+export type TextTree = { readonly [segment: string]: Text | TextTree };

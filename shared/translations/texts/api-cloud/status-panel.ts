@@ -1,0 +1,25 @@
+import type { TextTree } from "../../text.ts";
+
+export const statusPanel = {
+  title: ["Statut API Cloud", "Statut API Cloud", "Statut API Cloud"],
+  activation: ["apiCloud.statusPanel.activation", "apiCloud.statusPanel.activation", "apiCloud.statusPanel.activation"],
+  status: ["apiCloud.statusPanel.status", "apiCloud.statusPanel.status", "apiCloud.statusPanel.status"],
+  organization: ["apiCloud.statusPanel.organization", "apiCloud.statusPanel.organization", "apiCloud.statusPanel.organization"],
+  store: ["apiCloud.statusPanel.store", "apiCloud.statusPanel.store", "apiCloud.statusPanel.store"],
+  device: ["apiCloud.statusPanel.device", "apiCloud.statusPanel.device", "apiCloud.statusPanel.device"],
+  deviceToken: ["apiCloud.statusPanel.deviceToken", "apiCloud.statusPanel.deviceToken", "apiCloud.statusPanel.deviceToken"],
+  saved: ["Enregistré", "Enregistré", "Enregistré"],
+  absent: ["Absent", "Absent", "Absent"],
+  autoSync: ["apiCloud.statusPanel.autoSync", "apiCloud.statusPanel.autoSync", "apiCloud.statusPanel.autoSync"],
+  everyMinutes: ["Intelligente · contrôle Cloud toutes les {minutes} min", "Intelligente · contrôle Cloud toutes les {minutes} min", "Intelligente · contrôle Cloud toutes les {minutes} min"],
+  manual: ["Manuelle", "Manuelle", "Manuelle"],
+  lastSuccess: ["apiCloud.statusPanel.lastSuccess", "apiCloud.statusPanel.lastSuccess", "apiCloud.statusPanel.lastSuccess"],
+  lastConnected: ["apiCloud.statusPanel.lastConnected", "apiCloud.statusPanel.lastConnected", "apiCloud.statusPanel.lastConnected"],
+  appliedRevision: ["Révision appliquée / Cloud", "Révision appliquée / Cloud", "Révision appliquée / Cloud"],
+  revisionLag: ["Retard de révision", "Retard de révision", "Retard de révision"],
+  lastError: ["apiCloud.statusPanel.lastError", "apiCloud.statusPanel.lastError", "apiCloud.statusPanel.lastError"],
+  READY: ["Prêt", "Prêt", "Prêt"],
+  ERROR: ["Erreur", "Erreur", "Erreur"],
+  NOT_CONFIGURED: ["Non configuré", "Non configuré", "Non configuré"],
+  DISABLED: ["Désactivé", "Désactivé", "Désactivé"],
+} as const satisfies TextTree;

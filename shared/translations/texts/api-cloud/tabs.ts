@@ -1,0 +1,9 @@
+import type { TextTree } from "../../text.ts";
+
+export const tabs = {
+  aria: ["apiCloud.tabs.aria", "apiCloud.tabs.aria", "apiCloud.tabs.aria"],
+  overview: ["Vue d’ensemble", "Vue d’ensemble", "Vue d’ensemble"],
+  configuration: ["Connexion", "Connexion", "Connexion"],
+  modules: ["Modules", "Modules", "Modules"],
+  activity: ["Entrées & sorties", "Entrées & sorties", "Entrées & sorties"],
+} as const satisfies TextTree;

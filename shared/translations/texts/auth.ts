@@ -1,0 +1,26 @@
+import type { TextTree } from "../text.ts";
+
+export const auth = {
+  fullName: ["Nom complet", "Nom complet", "Nom complet"],
+  username: ["Utilisateur", "Utilisateur", "Utilisateur"],
+  password: ["Mot de passe", "Mot de passe", "Mot de passe"],
+  passwordConfirmation: ["Confirmation du mot de passe", "Confirmation du mot de passe", "Confirmation du mot de passe"],
+  optionalPin: ["PIN optionnel", "PIN optionnel", "PIN optionnel"],
+  createSuperAdmin: ["Créer le Super Admin", "Créer le Super Admin", "Créer le Super Admin"],
+  loginModeAria: ["Mode de connexion", "Mode de connexion", "Mode de connexion"],
+  passwordTab: ["Mot de passe", "Mot de passe", "Mot de passe"],
+  quickPinTab: ["PIN rapide", "PIN rapide", "PIN rapide"],
+  signIn: ["Connexion", "Connexion", "Connexion"],
+  pinSignIn: ["Connexion PIN", "Connexion PIN", "Connexion PIN"],
+  firstStartTitle: ["Configurer ce poste", "Configurer ce poste", "Configurer ce poste"],
+  firstStartDescription: ["Créez un nouveau magasin ou rattachez cet ordinateur à un magasin existant.", "Créez un nouveau magasin ou rattachez cet ordinateur à un magasin existant.", "Créez un nouveau magasin ou rattachez cet ordinateur à un magasin existant."],
+  createNewStore: ["Créer un nouveau magasin", "Créer un nouveau magasin", "Créer un nouveau magasin"],
+  connectExistingStore: ["Connecter à un magasin existant", "Connecter à un magasin existant", "Connecter à un magasin existant"],
+  connectTitle: ["Connecter ce poste", "Connecter ce poste", "Connecter ce poste"],
+  connectDescription: ["Utilisez le code fourni par un administrateur autorisé du magasin.", "Utilisez le code fourni par un administrateur autorisé du magasin.", "Utilisez le code fourni par un administrateur autorisé du magasin."],
+  cloudApiUrl: ["URL API Cloud", "URL API Cloud", "URL API Cloud"],
+  activationCode: ["Code d’activation", "Code d’activation", "Code d’activation"],
+  deviceName: ["Nom de ce poste", "Nom de ce poste", "Nom de ce poste"],
+  deviceNamePlaceholder: ["Ex. Caisse principale", "Ex. Caisse principale", "Ex. Caisse principale"],
+  activateAndSync: ["Activer et synchroniser", "Activer et synchroniser", "Activer et synchroniser"],
+} as const satisfies TextTree;

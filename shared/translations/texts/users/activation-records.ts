@@ -1,0 +1,52 @@
+import type { TextTree } from "../../text.ts";
+
+export const activationRecords = {
+  search: ["Rechercher une fiche", "Rechercher une fiche", "Rechercher une fiche"],
+  searchPlaceholder: ["Nom, référence, utilisateur ou magasin", "Nom, référence, utilisateur ou magasin", "Nom, référence, utilisateur ou magasin"],
+  record: ["Fiche", "Fiche", "Fiche"],
+  total: ["Fiches affichées : {count}", "Fiches affichées : {count}", "Fiches affichées : {count}"],
+  description: [
+    "Suivi des codes du registre local, actualisé depuis le Cloud lorsque la connexion et les droits le permettent.",
+    "Suivi des codes du registre local, actualisé depuis le Cloud lorsque la connexion et les droits le permettent.",
+    "Suivi des codes du registre local, actualisé depuis le Cloud lorsque la connexion et les droits le permettent.",
+  ],
+  help: [
+    "Un code à utiliser reste valable jusqu’à son utilisation, son expiration ou sa révocation. Sans date d’expiration, il n’expire pas automatiquement. Les informations locales sont conservées si le Cloud est indisponible.",
+    "Un code à utiliser reste valable jusqu’à son utilisation, son expiration ou sa révocation. Sans date d’expiration, il n’expire pas automatiquement. Les informations locales sont conservées si le Cloud est indisponible.",
+    "Un code à utiliser reste valable jusqu’à son utilisation, son expiration ou sa révocation. Sans date d’expiration, il n’expire pas automatiquement. Les informations locales sont conservées si le Cloud est indisponible.",
+  ],
+  stateFilter: ["État des codes", "État des codes", "État des codes"],
+  recordCode: ["Référence de la fiche", "Référence de la fiche", "Référence de la fiche"],
+  confirmCloudAction: ["Confirmer le blocage Cloud", "Confirmer le blocage Cloud", "Confirmer le blocage Cloud"],
+  cloudConfirmed: ["Blocage Cloud confirmé", "Blocage Cloud confirmé", "Blocage Cloud confirmé"],
+  cloudUnconfirmed: ["Blocage Cloud à confirmer", "Blocage Cloud à confirmer", "Blocage Cloud à confirmer"],
+  availableCount: ["Codes utilisables : {count}", "Codes utilisables : {count}", "Codes utilisables : {count}"],
+  lastUse: ["Utilisé le", "Utilisé le", "Utilisé le"],
+  expiry: ["Validité des codes", "Validité des codes", "Validité des codes"],
+  noneAvailable: ["Aucun code disponible localement", "Aucun code disponible localement", "Aucun code disponible localement"],
+  noExpiry: ["Sans expiration", "Sans expiration", "Sans expiration"],
+  nextExpiry: ["Prochaine expiration :", "Prochaine expiration :", "Prochaine expiration :"],
+  blockAction: ["Bloquer l’activation", "Bloquer l’activation", "Bloquer l’activation"],
+  blockFor: ["Bloquer l’activation de {name}", "Bloquer l’activation de {name}", "Bloquer l’activation de {name}"],
+  blocked: ["Les codes encore utilisables de cette fiche sont bloqués dans le Cloud.", "Les codes encore utilisables de cette fiche sont bloqués dans le Cloud.", "Les codes encore utilisables de cette fiche sont bloqués dans le Cloud."],
+  confirmTitle: ["Bloquer les codes de cette fiche ?", "Bloquer les codes de cette fiche ?", "Bloquer les codes de cette fiche ?"],
+  confirmAction: ["Bloquer les codes", "Bloquer les codes", "Bloquer les codes"],
+  blocking: ["Blocage en cours...", "Blocage en cours...", "Blocage en cours..."],
+  confirmDescription: [
+    "Le blocage invalide définitivement les codes encore utilisables de cette fiche ({count}) dans le Cloud. Une nouvelle activation nécessitera un nouveau code.",
+    "Le blocage invalide définitivement les codes encore utilisables de cette fiche ({count}) dans le Cloud. Une nouvelle activation nécessitera un nouveau code.",
+    "Le blocage invalide définitivement les codes encore utilisables de cette fiche ({count}) dans le Cloud. Une nouvelle activation nécessitera un nouveau code.",
+  ],
+  confirmLimit: [
+    "Cette action empêche une nouvelle activation. Elle ne ferme pas un POS déjà activé et ne supprime aucune opération.",
+    "Cette action empêche une nouvelle activation. Elle ne ferme pas un POS déjà activé et ne supprime aucune opération.",
+    "Cette action empêche une nouvelle activation. Elle ne ferme pas un POS déjà activé et ne supprime aucune opération.",
+  ],
+  states: {
+    AVAILABLE: ["À utiliser", "À utiliser", "À utiliser"],
+    USED: ["Utilisé", "Utilisé", "Utilisé"],
+    EXPIRED: ["Expiré", "Expiré", "Expiré"],
+    REVOKED: ["Révoqué", "Révoqué", "Révoqué"],
+    NONE: ["Sans code", "Sans code", "Sans code"],
+  },
+} as const satisfies TextTree;

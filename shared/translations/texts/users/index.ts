@@ -1,0 +1,34 @@
+import type { TextTree } from "../../text.ts";
+import { activationRecords } from "./activation-records.ts";
+import { audit } from "./audit.ts";
+import { cloudDevices } from "./cloud-devices.ts";
+import { devices } from "./devices.ts";
+import { page } from "./page.ts";
+import { permissionLabels } from "./permission-labels.ts";
+import { permissionModules } from "./permission-modules.ts";
+import { permissionResources } from "./permission-resources.ts";
+import { role } from "./role.ts";
+import { tabs } from "./tabs.ts";
+import { toasts } from "./toasts.ts";
+import { user } from "./user.ts";
+import { validation } from "./validation.ts";
+
+export const users = {
+  permissionRequired: ["Permission requise", "Permission requise", "Permission requise"],
+  limitedAccess: ["Accès limité", "Accès limité", "Accès limité"],
+  confirmPrompt: ['{message}\nTapez "{expected}" pour confirmer.', '{message}\nTapez "{expected}" pour confirmer.', '{message}\nTapez "{expected}" pour confirmer.'],
+  sensitive: ["Sensible", "Sensible", "Sensible"],
+  validation,
+  page,
+  tabs,
+  user,
+  role,
+  audit,
+  toasts,
+  permissionModules,
+  permissionResources,
+  permissionLabels,
+  devices,
+  activationRecords,
+  cloudDevices,
+} as const satisfies TextTree;
