@@ -1,0 +1,226 @@
+// What the desktop gives to the till, in the till's own words. The service knows nothing else of windows and browsers.
+import type { Answer } from "../runtime/dispatcher.ts";
+import type { Listener, Stop } from "./notice.ts";
+
+export interface Size {
+  width: number;
+  height: number;
+}
+export interface Bounds extends Size {
+  x: number;
+  y: number;
+}
+
+export interface Desktop {
+  /**
+   * Takes the place of the one running till of this data directory. False when another process holds it: that one
+   * has then been told of this start.
+   */
+  claimSingleInstance(onSecondStart: () => void): Promise<boolean>;
+  /** The last window was closed, or the desktop's own process ended: nothing is left to see. */
+  onLastWindowClosed(listener: Listener<void>): Stop;
+  onHelperGone(listener: Listener<HelperGone>): Stop;
+  /** Closes every window and ends; then starts the application again if a relaunch was asked for. */
+  stop(): Promise<void>;
+  /** Arguments for the next start of the application, made once `stop` has ended. */
+  relaunchAfterStop(args: readonly string[]): void;
+  /** Starts the application a second time, on its own, with its windows' own folder. Waits until it has started. */
+  startCompanion(start: CompanionStart): Promise<void>;
+
+  /** Answers the requests of the interface's own page. Until then they wait. */
+  answerRequests(answer: (channel: string, payload: unknown, page: number) => Promise<Answer>): void;
+  /** The interface has signalled that it can be shown. */
+  onInterfaceReady(listener: Listener<number>): Stop;
+  /** Answers the addresses `orvela-pos-image:`. */
+  serveImages(answer: (address: string) => Promise<ImageAnswer>): void;
+
+  /** Opens the main window without showing it; the interface loads with `MainWindow.loadInterface`. */
+  openMainWindow(options: MainWindowOptions): Promise<MainWindow>;
+  /** Opens a window that shows one document in front of everything, while the application starts or changes profile. */
+  openTransitionWindow(options: TransitionWindowOptions): Promise<TransitionWindow>;
+  /** Opens a window in which a document is looked at. Escape closes it. */
+  openPreviewWindow(options: PreviewWindowOptions): Promise<OpenWindow>;
+
+  onDisplaysChanged(listener: Listener<void>): Stop;
+  /** The computer woke from sleep. */
+  onResume(listener: Listener<void>): Stop;
+
+  /** Shows a message and waits until it is dismissed. */
+  showMessage(message: Message): Promise<void>;
+  /** The file that the user chose to write, or null. Asks before an existing file is replaced. */
+  chooseSaveFile(options: SaveFileOptions): Promise<string | null>;
+  /** Opens an address with the system's own programs. Only web and mail addresses are opened. */
+  openAddress(address: string): Promise<void>;
+  documentsFolder(): string;
+
+  /** Protects short secrets for the user who is signed in to the system. */
+  readonly secrets: SecretProtection;
+
+  /** The printers of the system, in the system's order. */
+  listPrinters(): Promise<DesktopPrinter[]>;
+  /** Opens a page that nobody sees, to print it. */
+  openPrintPage(): Promise<PrintPage>;
+}
+
+export interface HelperGone {
+  type: string;
+  reason: string;
+  exitCode: number;
+  serviceName?: string;
+  name?: string;
+}
+
+export interface CompanionStart {
+  args: readonly string[];
+  /** Where its windows keep what they need. */
+  windowFolder: string;
+  environment: NodeJS.ProcessEnv;
+}
+
+export interface ImageAnswer {
+  status: number;
+  headers: Record<string, string>;
+  body: Uint8Array | string;
+}
+
+export interface OpenWindow {
+  isOpen(): boolean;
+  close(): Promise<void>;
+  onClosed(listener: Listener<void>): Stop;
+}
+
+export interface MainWindowOptions {
+  title: string;
+  /** A PNG file. */
+  icon: string;
+  /** Where the window opens, and how small it may get, on the work area of the first display. */
+  place: (workArea: Bounds) => { bounds: Bounds; minimumSize: Size };
+}
+
+export type WindowState = "normal" | "minimised" | "maximised" | "full screen";
+
+/** What it tells of itself (state, place, work area) is what was last seen; a change that is asked for follows soon. */
+export interface MainWindow extends OpenWindow {
+  /** Names the window's page in requests and in the ready signal. */
+  readonly page: number;
+  /** Resolves when the document has loaded, and also when it could not: see `onLoadFailed`. */
+  loadInterface(): Promise<void>;
+  /** Shows a document of the service in place of the interface. Rejects when it can't be loaded. */
+  loadDocument(html: string): Promise<void>;
+
+  isShown(): boolean;
+  show(): void;
+  focus(): void;
+  /** Brings a minimised window back. */
+  restore(): void;
+
+  state(): WindowState;
+  bounds(): Bounds;
+  minimumSize(): Size;
+  /** The work area of the display that holds most of the window. */
+  workArea(): Bounds;
+  setBounds(bounds: Bounds): void;
+  setMinimumSize(size: Size): void;
+
+  onMoved(listener: Listener<void>): Stop;
+  /** The window left the minimised, maximised or full screen state. */
+  onRestored(listener: Listener<void>): Stop;
+  onFirstPaint(listener: Listener<void>): Stop;
+  onInterfaceLoaded(listener: Listener<void>): Stop;
+  onLoadFailed(listener: Listener<LoadFailure>): Stop;
+  onPageGone(listener: Listener<{ reason: string; exitCode: number }>): Stop;
+  onBridgeFailed(listener: Listener<{ error: Error; file: string }>): Stop;
+  /** The page asked for a window of its own; none opens. */
+  onAddressAsked(listener: Listener<string>): Stop;
+  /** The user closes the window and the page asks to stay. Answers whether it stays; without an answer it does. */
+  answerStayOpen(answer: () => boolean): void;
+}
+
+export interface LoadFailure {
+  errorCode: number;
+  description: string;
+  isMainFrame: boolean;
+}
+
+export interface TransitionWindowOptions {
+  title: string;
+  html: string;
+  size: Size;
+  background: string;
+  /** A start shares its window with the interface that follows; a switch of profile stands alone. */
+  purpose: "startup" | "switch";
+}
+
+export interface TransitionWindow extends OpenWindow {
+  /** Brings it to the front of everything without taking the keyboard. */
+  keepInFront(): void;
+  /** Calls a function that its document defines, with plain data. */
+  call(functionName: string, argument: unknown): Promise<void>;
+}
+
+export interface PreviewWindowOptions {
+  title: string;
+  html: string;
+  size: Size;
+  minimumSize: Size;
+}
+
+export interface Message {
+  title: string;
+  message: string;
+  detail: string;
+}
+
+export interface SaveFileOptions {
+  title: string;
+  /** A whole path: folder and proposed name. */
+  defaultPath: string;
+  fileType: { name: string; extension: string };
+}
+
+export interface SecretProtection {
+  /** False where the system offers nothing for it, or the user's key ring can't be used. */
+  isAvailable(): boolean;
+  protect(secret: string): Uint8Array;
+  reveal(protectedSecret: Uint8Array): string;
+}
+
+export interface DesktopPrinter {
+  /** The name by which the system knows it. */
+  name: string;
+  displayName: string;
+  description: string;
+  /** Status bits as the system reports them. */
+  status: number;
+  isDefault: boolean;
+}
+
+export interface PrintPage extends OpenWindow {
+  load(html: string): Promise<void>;
+  /** Runs a script in the page and answers its value, waiting for a promise. */
+  run(script: string): Promise<unknown>;
+  print(order: PrintOrder): Promise<PrintOutcome>;
+  onPageGone(listener: Listener<void>): Stop;
+}
+
+export interface PrintOrder {
+  /** Without it the user chooses a printer and confirms. */
+  printer: string | null;
+  silent: boolean;
+  /** Without it the printer's own paper is used. */
+  paperMicrons?: Size;
+}
+
+export type PrintOutcome = { sent: true } | { sent: false; reason: string };
+
+let current: Desktop | null = null;
+
+export function getDesktop(): Desktop {
+  if (!current) throw new Error("The desktop has not been set");
+  return current;
+}
+
+/** The application sets its desktop once, before anything else; tests set a played one. */
+export function useDesktop(desktop: Desktop | null): void {
+  current = desktop;
+}
