@@ -13,14 +13,21 @@ const keyWords = [
 ].join("|");
 
 // In this order: a card number would else be taken for a phone number.
-const patterns: readonly [RegExp, string][] = [
-  [/\bBearer\s+[A-Za-z0-9._~+/=-]+/gi, `Bearer ${REDACTED}`],
-  [new RegExp(`\\b(${keyWords})\\b["']?\\s*[:=]\\s*["']?[^\\s"',;}\\]]+`, "gi"), `$1=${REDACTED}`],
-  [/\b[A-Z0-9._%+-]+@[A-Z0-9.-]+\.[A-Z]{2,}\b/gi, "[REDACTED_EMAIL]"],
-  [/\d(?:[ -]*\d){12,18}/g, "[REDACTED_CARD]"],
-  [/\+?\d[\d .()-]{7,}\d/g, "[REDACTED_PHONE]"],
-  [/[A-Z]:\\Users\\[^\\\s]+/gi, "[USER_PROFILE]"],
-  [/\/home\/[^/\s]+/g, "[USER_PROFILE]"],
+const patterns: readonly [RegExp, (found: string, group?: string) => string][] = [
+  [/\bBearer\s+[A-Za-z0-9._~+/=-]+/gi, () => `Bearer ${REDACTED}`],
+  [
+    new RegExp(`\\b(${keyWords})\\b["']?\\s*[:=]\\s*["']?[^\\s"',;}\\]]+`, "gi"),
+    (_, keyWord) => `${keyWord}=${REDACTED}`,
+  ],
+  // Takes words without a domain too and leaves them as they are: trying each of their letters anew would be slow.
+  [
+    /\b[A-Z0-9._%+-]+(@[A-Z0-9.-]+\.[A-Z]{2,}\b)?/gi,
+    (found, domain) => (domain === undefined ? found : "[REDACTED_EMAIL]"),
+  ],
+  [/\d(?:[ -]*\d){12,18}/g, () => "[REDACTED_CARD]"],
+  [/\+?\d[\d .()-]{7,}\d/g, () => "[REDACTED_PHONE]"],
+  [/[A-Z]:\\Users\\[^\\\s]+/gi, () => "[USER_PROFILE]"],
+  [/\/home\/[^/\s]+/g, () => "[USER_PROFILE]"],
 ];
 
 export function redactTechnicalText(text: string): string {
