@@ -1,6 +1,31 @@
 // What is wrong with a user form: the service refuses with these, the page shows them beside the fields.
+export const userFormFields = [
+  "fullName",
+  "username",
+  "email",
+  "phone",
+  "password",
+  "pin",
+  "roleId",
+  "sessionIdleTimeoutMinutes",
+  "active",
+] as const;
+export type UserFormField = (typeof userFormFields)[number];
+
+export const userIssueReasons = [
+  "required",
+  "tooLong",
+  "passwordTooShort",
+  "invalidEmail",
+  "invalidPin",
+  "invalidTimeout",
+  "invalidValue",
+] as const;
+export type UserIssueReason = (typeof userIssueReasons)[number];
+
 export interface UserIssue {
-  field: string;
-  reason: string;
+  field: UserFormField;
+  reason: UserIssueReason;
+  /** The number of characters that "tooLong" and "passwordTooShort" speak of. */
   limit?: number;
 }

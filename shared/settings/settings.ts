@@ -1,0 +1,76 @@
+import type { Language } from "../translations/index.ts";
+import type { MobileMoneyConfig, MobileMoneyMerchantAccount, MobileMoneyProvider } from "./mobile-money-config.ts";
+import type { PaymentMethod } from "./payment-methods.ts";
+import type { PeripheralConfig } from "./peripheral-config.ts";
+import type { ReceiptConfig } from "./receipt-config.ts";
+
+export const touchKeyboardLayouts = ["QWERTY", "AZERTY"] as const;
+export type TouchKeyboardLayout = (typeof touchKeyboardLayouts)[number];
+
+export const defaultQuickAmountsCents: readonly number[] = [500, 1000, 2000, 5000];
+
+/** What the settings page can change. */
+export interface EditableSettings {
+  companyName: string;
+  logoPath: string | null;
+  address: string | null;
+  phone: string | null;
+  currency: string;
+  receiptFooterMessage: string | null;
+  receiptConfig: ReceiptConfig;
+  showCashierOnReceipt: boolean;
+  showTaxOnReceipt: boolean;
+  defaultPrinter: string | null;
+  peripheralConfig: PeripheralConfig;
+  backupEnabled: boolean;
+  posProductTilesEnabled: boolean;
+  paymentQuickAmountsCents: number[];
+  enabledPaymentMethods: PaymentMethod[];
+  mobileMoneyConfig: MobileMoneyConfig;
+  touchKeyboardEnabled: boolean;
+  touchKeyboardLayout: TouchKeyboardLayout;
+  autoHideSidebarRoutes: string[];
+  displayLanguage: Language;
+  sessionIdleTimeoutMinutes: number;
+  sessionAbsoluteTimeoutMinutes: number;
+}
+
+/** All settings of one store. The tax fields belong to the taxes page. */
+export interface SettingsDetail extends EditableSettings {
+  id: string;
+  storeId: string;
+  taxMode: string;
+  globalTaxRateBps: number;
+  defaultTaxCategoryId: string | null;
+}
+
+/** What is to change. Null for one of the first two documents resets it. */
+export interface SettingsUpdate extends Partial<Omit<EditableSettings, "receiptConfig" | "peripheralConfig">> {
+  receiptConfig?: ReceiptConfig | null;
+  peripheralConfig?: PeripheralConfig | null;
+  /** One network with its account. At most one of the three mobile-money members stands in an update. */
+  mobileMoneyProvider?: { provider: MobileMoneyProvider; account: MobileMoneyMerchantAccount };
+  /** The ids of all networks in their new order. */
+  mobileMoneyProviderOrder?: string[];
+}
+
+/** What every signed-in page needs of the settings. */
+export interface RuntimeSettings
+  extends Pick<
+    SettingsDetail,
+    | "companyName"
+    | "currency"
+    | "posProductTilesEnabled"
+    | "paymentQuickAmountsCents"
+    | "enabledPaymentMethods"
+    | "mobileMoneyConfig"
+    | "touchKeyboardEnabled"
+    | "touchKeyboardLayout"
+    | "autoHideSidebarRoutes"
+    | "displayLanguage"
+    | "peripheralConfig"
+  > {
+  taxesEnabled: boolean;
+}
+
+export type LoginKeyboardPreferences = Pick<SettingsDetail, "touchKeyboardEnabled" | "touchKeyboardLayout">;
