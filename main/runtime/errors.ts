@@ -1,15 +1,8 @@
 import { ZodError } from "zod";
 import type { UserIssue } from "../../shared/access/user-issues.ts";
+import { AppError } from "../../shared/app-error.ts";
 
-/** A refusal: its code is for the program, its French message for the person at the till. */
-export class AppError extends Error {
-  readonly code: string;
-  constructor(code: string, message: string) {
-    super(message);
-    this.name = "AppError";
-    this.code = code;
-  }
-}
+export { AppError };
 
 /** A user form with fields to correct. */
 export class UserValidationError extends AppError {
