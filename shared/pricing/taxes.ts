@@ -1,0 +1,149 @@
+import { applyBps, sumCents } from "./amounts.ts";
+
+export type TaxMode = "DISABLED" | "ADDED" | "INCLUDED";
+
+export interface ResolvedTaxRate {
+  id: string;
+  name: string;
+  code: string;
+  rateBps: number;
+}
+
+export type TaxedRate = Pick<ResolvedTaxRate, "name" | "code" | "rateBps">;
+
+export interface TaxLine {
+  taxName: string;
+  taxCode: string;
+  rateBps: number;
+  /** The amount without tax that the rate was applied to. */
+  baseAmountCents: number;
+  taxAmountCents: number;
+}
+
+export interface TaxResult {
+  subtotalBeforeTaxCents: number;
+  taxTotalCents: number;
+  totalCents: number;
+  taxLines: TaxLine[];
+}
+
+export interface CartTaxLine {
+  lineKey: string;
+  amountCents: number;
+  rates: readonly TaxedRate[];
+}
+
+export interface CartTaxResult extends TaxResult {
+  lines: (TaxResult & { lineKey: string })[];
+}
+
+const wholeBps = 10000;
+
+/** The mode of a stored text. Older shops hold "ADVANCED", which taxes like INCLUDED. */
+export function normalizeConfiguredTaxMode(text: string | null | undefined): TaxMode {
+  if (text === "ADDED" || text === "INCLUDED") return text;
+  return text === "ADVANCED" ? "INCLUDED" : "DISABLED";
+}
+
+/** The code of a rate; older rates have none and are told apart by their id. */
+export const rateCodeValue = (code: string | null, id: string): string => code || `UNSET-${id.slice(-6).toUpperCase()}`;
+
+/** The rates that tax anything, in the order of their tax lines. */
+export function sortRates<Rate extends TaxedRate>(rates: readonly Rate[]): Rate[] {
+  return rates
+    .filter((rate) => rate.rateBps > 0)
+    .sort((one, other) => one.code.localeCompare(other.code) || one.name.localeCompare(other.name));
+}
+
+export function calculateTaxes({
+  amountCents,
+  mode,
+  rates,
+}: {
+  amountCents: number;
+  mode: TaxMode;
+  rates: readonly TaxedRate[];
+}): TaxResult {
+  const amount = Math.max(0, amountCents);
+  const sorted = sortRates(rates);
+  if (mode === "DISABLED" || amount === 0 || sorted.length === 0) {
+    return { subtotalBeforeTaxCents: amount, taxTotalCents: 0, totalCents: amount, taxLines: [] };
+  }
+  if (mode === "ADDED") {
+    const taxLines = sorted.map((rate) => taxLine(rate, amount, calculateAddedTax(amount, rate.rateBps)));
+    const taxTotalCents = sumCents(taxLines.map((line) => line.taxAmountCents));
+    return { subtotalBeforeTaxCents: amount, taxTotalCents, totalCents: amount + taxTotalCents, taxLines };
+  }
+  const rateTotalBps = sumCents(sorted.map((rate) => rate.rateBps));
+  const subtotalBeforeTaxCents = Math.round((amount * wholeBps) / (wholeBps + rateTotalBps));
+  const taxTotalCents = amount - subtotalBeforeTaxCents;
+  return {
+    subtotalBeforeTaxCents,
+    taxTotalCents,
+    totalCents: amount,
+    taxLines: allocateIncludedTaxes(subtotalBeforeTaxCents, taxTotalCents, sorted),
+  };
+}
+
+export const calculateAddedTax = (baseCents: number, rateBps: number): number =>
+  baseCents <= 0 || rateBps <= 0 ? 0 : applyBps(baseCents, rateBps);
+
+/**
+ * Splits the tax contained in an amount over its rates: each its whole cents, then one more for the largest remainders.
+ * With rates of about 100 % the whole cents can exceed the tax; no cent is taken back then.
+ */
+export function allocateIncludedTaxes(
+  baseAmountCents: number,
+  taxTotalCents: number,
+  rates: readonly TaxedRate[],
+): TaxLine[] {
+  if (baseAmountCents <= 0 || taxTotalCents <= 0) return [];
+  const lines = rates.map((rate) =>
+    taxLine(rate, baseAmountCents, Math.floor((baseAmountCents * rate.rateBps) / wholeBps)),
+  );
+  const remainder = (line: TaxLine) => (baseAmountCents * line.rateBps) % wholeBps;
+  const ranked = lines.toSorted((one, other) => remainder(other) - remainder(one));
+  const left = Math.max(0, taxTotalCents - sumCents(lines.map((line) => line.taxAmountCents)));
+  for (const [rank, line] of ranked.entries()) {
+    line.taxAmountCents += Math.ceil(Math.max(0, left - rank) / ranked.length);
+  }
+  return lines;
+}
+
+const taxLine = (rate: TaxedRate, baseAmountCents: number, taxAmountCents: number): TaxLine => ({
+  taxName: rate.name,
+  taxCode: rate.code,
+  rateBps: rate.rateBps,
+  baseAmountCents,
+  taxAmountCents,
+});
+
+/** Every line is taxed and rounded by itself; the cart only adds up. */
+export function calculateCartTaxes({ mode, lines }: { mode: TaxMode; lines: readonly CartTaxLine[] }): CartTaxResult {
+  const taxed = lines.map((line) => ({ lineKey: line.lineKey, ...calculateTaxes({ ...line, mode }) }));
+  return {
+    lines: taxed,
+    subtotalBeforeTaxCents: sumCents(taxed.map((line) => line.subtotalBeforeTaxCents)),
+    taxTotalCents: sumCents(taxed.map((line) => line.taxTotalCents)),
+    totalCents: sumCents(taxed.map((line) => line.totalCents)),
+    taxLines: mergeTaxLines(taxed.flatMap((line) => line.taxLines)),
+  };
+}
+
+/** One line for each code and rate, as a receipt shows them. */
+export function mergeTaxLines(taxLines: readonly TaxLine[]): TaxLine[] {
+  const merged = new Map<string, TaxLine>();
+  for (const line of taxLines) {
+    const key = `${line.rateBps} ${line.taxCode}`;
+    const known = merged.get(key);
+    if (known) {
+      known.baseAmountCents += line.baseAmountCents;
+      known.taxAmountCents += line.taxAmountCents;
+    } else {
+      merged.set(key, { ...line });
+    }
+  }
+  return [...merged.values()].sort(
+    (one, other) => one.taxCode.localeCompare(other.taxCode) || one.taxName.localeCompare(other.taxName),
+  );
+}
