@@ -1,0 +1,53 @@
+// The one open database of the process. Nobody hands it around.
+import Sqlite from "better-sqlite3";
+import { schema } from "../../schema/tables.ts";
+import { ensureRuntimeDirectories, getDatabasePath } from "../runtime/profile.ts";
+import { type Database, openTables } from "./layer/index.ts";
+
+export type DatabaseClient = Database<typeof schema>;
+
+let client: DatabaseClient | null = null;
+
+/** Opens the shop's database on first use. Only the bootstrap creates one. */
+export function getDatabaseClient(): DatabaseClient {
+  if (!client) {
+    ensureRuntimeDirectories();
+    client = openClient(getDatabasePath());
+  }
+  return client;
+}
+
+export const transaction: DatabaseClient["transaction"] = (work) => getDatabaseClient().transaction(work);
+export const inTransaction = (): boolean => client?.inTransaction ?? false;
+
+export async function disconnectDatabaseClient(): Promise<void> {
+  const open = client;
+  client = null;
+  open?.close();
+}
+
+/** Binds every use of the database to one file while the task runs, so that the seeds can fill a copy. */
+export async function withDatabaseClient<T>(
+  databasePath: string,
+  task: (client: DatabaseClient) => T | Promise<T>,
+): Promise<T> {
+  if (client) throw new Error("Une connexion globale à la base est déjà active avant la fin du bootstrap.");
+  client = openClient(databasePath);
+  try {
+    return await task(client);
+  } finally {
+    await disconnectDatabaseClient();
+  }
+}
+
+const openClient = (databasePath: string) => openTables(openConnection(databasePath), schema);
+
+/** A connection of its own to a file that exists, for what runs beside the client: checks, copies, worker threads. */
+export function openConnection(databasePath: string, options: Sqlite.Options = {}): Sqlite.Database {
+  const connection = new Sqlite(databasePath, { fileMustExist: true, timeout: 10_000, ...options });
+  connection.pragma("foreign_keys = ON");
+  if (!options.readonly) connection.pragma("journal_mode = WAL");
+  // A reopened WAL file runs at NORMAL otherwise, and a power cut may take the last sales.
+  connection.pragma("synchronous = FULL");
+  return connection;
+}

@@ -1,0 +1,96 @@
+import { DatabaseError } from "./errors.ts";
+import type { Field, Layout, Layouts } from "./layout.ts";
+import { among, containing, type Sql, startingWith } from "./sql.ts";
+import { type Stored, store } from "./values.ts";
+
+type Conditions = Readonly<Record<string, unknown>>;
+const signs = { lt: "<", lte: "<=", gt: ">", gte: ">=" } as const;
+
+/** Turns conditions into the text after WHERE and collects their values in its order. */
+export class ConditionWriter {
+  readonly values: Stored[] = [];
+  readonly #layouts: Layouts;
+  readonly #mayLack: boolean;
+  #depth = 0;
+
+  /** With `mayLack`, a condition that is undefined counts as not given; otherwise it is refused. */
+  constructor(layouts: Layouts, mayLack: boolean) {
+    this.#layouts = layouts;
+    this.#mayLack = mayLack;
+  }
+
+  write(layout: Layout, conditions: Conditions, name = layout.sql): string {
+    const texts: string[] = [];
+    for (const [key, condition] of Object.entries(conditions)) {
+      if (condition === undefined) {
+        if (this.#mayLack) continue;
+        throw new DatabaseError("value", layout.table, [key], "condition without a value");
+      }
+      if (key === "or") {
+        const choices = (condition as Conditions[]).map((choice) => this.write(layout, choice, name));
+        texts.push(`(${choices.join(" OR ") || "FALSE"})`);
+      } else if (key === "not") texts.push(`NOT (${this.write(layout, condition as Conditions, name)})`);
+      else if (layout.has(key)) texts.push(this.#field(layout, layout.field(key), condition, name));
+      else texts.push(this.#related(layout, key, condition as Conditions, name));
+    }
+    return texts.join(" AND ") || "TRUE";
+  }
+
+  #field(layout: Layout, field: Field, condition: unknown, name: string): string {
+    const column = `${name}.${field.sql}`;
+    if (condition === null) return `${column} IS NULL`;
+    const stored = (value: unknown) => store(value, field.column, layout.table, field.name);
+    if (typeof condition !== "object" || condition instanceof Date) {
+      this.values.push(stored(condition));
+      return `${column} = ?`;
+    }
+    const texts: string[] = [];
+    for (const [comparison, value] of Object.entries(condition)) {
+      if (value === undefined && this.#mayLack) continue;
+      texts.push(`${column} ${this.#comparison(comparison, value, stored)}`);
+    }
+    return texts.join(" AND ") || "TRUE";
+  }
+
+  #comparison(comparison: string, value: unknown, stored: (value: unknown) => Stored): string {
+    switch (comparison) {
+      case "not":
+        if (value === null) return "IS NOT NULL";
+        this.values.push(stored(value));
+        return "IS NOT ?";
+      case "in":
+        return this.#piece(among((value as unknown[]).map(stored)));
+      case "notIn":
+        return `NOT ${this.#piece(among((value as unknown[]).map(stored)))}`;
+      case "contains":
+        return this.#piece(containing(value as string));
+      case "startsWith":
+        return this.#piece(startingWith(value as string));
+      case "lt":
+      case "lte":
+      case "gt":
+      case "gte":
+        this.values.push(stored(value));
+        return `${signs[comparison]} ?`;
+      default:
+        throw new TypeError(`No comparison "${comparison}"`);
+    }
+  }
+
+  #piece(piece: Sql): string {
+    this.values.push(...piece.values);
+    return piece.text;
+  }
+
+  #related(layout: Layout, key: string, conditions: Conditions, name: string): string {
+    const relation = this.#layouts.relation(layout.table, key);
+    if (!relation) throw new DatabaseError("value", layout.table, [key], "no such field or relation");
+    const other = this.#layouts.of(relation.to);
+    const otherName = `r${++this.#depth}`;
+    const link = relation.many
+      ? `${otherName}.${other.field(relation.field).sql} = ${name}."id"`
+      : `${otherName}."id" = ${name}.${layout.field(relation.field).sql}`;
+    const inner = this.write(other, conditions, otherName);
+    return `EXISTS (SELECT 1 FROM ${other.sql} AS ${otherName} WHERE ${link} AND ${inner})`;
+  }
+}

@@ -1,0 +1,59 @@
+import Sqlite from "better-sqlite3";
+
+/**
+ * unique: another row has this value. reference: it names a row that isn't there, or other rows name the row to delete.
+ * required: a value is missing. missing: no such row. value: the column can't hold it.
+ */
+export type DatabaseErrorKind = "unique" | "reference" | "required" | "missing" | "value";
+
+const sentences: Record<DatabaseErrorKind, string> = {
+  unique: "already taken",
+  reference: "refers to a row that doesn't exist, or is still referred to",
+  required: "is required",
+  missing: "no such row",
+  value: "has a value that the column can't hold",
+};
+
+/** The data refuse a change. Names the table and the fields concerned, never their values. */
+export class DatabaseError extends Error {
+  readonly kind: DatabaseErrorKind;
+  readonly table: string;
+  readonly fields: readonly string[];
+
+  constructor(kind: DatabaseErrorKind, table: string, fields: readonly string[], detail = sentences[kind]) {
+    super(`${[table, fields.join(", ")].filter(Boolean).join(".") || "Database"}: ${detail}`);
+    this.name = "DatabaseError";
+    this.kind = kind;
+    this.table = table;
+    this.fields = fields;
+  }
+}
+
+/** Whether a change was refused because another row already has its value, in these fields if any are named. */
+export function isTaken(error: unknown, table?: string, ...fields: string[]): error is DatabaseError {
+  return (
+    error instanceof DatabaseError &&
+    error.kind === "unique" &&
+    (table === undefined || error.table === table) &&
+    fields.every((field) => error.fields.includes(field))
+  );
+}
+
+const constraints: readonly (readonly [start: string, kind: DatabaseErrorKind])[] = [
+  ["UNIQUE", "unique"],
+  ["NOT NULL", "required"],
+  ["FOREIGN KEY", "reference"],
+];
+
+/** SQLite's own refusal in our words; any other error as it is. */
+export function translate(error: unknown): unknown {
+  if (!(error instanceof Sqlite.SqliteError)) return error;
+  const constraint = constraints.find(([start]) => error.message.startsWith(`${start} constraint failed`));
+  if (!constraint) return error;
+  const named = [...error.message.matchAll(/(\w+)\.(\w+)/g)];
+  return new DatabaseError(
+    constraint[1],
+    named[0]?.[1] ?? "",
+    named.map((name) => name[2] ?? ""),
+  );
+}

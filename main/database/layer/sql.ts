@@ -1,0 +1,41 @@
+import { plain, type Stored } from "./values.ts";
+
+/** A statement, or a piece of one, whose values travel beside the text. */
+export class Sql {
+  readonly text: string;
+  readonly values: readonly Stored[];
+  constructor(text: string, values: readonly Stored[]) {
+    this.text = text;
+    this.values = values;
+  }
+}
+
+/** Values become parameters; pieces made by `sql` become part of the text. */
+export function sql(texts: TemplateStringsArray, ...inserted: unknown[]): Sql {
+  let text = texts[0] ?? "";
+  const values: Stored[] = [];
+  inserted.forEach((value, index) => {
+    if (value instanceof Sql) {
+      text += value.text;
+      values.push(...value.values);
+    } else {
+      text += "?";
+      values.push(plain(value));
+    }
+    text += texts[index + 1];
+  });
+  return new Sql(text, values);
+}
+
+/** sql`name ${containing(search)}`; letters a to z match in either case. */
+export const containing = (part: string): Sql => like(`%${escaped(part)}%`);
+export const startingWith = (start: string): Sql => like(`${escaped(start)}%`);
+
+/** sql`id ${among(ids)}`, for any number of values. */
+export function among(values: readonly unknown[]): Sql {
+  const items = values.map(plain).map((value) => (typeof value === "bigint" ? value : JSON.stringify(value)));
+  return new Sql("IN (SELECT value FROM json_each(?))", [`[${items}]`]);
+}
+
+const like = (pattern: string) => new Sql("LIKE ? ESCAPE '\\'", [pattern]);
+const escaped = (part: string) => part.replace(/[\\%_]/g, "\\$&");

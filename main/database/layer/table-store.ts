@@ -1,0 +1,230 @@
+import type Sqlite from "better-sqlite3";
+import type { Schema } from "../../../schema/columns.ts";
+import { now } from "../../runtime/clock.ts";
+import { ConditionWriter } from "./conditions.ts";
+import { DatabaseError } from "./errors.ts";
+import { type Field, type Layout, Layouts } from "./layout.ts";
+import { newId } from "./new-id.ts";
+import { explainReference } from "./references.ts";
+import type { Sql } from "./sql.ts";
+import { type LooseRow, Statements } from "./statements.ts";
+import { Increment, type Stored, store } from "./values.ts";
+
+interface LooseReading {
+  where?: LooseRow;
+  orderBy?: Readonly<Record<string, "asc" | "desc">>;
+  with?: Readonly<Record<string, true | LooseReading | undefined>>;
+  take?: number;
+  skip?: number;
+}
+
+/** The data layer at work. It knows table and field names only as texts; `Database` gives them their types. */
+export class TableStore {
+  readonly connection: Sqlite.Database;
+  readonly #layouts: Layouts;
+  readonly #statements: Statements;
+  #depth = 0;
+
+  constructor(connection: Sqlite.Database, schema: Schema) {
+    this.connection = connection;
+    this.#layouts = new Layouts(schema);
+    this.#statements = new Statements(connection);
+  }
+
+  get byName(): this {
+    return this;
+  }
+  get inTransaction(): boolean {
+    return this.#depth > 0;
+  }
+  close(): void {
+    this.connection.close();
+  }
+
+  many(table: string, where: LooseRow = {}, reading: LooseReading = {}): LooseRow[] {
+    return this.#read(table, where, reading, true);
+  }
+  one(table: string, where: LooseRow, reading: LooseReading = {}): LooseRow | null {
+    return this.#read(table, where, { ...reading, take: 1 }, false)[0] ?? null;
+  }
+  get(table: string, where: LooseRow, reading: LooseReading = {}): LooseRow {
+    return this.one(table, where, reading) ?? missing(table, where);
+  }
+  count(table: string, where: LooseRow = {}): number {
+    const layout = this.#layouts.of(table);
+    const conditions = new ConditionWriter(this.#layouts, true);
+    const text = `SELECT count(*) AS count FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
+    return this.#statements.read(text, conditions.values)[0]?.count as number;
+  }
+
+  insert(table: string, row: LooseRow): LooseRow {
+    const layout = this.#layouts.of(table);
+    const full = complete(layout, row);
+    this.#explaining(layout, full, () => this.#statements.run(layout.insertion, storedRow(layout, full)));
+    return full;
+  }
+  insertOrKeep(table: string, row: LooseRow): boolean {
+    const layout = this.#layouts.of(table);
+    const full = complete(layout, row);
+    const text = `${layout.insertion} ON CONFLICT DO NOTHING`;
+    return this.#explaining(layout, full, () => this.#statements.run(text, storedRow(layout, full)) > 0);
+  }
+  update(table: string, where: LooseRow, changes: LooseRow): number {
+    const { layout, text, values } = this.#updating(table, where, changes);
+    return this.#explaining(layout, changes, () => this.#statements.run(text, values));
+  }
+  updateOne(table: string, where: LooseRow, changes: LooseRow): LooseRow {
+    const { layout, text, values } = this.#updating(table, where, changes);
+    const returning = `${text} RETURNING ${layout.selection}`;
+    const rows = this.#explaining(layout, changes, () => this.#statements.read(returning, values));
+    return rows[0] ?? missing(table, where);
+  }
+  upsert(table: string, by: readonly string[], row: LooseRow, changes: LooseRow): LooseRow {
+    const layout = this.#layouts.of(table);
+    const full = complete(layout, row);
+    const values = storedRow(layout, full);
+    const target = by.map((name) => layout.field(name).sql).join(", ");
+    const settings = this.#settings(layout, changes, values) || `${layout.fields[0]?.sql} = ${layout.fields[0]?.sql}`;
+    const text = `${layout.insertion} ON CONFLICT (${target}) DO UPDATE SET ${settings} RETURNING ${layout.selection}`;
+    const [written] = this.#explaining(layout, { ...full, ...changes }, () => this.#statements.read(text, values));
+    return written as LooseRow;
+  }
+  delete(table: string, where: LooseRow): number {
+    const layout = this.#layouts.of(table);
+    const conditions = new ConditionWriter(this.#layouts, false);
+    const text = `DELETE FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
+    return this.#explaining(layout, null, () => this.#statements.run(text, conditions.values));
+  }
+
+  query<R>(statement: Sql): R[] {
+    return this.#statements.read(statement.text, statement.values) as R[];
+  }
+  run(statement: Sql): number {
+    return this.#statements.run(statement.text, statement.values);
+  }
+
+  transaction<T>(work: () => T extends PromiseLike<unknown> ? never : T): T {
+    const depth = this.#depth;
+    const savepoint = `level${depth}`;
+    this.#statements.run(depth === 0 ? "BEGIN IMMEDIATE" : `SAVEPOINT ${savepoint}`);
+    this.#depth++;
+    try {
+      const result: unknown = work();
+      if (result instanceof Promise) throw new TypeError("A transaction can't wait for a promise.");
+      this.#statements.run(depth === 0 ? "COMMIT" : `RELEASE ${savepoint}`);
+      return result as T;
+    } catch (error) {
+      // SQLite ends the transaction itself after some errors, such as a full disk.
+      if (this.connection.inTransaction) {
+        this.#statements.run(depth === 0 ? "ROLLBACK" : `ROLLBACK TO ${savepoint}`);
+        if (depth > 0) this.#statements.run(`RELEASE ${savepoint}`);
+      }
+      throw error;
+    } finally {
+      this.#depth = depth;
+    }
+  }
+
+  #read(table: string, where: LooseRow, reading: LooseReading, mayLack: boolean): LooseRow[] {
+    const layout = this.#layouts.of(table);
+    const conditions = new ConditionWriter(this.#layouts, mayLack);
+    let text = `SELECT ${layout.selection} FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
+    const order = Object.entries(reading.orderBy ?? {}).map(
+      ([name, direction]) => `${layout.field(name).sql} ${direction === "desc" ? "DESC" : "ASC"}`,
+    );
+    if (order.length > 0) text += ` ORDER BY ${order.join(", ")}`;
+    if (reading.take !== undefined || reading.skip !== undefined) {
+      text += " LIMIT ? OFFSET ?";
+      conditions.values.push(reading.take ?? -1, reading.skip ?? 0);
+    }
+    const rows = this.#statements.read(text, conditions.values);
+    for (const [name, asked] of Object.entries(reading.with ?? {}))
+      if (asked && rows.length > 0) this.#readAlong(layout, rows, name, asked === true ? {} : asked, mayLack);
+    return rows;
+  }
+
+  /** One statement for the related rows of all the rows together. */
+  #readAlong(layout: Layout, rows: LooseRow[], name: string, reading: LooseReading, mayLack: boolean): void {
+    const relation = this.#layouts.relation(layout.table, name);
+    if (!relation) throw new DatabaseError("value", layout.table, [name], "no such relation");
+    const [own, other] = relation.many ? ["id", relation.field] : [relation.field, "id"];
+    const keys = [...new Set(rows.map((row) => row[own]).filter((key) => key !== null))];
+    const where = { ...reading.where, [other]: keys.length === 1 ? keys[0] : { in: keys } };
+    const found = keys.length === 0 ? [] : this.#read(relation.to, where, reading, mayLack);
+    if (relation.many) {
+      const groups = new Map<unknown, LooseRow[]>();
+      for (const row of rows) {
+        const group: LooseRow[] = [];
+        groups.set(row.id, group);
+        row[name] = group;
+      }
+      for (const row of found) groups.get(row[other])?.push(row);
+    } else {
+      const byId = new Map(found.map((row) => [row.id, row]));
+      for (const row of rows) row[name] = byId.get(row[own]) ?? null;
+    }
+  }
+
+  #updating(table: string, where: LooseRow, changes: LooseRow) {
+    const layout = this.#layouts.of(table);
+    const values: Stored[] = [];
+    const settings = this.#settings(layout, changes, values);
+    const conditions = new ConditionWriter(this.#layouts, false);
+    const text = `UPDATE ${layout.sql} SET ${settings} WHERE ${conditions.write(layout, where)}`;
+    return { layout, text, values: [...values, ...conditions.values] };
+  }
+
+  #settings(layout: Layout, changes: LooseRow, values: Stored[]): string {
+    const texts: string[] = [];
+    const set = (field: Field, value: unknown) => {
+      if (value instanceof Increment) {
+        if (!/int/.test(field.column.traits.kind)) throw new DatabaseError("value", layout.table, [field.name]);
+        texts.push(`${field.sql} = ${field.sql} + ?`);
+        values.push(value.by);
+      } else {
+        texts.push(`${field.sql} = ?`);
+        values.push(store(value, field.column, layout.table, field.name));
+      }
+    };
+    for (const [name, value] of Object.entries(changes)) if (value !== undefined) set(layout.field(name), value);
+    for (const field of layout.touched) if (changes[field.name] === undefined) set(field, now());
+    return texts.join(", ");
+  }
+
+  /** SQLite doesn't say which reference a refused change would break: look for it. */
+  #explaining<T>(layout: Layout, written: LooseRow | null, change: () => T): T {
+    try {
+      return change();
+    } catch (error) {
+      if (error instanceof DatabaseError && error.kind === "reference")
+        throw explainReference(this.#statements, this.#layouts, layout, written);
+      throw error;
+    }
+  }
+}
+
+function complete(layout: Layout, given: LooseRow): LooseRow {
+  for (const name in given) layout.field(name);
+  const row: LooseRow = {};
+  for (const { name, column } of layout.fields) row[name] = given[name] === undefined ? initial(column) : given[name];
+  return row;
+}
+
+function initial({ traits }: Field["column"]): unknown {
+  switch (traits.made) {
+    case "id":
+      return newId();
+    case "at insert":
+    case "at every write":
+      return now();
+    case undefined:
+      return traits.default ?? null;
+  }
+}
+
+const storedRow = (layout: Layout, row: LooseRow): Stored[] =>
+  layout.fields.map(({ name, column }) => store(row[name], column, layout.table, name));
+
+function missing(table: string, where: LooseRow): never {
+  throw new DatabaseError("missing", table, Object.keys(where));
+}
