@@ -1,0 +1,99 @@
+import { readFileSync } from "node:fs";
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { z } from "zod";
+import { clearBackupRecoveryMode, enterBackupRecoveryMode } from "../database/backup-state.ts";
+import { answerRequest, handle, withRequestsHeld } from "./dispatcher.ts";
+import { AppError, assertFound, UserValidationError } from "./errors.ts";
+import { operationFingerprint } from "./operation-fingerprint.ts";
+import { fingerprintSensitiveValue, technicalLogger } from "./technical-log.ts";
+
+afterEach(clearBackupRecoveryMode);
+
+let count = 0;
+async function answerOf(serve: (payload: unknown) => unknown, payload?: unknown) {
+  const channel = `test:${count++}`;
+  handle(channel, serve);
+  return answerRequest(channel, payload, 1);
+}
+const failing = (error: unknown) => () => {
+  throw error;
+};
+
+describe("a failure reaches the page as one line", () => {
+  test.each([
+    [new AppError("FORBIDDEN", "Accès refusé."), "FORBIDDEN: Accès refusé."],
+    [
+      new UserValidationError([{ field: "pin", reason: "required" }]),
+      'USER_VALIDATION_ERROR: {"version":1,"issues":[{"field":"pin","reason":"required"}]}',
+    ],
+    [new z.ZodError([]), "VALIDATION_ERROR: Données invalides."],
+  ])("%s", async (error, refusal) => {
+    const logged = vi.spyOn(technicalLogger, "error");
+    expect(await answerOf(failing(error))).toEqual({ refusal });
+    expect(logged).not.toHaveBeenCalled();
+    logged.mockRestore();
+  });
+
+  test("a missing record is refused in the operation's words", async () => {
+    const answer = await answerOf(() => assertFound(null, "Vente introuvable."));
+    expect(answer).toEqual({ refusal: "NOT_FOUND: Vente introuvable." });
+  });
+
+  test("an unexpected one is found in the log by its reference, without the payload", async () => {
+    const answer = await answerOf(failing(new Error("disk I/O error")), {
+      input: { idempotencyKey: "key-2", name: "x" },
+    });
+    const [, reference] = /Référence support : (.+)\.$/.exec("refusal" in answer ? answer.refusal : "") ?? [];
+    await technicalLogger.flush();
+    const entry = readFileSync(technicalLogger.getCurrentFilePath(), "utf8").trim().split("\n").at(-1) ?? "";
+    expect(JSON.parse(entry)).toMatchObject({
+      event: "ipc.unexpected_error",
+      correlationId: reference,
+      error: { message: "disk I/O error" },
+      data: { operationFingerprint: fingerprintSensitiveValue("key-2") },
+    });
+  });
+
+  test("a reply that cannot travel is a defect, not silence", async () => {
+    expect(await answerOf(() => ({ cents: 1n }))).toEqual({ refusal: expect.stringMatching(/^INTERNAL_ERROR: /) });
+  });
+});
+
+test("a channel that is not built yet says so", async () => {
+  expect(await answerRequest("products:list", {}, 1)).toEqual({
+    refusal: "No handler registered for 'products:list'",
+  });
+});
+
+test("recovery mode refuses before the payload is read", async () => {
+  enterBackupRecoveryMode("Base illisible");
+  handle("backup:list", (payload) => (payload as { token: string }).token);
+  expect(await answerRequest("backup:list", undefined, 1)).toEqual({
+    refusal: "APP_RECOVERY_MODE: Mode récupération actif. Seule la restauration depuis backup disque est autorisée.",
+  });
+});
+
+test("a held service lets running requests end, and serves the waiting ones afterwards", async () => {
+  const steps: string[] = [];
+  const sale = Promise.withResolvers<void>();
+  const running = answerOf(() => sale.promise.then(() => steps.push("sale ends")));
+  handle("test:later", () => steps.push("later"));
+  // The request that holds the others does not wait for itself.
+  const restore = answerOf(() => withRequestsHeld(async () => steps.push("restore")));
+  const later = answerRequest("test:later", {}, 1);
+  sale.resolve();
+  await Promise.all([running, restore, later]);
+  expect(steps).toEqual(["sale ends", "restore", "later"]);
+});
+
+test.each([
+  [{ input: { idempotencyKey: "k" } }, "k"],
+  [{ "Idempotency-Key": "k" }, "k"],
+  [{ CLIENT_REQUEST_ID: "k" }, "k"],
+  [{ lines: [{ a: { clientRequestId: "k" } }] }, "k"],
+  [{ a: { b: { c: { d: { clientRequestId: "too deep" } } } } }, null],
+  [{ clientRequestId: 7, idempotencyKey: "not examined any more" }, null],
+  ["text", null],
+])("the request's key in %j", (payload, key) => {
+  expect(operationFingerprint(payload)).toBe(fingerprintSensitiveValue(key));
+});

@@ -1,0 +1,121 @@
+// Every request of the page passes here: may it run now, what does it answer, and what reaches the page when it fails.
+import { AsyncLocalStorage } from "node:async_hooks";
+import { assertBackupIpcAllowed } from "../database/backup-state.ts";
+import { newCorrelationId } from "./correlation.ts";
+import { errorReplyText } from "./error-reply.ts";
+import { AppError, isExpectedApplicationError } from "./errors.ts";
+import { operationFingerprint } from "./operation-fingerprint.ts";
+import { isTrainingMode } from "./profile.ts";
+import { technicalLogger } from "./technical-log.ts";
+
+export interface PageRequest {
+  /** The page that asks. */
+  page: number;
+}
+export type Handler = (payload: unknown, request: PageRequest) => unknown;
+/** Replies travel as JSON text; a refusal is one line. */
+export type Answer = { reply: string } | { refusal: string };
+
+const trainingBlockedChannels = new Set([
+  "auth:activateInitialDevice",
+  "backup:create",
+  "backup:restore",
+  "backup:recoveryRestore",
+  "cloudApi:updateSettings",
+  "cloudApi:testConnection",
+  "cloudApi:rotateDeviceToken",
+  "cloudApi:resolveConflict",
+  "cloudApi:retryOutbox",
+  "cloudApi:retryInbox",
+  "cloudApi:syncNow",
+  "updates:check",
+  "updates:download",
+  "updates:install",
+]);
+const restartAllowedChannels = new Set(["auth:logout", "backup:status", "backup:list", "logging:reportRendererError"]);
+const recoveryAllowedChannels = new Set([
+  "backup:status",
+  "backup:recoveryList",
+  "backup:recoveryRestore",
+  "logging:reportRendererError",
+]);
+
+const handlers = new Map<string, Handler>();
+
+export function handle(channel: string, handler: Handler): void {
+  if (handlers.has(channel)) throw new Error(`Channel '${channel}' has a handler already`);
+  handlers.set(channel, handler);
+}
+
+export async function answerRequest(channel: string, payload: unknown, page: number): Promise<Answer> {
+  const handler = handlers.get(channel);
+  // Screens look for these words to tell what is not built yet from what is broken.
+  if (!handler) return { refusal: `No handler registered for '${channel}'` };
+  const startedMs = performance.now();
+  const correlationId = newCorrelationId();
+  try {
+    assertAllowed(channel);
+    while (held) {
+      await held;
+      assertAllowed(channel);
+    }
+    const result = await track(async () => handler(payload, { page }));
+    return { reply: JSON.stringify(result) ?? "null" };
+  } catch (error) {
+    if (!isExpectedApplicationError(error))
+      void technicalLogger.error({
+        category: "ipc",
+        event: "ipc.unexpected_error",
+        message: "An unexpected IPC handler error occurred.",
+        correlationId,
+        error,
+        data: {
+          channel,
+          durationMs: Math.round(performance.now() - startedMs),
+          operationFingerprint: operationFingerprint(payload),
+        },
+      });
+    return { refusal: errorReplyText(error, correlationId) };
+  }
+}
+
+function assertAllowed(channel: string): void {
+  if (isTrainingMode() && trainingBlockedChannels.has(channel))
+    throw new AppError(
+      "TRAINING_EXTERNAL_ACTION_BLOCKED",
+      "Cette action externe est désactivée dans le profil de formation.",
+    );
+  assertBackupIpcAllowed(channel, {
+    allowDuringRestart: restartAllowedChannels.has(channel),
+    allowDuringRecovery: recoveryAllowedChannels.has(channel),
+  });
+}
+
+const running = new Set<Promise<unknown>>();
+const ownRequest = new AsyncLocalStorage<{ done?: Promise<unknown> }>();
+let held: Promise<void> | null = null;
+
+function track<T>(serve: () => Promise<T>): Promise<T> {
+  const request: { done?: Promise<unknown> } = {};
+  const served = ownRequest.run(request, serve);
+  const done = served.catch(() => {});
+  request.done = done;
+  running.add(done);
+  void done.then(() => running.delete(done));
+  return served;
+}
+
+/** Runs a task while no other request does: those running end first, new ones wait and then pass the guards again. */
+export async function withRequestsHeld<T>(task: () => Promise<T>): Promise<T> {
+  if (held) throw new Error("Requests are held already");
+  const { promise, resolve: release } = Promise.withResolvers<void>();
+  held = promise;
+  try {
+    const own = ownRequest.getStore()?.done;
+    await Promise.all([...running].filter((request) => request !== own));
+    return await task();
+  } finally {
+    held = null;
+    release();
+  }
+}

@@ -1,0 +1,17 @@
+import { ZodError } from "zod";
+import { AppError, UserValidationError } from "./errors.ts";
+
+/** The one line of text that reaches the page when a request fails. */
+export function errorReplyText(error: unknown, correlationId?: string): string {
+  if (error instanceof UserValidationError)
+    return `USER_VALIDATION_ERROR: ${JSON.stringify({ version: 1, issues: error.issues })}`;
+  if (error instanceof AppError) return `${error.code}: ${error.message}`;
+  if (error instanceof ZodError) return "VALIDATION_ERROR: Données invalides.";
+  const reference = correlationId ? ` Référence support : ${correlationId}.` : "";
+  return `INTERNAL_ERROR: Une erreur technique inattendue est survenue.${reference}`;
+}
+
+/** A new failure that carries nothing but that line. */
+export function normalizeError(error: unknown, correlationId?: string): Error {
+  return new Error(errorReplyText(error, correlationId));
+}

@@ -1,0 +1,5 @@
+// Every test file has a data directory of its own: nothing is written into the developer's shop.
+import { mkdtempSync } from "node:fs";
+import { join } from "node:path";
+
+process.env.ORVELA_POS_DATA_DIR = mkdtempSync(join(process.env.ORVELA_TEST_RUN_DIR ?? "", "shop-"));
