@@ -1,4 +1,16 @@
 // What is wrong with a user form: the service refuses with these, the page shows them beside the fields.
+export const userValidationRules = {
+  fullNameMaxLength: 120,
+  usernameMaxLength: 80,
+  emailMaxLength: 160,
+  phoneMaxLength: 40,
+  passwordMinLength: 8,
+  sessionIdleTimeoutMin: 1,
+  sessionIdleTimeoutMax: 240,
+  pinMinLength: 4,
+  pinMaxLength: 12,
+} as const;
+
 export const userFormFields = [
   "fullName",
   "username",

@@ -1,17 +1,5 @@
 import { z } from "zod";
-import { type UserFormField, type UserIssue, userFormFields } from "./user-issues.ts";
-
-export const userValidationRules = {
-  fullNameMaxLength: 120,
-  usernameMaxLength: 80,
-  emailMaxLength: 160,
-  phoneMaxLength: 40,
-  passwordMinLength: 8,
-  sessionIdleTimeoutMin: 1,
-  sessionIdleTimeoutMax: 240,
-  pinMinLength: 4,
-  pinMaxLength: 12,
-} as const;
+import { type UserFormField, type UserIssue, userFormFields, userValidationRules } from "./user-issues.ts";
 
 const rules = userValidationRules;
 

@@ -1,0 +1,86 @@
+import type { UserIssue } from "../../shared/access/user-issues.ts";
+import {
+  dictionaries,
+  type LabelKey,
+  type Language,
+  readPath,
+  storedKey,
+  translate,
+} from "../../shared/translations/index.ts";
+import { activeLanguage } from "./language.ts";
+import { parseUserValidationError, userIssuesText } from "./user-issues.ts";
+
+/** A failure whose text the interface has already put into the reader's language. */
+export class TranslatedError extends Error {
+  override name = "TranslatedError";
+}
+
+/** The text of a failed request without what the request layer puts in front of it. */
+export function applicationErrorMessage(error: unknown): string | null {
+  if (!(error instanceof Error)) return null;
+  return error.message
+    .replace(/^Error invoking remote method '[^']*':\s*/, "")
+    .replace(/^(Error:\s*)+/, "")
+    .trim();
+}
+
+/** The code of a refusal, for pages that do something of their own about it. */
+export function applicationErrorCode(error: unknown): string | null {
+  return splitCode(applicationErrorMessage(error) ?? "")?.code ?? null;
+}
+
+/** What the service found wrong with a user form, for marking the fields; null for any other failure. */
+export function userValidationIssues(error: unknown): UserIssue[] | null {
+  return parseUserValidationError(applicationErrorMessage(error));
+}
+
+function splitCode(text: string): { code: string; message: string } | null {
+  const [, code, message] = /^([A-Z0-9_]+):\s*([\s\S]*)$/.exec(text) ?? [];
+  return code === undefined || message === undefined ? null : { code, message };
+}
+
+/** The sentence that people read about any failure. */
+export function errorMessage(error: unknown, languageOverride?: string): string {
+  const language = activeLanguage(languageOverride);
+  if (error instanceof TranslatedError) return error.message;
+  const text = applicationErrorMessage(error);
+  if (text === null) return translate(language, "common.messages.unknownError");
+  const coded = splitCode(text);
+  if (coded) return codedMessage(coded.code, coded.message, text, language);
+  const isUnreadable = language !== "fr" && looksFrench(text);
+  return isUnreadable ? translate(language, "common.messages.unknownError") : text;
+}
+
+function codedMessage(code: string, message: string, text: string, language: Language): string {
+  if (code === "USER_VALIDATION_ERROR") return userIssuesText(text, language);
+  const key = codesWithTextsElsewhere[code];
+  if (key) return translate(language, key);
+  if (readPath(dictionaries.fr, `errors.${code}`)) return translate(language, storedKey("errors", code));
+  return language === "fr" ? message : translate(language, "errors.operationFailed", { code });
+}
+
+function looksFrench(text: string): boolean {
+  const words =
+    /(?<!\p{L})(erreur|impossible|invalide|introuvable|obligatoire|annulée|refusée|insuffisante)(?!\p{L})/iu;
+  return /[À-ÿ]/.test(text) || words.test(text);
+}
+
+/** Refusals whose text stands with the screen they belong to; all others stand under `errors`. */
+const codesWithTextsElsewhere: Readonly<Record<string, LabelKey>> = {
+  CASH_OPERATION_CONFIRMATION_REQUIRED: "cashOperations.validation.confirmationRequired",
+  CASH_OPERATION_INSUFFICIENT_CASH: "cashOperations.validation.insufficientCash",
+  CASH_OPERATION_BALANCE_CHANGED: "cashOperations.validation.balanceChanged",
+  CASH_OPERATION_REPLAY_UNAVAILABLE: "cashOperations.validation.replayUnavailable",
+  PAYMENT_MOBILE_MONEY_FORBIDDEN: "errors.FORBIDDEN",
+  MOBILE_MONEY_ORDER_INVALID: "settings.pos.mobileMoney.orderInvalid",
+  PRODUCT_KIND_IMMUTABLE: "services.kindImmutable",
+  SERVICE_STOCK_NOT_ALLOWED: "services.stockNotAllowed",
+  SERVICE_PRICE_FIXED: "services.fixedPriceRequired",
+  SERVICE_SECTION_DUPLICATE: "services.sectionDuplicate",
+  SERVICE_SECTION_NOT_FOUND: "services.sectionNotFound",
+  SERVICES_RESTART_REQUIRED: "services.restartRequired",
+  ROLE_NAME_CONFLICT: "users.role.nameConflict",
+  ROLE_PROTECTED: "users.role.protectedHint",
+  ROLE_IN_USE: "users.role.inUse",
+  PERMISSION_INVALID: "users.role.invalidPermission",
+};

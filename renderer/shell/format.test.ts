@@ -1,0 +1,66 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import {
+  centsFromDecimal,
+  dateOnly,
+  dateTime,
+  decimalFromCents,
+  localImageSrc,
+  money,
+  percentFromBps,
+} from "./format.ts";
+import { languageStorageKey } from "./language.ts";
+
+const storage = new Map<string, string>();
+vi.stubGlobal("localStorage", { getItem: (key: string) => storage.get(key) ?? null });
+beforeEach(() => storage.clear());
+
+const plain = (text: string) => text.replace(/[\u00a0\u202f]/g, " ");
+
+test.each([
+  ["12,5", 1250],
+  ["12.345", 1235],
+  ["1.005", 100],
+  ["", 0],
+  ["  ", 0],
+  ["12a", 0],
+  ["1,2,3", 0],
+  [" 7 ", 700],
+])("centsFromDecimal(%j) is %i", (text, cents) => {
+  expect(centsFromDecimal(text)).toBe(cents);
+});
+
+test("decimal fields are filled with a point and two decimals", () => {
+  expect([1234, -5, 0].map(decimalFromCents)).toEqual(["12.34", "-0.05", "0.00"]);
+});
+
+describe("amounts and dates follow the language of the workstation", () => {
+  test.each([
+    ["fr", "1 234,50 €", "12,50 %", "1 mars 2026"],
+    ["en", "€1,234.50", "12.50 %", "Mar 1, 2026"],
+    ["de", "1 234,50 €", "12,50 %", "1 mars 2026"],
+  ])("%s", (language, amount, percent, day) => {
+    storage.set(languageStorageKey, language);
+    expect(plain(money(123450, "EUR"))).toBe(amount);
+    expect(percentFromBps(1250)).toBe(percent);
+    expect(dateOnly("2026-03-01")).toBe(day);
+  });
+
+  test("a currency without cents shows none", () => {
+    expect(plain(money(1888000, "XOF"))).toBe("18 880 F CFA");
+  });
+
+  test("damaged values are shown, not thrown", () => {
+    expect(plain(money(1250, "??"))).toBe("12,50");
+    expect([dateTime(""), dateOnly("demain")]).toEqual(["-", "-"]);
+  });
+});
+
+test.each([
+  [null, null],
+  ["   ", null],
+  [" HTTPS://shop.example/a.png ", "HTTPS://shop.example/a.png"],
+  ["data:image/png;base64,AA", "data:image/png;base64,AA"],
+  ["C:\\Mes images\\riz.png", "orvela-pos-image://local/C%3A%2FMes%20images%2Friz.png"],
+])("localImageSrc(%j)", (path, source) => {
+  expect(localImageSrc(path)).toBe(source);
+});

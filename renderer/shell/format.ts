@@ -1,0 +1,79 @@
+import { localeForLanguage } from "../../shared/translations/index.ts";
+import { readStoredLanguage } from "./language.ts";
+
+/** Read at each call, so that every amount follows a change of language. */
+export function displayLocale(): string {
+  return localeForLanguage(readStoredLanguage());
+}
+
+export function money(cents: number, currency: string): string {
+  return moneyParts(cents, currency)
+    .map((part) => part.value)
+    .join("");
+}
+
+/** The pieces of an amount, so that a screen can draw the currency smaller than the digits. */
+export function moneyParts(cents: number, currency: string): { value: string; isCurrency: boolean }[] {
+  return currencyFormat(displayLocale(), currency)
+    .formatToParts(cents / 100)
+    .map((part) => ({ value: part.value, isCurrency: part.type === "currency" }));
+}
+
+const formats = new Map<string, Intl.NumberFormat>();
+
+// A table draws hundreds of amounts, and making a format costs more than using it.
+function currencyFormat(locale: string, currency: string): Intl.NumberFormat {
+  const key = `${locale} ${currency}`;
+  const format = formats.get(key) ?? newCurrencyFormat(locale, currency);
+  formats.set(key, format);
+  return format;
+}
+
+function newCurrencyFormat(locale: string, currency: string): Intl.NumberFormat {
+  try {
+    return new Intl.NumberFormat(locale, { style: "currency", currency });
+  } catch {
+    // A damaged currency code would otherwise throw while a page is drawn and take the whole window with it.
+    return new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+  }
+}
+
+export function formatNumber(value: number, options?: Intl.NumberFormatOptions): string {
+  return new Intl.NumberFormat(displayLocale(), options).format(value);
+}
+
+export function percentFromBps(bps: number): string {
+  return `${formatNumber(bps / 100, { minimumFractionDigits: 2, maximumFractionDigits: 2 })} %`;
+}
+
+/** What a form reads as 0 when it can't be read; forms that refuse bad amounts check the text first. */
+export function centsFromDecimal(text: string): number {
+  const value = Number(text.replace(",", "."));
+  return Number.isNaN(value) ? 0 : Math.round(value * 100);
+}
+
+export function decimalFromCents(cents: number): string {
+  return (cents / 100).toFixed(2);
+}
+
+export function dateTime(value: string | Date): string {
+  return formatDate(new Date(value), { dateStyle: "medium", timeStyle: "short" });
+}
+
+/** A day such as "2026-03-01", read as a day of this place and not of Greenwich. */
+export function dateOnly(day: string): string {
+  return formatDate(new Date(`${day}T00:00`), { dateStyle: "medium" });
+}
+
+function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
+  return Number.isNaN(date.getTime()) ? "-" : new Intl.DateTimeFormat(displayLocale(), options).format(date);
+}
+
+export const catalogImageProtocolUrl = "orvela-pos-image://local/";
+
+export function localImageSrc(imagePath: string | null | undefined): string | null {
+  const path = imagePath?.trim();
+  if (!path) return null;
+  if (/^(data:|orvela-pos-image:|https?:\/\/)/i.test(path)) return path;
+  return catalogImageProtocolUrl + encodeURIComponent(path.replaceAll("\\", "/"));
+}

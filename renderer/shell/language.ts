@@ -1,0 +1,19 @@
+import { type Language, normalizeLanguageCode } from "../../shared/translations/index.ts";
+
+/** Where this workstation keeps the language it shows. */
+export const languageStorageKey = "orvela-pos-display-language";
+
+export function readStoredLanguage(): Language {
+  return normalizeLanguageCode(localStorage.getItem(languageStorageKey));
+}
+
+/** Formatters read the storage and failures the document: both are written before anything is drawn anew. */
+export function writeLanguage(language: Language): void {
+  localStorage.setItem(languageStorageKey, language);
+  document.documentElement.lang = language;
+}
+
+/** The language of the page, for code that stands outside of its components. */
+export function activeLanguage(languageOverride?: string): Language {
+  return normalizeLanguageCode(languageOverride ?? document.documentElement.lang);
+}
