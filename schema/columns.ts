@@ -3,10 +3,10 @@
 /** What a column holds. Times are stored as milliseconds since 1970, booleans as 0 and 1. */
 export type Kind = "text" | "int" | "bigint" | "boolean" | "time";
 
-/** A reference keeps what it names from being deleted, unless it can be emptied or its own row goes too. */
+/** Keeps the row that it names from being deleted, unless it can be emptied or its own row goes too (`cascade`). */
 export interface Reference {
   readonly table: string;
-  readonly onDelete: "refuse" | "set null" | "cascade";
+  readonly cascade: boolean;
 }
 
 interface Traits {
@@ -39,8 +39,7 @@ export class Column<Value = unknown, Omittable extends boolean = boolean> {
     return new Column({ ...this.traits, column: name });
   }
   references(table: string, onDelete?: "cascade"): Column<Value, Omittable> {
-    const rule = onDelete ?? (this.traits.nullable ? "set null" : "refuse");
-    return new Column({ ...this.traits, reference: { table, onDelete: rule } });
+    return new Column({ ...this.traits, reference: { table, cascade: onDelete === "cascade" } });
   }
 }
 
@@ -54,7 +53,11 @@ export const id = () => new Column<string, true>({ kind: "text", made: "id" });
 export const insertedAt = () => new Column<Date, true>({ kind: "time", made: "at insert" });
 export const writtenAt = () => new Column<Date, true>({ kind: "time", made: "at every write" });
 
+/** Whether a row was made here, came from the cloud, or belongs to the school. */
+export const origin = () => text<"LOCAL_PENDING" | "SYNCED" | "TRAINING_LOCAL">().default("LOCAL_PENDING");
+
 export type Columns = Record<string, Column>;
+export type RowOf<C extends Columns> = { [F in keyof C]: C[F]["value"] };
 
 export interface Keys<Field> {
   /** `id`, if nothing else is said. */

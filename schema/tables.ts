@@ -1,21 +1,20 @@
-import { boolean, id, insertedAt, int, many, one, type Schema, table, text, time, writtenAt } from "./columns.ts";
+// The tables of the shop's database. The migrations beside this file build them.
+import type { RowOf, Schema } from "./columns.ts";
+import { relations } from "./relations.ts";
+import * as access from "./tables/access.ts";
+import * as cash from "./tables/cash.ts";
+import * as catalog from "./tables/catalog.ts";
+import * as pricing from "./tables/pricing.ts";
+import * as sales from "./tables/sales.ts";
+import * as store from "./tables/store.ts";
+import * as sync from "./tables/sync.ts";
 
-export const tables = {
-  Store: table(
-    { id: id(), code: text(), createdAt: insertedAt(), updatedAt: writtenAt(), deletedAt: time().optional() },
-    { unique: [["code"]] },
-  ),
-  Product: table({
-    id: id(),
-    storeId: text().references("Store"),
-    name: text(),
-    stock: int().default(0),
-    active: boolean().default(true),
-    parentId: text().optional().references("Product"),
-  }),
-};
-export const relations = {
-  Store: { products: many("Product", "storeId") },
-  Product: { store: one("Store", "storeId"), parent: one("Product", "parentId") },
-};
+export const tables = { ...store, ...access, ...catalog, ...pricing, ...sales, ...cash, ...sync };
 export const schema = { tables, relations } satisfies Schema;
+
+export type { ItemKind } from "./tables/catalog.ts";
+export type { PaymentMethod } from "./tables/sales.ts";
+export type TableName = keyof typeof tables;
+
+/** A row as the data layer gives it: Row<"Product">. */
+export type Row<N extends TableName> = RowOf<(typeof tables)[N]["columns"]>;

@@ -23,7 +23,7 @@ export function explainReference(
   const keepers = Object.entries(layouts.schema.tables)
     .filter(([, table]) =>
       Object.values(table.columns).some(
-        ({ traits }) => traits.reference?.table === layout.table && traits.reference.onDelete === "refuse",
+        ({ traits: { reference, nullable } }) => reference?.table === layout.table && !reference.cascade && !nullable,
       ),
     )
     .map(([name]) => name);

@@ -1,11 +1,10 @@
 // What the typed data says about rows, filters and nested reads, worked out for the compiler.
-import type { Columns, Relation, Schema } from "../../../schema/columns.ts";
+import type { Columns, Relation, RowOf, Schema } from "../../../schema/columns.ts";
 import type { Increment } from "./values.ts";
 
 export type Name<S extends Schema> = keyof S["tables"] & string;
 type Cols<S extends Schema, N extends Name<S>> = S["tables"][N]["columns"];
 
-export type RowOf<C extends Columns> = { [F in keyof C]: C[F]["value"] };
 export type Row<S extends Schema, N extends Name<S>> = RowOf<Cols<S, N>>;
 
 type Omittable<C extends Columns> = { [F in keyof C]: C[F]["omittable"] extends true ? F : never }[keyof C];
