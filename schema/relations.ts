@@ -2,7 +2,7 @@
 import { many, one } from "./columns.ts";
 
 export const relations = {
-  Store: { registers: many("Register", "storeId") },
+  Store: { registers: many("Register", "storeId"), users: many("User", "storeId") },
   Register: { store: one("Store", "storeId") },
   CompanySettings: { store: one("Store", "storeId"), defaultTaxCategory: one("TaxCategory", "defaultTaxCategoryId") },
   StoreDevice: {

@@ -1,0 +1,15 @@
+// The rules that the payloads of every subsystem share.
+import { z } from "zod";
+
+export const tokenSchema = z.string().min(20);
+export const authSchema = z.object({ token: tokenSchema });
+export const idSchema = z.string().min(1);
+
+export const requiredText = (label: string, maxLength = 180) =>
+  z.string().trim().min(1, `${label} est obligatoire.`).max(maxLength);
+export const optionalText = (maxLength = 500) => z.string().trim().max(maxLength).nullish();
+
+/** Whole cents, 0 or more. */
+export const moneySchema = z.int().min(0);
+export const quantitySchema = z.int().positive();
+export const signedQuantitySchema = z.int().refine((quantity) => quantity !== 0, "La quantité ne peut pas être zéro.");
