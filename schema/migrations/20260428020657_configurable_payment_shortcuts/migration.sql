@@ -1,0 +1,1 @@
+-- CompanySettings has its payment shortcuts since the first migration.

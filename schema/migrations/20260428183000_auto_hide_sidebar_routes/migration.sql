@@ -1,0 +1,1 @@
+-- CompanySettings has its sidebar routes since the first migration.

@@ -1,0 +1,1 @@
+-- Products and variants have their pictures since they exist.

@@ -1,0 +1,1 @@
+-- CompanySettings has its keyboard layout since the first migration.

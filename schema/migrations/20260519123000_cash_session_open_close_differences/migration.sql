@@ -1,0 +1,1 @@
+-- CashSession has its differences since it exists.

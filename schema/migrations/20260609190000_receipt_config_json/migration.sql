@@ -1,0 +1,1 @@
+-- CompanySettings has its receipt document since the first migration.

@@ -1,0 +1,1 @@
+-- SaleReturn has its key since it exists; a later migration makes it required.

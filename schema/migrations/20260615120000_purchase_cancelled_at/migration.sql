@@ -1,0 +1,1 @@
+-- PurchaseOrder has its time of cancellation since it exists.

@@ -1,0 +1,1 @@
+-- PromotionCode has its encrypted form since it exists.

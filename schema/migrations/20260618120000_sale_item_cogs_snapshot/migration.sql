@@ -1,0 +1,1 @@
+-- SaleItem has its cost since it exists.

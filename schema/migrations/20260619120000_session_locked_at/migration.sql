@@ -1,0 +1,1 @@
+-- Session has its time of locking since the first migration.

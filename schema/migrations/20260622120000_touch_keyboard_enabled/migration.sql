@@ -1,0 +1,1 @@
+-- CompanySettings has its keyboard switch since the first migration.

@@ -1,0 +1,1 @@
+-- CompanySettings has its language since the first migration.

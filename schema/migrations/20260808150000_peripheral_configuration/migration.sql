@@ -1,0 +1,1 @@
+-- CompanySettings has its peripheral document since the first migration.

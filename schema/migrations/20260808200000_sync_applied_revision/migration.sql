@@ -1,0 +1,1 @@
+CREATE INDEX "SyncInbox_status_storeRevisionNumber_idx" ON "SyncInbox" ("status", "storeRevisionNumber");

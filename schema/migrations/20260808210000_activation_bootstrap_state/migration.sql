@@ -1,0 +1,1 @@
+-- CloudConnectionSettings has its bootstrap state since it exists.

@@ -1,0 +1,1 @@
+CREATE INDEX "SyncAggregateCheckpoint_lastStoreRevision_idx" ON "SyncAggregateCheckpoint" ("lastStoreRevision");

@@ -1,0 +1,1 @@
+CREATE INDEX "Session_active_expiresAt_idx" ON "Session" ("active", "expiresAt");

@@ -1,0 +1,1 @@
+-- User has its own idle time since the first migration.

@@ -1,0 +1,1 @@
+-- CompanySettings has its mobile-money document since the first migration.

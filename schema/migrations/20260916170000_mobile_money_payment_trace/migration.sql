@@ -1,0 +1,1 @@
+-- Payment has its mobile-money fields since it exists.
