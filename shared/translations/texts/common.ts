@@ -7,7 +7,7 @@ export const common = {
   notConfigured: ["common.notConfigured", "common.notConfigured", "common.notConfigured"],
   notAvailable: ["Non disponible", "Non disponible", "Non disponible"],
   actions: {
-    save: ["Enregistrer", "Enregistrer", "Enregistrer"],
+    save: ["Enregistrer", "Save", "Guardar"],
     saveSection: ["Enregistrer la section", "Enregistrer la section", "Enregistrer la section"],
     cancel: ["Annuler", "Annuler", "Annuler"],
     delete: ["Supprimer", "Supprimer", "Supprimer"],

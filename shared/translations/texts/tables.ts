@@ -104,6 +104,6 @@ export const tables = {
   },
   pagination: {
     page: ["Page {page} / {totalPages}", "Page {page} / {totalPages}", "Page {page} / {totalPages}"],
-    range: ["{from}-{to} sur {total}", "{from}-{to} sur {total}", "{from}-{to} sur {total}"],
+    range: ["{from}-{to} sur {total}", "{from}-{to} of {total}", "{from}-{to} de {total}"],
   },
 } as const satisfies TextTree;

@@ -31,7 +31,7 @@ export const sales = {
   change: ["sales.change", "sales.change", "sales.change"],
   changeDue: ["À rendre", "À rendre", "À rendre"],
   received: ["Reçu", "Reçu", "Reçu"],
-  pay: ["Payer", "Payer", "Payer"],
+  pay: ["Payer", "Pay", "Pagar"],
   paymentInProgress: ["Paiement...", "Paiement...", "Paiement..."],
   validating: ["Validation en cours", "Validation en cours", "Validation en cours"],
   counterCustomer: ["Client comptoir", "Client comptoir", "Client comptoir"],

@@ -1,0 +1,112 @@
+import { expect, test } from "vitest";
+import {
+  type Dictionary,
+  dictionaries,
+  interpolate,
+  type Language,
+  localeForLanguage,
+  readPath,
+  type StoredKey,
+  storedKey,
+  translate,
+} from "./index.ts";
+
+const numberOfTexts = {
+  services: 60,
+  common: 89,
+  tables: 99,
+  validation: 4,
+  nav: 42,
+  auth: 22,
+  errors: 91,
+  touchKeyboard: 16,
+  receiptDocument: 50,
+  returnReceipt: 19,
+  settings: 351,
+  categories: 96,
+  audit: 15,
+  backup: 41,
+  apiCloud: 278,
+  cashSession: 58,
+  cashControl: 53,
+  cashOperations: 76,
+  cashDrawer: 20,
+  dashboard: 58,
+  purchases: 167,
+  taxes: 128,
+  users: 397,
+  stores: 24,
+  promotions: 201,
+  sales: 471,
+  customers: 145,
+  suppliers: 83,
+  products: 137,
+  labels: 66,
+  inventory: 185,
+  returns: 178,
+  reports: 212,
+  training: 83,
+  modules: 11,
+};
+
+function flatten(tree: Dictionary, prefix = ""): [key: string, text: string][] {
+  return Object.entries(tree).flatMap(([segment, node]) =>
+    typeof node === "string" ? [[prefix + segment, node]] : flatten(node, `${prefix}${segment}.`),
+  );
+}
+
+function placeholders(text: string): string[] {
+  return (text.match(/\{\w+\}/g) ?? []).sort();
+}
+
+test("every namespace holds its texts", () => {
+  const counts = Object.entries(dictionaries.fr).map(([name, tree]) => [name, flatten(tree as Dictionary).length]);
+  expect(Object.fromEntries(counts)).toEqual(numberOfTexts);
+});
+
+test.each<Language>(["fr", "en", "pt"])("texts in %s are whole and ask for the French parameters", (language) => {
+  const faults = flatten(dictionaries[language]).filter(([key, text]) => {
+    const asked = placeholders(text);
+    const french = placeholders(readPath(dictionaries.fr, key) ?? "");
+    const strayBrace = /[{}]/.test(text.replace(/\{\w+\}/g, ""));
+    return !text.trim() || strayBrace || new Set(asked).size < asked.length || asked.join() !== french.join();
+  });
+  expect(faults).toEqual([]);
+});
+
+test("a language that is not exactly known reads as French", () => {
+  expect(translate("en", "common.actions.save")).toBe("Save");
+  for (const language of ["en-US", "EN", " en", undefined, 1])
+    expect(translate(language, "common.actions.save")).toBe("Enregistrer");
+  expect([localeForLanguage("de"), localeForLanguage("pt")]).toEqual(["fr", "pt"]);
+});
+
+test.each([
+  "receiptDocument",
+  "common.actions.save.label",
+  "common.actions.save.0",
+  "common.actions.save.length",
+  "common..save",
+  "constructor.name",
+  "__proto__.toString",
+  "",
+])("the key %j has no text and shows itself", (key) => {
+  expect(translate("pt", key as StoredKey)).toBe(key);
+});
+
+test("parameters are filled in once, as they are", () => {
+  expect(translate("en", "tables.pagination.page", { page: 2, totalPages: 5 })).toBe("Page 2 / 5");
+  expect(translate("pt", "tables.pagination.range", { from: 1, to: 20, total: 45 })).toBe("1-20 de 45");
+
+  const text = "{from}-{to} / {total}";
+  expect(interpolate(text)).toBe(text);
+  expect(interpolate(text, { from: "{to}", to: "$&", total: 1234.5 })).toBe("{to}-$& / 1234.5");
+  expect(interpolate(text, { from: 0, to: "", total: null })).toBe("0- / {total}");
+  expect(interpolate("{constructor}", {})).toBe("{constructor}");
+});
+
+test("a stored value without a text of its own reads as the given other one", () => {
+  expect(translate("fr", storedKey("common.status", "paid", "unknown"))).toBe("Payé");
+  expect(translate("fr", storedKey("common.status", "archived", "unknown"))).toBe("Inconnu");
+  expect(translate("fr", storedKey("common.status", "archived"))).toBe("common.status.archived");
+});
