@@ -8,9 +8,9 @@ export const audit = {
     eyebrow: ["Contrôle", "Contrôle", "Contrôle"],
   },
   actions: {
-    exportCsv: ["audit.actions.exportCsv", "audit.actions.exportCsv", "audit.actions.exportCsv"],
-    apply: ["audit.actions.apply", "audit.actions.apply", "audit.actions.apply"],
-    loadMore: ["audit.actions.loadMore", "audit.actions.loadMore", "audit.actions.loadMore"],
+    exportCsv: ["Exporter CSV", "Exporter CSV", "Exporter CSV"],
+    apply: ["Appliquer", "Appliquer", "Appliquer"],
+    loadMore: ["Charger plus", "Charger plus", "Charger plus"],
   },
   filters: {
     from: ["Du", "Du", "Du"],
@@ -20,10 +20,10 @@ export const audit = {
     denied: ["Refus", "Refus", "Refus"],
   },
   detail: {
-    title: ["audit.detail.title", "audit.detail.title", "audit.detail.title"],
-    reason: ["audit.detail.reason", "audit.detail.reason", "audit.detail.reason"],
-    metadata: ["audit.detail.metadata", "audit.detail.metadata", "audit.detail.metadata"],
-    before: ["audit.detail.before", "audit.detail.before", "audit.detail.before"],
-    after: ["audit.detail.after", "audit.detail.after", "audit.detail.after"],
+    title: ["Détail de l’audit", "Détail de l’audit", "Détail de l’audit"],
+    reason: ["Raison", "Raison", "Raison"],
+    metadata: ["Métadonnées", "Métadonnées", "Métadonnées"],
+    before: ["Avant", "Avant", "Avant"],
+    after: ["Après", "Après", "Après"],
   },
 } as const satisfies TextTree;

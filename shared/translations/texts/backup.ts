@@ -2,13 +2,13 @@ import type { TextTree } from "../text.ts";
 
 export const backup = {
   page: {
-    eyebrow: ["backup.page.eyebrow", "backup.page.eyebrow", "backup.page.eyebrow"],
-    title: ["backup.page.title", "backup.page.title", "backup.page.title"],
+    eyebrow: ["Données locales", "Données locales", "Données locales"],
+    title: ["Sauvegarde et restauration", "Sauvegarde et restauration", "Sauvegarde et restauration"],
     description: ["Sauvegardes locales vérifiées par manifest, checksum et contrôle SQLite.", "Sauvegardes locales vérifiées par manifest, checksum et contrôle SQLite.", "Sauvegardes locales vérifiées par manifest, checksum et contrôle SQLite."],
   },
   actions: {
     create: ["Créer une sauvegarde", "Créer une sauvegarde", "Créer une sauvegarde"],
-    restore: ["backup.actions.restore", "backup.actions.restore", "backup.actions.restore"],
+    restore: ["Restaurer", "Restaurer", "Restaurer"],
     restoreAndRestart: ["Restaurer et exiger redémarrage", "Restaurer et exiger redémarrage", "Restaurer et exiger redémarrage"],
   },
   messages: {
@@ -17,26 +17,26 @@ export const backup = {
     localDatabaseUnavailable: ["Base locale indisponible.", "Base locale indisponible.", "Base locale indisponible."],
   },
   health: {
-    title: ["backup.health.title", "backup.health.title", "backup.health.title"],
-    lastValid: ["backup.health.lastValid", "backup.health.lastValid", "backup.health.lastValid"],
-    health: ["backup.health.health", "backup.health.health", "backup.health.health"],
+    title: ["État des sauvegardes", "État des sauvegardes", "État des sauvegardes"],
+    lastValid: ["Dernier backup valide", "Dernier backup valide", "Dernier backup valide"],
+    health: ["Santé", "Santé", "Santé"],
     recentError: ["Erreur récente : {message}", "Erreur récente : {message}", "Erreur récente : {message}"],
     noError: ["Aucune erreur détectée dans l’historique chargé", "Aucune erreur détectée dans l’historique chargé", "Aucune erreur détectée dans l’historique chargé"],
-    detectedOnDisk: ["backup.health.detectedOnDisk", "backup.health.detectedOnDisk", "backup.health.detectedOnDisk"],
+    detectedOnDisk: ["Détectés sur disque", "Détectés sur disque", "Détectés sur disque"],
   },
   restore: {
-    title: ["backup.restore.title", "backup.restore.title", "backup.restore.title"],
-    confirmTitle: ["backup.restore.confirmTitle", "backup.restore.confirmTitle", "backup.restore.confirmTitle"],
-    selectedBackup: ["backup.restore.selectedBackup", "backup.restore.selectedBackup", "backup.restore.selectedBackup"],
+    title: ["Avant de restaurer", "Avant de restaurer", "Avant de restaurer"],
+    confirmTitle: ["Confirmer la restauration", "Confirmer la restauration", "Confirmer la restauration"],
+    selectedBackup: ["Backup sélectionné", "Backup sélectionné", "Backup sélectionné"],
     typeRestore: ["Tapez RESTAURER", "Type RESTORE", "Escreva RESTAURAR"],
     confirmationKeyword: ["RESTAURER", "RESTORE", "RESTAURAR"],
-    optional: ["backup.restore.optional", "backup.restore.optional", "backup.restore.optional"],
+    optional: ["Optionnel", "Optionnel", "Optionnel"],
     ruleCashDay: ["Impossible si une journée caisse est ouverte.", "Impossible si une journée caisse est ouverte.", "Impossible si une journée caisse est ouverte."],
     ruleConfirm: ["Le backend exige la saisie exacte de", "Backend requires the exact input", "O backend exige a introdução exata de"],
     rulePreBackup: ["Un backup pré-restauration est créé et reste détectable sur disque.", "Un backup pré-restauration est créé et reste détectable sur disque.", "Un backup pré-restauration est créé et reste détectable sur disque."],
   },
   history: {
-    title: ["backup.history.title", "backup.history.title", "backup.history.title"],
+    title: ["Historique des backups", "Historique des backups", "Historique des backups"],
     emptyDescription: ["Créez une sauvegarde locale avant toute opération sensible.", "Créez une sauvegarde locale avant toute opération sensible.", "Créez une sauvegarde locale avant toute opération sensible."],
     detected: ["détecté", "détecté", "détecté"],
   },

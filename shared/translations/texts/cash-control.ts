@@ -6,7 +6,7 @@ export const cashControl = {
     description: ["Opérations cash et ouvertures tiroir-caisse.", "Opérations cash et ouvertures tiroir-caisse.", "Opérations cash et ouvertures tiroir-caisse."],
     searchLabel: ["Recherche contrôle caisse", "Recherche contrôle caisse", "Recherche contrôle caisse"],
     searchPlaceholder: ["Rechercher par raison, note, utilisateur ou session...", "Rechercher par raison, note, utilisateur ou session...", "Rechercher par raison, note, utilisateur ou session..."],
-    searchTouchLabel: ["cashControl.page.searchTouchLabel", "cashControl.page.searchTouchLabel", "cashControl.page.searchTouchLabel"],
+    searchTouchLabel: ["Rechercher dans le contrôle caisse", "Rechercher dans le contrôle caisse", "Rechercher dans le contrôle caisse"],
     accessDenied: ["Permission insuffisante pour consulter le contrôle caisse.", "Permission insuffisante pour consulter le contrôle caisse.", "Permission insuffisante pour consulter le contrôle caisse."],
   },
   summary: {

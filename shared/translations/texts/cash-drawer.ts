@@ -2,7 +2,7 @@ import type { TextTree } from "../text.ts";
 
 export const cashDrawer = {
   title: ["Ouvrir tiroir-caisse", "Ouvrir tiroir-caisse", "Ouvrir tiroir-caisse"],
-  closeLabel: ["cashDrawer.closeLabel", "cashDrawer.closeLabel", "cashDrawer.closeLabel"],
+  closeLabel: ["Fermer l’ouverture du tiroir", "Fermer l’ouverture du tiroir", "Fermer l’ouverture du tiroir"],
   open: ["Ouvrir tiroir", "Ouvrir tiroir", "Ouvrir tiroir"],
   auditNotice: ["Cette action sera enregistrée dans l’audit de la journée caisse.", "Cette action sera enregistrée dans l’audit de la journée caisse.", "Cette action sera enregistrée dans l’audit de la journée caisse."],
   checking: ["Vérification session caisse...", "Vérification session caisse...", "Vérification session caisse..."],

@@ -4,8 +4,8 @@ export const cashOperations = {
   page: {
     eyebrow: ["Mouvements hors vente", "Mouvements hors vente", "Mouvements hors vente"],
     title: ["Opérations caisse", "Opérations caisse", "Opérations caisse"],
-    description: ["cashOperations.page.description", "cashOperations.page.description", "cashOperations.page.description"],
-    closeLabel: ["cashOperations.page.closeLabel", "cashOperations.page.closeLabel", "cashOperations.page.closeLabel"],
+    description: ["Retraits, dépôts, dépenses et corrections de la session ouverte.", "Retraits, dépôts, dépenses et corrections de la session ouverte.", "Retraits, dépôts, dépenses et corrections de la session ouverte."],
+    closeLabel: ["Fermer les opérations caisse", "Fermer les opérations caisse", "Fermer les opérations caisse"],
   },
   action: {
     WITHDRAWAL: ["Retrait", "Retrait", "Retrait"],
@@ -22,7 +22,7 @@ export const cashOperations = {
     description: ["Ouvrez une journée caisse avant d’enregistrer des mouvements espèces hors vente.", "Ouvrez une journée caisse avant d’enregistrer des mouvements espèces hors vente.", "Ouvrez une journée caisse avant d’enregistrer des mouvements espèces hors vente."],
   },
   form: {
-    actionsAria: ["cashOperations.form.actionsAria", "cashOperations.form.actionsAria", "cashOperations.form.actionsAria"],
+    actionsAria: ["Types d’opération caisse", "Types d’opération caisse", "Types d’opération caisse"],
     permissionDenied: ["Permission insuffisante", "Permission insuffisante", "Permission insuffisante"],
     sensitive: ["Sensible", "Sensible", "Sensible"],
     managerRequired: ["Validation manager requise", "Validation manager requise", "Validation manager requise"],
@@ -32,7 +32,7 @@ export const cashOperations = {
     increase: ["Augmenter les espèces attendues", "Augmenter les espèces attendues", "Augmenter les espèces attendues"],
     decrease: ["Diminuer les espèces attendues", "Diminuer les espèces attendues", "Diminuer les espèces attendues"],
     reason: ["Raison", "Raison", "Raison"],
-    reasonPlaceholder: ["cashOperations.form.reasonPlaceholder", "cashOperations.form.reasonPlaceholder", "cashOperations.form.reasonPlaceholder"],
+    reasonPlaceholder: ["Ex. Achat de fournitures", "Ex. Achat de fournitures", "Ex. Achat de fournitures"],
     note: ["Note", "Note", "Note"],
     notePlaceholder: ["Détail optionnel", "Détail optionnel", "Détail optionnel"],
     managerUsername: ["Identifiant manager", "Identifiant manager", "Identifiant manager"],
@@ -86,7 +86,7 @@ export const cashOperations = {
     returnToRequest: ["Revenir à la demande", "Revenir à la demande", "Revenir à la demande"],
   },
   summary: {
-    aria: ["cashOperations.summary.aria", "cashOperations.summary.aria", "cashOperations.summary.aria"],
+    aria: ["Résumé des opérations caisse", "Résumé des opérations caisse", "Résumé des opérations caisse"],
     netImpact: ["Impact net", "Impact net", "Impact net"],
     deposits: ["Dépôts", "Dépôts", "Dépôts"],
     outflows: ["Sorties", "Sorties", "Sorties"],
@@ -96,7 +96,7 @@ export const cashOperations = {
     title: ["Historique des opérations du jour", "Historique des opérations du jour", "Historique des opérations du jour"],
     lines: ["{count} ligne(s)", "{count} ligne(s)", "{count} ligne(s)"],
     emptyTitle: ["Aucune opération enregistrée pour aujourd’hui", "Aucune opération enregistrée pour aujourd’hui", "Aucune opération enregistrée pour aujourd’hui"],
-    emptyDescription: ["cashOperations.history.emptyDescription", "cashOperations.history.emptyDescription", "cashOperations.history.emptyDescription"],
+    emptyDescription: ["Les opérations enregistrées sur cette session apparaîtront ici.", "Les opérations enregistrées sur cette session apparaîtront ici.", "Les opérations enregistrées sur cette session apparaîtront ici."],
     cancellation: ["Annulation : {reason}", "Annulation : {reason}", "Annulation : {reason}"],
   },
   footer: {

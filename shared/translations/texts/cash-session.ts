@@ -5,7 +5,7 @@ export const cashSession = {
   page: {
     eyebrow: ["Contrôle caisse", "Contrôle caisse", "Contrôle caisse"],
     title: ["Journée caisse", "Journée caisse", "Journée caisse"],
-    description: ["cashSession.page.description", "cashSession.page.description", "cashSession.page.description"],
+    description: ["Ouvrez la journée, suivez les espèces attendues et clôturez la caisse.", "Ouvrez la journée, suivez les espèces attendues et clôturez la caisse.", "Ouvrez la journée, suivez les espèces attendues et clôturez la caisse."],
   },
   banner: {
     active: ["Session active", "Session active", "Session active"],

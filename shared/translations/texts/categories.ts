@@ -2,7 +2,7 @@ import type { TextTree } from "../text.ts";
 
 export const categories = {
   productCount: ["{count} produit(s)", "{count} produit(s)", "{count} produit(s)"],
-  root: ["categories.root", "categories.root", "categories.root"],
+  root: ["Racine", "Racine", "Racine"],
   page: {
     description: ["Ajoutez et modifiez les catégories du catalogue.", "Ajoutez et modifiez les catégories du catalogue.", "Ajoutez et modifiez les catégories du catalogue."],
   },
@@ -10,7 +10,7 @@ export const categories = {
     placeholder: ["Rechercher une catégorie...", "Rechercher une catégorie...", "Rechercher une catégorie..."],
   },
   filters: {
-    statusAria: ["categories.filters.statusAria", "categories.filters.statusAria", "categories.filters.statusAria"],
+    statusAria: ["Filtrer par statut", "Filtrer par statut", "Filtrer par statut"],
   },
   actions: {
     new: ["Nouvelle catégorie", "Nouvelle catégorie", "Nouvelle catégorie"],
@@ -21,14 +21,14 @@ export const categories = {
     deactivate: ["Désactiver", "Désactiver", "Désactiver"],
   },
   workspace: {
-    aria: ["categories.workspace.aria", "categories.workspace.aria", "categories.workspace.aria"],
+    aria: ["Gestion des catégories", "Gestion des catégories", "Gestion des catégories"],
   },
   tree: {
     title: ["Arborescence", "Arborescence", "Arborescence"],
     summary: ["{count} catégorie(s), {roots} à la racine", "{count} catégorie(s), {roots} à la racine", "{count} catégorie(s), {roots} à la racine"],
     catalogRoot: ["Catalogue", "Catalogue", "Catalogue"],
     catalogDescription: ["Toutes les catégories", "Toutes les catégories", "Toutes les catégories"],
-    rootCount: ["categories.tree.rootCount {count}", "categories.tree.rootCount {count}", "categories.tree.rootCount {count}"],
+    rootCount: ["{count} catégorie(s) racine", "{count} catégorie(s) racine", "{count} catégorie(s) racine"],
     aria: ["Arborescence des catégories", "Arborescence des catégories", "Arborescence des catégories"],
     expand: ["Développer", "Développer", "Développer"],
     collapse: ["Réduire", "Réduire", "Réduire"],
@@ -40,7 +40,7 @@ export const categories = {
     visibleCount: ["{count} visible(s)", "{count} visible(s)", "{count} visible(s)"],
   },
   breadcrumb: {
-    aria: ["categories.breadcrumb.aria", "categories.breadcrumb.aria", "categories.breadcrumb.aria"],
+    aria: ["Emplacement de la catégorie", "Emplacement de la catégorie", "Emplacement de la catégorie"],
     new: ["Nouveau", "Nouveau", "Nouveau"],
   },
   summary: {
@@ -75,8 +75,8 @@ export const categories = {
     dangerBlocked: ["Déplacez ou supprimez d’abord les {count} sous-catégorie(s) de cette branche.", "Déplacez ou supprimez d’abord les {count} sous-catégorie(s) de cette branche.", "Déplacez ou supprimez d’abord les {count} sous-catégorie(s) de cette branche."],
   },
   list: {
-    title: ["categories.list.title", "categories.list.title", "categories.list.title"],
-    loading: ["categories.list.loading", "categories.list.loading", "categories.list.loading"],
+    title: ["Liste des catégories", "Liste des catégories", "Liste des catégories"],
+    loading: ["Chargement des catégories...", "Chargement des catégories...", "Chargement des catégories..."],
     emptyDescription: ["Créez une première catégorie pour organiser le catalogue.", "Créez une première catégorie pour organiser le catalogue.", "Créez une première catégorie pour organiser le catalogue."],
     noResultsDescription: ["Ajustez la recherche ou le filtre actif/inactif.", "Ajustez la recherche ou le filtre actif/inactif.", "Ajustez la recherche ou le filtre actif/inactif."],
   },
@@ -84,10 +84,10 @@ export const categories = {
     createTitle: ["Créer une catégorie", "Créer une catégorie", "Créer une catégorie"],
     createChildTitle: ["Nouvelle sous-catégorie", "Nouvelle sous-catégorie", "Nouvelle sous-catégorie"],
     editTitle: ["Modifier la catégorie", "Modifier la catégorie", "Modifier la catégorie"],
-    detailTitle: ["categories.form.detailTitle", "categories.form.detailTitle", "categories.form.detailTitle"],
+    detailTitle: ["Détail de la catégorie", "Détail de la catégorie", "Détail de la catégorie"],
     creationEyebrow: ["Création", "Création", "Création"],
     editDescription: ["Modifiez son identité, son emplacement et sa disponibilité.", "Modifiez son identité, son emplacement et sa disponibilité.", "Modifiez son identité, son emplacement et sa disponibilité."],
-    detailDescription: ["categories.form.detailDescription", "categories.form.detailDescription", "categories.form.detailDescription"],
+    detailDescription: ["Nom, emplacement et statut de la catégorie.", "Nom, emplacement et statut de la catégorie.", "Nom, emplacement et statut de la catégorie."],
     createDescription: ["Créez une catégorie à la racine du catalogue.", "Créez une catégorie à la racine du catalogue.", "Créez une catégorie à la racine du catalogue."],
     createChildDescription: ["Elle sera ajoutée dans « {parent} ».", "Elle sera ajoutée dans « {parent} ».", "Elle sera ajoutée dans « {parent} »."],
     namePlaceholder: ["Ex: Boissons, Épicerie, Services", "Ex: Boissons, Épicerie, Services", "Ex: Boissons, Épicerie, Services"],
@@ -95,8 +95,8 @@ export const categories = {
     noParent: ["Aucun parent (catégorie racine)", "Aucun parent (catégorie racine)", "Aucun parent (catégorie racine)"],
     description: ["Description", "Description", "Description"],
     descriptionPlaceholder: ["Note interne optionnelle", "Note interne optionnelle", "Note interne optionnelle"],
-    linkedProducts: ["categories.form.linkedProducts", "categories.form.linkedProducts", "categories.form.linkedProducts"],
-    selectionTip: ["categories.form.selectionTip", "categories.form.selectionTip", "categories.form.selectionTip"],
+    linkedProducts: ["Produits liés", "Produits liés", "Produits liés"],
+    selectionTip: ["Sélectionnez une catégorie pour la modifier.", "Sélectionnez une catégorie pour la modifier.", "Sélectionnez une catégorie pour la modifier."],
     activeTitle: ["Catégorie active", "Catégorie active", "Catégorie active"],
     inactiveTitle: ["Catégorie inactive", "Catégorie inactive", "Catégorie inactive"],
     activeDescription: ["Disponible dans les listes actives.", "Disponible dans les listes actives.", "Disponible dans les listes actives."],
@@ -125,7 +125,7 @@ export const categories = {
       "« {name} » sera retirée du catalogue. Ses {count} produit(s) resteront disponibles et passeront dans « Sans catégorie ». Cette action ne supprime aucun produit.",
       "« {name} » sera retirée du catalogue. Ses {count} produit(s) resteront disponibles et passeront dans « Sans catégorie ». Cette action ne supprime aucun produit.",
     ],
-    hasChildren: ["categories.delete.hasChildren", "categories.delete.hasChildren", "categories.delete.hasChildren"],
+    hasChildren: ["Cette catégorie contient des sous-catégories.", "Cette catégorie contient des sous-catégories.", "Cette catégorie contient des sous-catégories."],
     confirm: ["Supprimer la catégorie", "Supprimer la catégorie", "Supprimer la catégorie"],
   },
   move: {

@@ -99,7 +99,7 @@ export const customers = {
       loyaltyPoints: ["Points fidélité", "Points fidélité", "Points fidélité"],
       sale: ["Vente {reference}", "Vente {reference}", "Vente {reference}"],
       customerCode: ["Code client", "Code client", "Code client"],
-      customerPayment: ["customers.detail.labels.customerPayment", "customers.detail.labels.customerPayment", "customers.detail.labels.customerPayment"],
+      customerPayment: ["Règlement client", "Règlement client", "Règlement client"],
     },
     empty: {
       historyDeniedTitle: ["Historique non autorisé", "Historique non autorisé", "Historique non autorisé"],

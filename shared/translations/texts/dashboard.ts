@@ -3,7 +3,7 @@ import type { TextTree } from "../text.ts";
 export const dashboard = {
   page: {
     title: ["Tableau de bord", "Tableau de bord", "Tableau de bord"],
-    periodLabel: ["dashboard.page.periodLabel", "dashboard.page.periodLabel", "dashboard.page.periodLabel"],
+    periodLabel: ["Période du tableau de bord", "Période du tableau de bord", "Période du tableau de bord"],
   },
   state: {
     accessLimitedTitle: ["Accès limité au tableau de bord", "Accès limité au tableau de bord", "Accès limité au tableau de bord"],
@@ -13,13 +13,13 @@ export const dashboard = {
       "Votre rôle doit inclure les permissions de rapports nécessaires pour afficher les statistiques opérationnelles.",
       "Votre rôle doit inclure les permissions de rapports nécessaires pour afficher les statistiques opérationnelles.",
     ],
-    unavailableDescription: ["dashboard.state.unavailableDescription", "dashboard.state.unavailableDescription", "dashboard.state.unavailableDescription"],
-    retryAria: ["dashboard.state.retryAria", "dashboard.state.retryAria", "dashboard.state.retryAria"],
+    unavailableDescription: ["Les chiffres n’ont pas pu être chargés.", "Les chiffres n’ont pas pu être chargés.", "Les chiffres n’ont pas pu être chargés."],
+    retryAria: ["Recharger le tableau de bord", "Recharger le tableau de bord", "Recharger le tableau de bord"],
     loadingTitle: ["Chargement du tableau de bord", "Chargement du tableau de bord", "Chargement du tableau de bord"],
-    loadingDescription: ["dashboard.state.loadingDescription", "dashboard.state.loadingDescription", "dashboard.state.loadingDescription"],
+    loadingDescription: ["Lecture des chiffres de la période.", "Lecture des chiffres de la période.", "Lecture des chiffres de la période."],
     limitedData: ["Données limitées", "Données limitées", "Données limitées"],
     noOperationalTitle: ["Aucune donnée exploitable", "Aucune donnée exploitable", "Aucune donnée exploitable"],
-    noOperationalDescription: ["dashboard.state.noOperationalDescription", "dashboard.state.noOperationalDescription", "dashboard.state.noOperationalDescription"],
+    noOperationalDescription: ["Votre rôle ne donne accès à aucun chiffre de cette page.", "Votre rôle ne donne accès à aucun chiffre de cette page.", "Votre rôle ne donne accès à aucun chiffre de cette page."],
   },
   warnings: {
     note: ["{count} note", "{count} note", "{count} note"],
@@ -69,8 +69,8 @@ export const dashboard = {
   payments: {
     receivedByMethod: ["Paiements reçus par méthode", "Paiements reçus par méthode", "Paiements reçus par méthode"],
     refundsByMethod: ["Remboursements par méthode", "Remboursements par méthode", "Remboursements par méthode"],
-    noReceived: ["dashboard.payments.noReceived", "dashboard.payments.noReceived", "dashboard.payments.noReceived"],
-    noRefund: ["dashboard.payments.noRefund", "dashboard.payments.noRefund", "dashboard.payments.noRefund"],
+    noReceived: ["Aucun paiement reçu.", "Aucun paiement reçu.", "Aucun paiement reçu."],
+    noRefund: ["Aucun remboursement.", "Aucun remboursement.", "Aucun remboursement."],
     amountReceived: ["Montant reçu", "Montant reçu", "Montant reçu"],
     amountRefunded: ["Montant remboursé", "Montant remboursé", "Montant remboursé"],
   },

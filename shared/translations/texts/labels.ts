@@ -4,10 +4,10 @@ export const labels = {
   page: {
     eyebrow: ["Catalogue", "Catalogue", "Catalogue"],
     title: ["Imprimer des étiquettes", "Imprimer des étiquettes", "Imprimer des étiquettes"],
-    description: ["labels.page.description", "labels.page.description", "labels.page.description"],
+    description: ["Choisissez les produits, le format et la quantité, puis imprimez.", "Choisissez les produits, le format et la quantité, puis imprimez.", "Choisissez les produits, le format et la quantité, puis imprimez."],
   },
   search: {
-    label: ["labels.search.label", "labels.search.label", "labels.search.label"],
+    label: ["Rechercher un produit", "Rechercher un produit", "Rechercher un produit"],
     placeholder: ["Rechercher par nom, SKU ou code-barres...", "Rechercher par nom, SKU ou code-barres...", "Rechercher par nom, SKU ou code-barres..."],
   },
   catalog: {
@@ -37,7 +37,7 @@ export const labels = {
     title: ["Aperçu de l’étiquette", "Aperçu de l’étiquette", "Aperçu de l’étiquette"],
     barcodeFor: ["Code-barres de {name}", "Code-barres de {name}", "Code-barres de {name}"],
     sku: ["SKU {sku}", "SKU {sku}", "SKU {sku}"],
-    navigation: ["labels.preview.navigation", "labels.preview.navigation", "labels.preview.navigation"],
+    navigation: ["Navigation de l’aperçu", "Navigation de l’aperçu", "Navigation de l’aperçu"],
     previous: ["Étiquette précédente", "Étiquette précédente", "Étiquette précédente"],
     next: ["Étiquette suivante", "Étiquette suivante", "Étiquette suivante"],
     position: ["Aperçu {current} sur {total}", "Aperçu {current} sur {total}", "Aperçu {current} sur {total}"],
@@ -80,8 +80,8 @@ export const labels = {
     selectItem: ["Sélectionner {name}", "Sélectionner {name}", "Sélectionner {name}"],
     unselectItem: ["Retirer {name} de la sélection", "Retirer {name} de la sélection", "Retirer {name} de la sélection"],
     print: ["Imprimer les étiquettes", "Imprimer les étiquettes", "Imprimer les étiquettes"],
-    increase: ["labels.actions.increase", "labels.actions.increase", "labels.actions.increase"],
-    decrease: ["labels.actions.decrease", "labels.actions.decrease", "labels.actions.decrease"],
+    increase: ["Augmenter la quantité", "Augmenter la quantité", "Augmenter la quantité"],
+    decrease: ["Diminuer la quantité", "Diminuer la quantité", "Diminuer la quantité"],
     removeItem: ["Retirer {name}", "Retirer {name}", "Retirer {name}"],
   },
   validation: {

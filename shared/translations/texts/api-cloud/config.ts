@@ -1,15 +1,15 @@
 import type { TextTree } from "../../text.ts";
 
 export const config = {
-  title: ["apiCloud.config.title", "apiCloud.config.title", "apiCloud.config.title"],
+  title: ["Connexion au Cloud", "Connexion au Cloud", "Connexion au Cloud"],
   enable: ["Activer API Cloud", "Activer API Cloud", "Activer API Cloud"],
   enableDescription: ["Active la configuration cloud locale. Le POS reste utilisable même si l’API est indisponible.", "Active la configuration cloud locale. Le POS reste utilisable même si l’API est indisponible.", "Active la configuration cloud locale. Le POS reste utilisable même si l’API est indisponible."],
   apiUrl: ["URL API Cloud", "URL API Cloud", "URL API Cloud"],
   deviceCode: ["Code d’activation ou jeton d’amorçage", "Code d’activation ou jeton d’amorçage", "Code d’activation ou jeton d’amorçage"],
   deviceCodePlaceholder: ["Laisser vide pour conserver le token enregistré", "Laisser vide pour conserver le token enregistré", "Laisser vide pour conserver le token enregistré"],
-  organizationId: ["apiCloud.config.organizationId", "apiCloud.config.organizationId", "apiCloud.config.organizationId"],
-  storeId: ["apiCloud.config.storeId", "apiCloud.config.storeId", "apiCloud.config.storeId"],
-  deviceId: ["apiCloud.config.deviceId", "apiCloud.config.deviceId", "apiCloud.config.deviceId"],
+  organizationId: ["Identifiant de l’organisation", "Identifiant de l’organisation", "Identifiant de l’organisation"],
+  storeId: ["Identifiant du magasin", "Identifiant du magasin", "Identifiant du magasin"],
+  deviceId: ["Identifiant du poste", "Identifiant du poste", "Identifiant du poste"],
   autoSync: ["Synchronisation intelligente", "Synchronisation intelligente", "Synchronisation intelligente"],
   autoSyncDescription: [
     "Synchronise après les changements locaux et vérifie périodiquement les nouvelles révisions Cloud. Le bouton manuel reste disponible.",

@@ -5,7 +5,7 @@ export const conflicts = {
   none: ["Aucun conflit ouvert", "Aucun conflit ouvert", "Aucun conflit ouvert"],
   noneDescription: ["Aucune modification concurrente ne nécessite une décision.", "Aucune modification concurrente ne nécessite une décision.", "Aucune modification concurrente ne nécessite une décision."],
   explanation: ["Ce qui s’est passé", "Ce qui s’est passé", "Ce qui s’est passé"],
-  versions: ["apiCloud.conflicts.versions", "apiCloud.conflicts.versions", "apiCloud.conflicts.versions"],
+  versions: ["Versions", "Versions", "Versions"],
   versionConflict: [
     "Un autre appareil a modifié ces données pendant que ce poste préparait ses changements. Votre version {localVersion} ne peut pas remplacer automatiquement la version Cloud {cloudVersion}.",
     "Un autre appareil a modifié ces données pendant que ce poste préparait ses changements. Votre version {localVersion} ne peut pas remplacer automatiquement la version Cloud {cloudVersion}.",
@@ -47,10 +47,10 @@ export const conflicts = {
   resolved: ["Conflit résolu.", "Conflit résolu.", "Conflit résolu."],
   subjects: {
     catalog: ["Catalogue produits", "Catalogue produits", "Catalogue produits"],
-    taxes: ["apiCloud.conflicts.subjects.taxes", "apiCloud.conflicts.subjects.taxes", "apiCloud.conflicts.subjects.taxes"],
-    promotions: ["apiCloud.conflicts.subjects.promotions", "apiCloud.conflicts.subjects.promotions", "apiCloud.conflicts.subjects.promotions"],
+    taxes: ["Taxes", "Taxes", "Taxes"],
+    promotions: ["Promotions", "Promotions", "Promotions"],
     access: ["Utilisateurs et permissions", "Utilisateurs et permissions", "Utilisateurs et permissions"],
-    settings: ["apiCloud.conflicts.subjects.settings", "apiCloud.conflicts.subjects.settings", "apiCloud.conflicts.subjects.settings"],
+    settings: ["Paramètres du magasin", "Paramètres du magasin", "Paramètres du magasin"],
     generic: ["Données synchronisées", "Données synchronisées", "Données synchronisées"],
   },
 } as const satisfies TextTree;

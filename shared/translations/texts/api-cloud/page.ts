@@ -1,8 +1,8 @@
 import type { TextTree } from "../../text.ts";
 
 export const page = {
-  eyebrow: ["apiCloud.page.eyebrow", "apiCloud.page.eyebrow", "apiCloud.page.eyebrow"],
+  eyebrow: ["Synchronisation", "Synchronisation", "Synchronisation"],
   title: ["API Cloud", "API Cloud", "API Cloud"],
-  description: ["apiCloud.page.description", "apiCloud.page.description", "apiCloud.page.description"],
+  description: ["Connexion de ce poste au Cloud, données synchronisées et suivi des échanges.", "Connexion de ce poste au Cloud, données synchronisées et suivi des échanges.", "Connexion de ce poste au Cloud, données synchronisées et suivi des échanges."],
   backToSettings: ["Retour aux paramètres", "Retour aux paramètres", "Retour aux paramètres"],
 } as const satisfies TextTree;

@@ -1,7 +1,7 @@
 import type { TextTree } from "../../text.ts";
 
 export const tables = {
-  outboxTitle: ["apiCloud.tables.outboxTitle", "apiCloud.tables.outboxTitle", "apiCloud.tables.outboxTitle"],
-  inboxTitle: ["apiCloud.tables.inboxTitle", "apiCloud.tables.inboxTitle", "apiCloud.tables.inboxTitle"],
+  outboxTitle: ["Envois vers le Cloud", "Envois vers le Cloud", "Envois vers le Cloud"],
+  inboxTitle: ["Réceptions du Cloud", "Réceptions du Cloud", "Réceptions du Cloud"],
   logTitle: ["Journal de synchronisation", "Journal de synchronisation", "Journal de synchronisation"],
 } as const satisfies TextTree;

@@ -1,7 +1,7 @@
 import type { TextTree } from "../../text.ts";
 
 export const tabs = {
-  aria: ["apiCloud.tabs.aria", "apiCloud.tabs.aria", "apiCloud.tabs.aria"],
+  aria: ["Sections API Cloud", "Sections API Cloud", "Sections API Cloud"],
   overview: ["Vue d’ensemble", "Vue d’ensemble", "Vue d’ensemble"],
   configuration: ["Connexion", "Connexion", "Connexion"],
   modules: ["Modules", "Modules", "Modules"],

@@ -3,8 +3,8 @@ import type { TextTree } from "../../text.ts";
 export const cashDay = {
   opening: ["Ouverture", "Ouverture", "Ouverture"],
   closing: ["Fermeture", "Fermeture", "Fermeture"],
-  initialBalance: ["sales.cashDay.initialBalance", "sales.cashDay.initialBalance", "sales.cashDay.initialBalance"],
+  initialBalance: ["Fond initial", "Fond initial", "Fond initial"],
   expectedCash: ["Cash attendu", "Cash attendu", "Cash attendu"],
   countedCash: ["Cash réel", "Cash réel", "Cash réel"],
-  difference: ["sales.cashDay.difference", "sales.cashDay.difference", "sales.cashDay.difference"],
+  difference: ["Écart", "Écart", "Écart"],
 } as const satisfies TextTree;

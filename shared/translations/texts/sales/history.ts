@@ -3,9 +3,9 @@ import type { TextTree } from "../../text.ts";
 export const history = {
   title: ["Historique ventes", "Historique ventes", "Historique ventes"],
   description: ["Suivez vos opérations de ventes.", "Suivez vos opérations de ventes.", "Suivez vos opérations de ventes."],
-  searchLabel: ["sales.history.searchLabel", "sales.history.searchLabel", "sales.history.searchLabel"],
-  searchPlaceholder: ["sales.history.searchPlaceholder", "sales.history.searchPlaceholder", "sales.history.searchPlaceholder"],
-  searchTouchLabel: ["sales.history.searchTouchLabel", "sales.history.searchTouchLabel", "sales.history.searchTouchLabel"],
+  searchLabel: ["Rechercher une vente", "Rechercher une vente", "Rechercher une vente"],
+  searchPlaceholder: ["Rechercher par numéro, client, caissier ou paiement...", "Rechercher par numéro, client, caissier ou paiement...", "Rechercher par numéro, client, caissier ou paiement..."],
+  searchTouchLabel: ["Rechercher une vente", "Rechercher une vente", "Rechercher une vente"],
   filtersTitle: ["Filtres ventes", "Filtres ventes", "Filtres ventes"],
   accessDenied: ["Permission insuffisante pour consulter l’historique des ventes.", "Permission insuffisante pour consulter l’historique des ventes.", "Permission insuffisante pour consulter l’historique des ventes."],
   found: ["Ventes trouvées", "Ventes trouvées", "Ventes trouvées"],

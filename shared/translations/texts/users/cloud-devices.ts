@@ -4,7 +4,7 @@ export const cloudDevices = {
   viewsLabel: ["Registres des appareils", "Registres des appareils", "Registres des appareils"],
   cloudView: ["Installations Cloud", "Installations Cloud", "Installations Cloud"],
   registryView: ["Fiches d’activation", "Fiches d’activation", "Fiches d’activation"],
-  registryHelp: ["users.cloudDevices.registryHelp", "users.cloudDevices.registryHelp", "users.cloudDevices.registryHelp"],
+  registryHelp: ["Les fiches préparent les postes ; les installations montrent ceux que le Cloud connaît.", "Les fiches préparent les postes ; les installations montrent ceux que le Cloud connaît.", "Les fiches préparent les postes ; les installations montrent ceux que le Cloud connaît."],
   title: ["Installations connues du Cloud", "Installations connues du Cloud", "Installations connues du Cloud"],
   description: [
     "Installations identifiées par le serveur de ce magasin. L’activation par code et les échanges confirmés sont affichés séparément.",
