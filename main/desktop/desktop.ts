@@ -221,6 +221,6 @@ export function getDesktop(): Desktop {
 }
 
 /** The application sets its desktop once, before anything else; tests set a played one. */
-export function useDesktop(desktop: Desktop | null): void {
+export function setDesktop(desktop: Desktop | null): void {
   current = desktop;
 }

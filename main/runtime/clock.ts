@@ -6,6 +6,6 @@ export function now(): Date {
 }
 
 /** Puts another clock in place of the system's; null gives the system's back. */
-export function useClock(clock: (() => Date) | null): void {
+export function setClock(clock: (() => Date) | null): void {
   played = clock;
 }

@@ -1,0 +1,93 @@
+// A whole service without a window, asked as the page asks it. Only desktop, clock and network are played.
+// biome-ignore assist/source/organizeImports: the data directory is chosen before the service is loaded
+import "./setup.ts";
+import { existsSync, renameSync, copyFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Channel, Reply } from "../bridge/types.ts";
+import { authenticateUserSession } from "../main/access/sign-in.ts";
+import { bootstrapDatabase } from "../main/database/bootstrap.ts";
+import { disconnectDatabaseClient, getDatabaseClient, transaction } from "../main/database/client.ts";
+import { setDesktop } from "../main/desktop/desktop.ts";
+import { PlayedDesktop } from "../main/desktop/played-desktop.ts";
+import type { Operations } from "../main/operations.ts";
+import { setClock } from "../main/runtime/clock.ts";
+import { answerRequest } from "../main/runtime/dispatcher.ts";
+import { ensureRuntimeDirectories, getDatabasePath, getRuntimeRoot } from "../main/runtime/profile.ts";
+import { registerIpcHandlers } from "../main/runtime/register-channels.ts";
+import { technicalLogger } from "../main/runtime/technical-log.ts";
+import type { PermissionKey } from "../shared/access/permission-catalog.ts";
+
+type Answered<C> = C extends keyof Operations ? Reply<Awaited<ReturnType<Operations[C]>>> : unknown;
+
+export interface TestShop {
+  /** Answers as the page is answered, or rejects with the reply's text. */
+  request<C extends Channel>(channel: C, payload?: unknown): Promise<Answered<C>>;
+  /** The signed-in root, who may do everything. */
+  token: string;
+  /** Another user, with just these rights; answers the token. */
+  signInWith(permissions: readonly PermissionKey[]): string;
+  /** Stops the shop's clock at this moment; null lets it run again. */
+  setTime(date: Date | null): void;
+  desktop: PlayedDesktop;
+  dataDirectory: string;
+  close(): Promise<void>;
+}
+
+/** One at a time in a process: profile, paths and database belong to it. */
+export async function openTestShop(): Promise<TestShop> {
+  const desktop = new PlayedDesktop();
+  setDesktop(desktop);
+  ensureRuntimeDirectories();
+  await prepareDatabase();
+  registerIpcHandlers();
+  const root = getDatabaseClient().get("User", { isRootSuperAdmin: true });
+  return {
+    request: ask,
+    token: openSession(root.id),
+    signInWith,
+    setTime: (date) => setClock(date && (() => new Date(date))),
+    desktop,
+    dataDirectory: getRuntimeRoot(),
+    async close() {
+      setClock(null);
+      await disconnectDatabaseClient();
+      await technicalLogger.flush();
+      setDesktop(null);
+    },
+  };
+}
+
+/** The first shop of a run migrates and fills its database, the others copy it. */
+async function prepareDatabase(): Promise<void> {
+  const run = process.env.ORVELA_TEST_RUN_DIR;
+  const template = run && join(run, "migrated.db");
+  if (template && existsSync(template)) return copyFileSync(template, getDatabasePath());
+  await bootstrapDatabase();
+  if (!template) return;
+  const unfinished = `${template}.${process.pid}-${performance.now()}`;
+  copyFileSync(getDatabasePath(), unfinished);
+  renameSync(unfinished, template);
+}
+
+async function ask(channel: Channel, payload?: unknown) {
+  // The page's payloads and the replies travel as text.
+  const answer = await answerRequest(channel, payload && JSON.parse(JSON.stringify(payload)), 1);
+  if ("refusal" in answer) throw new Error(answer.refusal);
+  return JSON.parse(answer.reply);
+}
+
+let users = 0;
+function signInWith(permissions: readonly PermissionKey[]): string {
+  const name = `user-${++users}`;
+  const userId = transaction(() => {
+    const db = getDatabaseClient();
+    const { storeId } = db.get("User", { isRootSuperAdmin: true });
+    const role = db.insert("Role", { name });
+    for (const { id } of db.many("Permission", { key: { in: permissions } }))
+      db.insert("RolePermission", { roleId: role.id, permissionId: id });
+    return db.insert("User", { storeId, roleId: role.id, username: name, fullName: name }).id;
+  });
+  return openSession(userId);
+}
+
+const openSession = (userId: string): string => authenticateUserSession(userId, "PIN_LOGIN_SUCCESS").token;
