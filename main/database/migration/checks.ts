@@ -1,0 +1,79 @@
+// In which state a database file is, and whether it may become the shop's.
+import { type Connection, quoted, tableNames, withDatabase } from "./connection.ts";
+import { schemaFingerprint } from "./fingerprint.ts";
+import { lookAt, type Migration } from "./inventory.ts";
+import { invalid, readJournal } from "./journal.ts";
+import { expectedMigrations, structures } from "./released.ts";
+
+export interface Classification {
+  readonly kind: "new" | "journaled" | "legacy";
+  readonly appliedCount: number;
+}
+
+const currentSchemaFingerprint = structures.get(expectedMigrations.length);
+// The last migrations may change no structure: such a file counts as the older one, so that they still run.
+const legacyFingerprints = new Map([...structures].reverse().map(([count, fingerprint]) => [fingerprint, count]));
+// Journals older than this one are taken at their word.
+const firstCheckedCount = 52;
+
+const nothingYet: Classification = { kind: "new", appliedCount: 0 };
+
+export function classifyDatabase(databasePath: string, items: readonly Migration[]): Classification {
+  const found = lookAt(databasePath);
+  if (!found) return nothingYet;
+  if (!found.isFile()) throw new Error("Le chemin de base n’est pas un fichier régulier sûr.");
+  if (found.size === 0) return nothingYet;
+  return withDatabase(databasePath, (connection) => {
+    assertDatabaseIntegrity(connection);
+    if (tableNames(connection).length === 0) return nothingYet;
+    const journaled = readJournal(connection, items);
+    return journaled < 0 ? recognise(connection) : checkJournaled(connection, journaled);
+  });
+}
+
+function checkJournaled(connection: Connection, appliedCount: number): Classification {
+  if (appliedCount >= firstCheckedCount) assertFingerprint(connection, structures.get(appliedCount));
+  return { kind: "journaled", appliedCount };
+}
+
+function recognise(connection: Connection): Classification {
+  const fingerprint = schemaFingerprint(connection);
+  const appliedCount = legacyFingerprints.get(fingerprint);
+  if (appliedCount === undefined) throw new Error(`Base historique non reconnue (${fingerprint.slice(0, 12)}).`);
+  return { kind: "legacy", appliedCount };
+}
+
+function assertFingerprint(connection: Connection, expected: string | undefined): void {
+  if (schemaFingerprint(connection) !== expected)
+    throw new Error("L’empreinte structurelle finale diverge du schéma publié.");
+}
+
+export function assertDatabaseIntegrity(connection: Connection): void {
+  if (connection.pragma("foreign_keys", { simple: true }) !== 1)
+    throw new Error("PRAGMA foreign_keys n’est pas activé.");
+  const findings = connection.pragma("integrity_check") as { integrity_check: string }[];
+  if (findings.length !== 1 || findings[0]?.integrity_check.toLowerCase() !== "ok")
+    throw new Error("PRAGMA integrity_check a échoué.");
+  if ((connection.pragma("foreign_key_check") as object[]).length > 0)
+    throw new Error("PRAGMA foreign_key_check a détecté des violations.");
+}
+
+/** Complete, sound, and with what no shop can do without. */
+export function verifyFinalDatabase(databasePath: string, items: readonly Migration[]): void {
+  withDatabase(databasePath, (connection) => {
+    assertDatabaseIntegrity(connection);
+    if (readJournal(connection, items) !== items.length) throw invalid("Le journal final est incomplet.");
+    assertFingerprint(connection, currentSchemaFingerprint);
+    for (const table of ["Store", "Register", "CompanySettings", "User"])
+      if (!connection.prepare(`SELECT 1 FROM ${quoted(table)} LIMIT 1`).get())
+        throw new Error("Les invariants du seed ne sont pas satisfaits.");
+  });
+}
+
+/** Brings every committed change into the main file, so that a copy of that file alone is whole. */
+export function checkpointDatabase(databasePath: string): void {
+  withDatabase(databasePath, (connection) => {
+    const busy = connection.pragma("wal_checkpoint(TRUNCATE)", { simple: true });
+    if (busy !== 0) throw Object.assign(new Error("database is locked"), { code: "SQLITE_BUSY" });
+  });
+}

@@ -1,0 +1,78 @@
+// A power cut can come at any moment. The process is really killed, and the next start must find the shop whole.
+import { execFile } from "node:child_process";
+import { cpSync, readdirSync } from "node:fs";
+import path from "node:path";
+import { beforeAll, describe, expect, test } from "vitest";
+import { getBaseRuntimeRoot } from "../../runtime/profile.ts";
+import { seedDatabase } from "../seed.ts";
+import { withDatabase } from "./connection.ts";
+import type { MigrationResult } from "./migrate.ts";
+import { databaseAfter, items } from "./test-files.ts";
+
+const root = getBaseRuntimeRoot();
+const oldShop = path.join(root, "old-shop.db");
+
+beforeAll(async () => {
+  databaseAfter(55, oldShop);
+  await seedDatabase(oldShop);
+  withDatabase(oldShop, (connection) => connection.exec("UPDATE Store SET name = 'Chez Ana'"));
+});
+
+const program = `
+  import { migrateDatabase } from ${JSON.stringify(new URL("./migrate.ts", import.meta.url))};
+  import { seedDatabase } from ${JSON.stringify(new URL("../seed.ts", import.meta.url))};
+  const reached = (boundary) => boundary === process.env.KILL_AT && process.kill(process.pid, "SIGKILL");
+  console.log(JSON.stringify(await migrateDatabase({ seed: seedDatabase, reached })));`;
+
+function start(runtimeRoot: string, killAt = ""): Promise<MigrationResult | "killed"> {
+  const env = { ...process.env, ORVELA_POS_DATA_DIR: runtimeRoot, KILL_AT: killAt };
+  return new Promise((resolve, reject) =>
+    execFile(process.execPath, ["--input-type=module", "--eval", program], { env }, (error, output) => {
+      if (error?.signal === "SIGKILL") resolve("killed");
+      else if (error) reject(error);
+      else resolve(JSON.parse(output));
+    }),
+  );
+}
+
+const name = (file: string) =>
+  withDatabase(file, (connection) => connection.prepare("SELECT name FROM Store").pluck().all());
+
+describe.concurrent("a start after a crash", () => {
+  // The second column: how many migrations the next start finds done in the shop's file.
+  test.each([
+    ["after_inventory", 55],
+    ["after_recovery_copy", 55],
+    ["before_work_create", 55],
+    ["after_work_create", 55],
+    ["after_deploy", 55],
+    ["after_seed", 55],
+    ["after_work_validated", 55],
+    ["after_original_rename", 55],
+    ["after_original_renamed", 56],
+    ["after_publish_rename", 56],
+    ["after_publish", 56],
+    ["before_work_cleanup", 56],
+  ])("%s keeps an old shop", async (boundary, appliedBefore) => {
+    const runtimeRoot = path.join(root, boundary);
+    const file = path.join(runtimeRoot, "data/orvela-pos.db");
+    cpSync(oldShop, file);
+
+    expect(await start(runtimeRoot, boundary)).toBe("killed");
+    expect(await start(runtimeRoot)).toMatchObject({ classification: "journaled", appliedBefore });
+    expect(name(file)).toEqual(["Chez Ana"]);
+    expect(readdirSync(path.dirname(file))).toEqual(["orvela-pos.db"]);
+  });
+
+  test.each([
+    ["after_work_create", 0],
+    ["after_work_validated", 0],
+    ["after_publish_rename", 56],
+    ["before_work_cleanup", 56],
+  ])("%s opens a new shop", async (boundary, appliedBefore) => {
+    const runtimeRoot = path.join(root, `new-${boundary}`);
+    expect(await start(runtimeRoot, boundary)).toBe("killed");
+    expect(await start(runtimeRoot)).toMatchObject({ migrationCount: items.length, appliedBefore });
+    expect(readdirSync(path.join(runtimeRoot, "data"))).toEqual(["orvela-pos.db"]);
+  });
+});

@@ -1,0 +1,36 @@
+// After a migration was added: writes down what all of them contain and which structure they lead to.
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import Database from "better-sqlite3";
+import { schemaFingerprint } from "../main/database/migration/fingerprint.ts";
+import { sha256 } from "../main/database/migration/inventory.ts";
+
+const root = path.resolve(import.meta.dirname, "..");
+const folder = path.join(root, "schema/migrations");
+const isRecognised = (count: number) => count === 33 || count === 37 || count >= 52;
+
+const connection = new Database(":memory:");
+const names = readdirSync(folder).sort();
+const digests: string[] = [];
+const structures: string[] = [];
+for (const [index, name] of names.entries()) {
+  const sql = readFileSync(path.join(folder, name, "migration.sql"));
+  connection.exec(sql.toString());
+  digests.push(`  ["${name}", "${sha256(sql)}"],\n`);
+  if (isRecognised(index + 1)) structures.push(`  [${index + 1}, "${schemaFingerprint(connection)}"],\n`);
+}
+
+writeFileSync(
+  path.join(root, "main/database/migration/released.ts"),
+  `// Written by scripts/record-migrations.ts. A migration that shops have had never changes again.
+
+/** Every migration in its order, with the SHA-256 of its SQL. */
+export const expectedMigrations: readonly (readonly [name: string, checksum: string])[] = [
+${digests.join("")}];
+
+/** The fingerprints by which a database is recognised after so many migrations. */
+export const structures: ReadonlyMap<number, string> = new Map([
+${structures.join("")}]);
+`,
+);
+console.log(`${names.length} migrations, ${structures.length} structures.`);
