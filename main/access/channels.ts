@@ -1,8 +1,13 @@
 import type { Operations } from "../../bridge/types.ts";
+import { completeInitialSetup, getSetupStatus } from "./initial-setup.ts";
 import { getCurrentUser, lockSession, logout, reportSessionActivity, unlockWithPin } from "./session-life.ts";
+import { getLoginKeyboardPreferences, getRuntimeSettings, getSettings } from "./settings.ts";
+import { updateSettings } from "./settings-update.ts";
 import { loginWithPassword, loginWithPin } from "./sign-in.ts";
 
 export const channels = {
+  "auth:getSetupStatus": getSetupStatus,
+  "auth:completeInitialSetup": completeInitialSetup,
   "auth:loginWithPassword": loginWithPassword,
   "auth:loginWithPin": loginWithPin,
   "auth:lockSession": lockSession,
@@ -10,4 +15,8 @@ export const channels = {
   "auth:unlockWithPin": unlockWithPin,
   "auth:getCurrentUser": getCurrentUser,
   "auth:logout": logout,
+  "settings:get": getSettings,
+  "settings:getLoginKeyboardPreferences": getLoginKeyboardPreferences,
+  "settings:getRuntime": getRuntimeSettings,
+  "settings:update": updateSettings,
 } satisfies Operations;

@@ -1,0 +1,59 @@
+import type { Row } from "../../schema/tables.ts";
+import { getDatabaseClient, transaction } from "../database/client.ts";
+import { chooseInitialPassword } from "./initial-password.ts";
+import { resolveOperationalStore } from "./operational-store.ts";
+import { hashSecret } from "./secrets.ts";
+import { findSuperAdminRoles } from "./system-roles.ts";
+
+const registerCode = "REG-001";
+const address = "Adresse principale";
+
+/** A database without any user gets its store, till, settings and root. */
+export async function ensureSeedData(): Promise<void> {
+  if (getDatabaseClient().count("User") > 0) return;
+  const { password, mode } = chooseInitialPassword();
+  const passwordHash = password && (await hashSecret(password));
+  transaction(() => {
+    const db = getDatabaseClient();
+    const store = db.count("Store") === 0 ? createStore() : resolveOperationalStore();
+    db.insertOrKeep("Register", { storeId: store.id, code: registerCode, name: "Caisse principale" });
+    db.insertOrKeep("CompanySettings", {
+      storeId: store.id,
+      companyName: "Ma boutique",
+      address,
+      phone: "",
+      receiptFooterMessage: "Merci de votre achat.",
+    });
+    const root = db.insert("User", {
+      storeId: store.id,
+      roleId: findSuperAdminRoles()[0]?.id,
+      username: "admin",
+      fullName: "Super Admin",
+      passwordHash,
+      isRootSuperAdmin: true,
+    });
+    recordSeed(store, root, mode);
+  });
+}
+
+function createStore() {
+  return getDatabaseClient().insert("Store", { code: "MAIN", name: "Boutique principale", address, phone: "" });
+}
+
+function recordSeed(store: Row<"Store">, root: Row<"User">, initialPasswordMode: string): void {
+  const metadata = {
+    defaultUser: root.username,
+    defaultStore: store.code,
+    defaultRegister: registerCode,
+    initialPasswordMode,
+  };
+  // Not through the journal's writer: it would take the mode for a password.
+  getDatabaseClient().insert("AuditLog", {
+    storeId: store.id,
+    userId: root.id,
+    action: "seed.initialized",
+    entityType: "System",
+    entityId: store.id,
+    metadata: JSON.stringify(metadata),
+  });
+}

@@ -1,0 +1,163 @@
+import {
+  type MobileMoneyConfig,
+  maxMobileMoneyProviders,
+  parseMobileMoneyConfigJson,
+  stringifyMobileMoneyConfig,
+} from "../../shared/settings/mobile-money-config.ts";
+import { stringifyPeripheralConfig } from "../../shared/settings/peripheral-config.ts";
+import { parseReceiptConfigJson, stringifyReceiptConfig } from "../../shared/settings/receipt-config.ts";
+import type { SettingsDetail, SettingsUpdate } from "../../shared/settings/settings.ts";
+import { settingsUpdateRequiredPermissions } from "../../shared/settings/settings-permissions.ts";
+import { getDatabaseClient, transaction } from "../database/client.ts";
+import { AppError } from "../runtime/errors.ts";
+import { writeAuditLog } from "./audit.ts";
+import { requireAuth } from "./session.ts";
+import { canEditSetting } from "./settings.ts";
+import { settingsSchema, type ValidatedSettings } from "./settings-schema.ts";
+import {
+  hideableRoutes,
+  loadSettingsRow,
+  mapSettings,
+  type SettingsRow,
+  unique,
+  withReceiptFlags,
+} from "./stored-settings.ts";
+
+/** Each setting that changes needs its own right; an update that changes nothing writes nothing. */
+export function updateSettings(token: string, settings: SettingsUpdate): SettingsDetail {
+  const session = requireAuth(token, "settings.read");
+  const update = settingsSchema.parse(settings);
+  return transaction(() => {
+    const { storeId, userId } = session;
+    const before = loadSettingsRow(storeId);
+    const needed = settingsUpdateRequiredPermissions(mapSettings(before), update);
+    if (!needed.every((key) => canEditSetting(session, key))) {
+      throw new AppError("FORBIDDEN", "Permission insuffisante pour modifier ce réglage.");
+    }
+    if (needed.length === 0) return mapSettings(before);
+
+    writeSettings(before, update);
+    const after = loadSettingsRow(storeId);
+    writeAuditLog({
+      storeId,
+      userId,
+      action: "settings.updated",
+      entityType: "CompanySettings",
+      entityId: before.id,
+      before: auditSnapshot(before),
+      after: auditSnapshot(after),
+    });
+    return mapSettings(after);
+  });
+}
+
+function writeSettings(row: SettingsRow, update: ValidatedSettings): void {
+  const {
+    receiptConfig,
+    peripheralConfig,
+    mobileMoneyConfig: _,
+    mobileMoneyProvider: __,
+    mobileMoneyProviderOrder: ___,
+    paymentQuickAmountsCents,
+    enabledPaymentMethods,
+    autoHideSidebarRoutes,
+    ...plain
+  } = update;
+  // A receipt document brings these two flags itself.
+  const flags = {
+    showCashierOnReceipt: receiptConfig?.content.showCashier ?? plain.showCashierOnReceipt,
+    showTaxOnReceipt: receiptConfig?.content.showTaxDetails ?? plain.showTaxOnReceipt,
+  };
+  const receipt = withReceiptFlags(receiptConfig ?? parseReceiptConfigJson(row.receiptConfig), flags);
+  const isReceiptTouched = flags.showCashierOnReceipt !== undefined || flags.showTaxOnReceipt !== undefined;
+  const mobileMoney = changeMobileMoney(parseMobileMoneyConfigJson(row.mobileMoneyConfig), update);
+
+  const db = getDatabaseClient();
+  if (plain.currency) db.update("Store", { id: row.storeId }, { currency: plain.currency });
+  db.update(
+    "CompanySettings",
+    { id: row.id },
+    {
+      ...plain,
+      ...flags,
+      receiptConfig: isReceiptTouched ? stringifyReceiptConfig(receipt) : undefined,
+      peripheralConfig: peripheralConfig && stringifyPeripheralConfig(peripheralConfig),
+      mobileMoneyConfig: mobileMoney && stringifyMobileMoneyConfig(mobileMoney),
+      paymentQuickAmountsCents: paymentQuickAmountsCents && JSON.stringify(unique(paymentQuickAmountsCents)),
+      enabledPaymentMethods: enabledPaymentMethods && JSON.stringify(unique(enabledPaymentMethods)),
+      autoHideSidebarRoutes: autoHideSidebarRoutes && JSON.stringify(hideableRoutes(autoHideSidebarRoutes)),
+    },
+  );
+}
+
+/** The new document, or undefined when the update leaves mobile money alone. */
+function changeMobileMoney(stored: MobileMoneyConfig, update: ValidatedSettings): MobileMoneyConfig | undefined {
+  if (update.mobileMoneyProvider) return putProvider(stored, update.mobileMoneyProvider);
+  if (update.mobileMoneyProviderOrder) return reorderProviders(stored, update.mobileMoneyProviderOrder);
+  return update.mobileMoneyConfig;
+}
+
+function putProvider(
+  { accounts, providers }: MobileMoneyConfig,
+  { provider, account }: NonNullable<ValidatedSettings["mobileMoneyProvider"]>,
+): MobileMoneyConfig {
+  const name = provider.name.toLocaleLowerCase();
+  if (providers.some((other) => other.id !== provider.id && other.name.toLocaleLowerCase() === name)) {
+    throw new AppError("MOBILE_MONEY_NAME_EXISTS", "Un réseau Mobile Money porte déjà ce nom.");
+  }
+  const isNew = !providers.some(({ id }) => id === provider.id);
+  if (isNew && providers.length >= maxMobileMoneyProviders) {
+    throw new AppError("MOBILE_MONEY_NETWORK_LIMIT", "Maximum 50 réseaux Mobile Money.");
+  }
+  return {
+    accounts: { ...accounts, [provider.id]: account },
+    providers: isNew
+      ? [...providers, provider]
+      : providers.map((other) => (other.id === provider.id ? provider : other)),
+  };
+}
+
+function reorderProviders({ accounts, providers }: MobileMoneyConfig, order: readonly string[]): MobileMoneyConfig {
+  const ordered = unique(order).flatMap((id) => providers.find((provider) => provider.id === id) ?? []);
+  if (order.length !== providers.length || ordered.length !== providers.length) {
+    throw new AppError(
+      "MOBILE_MONEY_ORDER_INVALID",
+      "La liste des réseaux a changé. Rechargez les paramètres avant de réordonner.",
+    );
+  }
+  return { accounts, providers: ordered };
+}
+
+function auditSnapshot(row: SettingsRow) {
+  const settings = mapSettings(row);
+  return {
+    companyName: settings.companyName,
+    logoPath: settings.logoPath,
+    currency: settings.currency,
+    taxMode: settings.taxMode,
+    backupEnabled: settings.backupEnabled,
+    posProductTilesEnabled: settings.posProductTilesEnabled,
+    receiptConfig: parseReceiptConfigJson(row.receiptConfig),
+    peripheralConfig: settings.peripheralConfig,
+    paymentQuickAmountsCents: settings.paymentQuickAmountsCents,
+    enabledPaymentMethods: settings.enabledPaymentMethods,
+    mobileMoneyConfig: mobileMoneyConfigAuditSummary(settings.mobileMoneyConfig),
+    mobileMoneyProviderOrder: settings.mobileMoneyConfig.providers.map(({ id }) => id),
+    touchKeyboardEnabled: settings.touchKeyboardEnabled,
+    touchKeyboardLayout: settings.touchKeyboardLayout,
+    autoHideSidebarRoutes: settings.autoHideSidebarRoutes,
+    displayLanguage: settings.displayLanguage,
+    sessionIdleTimeoutMinutes: settings.sessionIdleTimeoutMinutes,
+    sessionAbsoluteTimeoutMinutes: settings.sessionAbsoluteTimeoutMinutes,
+  };
+}
+
+/** Images are too large for the journal. */
+function mobileMoneyConfigAuditSummary({ accounts, providers }: MobileMoneyConfig) {
+  return Object.fromEntries(
+    providers.map(({ id, enabled }) => {
+      const { merchantNumber = "", merchantPhone = "", qrCodeDataUrl = null } = accounts[id] ?? {};
+      return [id, { merchantNumber, merchantPhone, hasQrCode: qrCodeDataUrl !== null, enabled }];
+    }),
+  );
+}

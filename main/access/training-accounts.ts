@@ -1,0 +1,55 @@
+import { trainingAccounts, trainingPassword } from "../../shared/access/training-accounts.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { noPasswordFailures, noPinFailures } from "./lockout.ts";
+import { trainingCashierPermissionKeys } from "./role-templates.ts";
+import { hashSecret } from "./secrets.ts";
+import { reconcileRolePermissions } from "./system-roles.ts";
+
+type Account = keyof typeof trainingAccounts;
+export type TrainingSecrets = Record<Account, { passwordHash: string; pinHash: string }>;
+
+/** Before the transaction that writes the accounts. */
+export async function hashTrainingSecrets(): Promise<TrainingSecrets> {
+  const [passwordHash, cashier, supervisor, trainer] = await Promise.all([
+    hashSecret(trainingPassword),
+    hashSecret(trainingAccounts.cashier.pin),
+    hashSecret(trainingAccounts.supervisor.pin),
+    hashSecret(trainingAccounts.trainer.pin),
+  ]);
+  return {
+    cashier: { passwordHash, pinHash: cashier },
+    supervisor: { passwordHash, pinHash: supervisor },
+    trainer: { passwordHash, pinHash: trainer },
+  };
+}
+
+/** Whatever the pupils did to them, the accounts of the school work again after each start. */
+export function ensureTrainingAccounts(storeId: string, secrets: TrainingSecrets): void {
+  const db = getDatabaseClient();
+  const fresh = { active: true, ...noPasswordFailures, ...noPinFailures, syncStatus: "TRAINING_LOCAL" } as const;
+
+  const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
+  const root = db.get("User", { isRootSuperAdmin: true }, oldestFirst);
+  const { username } = trainingAccounts.trainer;
+  const roleId = db.get("Role", { isSuperAdminRole: true }, oldestFirst).id;
+  db.update(
+    "User",
+    { id: root.id },
+    { username, fullName: "Formateur Orvela POS", roleId, ...secrets.trainer, ...fresh },
+  );
+
+  const ensureAccount = (name: "cashier" | "supervisor", id: string, fullName: string, roleId: string) => {
+    const account = { storeId, fullName, roleId, deletedAt: null, ...secrets[name], ...fresh };
+    const { username } = trainingAccounts[name];
+    db.upsert("User", ["username"], { id, username, ...account }, account);
+  };
+  ensureAccount("cashier", "training-user-cashier", "Camille Démonstration", ensureTrainingCashierRole());
+  ensureAccount("supervisor", "training-user-manager", "Sacha Démonstration", db.get("Role", { name: "MANAGER" }).id);
+}
+
+function ensureTrainingCashierRole(): string {
+  const role = { description: "Caissier du profil de formation", active: true, isProtected: true };
+  const { id } = getDatabaseClient().upsert("Role", ["name"], { name: "TRAINING_CASHIER", ...role }, role);
+  reconcileRolePermissions(id, trainingCashierPermissionKeys);
+  return id;
+}
