@@ -1,15 +1,15 @@
 import type { TextTree } from "../text.ts";
 
 export const modules = {
-  reports: ["Rapports", "Rapports", "Rapports"],
-  auditLogs: ["Audit logs", "Audit logs", "Audit logs"],
-  backup: ["Sauvegarde", "Sauvegarde", "Sauvegarde"],
-  products: ["Produits", "Produits", "Produits"],
-  customers: ["Clients", "Clients", "Clients"],
+  reports: ["Rapports", "Reports", "Relatórios"],
+  auditLogs: ["Audit logs", "Audit log", "Registo de auditoria"],
+  backup: ["Sauvegarde", "Backup", "Cópia de segurança"],
+  products: ["Produits", "Products", "Produtos"],
+  customers: ["Clients", "Customers", "Clientes"],
   stock: ["Stock", "Stock", "Stock"],
-  returns: ["Retours", "Retours", "Retours"],
-  suppliers: ["Fournisseurs", "Fournisseurs", "Fournisseurs"],
-  purchases: ["Achats", "Achats", "Achats"],
-  promotions: ["Promotions", "Promotions", "Promotions"],
-  taxes: ["Taxes", "Taxes", "Taxes"],
+  returns: ["Retours", "Returns", "Devoluções"],
+  suppliers: ["Fournisseurs", "Suppliers", "Fornecedores"],
+  purchases: ["Achats", "Purchases", "Compras"],
+  promotions: ["Promotions", "Promotions", "Promoções"],
+  taxes: ["Taxes", "Taxes", "Impostos"],
 } as const satisfies TextTree;
