@@ -1,0 +1,44 @@
+import { type KeyboardEvent, type RefObject, useEffect, useState } from "react";
+
+const focusable = [
+  "button:enabled",
+  "input:enabled:not([type=hidden])",
+  "select:enabled",
+  "textarea:enabled",
+  "summary",
+  "a[href]",
+  "[tabindex]:not([tabindex='-1'])",
+].join(", ");
+
+/**
+ * Brings the focus into a dialog that has just opened, keeps Tab inside it, and gives the focus back to what opened it.
+ * Returns the dialog's key handler.
+ */
+export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: string) {
+  // Read before the dialog is drawn: a field in it may take the focus at once.
+  const [opener] = useState(() => document.activeElement);
+
+  useEffect(() => {
+    const box = dialog.current;
+    if (!box?.contains(document.activeElement)) {
+      const target = first ? box?.querySelector<HTMLElement>(first) : box;
+      (target ?? box)?.focus({ preventScroll: true });
+    }
+    return () => {
+      // Whoever closed the dialog may already have sent the focus elsewhere, as the till does to its scan field.
+      const isFree = !document.activeElement || document.activeElement === document.body;
+      if (isFree && opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
+    };
+  }, [dialog, first, opener]);
+
+  return function keepTabInside(event: KeyboardEvent) {
+    const box = dialog.current;
+    if (event.key !== "Tab" || !box?.contains(event.target as Node)) return;
+    const stops = [...box.querySelectorAll<HTMLElement>(focusable)].filter((element) => element.checkVisibility());
+    const current = document.activeElement;
+    const isLeaving = event.shiftKey ? current === stops[0] || current === box : current === stops.at(-1);
+    if (!isLeaving) return;
+    event.preventDefault();
+    stops.at(event.shiftKey ? -1 : 0)?.focus();
+  };
+}

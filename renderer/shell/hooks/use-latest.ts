@@ -1,0 +1,93 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { TranslatedError } from "../errors.ts";
+
+interface Answer<Data> {
+  /** The newest answer; stays while the next one is on its way. */
+  data: Data | null;
+  /** Why the last request failed, for `errorMessage`. */
+  error: unknown;
+  isLoading: boolean;
+}
+
+export interface Latest<Data> extends Answer<Data> {
+  /** Asks again at once; true when the answer has arrived and counts. */
+  reload: () => Promise<boolean>;
+  /** Puts in what a change has answered, without asking again. */
+  setData: (data: Data) => void;
+}
+
+interface LatestOptions {
+  /** How long the inputs must rest, as while somebody types. */
+  delayMs?: number;
+  timeoutMs?: number;
+  /** What people read when the time is over. */
+  timeoutText?: string;
+  /** Forgets the old answer when the inputs change, so that nobody takes it for the new one. */
+  forgets?: boolean;
+}
+
+/**
+ * Asks whenever the inputs change and drops what arrives late.
+ * `const products = useLatest(token ? () => service.products.list({ token, query }) : null, [token, query])`
+ * A request of null asks nothing and shows nothing.
+ */
+export function useLatest<Data>(
+  request: (() => Promise<Data>) | null,
+  inputs: readonly unknown[],
+  { delayMs = 0, timeoutMs, timeoutText, forgets = false }: LatestOptions = {},
+): Latest<Data> {
+  const [answer, setAnswer] = useState<Answer<Data>>({ data: null, error: null, isLoading: request !== null });
+  const newest = useRef({ request, turn: 0 });
+  useLayoutEffect(() => {
+    newest.current.request = request;
+  });
+
+  const reload = useCallback(async () => {
+    const { request: send } = newest.current;
+    newest.current.turn += 1;
+    const { turn } = newest.current;
+    const isLate = () => turn !== newest.current.turn;
+    if (!send) return false;
+    setAnswer((old) => ({ ...old, error: null, isLoading: true }));
+    try {
+      const data = await (timeoutMs ? inTime(send(), timeoutMs, timeoutText) : send());
+      if (isLate()) return false;
+      setAnswer({ data, error: null, isLoading: false });
+      return true;
+    } catch (error) {
+      if (!isLate()) setAnswer((old) => ({ ...old, error, isLoading: false }));
+      return false;
+    }
+  }, [timeoutMs, timeoutText]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the caller says which inputs matter
+  useEffect(() => {
+    const current = newest.current;
+    if (!request) {
+      setAnswer({ data: null, error: null, isLoading: false });
+      return;
+    }
+    setAnswer((old) => ({ data: forgets ? null : old.data, error: null, isLoading: true }));
+    const timer = delayMs > 0 ? setTimeout(reload, delayMs) : void reload();
+    return () => {
+      clearTimeout(timer ?? undefined);
+      current.turn += 1;
+    };
+  }, [...inputs]);
+
+  const setData = useCallback((data: Data) => {
+    newest.current.turn += 1;
+    setAnswer({ data, error: null, isLoading: false });
+  }, []);
+  return { ...answer, reload, setData };
+}
+
+async function inTime<Data>(request: Promise<Data>, timeoutMs: number, text = ""): Promise<Data> {
+  const { promise, reject } = Promise.withResolvers<never>();
+  const timer = setTimeout(() => reject(new TranslatedError(text)), timeoutMs);
+  try {
+    return await Promise.race([request, promise]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

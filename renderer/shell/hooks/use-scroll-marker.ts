@@ -1,0 +1,28 @@
+import { useEffect, useRef, useState } from "react";
+import { type ScrollState, scrollMarkerOffset } from "./scroll-marker-offset.ts";
+
+const hideAfterMs = 760;
+
+/** Shows where a column without a scroll bar stands, while it moves. */
+export function useScrollMarker() {
+  const [offsetPx, setOffsetPx] = useState(0);
+  const [isShown, setShown] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  function follow(area: ScrollState) {
+    const offset = scrollMarkerOffset(area);
+    setOffsetPx(offset ?? 0);
+    setShown(offset !== null);
+    clearTimeout(timer.current);
+    if (offset !== null) timer.current = setTimeout(() => setShown(false), hideAfterMs);
+  }
+
+  function reset() {
+    clearTimeout(timer.current);
+    setOffsetPx(0);
+    setShown(false);
+  }
+
+  return { offsetPx, isShown, follow, reset };
+}

@@ -1,0 +1,45 @@
+import type { ComponentProps, ElementType, ReactNode } from "react";
+import { classNames } from "./class-names.ts";
+
+interface CardProps extends Omit<ComponentProps<"section">, "title"> {
+  as?: ElementType;
+  density?: "comfortable" | "compact" | "spacious";
+  tone?: "default" | "subtle" | "elevated";
+  heading?: ReactNode;
+  /** One line under the heading. */
+  description?: ReactNode;
+  actions?: ReactNode;
+}
+
+/** One subject. */
+export function Card({
+  as: Element = "section",
+  density,
+  tone,
+  heading,
+  description,
+  actions,
+  className,
+  children,
+  ...rest
+}: CardProps) {
+  return (
+    <Element {...rest} className={classNames("card", density, tone, className)}>
+      {(heading || description || actions) && (
+        <header>
+          <div>
+            {heading && <h2>{heading}</h2>}
+            {description && <p>{description}</p>}
+          </div>
+          {actions && <div className="row">{actions}</div>}
+        </header>
+      )}
+      {children}
+    </Element>
+  );
+}
+
+/** A titled section of a page. */
+export function Panel({ title, ...rest }: Omit<CardProps, "as" | "heading"> & { title?: ReactNode }) {
+  return <Card heading={title} {...rest} />;
+}

@@ -1,0 +1,44 @@
+import type { ComponentProps, ReactNode } from "react";
+import { classNames } from "./class-names.ts";
+
+interface CheckProps extends Omit<ComponentProps<"input">, "type" | "size" | "onChange"> {
+  label: ReactNode;
+  /** One line under the label. */
+  hint?: ReactNode;
+  /** Some of what it stands for is chosen, but not all. */
+  some?: boolean;
+  onCheck?: (checked: boolean) => void;
+}
+
+export function Check({ label, hint, some = false, className, onCheck, ...rest }: CheckProps) {
+  return (
+    <label className={classNames("check", className)}>
+      <input
+        {...rest}
+        type="checkbox"
+        ref={(box) => {
+          if (box) box.indeterminate = some;
+        }}
+        onChange={(event) => onCheck?.(event.target.checked)}
+      />
+      <span>
+        {label}
+        {hint && <small>{hint}</small>}
+      </span>
+    </label>
+  );
+}
+
+/** Turns something on or off at once; a `Check` waits for the form to be saved. */
+export function Switch({ label, hint, className, onCheck, ...rest }: Omit<CheckProps, "some">) {
+  return (
+    <label className={classNames("check switch", className)}>
+      <span>
+        {label}
+        {hint && <small>{hint}</small>}
+      </span>
+      {/* biome-ignore lint/a11y/useAriaPropsForRole: a checkbox tells its state itself */}
+      <input {...rest} type="checkbox" role="switch" onChange={(event) => onCheck?.(event.target.checked)} />
+    </label>
+  );
+}

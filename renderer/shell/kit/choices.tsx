@@ -1,0 +1,62 @@
+import type { ReactNode } from "react";
+import { classNames } from "./class-names.ts";
+import type { Icon } from "./icon.ts";
+
+export interface Choice<Value extends string> {
+  value: Value;
+  label: ReactNode;
+  icon?: Icon;
+  disabled?: boolean;
+  title?: string;
+  /** Says why this choice needs a look, such as unsaved changes; shown as a dot. */
+  mark?: string;
+}
+
+interface ChoicesProps<Value extends string> {
+  /** What is chosen here, for screen readers. */
+  label: string;
+  choices: readonly Choice<Value>[];
+  value: Value;
+  onValue: (value: Value) => void;
+  disabled?: boolean;
+  className?: string;
+}
+
+/** A value with two to four choices, all in sight. */
+export function Segmented<Value extends string>(props: ChoicesProps<Value>) {
+  return <Choices kind="segmented" {...props} />;
+}
+
+/** Places inside one page, each with its own content. */
+export function Tabs<Value extends string>(props: ChoicesProps<Value>) {
+  return <Choices kind="tabs" {...props} />;
+}
+
+function Choices<Value extends string>({
+  kind,
+  label,
+  choices,
+  value,
+  onValue,
+  disabled,
+  className,
+}: ChoicesProps<Value> & { kind: "segmented" | "tabs" }) {
+  return (
+    <fieldset className={classNames(kind, className)} aria-label={label} disabled={disabled}>
+      {choices.map((choice) => (
+        <button
+          key={choice.value}
+          type="button"
+          aria-pressed={choice.value === value}
+          disabled={choice.disabled}
+          title={choice.title}
+          onClick={() => onValue(choice.value)}
+        >
+          {choice.icon && <choice.icon className="icon" />}
+          {choice.label}
+          {choice.mark && <span className="dot" role="img" aria-label={choice.mark} title={choice.mark} />}
+        </button>
+      ))}
+    </fieldset>
+  );
+}

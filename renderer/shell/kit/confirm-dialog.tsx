@@ -1,0 +1,66 @@
+import type { ReactNode } from "react";
+import { useI18n } from "../contexts/i18n.tsx";
+import { Button, type ButtonProps } from "./button.tsx";
+import type { Icon } from "./icon.ts";
+import { Modal } from "./modal.tsx";
+
+export interface ConfirmDialogProps {
+  open: boolean;
+  /** Names the act, such as "Désactiver le produit". */
+  title: string;
+  icon?: Icon;
+  /** What follows from it. */
+  children?: ReactNode;
+  /** Says what happens; the title when absent. */
+  confirmLabel?: string;
+  cancelLabel?: string;
+  tone?: Extract<ButtonProps["variant"], "primary" | "warning" | "danger" | "success">;
+  busy?: boolean;
+  error?: ReactNode;
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+export function ConfirmDialog({
+  open,
+  title,
+  icon,
+  children,
+  confirmLabel = title,
+  cancelLabel,
+  tone = "primary",
+  busy = false,
+  error,
+  onConfirm,
+  onCancel,
+}: ConfirmDialogProps) {
+  const { t } = useI18n();
+  const isLoss = tone === "danger";
+  return (
+    <Modal
+      open={open}
+      title={title}
+      icon={icon}
+      size="sm"
+      closeDisabled={busy}
+      onClose={onCancel}
+      footer={
+        <>
+          <Button type="button" variant="secondary" disabled={busy} autoFocus={isLoss} onClick={onCancel}>
+            {cancelLabel ?? t("common.actions.cancel")}
+          </Button>
+          <Button type="button" variant={tone} loading={busy} autoFocus={!isLoss} onClick={onConfirm}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      {children}
+      {error && (
+        <p role="alert" className="error">
+          {error}
+        </p>
+      )}
+    </Modal>
+  );
+}

@@ -1,0 +1,148 @@
+import { type ComponentProps, type ReactNode, useId } from "react";
+import type { TouchKeyboardMode } from "../touch-keyboard/field.ts";
+import { classNames } from "./class-names.ts";
+import { Input, type InputProps, type TypingProps, useTyping } from "./input.tsx";
+import { Select, type SelectProps } from "./select.tsx";
+
+interface FieldTexts {
+  label: ReactNode;
+  hint?: ReactNode;
+  /** What is wrong and how to put it right; marks the field as invalid. */
+  error?: ReactNode;
+}
+
+export interface FieldProps extends InputProps, FieldTexts {
+  /** A button at the right end of the field. */
+  action?: ReactNode;
+  /** What the value counts, such as "%" or "min". */
+  unit?: ReactNode;
+}
+
+export function Field({ label, hint, error, className, action, unit, ...rest }: FieldProps) {
+  const field = useField({ label, hint, error }, rest);
+  const keyboard = rest.keyboard ?? keyboards[rest.type ?? "text"];
+  const input = <Input data-touch-label={titleOf(label)} {...rest} keyboard={keyboard} {...field.control} />;
+  return (
+    <FieldFrame {...field} className={className}>
+      {action || unit ? (
+        <span className="with-icon">
+          {input}
+          {unit && <span className="unit">{unit}</span>}
+          {action}
+        </span>
+      ) : (
+        input
+      )}
+    </FieldFrame>
+  );
+}
+
+// A till without a keyboard must be able to fill in everything, so every field that takes text names its keys.
+const keyboards: Readonly<Record<string, TouchKeyboardMode>> = {
+  text: "text",
+  search: "text",
+  url: "email",
+  email: "email",
+  tel: "phone",
+  password: "password",
+};
+
+const titleOf = (label: ReactNode) => (typeof label === "string" ? label : undefined);
+
+export function SelectField({ label, hint, error, className, ...rest }: SelectProps & FieldTexts) {
+  const field = useField({ label, hint, error }, rest);
+  return (
+    <FieldFrame {...field} className={className}>
+      <Select {...rest} {...field.control} />
+    </FieldFrame>
+  );
+}
+
+export interface TextAreaFieldProps extends ComponentProps<"textarea">, FieldTexts, TypingProps {
+  invalid?: boolean;
+}
+
+export function TextAreaField({
+  label,
+  hint,
+  error,
+  invalid,
+  className,
+  keyboard = "text",
+  onText,
+  ...rest
+}: TextAreaFieldProps) {
+  const field = useField({ label, hint, error }, { ...rest, invalid });
+  const typing = useTyping({ ...rest, onText });
+  const { invalid: isInvalid, ...control } = field.control;
+  return (
+    <FieldFrame {...field} className={className}>
+      <textarea
+        data-touch-keyboard={keyboard}
+        data-touch-label={titleOf(label)}
+        {...rest}
+        {...typing}
+        {...control}
+        className="input"
+        aria-invalid={isInvalid || undefined}
+      />
+    </FieldFrame>
+  );
+}
+
+interface ControlProps {
+  id?: string;
+  required?: boolean;
+  invalid?: boolean;
+  "aria-describedby"?: string;
+}
+
+/** Ties a control to its label, hint and error, for eyes and for screen readers. */
+function useField(texts: FieldTexts, props: ControlProps) {
+  const id = useId();
+  const hintId = texts.hint ? `${id}-hint` : undefined;
+  const errorId = texts.error ? `${id}-error` : undefined;
+  return {
+    ...texts,
+    required: props.required,
+    hintId,
+    errorId,
+    control: {
+      id: props.id ?? id,
+      invalid: Boolean(texts.error) || props.invalid,
+      "aria-describedby": descriptionIds(props["aria-describedby"], hintId, errorId),
+    },
+  };
+}
+
+export function descriptionIds(...ids: (string | undefined)[]): string | undefined {
+  return classNames(...ids) || undefined;
+}
+
+interface FieldFrameProps extends ReturnType<typeof useField> {
+  className?: string;
+  children: ReactNode;
+}
+
+function FieldFrame({ label, required, control, hint, hintId, error, errorId, className, children }: FieldFrameProps) {
+  return (
+    <label className={classNames("field", className)} htmlFor={control.id}>
+      <FieldLabel label={label} required={required} />
+      {children}
+      {hint && <small id={hintId}>{hint}</small>}
+      {error && (
+        <small id={errorId} role="alert">
+          {error}
+        </small>
+      )}
+    </label>
+  );
+}
+
+export function FieldLabel({ label, required }: { label: ReactNode; required?: boolean }) {
+  return (
+    <span>
+      {label} {required && <b aria-hidden="true">*</b>}
+    </span>
+  );
+}

@@ -1,0 +1,99 @@
+import { ImageIcon, Trash2 } from "lucide-react";
+import { type ChangeEvent, type ReactNode, useId, useRef } from "react";
+import { useI18n } from "../contexts/i18n.tsx";
+import { Button } from "./button.tsx";
+import { Thumb } from "./thumb.tsx";
+
+interface ImageFieldProps {
+  /** Says what the button does, such as "Choisir une image". */
+  chooseLabel: string;
+  removeLabel?: string;
+  hint?: ReactNode;
+  error?: ReactNode;
+  /** A stored path or a chosen picture; absent when there is none. */
+  image?: string | null;
+  accept?: string;
+  disabled?: boolean;
+  /** The chosen file and its content as a data URL. */
+  onImage: (dataUrl: string, file: File) => void;
+  onUnreadable?: () => void;
+  onRemove?: () => void;
+}
+
+export function ImageField({
+  chooseLabel,
+  removeLabel,
+  hint,
+  error,
+  image,
+  accept = "image/png,image/jpeg,image/webp,image/gif",
+  disabled,
+  onImage,
+  onUnreadable,
+  onRemove,
+}: ImageFieldProps) {
+  const { t } = useI18n();
+  const errorId = useId();
+  const input = useRef<HTMLInputElement>(null);
+  const newestFile = useRef<File | null>(null);
+
+  async function choose(event: ChangeEvent<HTMLInputElement>) {
+    const file = event.target.files?.[0];
+    // Emptied, so that the same file can be chosen again after it was removed or changed.
+    event.target.value = "";
+    if (!file) return;
+    newestFile.current = file;
+    const dataUrl = await readDataUrl(file);
+    if (newestFile.current !== file) return;
+    if (dataUrl === null) onUnreadable?.();
+    else onImage(dataUrl, file);
+  }
+
+  function remove() {
+    newestFile.current = null;
+    onRemove?.();
+  }
+
+  return (
+    <div className="image-field">
+      <Thumb image={image} icon={ImageIcon} className="photo" />
+      <div>
+        <div className="row">
+          <Button
+            type="button"
+            variant="secondary"
+            size="sm"
+            icon={ImageIcon}
+            disabled={disabled}
+            aria-describedby={error ? errorId : undefined}
+            onClick={() => input.current?.click()}
+          >
+            {chooseLabel}
+          </Button>
+          {image && onRemove && (
+            <Button type="button" variant="danger" size="sm" icon={Trash2} disabled={disabled} onClick={remove}>
+              {removeLabel ?? t("common.actions.remove")}
+            </Button>
+          )}
+        </div>
+        {hint && <small>{hint}</small>}
+        {error && (
+          <small id={errorId} role="alert">
+            {error}
+          </small>
+        )}
+      </div>
+      <input ref={input} type="file" accept={accept} hidden onChange={choose} aria-label={chooseLabel} />
+    </div>
+  );
+}
+
+/** Null when the file can't be read any more. */
+export function readDataUrl(file: File): Promise<string | null> {
+  const { promise, resolve } = Promise.withResolvers<string | null>();
+  const reader = new FileReader();
+  reader.onload = () => resolve(typeof reader.result === "string" ? reader.result : null);
+  reader.onerror = () => resolve(null);
+  reader.readAsDataURL(file);
+  return promise;
+}

@@ -1,0 +1,132 @@
+import { Eye, EyeOff } from "lucide-react";
+import {
+  type ChangeEvent,
+  type ChangeEventHandler,
+  type ComponentProps,
+  type FocusEvent,
+  type FocusEventHandler,
+  useState,
+} from "react";
+import { useI18n } from "../contexts/i18n.tsx";
+import { useTypedText } from "../hooks/use-typed-text.ts";
+import type { TouchKeyboardMode } from "../touch-keyboard/field.ts";
+import { Button } from "./button.tsx";
+import { classNames } from "./class-names.ts";
+
+export interface ControlLook {
+  size?: "sm" | "md" | "lg";
+  density?: "comfortable" | "compact";
+  invalid?: boolean;
+  fullWidth?: boolean;
+}
+
+/** What every field that takes text has in common. */
+export interface TypingProps {
+  /** Keys that the touch keyboard offers; "off" keeps it away. */
+  keyboard?: TouchKeyboardMode | "off";
+  /** Receives the text as it is typed. The field keeps that text until it is left, however the value is tidied. */
+  onText?: (text: string) => void;
+}
+
+export interface InputProps extends Omit<ComponentProps<"input">, "size" | "type">, ControlLook, TypingProps {
+  /** Numbers are typed as text with the keyboard "integer" or "numeric": number fields turn "2,5" into 25. */
+  type?: "text" | "search" | "password" | "email" | "tel" | "url" | "date" | "time" | "datetime-local";
+  /** Width in characters. */
+  nativeSize?: number;
+  "data-touch-keyboard"?: string;
+}
+
+export function Input({ type = "text", ...rest }: InputProps) {
+  return type === "password" ? <PasswordInput {...rest} /> : <PlainInput type={type} {...rest} />;
+}
+
+function PlainInput({
+  size,
+  density,
+  invalid,
+  fullWidth,
+  nativeSize,
+  className,
+  keyboard,
+  onText,
+  ...rest
+}: InputProps) {
+  const typing = useTyping({ ...rest, onText });
+  return (
+    <input
+      inputMode={inputModes[keyboard ?? "off"]}
+      data-touch-keyboard={keyboard}
+      {...rest}
+      {...typing}
+      className={controlClass({ size, density, fullWidth }, className)}
+      size={nativeSize}
+      aria-invalid={invalid || rest["aria-invalid"]}
+    />
+  );
+}
+
+const inputModes = {
+  off: undefined,
+  text: undefined,
+  code: undefined,
+  password: undefined,
+  email: "email",
+  phone: "tel",
+  numeric: "decimal",
+  integer: "numeric",
+} as const;
+
+function PasswordInput({ keyboard = "password", ...rest }: Omit<InputProps, "type">) {
+  const { t } = useI18n();
+  const [isVisible, setVisible] = useState(false);
+  const label = t(isVisible ? "common.actions.hidePassword" : "common.actions.showPassword");
+  return (
+    <span className="with-icon">
+      <PlainInput {...rest} keyboard={keyboard} type={isVisible ? "text" : "password"} />
+      <Button
+        type="button"
+        variant="ghost"
+        icon={isVisible ? EyeOff : Eye}
+        title={label}
+        aria-pressed={isVisible}
+        disabled={rest.disabled}
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={(event) => {
+          // A label or form around the field must not answer this press.
+          event.preventDefault();
+          event.stopPropagation();
+          setVisible(!isVisible);
+        }}
+      />
+    </span>
+  );
+}
+
+export function controlClass(look: ControlLook, className?: string): string {
+  return classNames("input", look.size, look.density, look.fullWidth === false && "fit", className);
+}
+
+interface TypingHandlers<Element> extends TypingProps {
+  value?: string | number | readonly string[];
+  onChange?: ChangeEventHandler<Element, Element>;
+  onBlur?: FocusEventHandler<Element>;
+}
+
+/** Turns `onText` into the handlers of the element itself. */
+export function useTyping<Element extends { value: string }>(props: TypingHandlers<Element>) {
+  const { value, onText, onChange, onBlur } = props;
+  const typed = useTypedText(String(value ?? ""));
+  if (!onText) return { value, onChange, onBlur };
+  return {
+    value: typed.text,
+    onChange(event: ChangeEvent<Element, Element>) {
+      typed.type(event.target.value);
+      onText(event.target.value);
+      onChange?.(event);
+    },
+    onBlur(event: FocusEvent<Element>) {
+      typed.leave();
+      onBlur?.(event);
+    },
+  };
+}

@@ -1,0 +1,39 @@
+import type { ReactNode } from "react";
+
+interface PageHeadProps {
+  title: ReactNode;
+  /** At most one line. */
+  description?: ReactNode;
+  /** Beside the title, such as a badge. */
+  mark?: ReactNode;
+  /** At the right: the primary action, or the period. */
+  children?: ReactNode;
+}
+
+export function PageHead({ title, description, mark, children }: PageHeadProps) {
+  return (
+    <header className="page-head">
+      <div>
+        <div className="row">
+          <h1>{title}</h1>
+          {mark}
+        </div>
+        {description && <p>{description}</p>}
+      </div>
+      {children && <div className="row push">{children}</div>}
+    </header>
+  );
+}
+
+/** At the bottom edge of a page with unsaved changes: what is pending, then Cancel and Save. */
+export function ActionBar({ title, detail, children }: { title: ReactNode; detail?: ReactNode; children: ReactNode }) {
+  return (
+    <footer className="action-bar">
+      <div>
+        <b>{title}</b>
+        {detail && <p className="small soft">{detail}</p>}
+      </div>
+      <div className="row push">{children}</div>
+    </footer>
+  );
+}

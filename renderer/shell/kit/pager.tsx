@@ -1,0 +1,37 @@
+import { useI18n } from "../contexts/i18n.tsx";
+import { Button } from "./button.tsx";
+import { pageRange } from "./page-range.ts";
+
+interface PagerProps {
+  page: number;
+  pageSize: number;
+  total: number;
+  onPage: (page: number) => void;
+  busy?: boolean;
+}
+
+export function Pager({ page, pageSize, total, onPage, busy = false }: PagerProps) {
+  const { t } = useI18n();
+  const { from, to, totalPages } = pageRange({ page, pageSize, total });
+  const turn = (label: string, target: number) => (
+    <Button
+      type="button"
+      variant="secondary"
+      size="sm"
+      disabled={busy || target < 1 || target > totalPages}
+      onClick={() => onPage(target)}
+    >
+      {label}
+    </Button>
+  );
+  return (
+    <footer className="pager">
+      {turn(t("common.actions.previous"), page - 1)}
+      <span className="small" aria-live="polite">
+        {t("tables.pagination.page", { page, totalPages })}
+        <span className="soft"> · {t("tables.pagination.range", { from, to, total })}</span>
+      </span>
+      {turn(t("common.actions.next"), page + 1)}
+    </footer>
+  );
+}

@@ -1,0 +1,55 @@
+import { type ComponentProps, type RefObject, useEffect, useEffectEvent, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { classNames } from "./class-names.ts";
+import { useIsLocked, useLayer } from "./layers.ts";
+import { type PopupPlace, placePopup } from "./popup-place.ts";
+
+interface PopupProps extends ComponentProps<"div"> {
+  open: boolean;
+  /** What it belongs to and stands beside. */
+  anchor: RefObject<HTMLElement | null>;
+  /** Called by Escape, which also gives the focus back to the anchor, and by a press outside. */
+  onClose: () => void;
+}
+
+/** A list, tree or menu that opens from a button and stands in front of everything around it. */
+export function Popup({ open, ...rest }: PopupProps) {
+  return open ? createPortal(<OpenPopup {...rest} />, document.body) : null;
+}
+
+function OpenPopup({ anchor, onClose, className, children, ...rest }: Omit<PopupProps, "open">) {
+  const box = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState<PopupPlace>();
+  const close = useEffectEvent(onClose);
+  useLayer("popup", true, () => {
+    onClose();
+    anchor.current?.focus();
+  });
+
+  useEffect(() => {
+    const follow = () => {
+      const viewport = { width: innerWidth, height: innerHeight };
+      if (anchor.current) setPlace(placePopup(anchor.current.getBoundingClientRect(), viewport));
+    };
+    const closeOutside = (event: PointerEvent) => {
+      const pressed = event.target as Element;
+      const isOwn = [box, anchor].some((own) => own.current?.contains(pressed)) || pressed.closest(".keyboard");
+      if (!isOwn) close();
+    };
+    follow();
+    addEventListener("resize", follow);
+    addEventListener("scroll", follow, true);
+    document.addEventListener("pointerdown", closeOutside, true);
+    return () => {
+      removeEventListener("resize", follow);
+      removeEventListener("scroll", follow, true);
+      document.removeEventListener("pointerdown", closeOutside, true);
+    };
+  }, [anchor]);
+
+  return (
+    <div {...rest} ref={box} className={classNames("popup", className)} style={place} inert={useIsLocked()}>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,9 @@
+import { useI18n } from "../contexts/i18n.tsx";
+import { type StatusKind, statusKey, statusTone } from "../statuses.ts";
+import { Badge } from "./badge.tsx";
+
+/** `<StatusBadge of="sale" status={sale.status} />` */
+export function StatusBadge({ of: kind, status }: { of: StatusKind; status: string }) {
+  const { t } = useI18n();
+  return <Badge tone={statusTone(kind, status)}>{t(statusKey(kind, status))}</Badge>;
+}

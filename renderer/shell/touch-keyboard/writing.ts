@@ -1,0 +1,80 @@
+import type { TouchField } from "./field.ts";
+
+// Everything written here reaches the page as if it had been typed on a real keyboard.
+
+export function replaceSelection(field: TouchField, text: string): void {
+  const isNeutral = neutralReplacementValue(field) === field.value;
+  const { start, end } = isNeutral ? { start: 0, end: field.value.length } : selectionOf(field);
+  const written = field.value.slice(0, start) + text + field.value.slice(end);
+  const value = field.maxLength >= 0 ? written.slice(0, field.maxLength) : written;
+  setNativeValue(field, value, Math.min(start + text.length, value.length), "insertText", text);
+}
+
+export function removeBeforeCursor(field: TouchField): void {
+  const { start, end } = selectionOf(field);
+  if (end === 0) return;
+  const before = field.value.slice(0, start);
+  const kept = start === end ? before.replace(/.$/su, "") : before;
+  setNativeValue(field, kept + field.value.slice(end), kept.length, "deleteContentBackward");
+}
+
+export function clearTarget(field: TouchField): void {
+  const value = field.dataset.touchClearValue ?? "";
+  setNativeValue(field, value, value.length, "deleteContentBackward");
+}
+
+/** The value that stands for "nothing yet", such as 0: the next key takes its place. */
+export function neutralReplacementValue(field: TouchField): string | undefined {
+  return field.dataset.touchClearValue || undefined;
+}
+
+export function placeNeutralCaretAtEnd(field: TouchField): void {
+  const neutral = neutralReplacementValue(field);
+  if (neutral !== undefined && neutral === field.value)
+    scheduleSelection(field, neutral.length, neutral.length, neutral);
+}
+
+function selectionOf(field: TouchField): { start: number; end: number } {
+  const start = field.selectionStart ?? field.value.length;
+  return { start, end: field.selectionEnd ?? start };
+}
+
+export function setNativeValue(
+  field: TouchField,
+  value: string,
+  selectionStart: number,
+  inputType = "insertText",
+  data: string | null = null,
+  selectionEnd = selectionStart,
+): void {
+  const former = field.value;
+  writeValue(field, value);
+  // A field for numbers empties itself when it can't read its text, as after "2,".
+  if (value !== "" && field.value === "") writeValue(field, former);
+  else field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType, data }));
+  field.focus({ preventScroll: true });
+  scheduleSelection(field, selectionStart, selectionEnd, value);
+}
+
+/** Past the setter that the interface library puts on the element, which would hide the change from it. */
+function writeValue(field: TouchField, value: string): void {
+  const prototype = field instanceof HTMLTextAreaElement ? HTMLTextAreaElement.prototype : HTMLInputElement.prototype;
+  Object.getOwnPropertyDescriptor(prototype, "value")?.set?.call(field, value);
+}
+
+/** Again and again for a moment: a field that is drawn anew may lose its caret. */
+export function scheduleSelection(field: TouchField, start: number, end = start, expectedValue = field.value): void {
+  const apply = () => {
+    if (field.isConnected && field.value === expectedValue) selectRange(field, start, end);
+  };
+  requestAnimationFrame(apply);
+  for (const delayMs of [0, 40, 120]) setTimeout(apply, delayMs);
+}
+
+export function selectRange(field: TouchField, start: number, end = start): void {
+  try {
+    field.setSelectionRange(start, end);
+  } catch {
+    // Fields for numbers and addresses have no caret that could be placed; they are written at their end.
+  }
+}

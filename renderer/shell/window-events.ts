@@ -1,0 +1,10 @@
+// What distant parts of the interface tell each other through the window.
+
+export const refreshEvent = "orvela-pos-refresh";
+export const addServiceEvent = "orvela-pos-add-service";
+export const settingsRefreshEvent = "orvela-pos-settings-refresh";
+export const openTouchKeyboardEvent = "orvela-pos-touch-keyboard-open";
+
+export function sendWindowEvent(name: string, detail?: unknown): void {
+  window.dispatchEvent(detail === undefined ? new Event(name) : new CustomEvent(name, { detail }));
+}
