@@ -1,4 +1,11 @@
 import type { Operations } from "../../bridge/types.ts";
+import { rendererErrorReporter } from "./interface-errors.ts";
 import { getRuntimeMode } from "./profile.ts";
+import { resetTrainingProfile, switchRuntimeMode } from "./relaunch.ts";
 
-export const channels = { "runtime:getMode": getRuntimeMode } satisfies Operations;
+export const channels = {
+  "runtime:getMode": getRuntimeMode,
+  "runtime:switchMode": switchRuntimeMode,
+  "runtime:resetTrainingProfile": resetTrainingProfile,
+  "logging:reportRendererError": rendererErrorReporter.report,
+} satisfies Operations;

@@ -40,13 +40,25 @@ test("values of every kind", () => {
     toJSON: () => "never called",
   };
   const failure = Object.assign(new Error("hidden"), { code: "EACCES", name: "OpenError" });
-  const given = {
-    ...{ none: null, big: 12n, date: new Date(0), bytes: Buffer.from("abc"), call: () => 1, symbol: Symbol("x") },
-    ...{ payload: { a: 1 }, first: shared, second: shared, self, unreadable, failure },
+  const plain = {
+    none: null,
+    big: 12n,
+    date: new Date(0),
+    bytes: Buffer.from("abc"),
+    call: () => 1,
+    symbol: Symbol("x"),
   };
+  const given = { ...plain, payload: { a: 1 }, first: shared, second: shared, self, unreadable, failure };
   expect(redactTechnicalValue(given)).toEqual({
-    ...{ none: null, big: "12", date: "1970-01-01T00:00:00.000Z", bytes: "[BUFFER 3 bytes]" },
-    ...{ call: "[function]", symbol: "[symbol]", payload: "[REDACTED]", first: { n: 1 }, second: "[CIRCULAR]" },
+    none: null,
+    big: "12",
+    date: "1970-01-01T00:00:00.000Z",
+    bytes: "[BUFFER 3 bytes]",
+    call: "[function]",
+    symbol: "[symbol]",
+    payload: "[REDACTED]",
+    first: { n: 1 },
+    second: "[CIRCULAR]",
     self: { name: "loop", self: "[CIRCULAR]" },
     unreadable: { broken: "[UNREADABLE]", kept: 1, date: "[UNREADABLE]", toJSON: "[function]" },
     failure: { code: "EACCES" },

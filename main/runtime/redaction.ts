@@ -7,10 +7,9 @@ const REDACTED = "[REDACTED]";
 const CIRCULAR = "[CIRCULAR]";
 const UNREADABLE = "[UNREADABLE]";
 
-const keyWords = [
-  ..."password passwordHash pin nip pinHash token accessToken refreshToken sessionToken authorization".split(" "),
-  ..."cookie secret activationKey cvv cvc pan idempotencyKey clientRequestId".split(" "),
-].join("|");
+const keyWords =
+  "password|passwordHash|pin|nip|pinHash|token|accessToken|refreshToken|sessionToken|authorization|" +
+  "cookie|secret|activationKey|cvv|cvc|pan|idempotencyKey|clientRequestId";
 
 // In this order: a card number would else be taken for a phone number.
 const patterns: readonly [RegExp, (found: string, group?: string) => string][] = [

@@ -26,7 +26,10 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 const openLog = (options: TechnicalLoggerOptions = {}) =>
   new TechnicalLogger({
-    ...{ logDirectory: folder, now: () => time, appVersion: "1.2.3", stderr: (text) => void complaints.push(text) },
+    logDirectory: folder,
+    now: () => time,
+    appVersion: "1.2.3",
+    stderr: (text) => void complaints.push(text),
     ...options,
   });
 const written = (name = "orvela-pos.jsonl") =>
@@ -82,11 +85,8 @@ test("nothing that a caller passes makes the call fail", async () => {
 });
 
 test("an entry above the limit keeps its head only", () => {
-  const record = {
-    ...{ timestamp: time.toISOString(), level: "info" as const, source: "main", category: "c", event: "e" },
-    ...{ message: "é".repeat(600), data: "x".repeat(2000), error: {} },
-  };
-  const { data: _, error: __, ...head } = record;
+  const head = { timestamp: time.toISOString(), level: "info" as const, source: "main", category: "c", event: "e" };
+  const record = { ...head, message: "é".repeat(600), data: "x".repeat(2000), error: {} };
   expect(JSON.parse(safeJsonLine(record, 2000))).toEqual({ ...head, message: "é".repeat(512), truncated: true });
   expect(JSON.parse(safeJsonLine({ ...record, data: 1n }, 9000)).event).toBe("logger.serialization_failed");
 });
@@ -96,7 +96,10 @@ test("failures as they are written", () => {
   const failure = Object.assign(new Error("token=abc", { cause }), { code: "E_SAVE" });
   delete failure.stack;
   expect(serializeError(failure)).toEqual({
-    ...{ name: "Error", code: "E_SAVE", message: "token=[REDACTED]", cause: { code: "ENOSPC" } },
+    name: "Error",
+    code: "E_SAVE",
+    message: "token=[REDACTED]",
+    cause: { code: "ENOSPC" },
   });
   expect(serializeError("ana@loja.pt")).toEqual({ name: "NonError", message: "[REDACTED_EMAIL]" });
   expect(serializeError(null)).toBeUndefined();

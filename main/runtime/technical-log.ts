@@ -20,8 +20,20 @@ export { safeJsonLine, serializeError } from "./log-entry.ts";
 export { isSensitiveKey, redactTechnicalText, redactTechnicalValue } from "./redaction.ts";
 
 const fileOperations = {
-  ...{ appendFile, lstat, mkdir, readdir, rename, rm, stat },
-  ...{ appendFileSync, closeSync, fsyncSync, mkdirSync, openSync, renameSync, statSync },
+  appendFile,
+  lstat,
+  mkdir,
+  readdir,
+  rename,
+  rm,
+  stat,
+  appendFileSync,
+  closeSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  statSync,
 };
 
 const defaults = {

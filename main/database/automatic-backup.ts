@@ -1,0 +1,3 @@
+export async function runAutomaticBackupIfNeeded(): Promise<void> {}
+
+export async function startAutomaticBackupScheduler(): Promise<void> {}

@@ -1,0 +1,131 @@
+// From an empty screen to the open shop, one step after the other.
+import { expireActiveSessionsAfterRestart, reconcileSessionsAfterSystemResume } from "../access/session-sweeps.ts";
+import { reconcileCatalogImages } from "../catalog/image-files.ts";
+import { listReferencedImagePaths } from "../catalog/referenced-images.ts";
+import { clearBackupRecoveryMode } from "../database/backup-state.ts";
+import { bootstrapDatabase } from "../database/bootstrap.ts";
+import { DatabaseMigrationError } from "../database/migration/failure.ts";
+import { getDesktop } from "../desktop/desktop.ts";
+import { answerRequest } from "./dispatcher.ts";
+import { registerCatalogImageProtocol } from "./image-scheme.ts";
+import { createWindow, registerRendererReadyChannel } from "./main-window.ts";
+import { ensureRuntimeDirectories, resetTrainingProfileBeforeBootstrap } from "./profile.ts";
+import { finishBeforeQuit, isQuitting, quit } from "./quit.ts";
+import { registerIpcHandlers } from "./register-channels.ts";
+import { startRuntimeServices } from "./startup-services.ts";
+import {
+  closeStartupTransition,
+  finishStartupTransition,
+  isShownByTransitionHost,
+  openStartupTransition,
+  setStartupTransitionStage,
+} from "./startup-transition.ts";
+import { technicalLogger } from "./technical-log.ts";
+import { cleanupStaleRuntimeTransitions } from "./transition-state.ts";
+
+export async function startPrimaryApplication(): Promise<void> {
+  await cleanupStaleRuntimeTransitions();
+  await openStartupTransition();
+  await setStartupTransitionStage("DATABASE");
+  // An entry on its way into the school's log would bring its folder back while it is being removed.
+  await technicalLogger.flush();
+  resetTrainingProfileBeforeBootstrap();
+  ensureRuntimeDirectories();
+  await finishBeforeQuit(prepareDatabase());
+  // The user may have closed the window meanwhile.
+  if (isQuitting()) return;
+  await expireSessions();
+  await removeUnusedImages();
+  registerIpcHandlers();
+  getDesktop().answerRequests(answerRequest);
+  registerRendererReadyChannel();
+  registerCatalogImageProtocol();
+  await setStartupTransitionStage("INTERFACE");
+  await createWindow({
+    onRendererReady: () => void finishStartupTransition(),
+    onRendererFailed: () => void setStartupTransitionStage("ERROR"),
+  });
+  getDesktop().onResume(reconcileSessions);
+  await startRuntimeServices();
+}
+
+async function prepareDatabase(): Promise<void> {
+  await technicalLogger.info({
+    category: "database",
+    event: "database.bootstrap_started",
+    message: "Local database bootstrap started.",
+  });
+  const { correlationId, classification, migrationCount, appliedBefore } = await bootstrapDatabase();
+  clearBackupRecoveryMode();
+  await technicalLogger.info({
+    category: "database",
+    event: "database.bootstrap_succeeded",
+    message: "Local database bootstrap completed.",
+    correlationId,
+    data: { classification, migrationCount, appliedBefore },
+  });
+}
+
+async function expireSessions(): Promise<void> {
+  const expiredSessions = expireActiveSessionsAfterRestart();
+  await technicalLogger.info({
+    category: "auth",
+    event: "auth.restart_sessions_expired",
+    message: "Renderer session tokens are memory-only; active user sessions from the previous process were expired.",
+    data: { expiredSessions },
+  });
+}
+
+async function removeUnusedImages(): Promise<void> {
+  const { scanned, removed, retained } = await reconcileCatalogImages(listReferencedImagePaths());
+  await technicalLogger.info({
+    category: "catalog-image",
+    event: "catalog_image.reconciliation_completed",
+    message: "Catalog image reconciliation completed.",
+    data: { scanned, removed, retained },
+  });
+}
+
+function reconcileSessions(): void {
+  try {
+    void technicalLogger.info({
+      category: "auth",
+      event: "auth.resume_sessions_reconciled",
+      message: "User session policy was reconciled after system resume.",
+      data: reconcileSessionsAfterSystemResume(),
+    });
+  } catch (error) {
+    void technicalLogger.error({
+      category: "auth",
+      event: "auth.resume_sessions_reconcile_failed",
+      message: "User sessions could not be reconciled after system resume.",
+      error,
+    });
+  }
+}
+
+export async function handleStartupFailure(error: unknown): Promise<void> {
+  const correlationId = error instanceof DatabaseMigrationError ? error.correlationId : undefined;
+  await setStartupTransitionStage("ERROR").catch(() => {});
+  await technicalLogger.fatal({
+    category: "lifecycle",
+    event: "application.bootstrap_failed",
+    message: "Application startup failed.",
+    ...(correlationId && { correlationId }),
+    error,
+  });
+  if (!isShownByTransitionHost()) {
+    const message = {
+      title: "Orvela POS",
+      message: "Le démarrage de Orvela POS a échoué.",
+      detail: correlationId
+        ? `La base locale n’a pas été modifiée de façon partielle. Contactez l’assistance avec l’identifiant ${correlationId}.`
+        : "Consultez les logs support ou contactez l’assistance.",
+    };
+    await closeStartupTransition()
+      .then(() => getDesktop().showMessage(message))
+      // Without a desktop there is nothing to say it with; the log has it.
+      .catch(() => {});
+  }
+  await quit();
+}
