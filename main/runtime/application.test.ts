@@ -80,7 +80,15 @@ test("a second start ends at once", async () => {
 test("a database that can't be used is named to the user with its reference", async () => {
   mkdirSync(path.join(dataDirectory, "data"));
   writeFileSync(path.join(dataDirectory, "data", "orvela-pos.db"), "not a database".repeat(100));
+  let stoppedWhileReading = true;
+  vi.spyOn(desktop, "showMessage").mockImplementation(async (message) => {
+    desktop.lastWindowClosed.tell();
+    await vi.waitUntil(() => logged("application.stopping").length > 0);
+    stoppedWhileReading = desktop.stopped;
+    desktop.messages.push(message);
+  });
   await (await start()).ended;
+  expect(stoppedWhileReading).toBe(false);
   const [entry] = logged("application.bootstrap_failed");
   expect(desktop.messages).toEqual([
     {

@@ -47,6 +47,9 @@ async function shutDown(): Promise<void> {
     });
   }
   await technicalLogger.flush();
-  await getDesktop().stop();
-  end();
+  try {
+    await getDesktop().stop();
+  } finally {
+    end();
+  }
 }

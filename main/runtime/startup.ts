@@ -1,4 +1,5 @@
 // From an empty screen to the open shop, one step after the other.
+import { startRootPasswordCheck } from "../access/initial-password.ts";
 import { expireActiveSessionsAfterRestart, reconcileSessionsAfterSystemResume } from "../access/session-sweeps.ts";
 import { reconcileCatalogImages } from "../catalog/image-files.ts";
 import { listReferencedImagePaths } from "../catalog/referenced-images.ts";
@@ -34,6 +35,7 @@ export async function startPrimaryApplication(): Promise<void> {
   await finishBeforeQuit(prepareDatabase());
   // The user may have closed the window meanwhile.
   if (isQuitting()) return;
+  startRootPasswordCheck();
   await expireSessions();
   await removeUnusedImages();
   registerIpcHandlers();
@@ -122,10 +124,10 @@ export async function handleStartupFailure(error: unknown): Promise<void> {
         ? `La base locale n’a pas été modifiée de façon partielle. Contactez l’assistance avec l’identifiant ${correlationId}.`
         : "Consultez les logs support ou contactez l’assistance.",
     };
-    await closeStartupTransition()
-      .then(() => getDesktop().showMessage(message))
-      // Without a desktop there is nothing to say it with; the log has it.
-      .catch(() => {});
+    const shown = closeStartupTransition().then(() => getDesktop().showMessage(message));
+    // No window is left now, which ends the application: not before the user has read this. Without a desktop there is
+    // nothing to say it with; the log has it.
+    await finishBeforeQuit(shown).catch(() => {});
   }
   await quit();
 }

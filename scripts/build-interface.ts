@@ -1,0 +1,32 @@
+// Builds the interface for the application's window, when something that it is made of has changed.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, globSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import path from "node:path";
+
+const project = path.resolve(import.meta.dirname, "..");
+const built = path.join(project, "build", "interface", "index.html");
+const stamp = path.join(project, "build", "interface-sources.txt");
+
+export function buildInterfaceIfChanged(): void {
+  const sources = describeSources();
+  if (existsSync(built) && existsSync(stamp) && readFileSync(stamp, "utf8") === sources) return;
+  console.log("Building the interface of Orvela POS...");
+  const vite = path.join(project, "node_modules", "vite", "bin", "vite.js");
+  const { status } = spawnSync(process.execPath, [vite, "build", "--logLevel", "error"], {
+    cwd: project,
+    stdio: "inherit",
+  });
+  if (status !== 0) process.exit(status ?? 1);
+  writeFileSync(stamp, sources);
+}
+
+function describeSources(): string {
+  const files = globSync(["{renderer,shared,bridge}/**/*", "vite.config.ts", "package-lock.json"], { cwd: project });
+  const hash = createHash("sha256");
+  for (const file of files.sort()) {
+    const { mtimeMs, size } = statSync(path.join(project, file));
+    hash.update(`${file} ${mtimeMs} ${size}\n`);
+  }
+  return hash.digest("hex");
+}

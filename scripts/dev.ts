@@ -1,0 +1,43 @@
+// `npm run dev`: the application on a shop of its own, its interface updated while you edit it.
+import { fork } from "node:child_process";
+import { mkdirSync } from "node:fs";
+import path from "node:path";
+import { createServer } from "vite";
+import type { DevelopmentRelaunch } from "../main/runtime/development-relaunch.ts";
+import { assertDisplay } from "./display.ts";
+
+assertDisplay();
+const project = path.resolve(import.meta.dirname, "..");
+const dataDirectory = path.join(project, "development-data");
+mkdirSync(dataDirectory, { recursive: true });
+
+const server = await createServer({
+  root: path.join(project, "renderer"),
+  configFile: path.join(project, "vite.config.ts"),
+});
+await server.listen();
+const address = server.resolvedUrls?.local[0];
+if (!address) throw new Error("The development server has no address");
+startService({ ORVELA_POS_DEV_SERVER: address });
+
+function startService(environment: NodeJS.ProcessEnv): void {
+  const service = fork(path.join(project, "main", "start.ts"), process.argv.slice(2), {
+    // A development run keeps its files in its working directory.
+    cwd: dataDirectory,
+    env: { ...process.env, ...environment },
+  });
+  let next: DevelopmentRelaunch["relaunch"] | null = null;
+  service.on("message", (message: DevelopmentRelaunch) => {
+    next = message.relaunch;
+  });
+  service.on("exit", async (code) => {
+    if (next)
+      return startService({
+        ...environment,
+        ORVELA_POS_DEV_RUNTIME_MODE: next.targetMode,
+        ORVELA_POS_DEV_TRANSITION_ID: next.id,
+      });
+    await server.close();
+    process.exit(code ?? 1);
+  });
+}
