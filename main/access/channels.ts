@@ -1,5 +1,6 @@
 import type { Operations } from "../../bridge/types.ts";
 import { completeInitialSetup, getSetupStatus } from "./initial-setup.ts";
+import { getMyPermissions, listPermissionGroups } from "./permission-groups.ts";
 import { getCurrentUser, lockSession, logout, reportSessionActivity, unlockWithPin } from "./session-life.ts";
 import { getLoginKeyboardPreferences, getRuntimeSettings, getSettings } from "./settings.ts";
 import { updateSettings } from "./settings-update.ts";
@@ -19,4 +20,6 @@ export const channels = {
   "settings:getLoginKeyboardPreferences": getLoginKeyboardPreferences,
   "settings:getRuntime": getRuntimeSettings,
   "settings:update": updateSettings,
+  "permissions:listGrouped": listPermissionGroups,
+  "permissions:getMyPermissions": getMyPermissions,
 } satisfies Operations;

@@ -24,6 +24,17 @@ export function chooseInitialPassword(): InitialPassword {
   return { password: null, mode: "disabled" };
 }
 
+let rootPasswordCheck = Promise.resolve();
+
+/** Comparing takes a while: the window opens meanwhile, and whoever signs in waits for the outcome. */
+export function startRootPasswordCheck(): void {
+  rootPasswordCheck = disableKnownDefaultRootPasswordInProduction();
+  // A failure reaches those who wait.
+  rootPasswordCheck.catch(() => {});
+}
+
+export const rootPasswordsChecked = (): Promise<void> => rootPasswordCheck;
+
 /** A database that comes from a developer keeps no password that others know. */
 export async function disableKnownDefaultRootPasswordInProduction(): Promise<void> {
   const known = developmentPassword();

@@ -5,6 +5,7 @@ import { getDatabaseClient, transaction } from "../database/client.ts";
 import { AppError, assertFound } from "../runtime/errors.ts";
 import { writeAuditLog } from "./audit.ts";
 import { findUserByUsername } from "./identity.ts";
+import { rootPasswordsChecked } from "./initial-password.ts";
 import { noPasswordFailures, noPinFailures } from "./lockout.ts";
 import { resolveOperationalStore } from "./operational-store.ts";
 import { hashSecret } from "./secrets.ts";
@@ -21,7 +22,12 @@ const initialSetupSchema = z.object({
 
 const cloudConnection = () => getDatabaseClient().one("CloudConnectionSettings", { id: "local" });
 
-export function getSetupStatus(): { required: boolean } {
+export async function getSetupStatus(): Promise<{ required: boolean }> {
+  await rootPasswordsChecked();
+  return { required: isSetupRequired() };
+}
+
+function isSetupRequired(): boolean {
   const db = getDatabaseClient();
   const people = { storeId: resolveOperationalStore().id, active: true, deletedAt: null };
   const hasPassword = { passwordHash: { not: null } };
@@ -30,9 +36,9 @@ export function getSetupStatus(): { required: boolean } {
   const isEnrolled = cloudConnection()?.bootstrapState === "COMPLETE";
   const canSignIn = { or: [hasPassword, { pinHash: { not: null } }] };
   if (isEnrolled && db.count("User", { ...people, isRootSuperAdmin: false, ...canSignIn }) > 0) {
-    return { required: false };
+    return false;
   }
-  return { required: db.count("User", { ...people, isRootSuperAdmin: true, ...hasPassword }) === 0 };
+  return db.count("User", { ...people, isRootSuperAdmin: true, ...hasPassword }) === 0;
 }
 
 export async function completeInitialSetup(payload: z.input<typeof initialSetupSchema>) {
@@ -84,7 +90,7 @@ function findPlaceForRoot(username: string) {
       "Une activation Cloud est en cours ou doit être reprise avant de créer un nouveau magasin.",
     );
   }
-  if (!getSetupStatus().required) {
+  if (!isSetupRequired()) {
     refuse("SETUP_NOT_REQUIRED", "SETUP_NOT_REQUIRED", "La première configuration est déjà terminée.");
   }
   const storeId = resolveOperationalStore().id;

@@ -43,6 +43,18 @@ test("a new shop has its store, till, settings, roles and a root without passwor
   expect(db.count("AuditLog", seeded)).toBe(1);
 });
 
+test("the role editor is offered every right but the retired ones, in order", async () => {
+  const groups = await shop.request("permissions:listGrouped", { token: shop.token });
+  expect(groups).toHaveLength(27);
+  expect(groups.flatMap(({ permissions }) => permissions)).toHaveLength(172);
+  expect(groups.find(({ module }) => module === "settings_backup")?.permissions.map(({ key }) => key)).toEqual([
+    "backup.create",
+    "backup.restore",
+    "settings.backup.read",
+    "settings.backup.automatic.update",
+  ]);
+});
+
 describe("the next start", () => {
   test("writes nothing when nothing changed", () => {
     const before = [getDatabaseClient().many("Role"), getDatabaseClient().many("Permission"), grants()];

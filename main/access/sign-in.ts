@@ -5,6 +5,7 @@ import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
 import { writeAuditLog } from "./audit.ts";
 import { findUserByUsername, loadUser } from "./identity.ts";
+import { rootPasswordsChecked } from "./initial-password.ts";
 import {
   auditFailure,
   isInForce,
@@ -31,6 +32,7 @@ export interface SignedIn {
 
 export async function loginWithPassword(payload: z.input<typeof loginWithPasswordSchema>): Promise<SignedIn> {
   const { username, password } = loginWithPasswordSchema.parse(payload);
+  await rootPasswordsChecked();
   const invalidLogin = new AppError("INVALID_LOGIN", "Identifiants invalides.");
   const user = findUserByUsername(username);
   if (!user) {

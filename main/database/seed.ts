@@ -1,5 +1,4 @@
 import { ensureSeedData } from "../access/first-run-seed.ts";
-import { disableKnownDefaultRootPasswordInProduction } from "../access/initial-password.ts";
 import { ensureAuthorizationCatalog } from "../access/system-roles.ts";
 import { ensureTrainingSeedData } from "../reports/training-seed.ts";
 import { withDatabaseClient } from "./client.ts";
@@ -10,6 +9,5 @@ export async function seedDatabase(databasePath: string): Promise<void> {
     ensureAuthorizationCatalog();
     await ensureSeedData();
     await ensureTrainingSeedData();
-    await disableKnownDefaultRootPasswordInProduction();
   });
 }
