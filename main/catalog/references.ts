@@ -1,0 +1,73 @@
+// The references that people read on receipts, orders and backups, in one place.
+import { createHash, randomInt } from "node:crypto";
+import { now } from "../runtime/clock.ts";
+import { compactDate, compactDateTime, normalizeSegment, sequenceBlock } from "./reference-segments.ts";
+
+export const defaultSaleStoreCodeSegment = "001";
+export const defaultSaleRegisterCodeSegment = "01";
+export const saleReferenceStoreLength = 3;
+export const saleReferenceRegisterLength = 2;
+export const saleReferenceMaxSegmentLength = 8;
+
+type Code = string | null | undefined;
+
+/** The days on which a till counts its sales from 1, and the name it counts them under. */
+export interface SaleReferenceScope {
+  storeCode: string;
+  registerCode: string;
+  businessDate: string;
+}
+export interface SaleReferenceOptions {
+  storeCode?: Code;
+  registerCode?: Code;
+  /** The workstation's id in the cloud: two tills with the same register code then count apart. */
+  deviceId?: Code;
+}
+
+/** A code of digits only is padded with zeros: store 7 is 007. */
+export function normalizeSaleReferenceSegment(value: Code, minLength: number, fallback: string): string {
+  const segment = normalizeSegment(value, saleReferenceMaxSegmentLength, fallback);
+  return /^\d+$/.test(segment) ? segment.padStart(minLength, "0") : segment;
+}
+
+export function saleReferenceDeviceSegment(deviceId: Code): string {
+  const id = (deviceId ?? "").trim();
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: an id with a control character names no workstation
+  if (!id || id.length > 200 || /[\u0000-\u001f\u007f]/.test(id)) return "";
+  return `D${createHash("sha256").update(id).digest("hex").slice(0, 12).toUpperCase()}`;
+}
+
+export const saleReferenceBusinessDate = (date = now()): string => compactDate(date);
+
+export function saleReferenceScope(options: SaleReferenceOptions, date = now()): SaleReferenceScope {
+  const { storeCode, registerCode, deviceId } = options;
+  const register = normalizeSaleReferenceSegment(
+    registerCode,
+    saleReferenceRegisterLength,
+    defaultSaleRegisterCodeSegment,
+  );
+  return {
+    storeCode: normalizeSaleReferenceSegment(storeCode, saleReferenceStoreLength, defaultSaleStoreCodeSegment),
+    registerCode: register + saleReferenceDeviceSegment(deviceId),
+    businessDate: saleReferenceBusinessDate(date),
+  };
+}
+
+export function saleReferenceV2(options: SaleReferenceOptions & { sequence: number }, date = now()): string {
+  if (options.sequence > 999_999) throw new Error("Sale reference sequence exceeds SEQ6 capacity.");
+  const { storeCode, registerCode, businessDate } = saleReferenceScope(options, date);
+  return `TV-${storeCode}-${registerCode}-${businessDate}-${sequenceBlock(options.sequence, 1)}`;
+}
+
+export function returnReferenceV2(
+  { storeCode, registerCode, sequence }: { storeCode?: Code; registerCode?: Code; sequence: number },
+  date = now(),
+): string {
+  const store = normalizeSegment(storeCode, 8, "STORE");
+  const register = normalizeSegment(registerCode, 8, "REGISTER");
+  return `RT-${store}-${register}-${compactDate(date)}-${sequenceBlock(sequence, 1)}`;
+}
+
+export const purchaseReference = (date = now()): string => `P-${compactDateTime(date)}-${randomInt(1000, 10_000)}`;
+export const cashSessionReference = (date = now()): string => `Z-${compactDateTime(date)}-${randomInt(1000, 10_000)}`;
+export const backupFileName = (date = now()): string => `orvela-pos-backup-${compactDateTime(date)}.db`;
