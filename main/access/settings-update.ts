@@ -52,42 +52,30 @@ export function updateSettings(token: string, settings: SettingsUpdate): Setting
 }
 
 function writeSettings(row: SettingsRow, update: ValidatedSettings): void {
-  const {
-    receiptConfig,
-    peripheralConfig,
-    mobileMoneyConfig: _,
-    mobileMoneyProvider: __,
-    mobileMoneyProviderOrder: ___,
-    paymentQuickAmountsCents,
-    enabledPaymentMethods,
-    autoHideSidebarRoutes,
-    ...plain
-  } = update;
+  const { mobileMoneyProvider: _, mobileMoneyProviderOrder: __, ...fields } = update;
+  const { receiptConfig, peripheralConfig, paymentQuickAmountsCents, enabledPaymentMethods } = fields;
   // A receipt document brings these two flags itself.
   const flags = {
-    showCashierOnReceipt: receiptConfig?.content.showCashier ?? plain.showCashierOnReceipt,
-    showTaxOnReceipt: receiptConfig?.content.showTaxDetails ?? plain.showTaxOnReceipt,
+    showCashierOnReceipt: receiptConfig?.content.showCashier ?? fields.showCashierOnReceipt,
+    showTaxOnReceipt: receiptConfig?.content.showTaxDetails ?? fields.showTaxOnReceipt,
   };
   const receipt = withReceiptFlags(receiptConfig ?? parseReceiptConfigJson(row.receiptConfig), flags);
   const isReceiptTouched = flags.showCashierOnReceipt !== undefined || flags.showTaxOnReceipt !== undefined;
   const mobileMoney = changeMobileMoney(parseMobileMoneyConfigJson(row.mobileMoneyConfig), update);
 
   const db = getDatabaseClient();
-  if (plain.currency) db.update("Store", { id: row.storeId }, { currency: plain.currency });
-  db.update(
-    "CompanySettings",
-    { id: row.id },
-    {
-      ...plain,
-      ...flags,
-      receiptConfig: isReceiptTouched ? stringifyReceiptConfig(receipt) : undefined,
-      peripheralConfig: peripheralConfig && stringifyPeripheralConfig(peripheralConfig),
-      mobileMoneyConfig: mobileMoney && stringifyMobileMoneyConfig(mobileMoney),
-      paymentQuickAmountsCents: paymentQuickAmountsCents && JSON.stringify(unique(paymentQuickAmountsCents)),
-      enabledPaymentMethods: enabledPaymentMethods && JSON.stringify(unique(enabledPaymentMethods)),
-      autoHideSidebarRoutes: autoHideSidebarRoutes && JSON.stringify(hideableRoutes(autoHideSidebarRoutes)),
-    },
-  );
+  if (fields.currency) db.update("Store", { id: row.storeId }, { currency: fields.currency });
+  const columns = {
+    ...fields,
+    ...flags,
+    receiptConfig: isReceiptTouched ? stringifyReceiptConfig(receipt) : undefined,
+    peripheralConfig: peripheralConfig && stringifyPeripheralConfig(peripheralConfig),
+    mobileMoneyConfig: mobileMoney && stringifyMobileMoneyConfig(mobileMoney),
+    paymentQuickAmountsCents: paymentQuickAmountsCents && JSON.stringify(unique(paymentQuickAmountsCents)),
+    enabledPaymentMethods: enabledPaymentMethods && JSON.stringify(unique(enabledPaymentMethods)),
+    autoHideSidebarRoutes: fields.autoHideSidebarRoutes && JSON.stringify(hideableRoutes(fields.autoHideSidebarRoutes)),
+  };
+  db.update("CompanySettings", { id: row.id }, columns);
 }
 
 /** The new document, or undefined when the update leaves mobile money alone. */

@@ -92,8 +92,9 @@ export function withReceiptFlags(
 }
 
 export function parseQuickAmounts(text: string): number[] {
-  const amounts = readList(text)?.filter((amount) => Number.isInteger(amount) && (amount as number) > 0) as number[];
-  return amounts?.length ? amounts : [...defaultQuickAmountsCents];
+  const isAmount = (item: unknown): item is number => typeof item === "number" && Number.isInteger(item) && item > 0;
+  const amounts = readList(text)?.filter(isAmount) ?? [];
+  return amounts.length ? amounts : [...defaultQuickAmountsCents];
 }
 
 export function resolveEnabledPaymentMethods(text: string): PaymentMethod[] {
