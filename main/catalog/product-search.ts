@@ -1,0 +1,85 @@
+// Finding products by text, state and category: the same rules for every list of products.
+import { z } from "zod";
+import type { ItemKind } from "../../schema/tables.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { containing, type Sql, sql } from "../database/layer/index.ts";
+import { findProductsByIds, type Product } from "./products.ts";
+
+export const productListSchema = z.object({
+  uncategorized: z.boolean().optional(),
+  kind: z.enum(["PRODUCT", "SERVICE"]).optional(),
+  query: z.string().trim().max(120).optional(),
+  activeOnly: z.boolean().optional(),
+  status: z.enum(["ALL", "ACTIVE", "INACTIVE", "LOW_STOCK"]).optional(),
+  categoryId: z.string().trim().min(1).nullish(),
+  page: z.int().min(1).optional(),
+  pageSize: z.int().min(1).max(100).optional(),
+});
+export type ProductSearchOptions = z.input<typeof productListSchema>;
+type Status = NonNullable<ProductSearchOptions["status"]>;
+
+export interface ProductRowPage {
+  items: Product[];
+  total: number;
+  page: number;
+  pageSize: number;
+}
+
+export function findProductsPage(storeId: string, options: ProductSearchOptions): ProductRowPage {
+  const { page = 1, pageSize = 25 } = options;
+  const where = productSearchWhere(storeId, options);
+  const [{ total } = { total: 0 }] = getDatabaseClient().query<{ total: number }>(
+    sql`SELECT count(*) AS total FROM Product p WHERE ${where}`,
+  );
+  const skip = (page - 1) * pageSize;
+  return { items: skip < total ? readInNameOrder(storeId, where, pageSize, skip) : [], total, page, pageSize };
+}
+
+/** For lists without pages: up to 50 products that contain the text, or 500 when none is given. */
+export function findProducts(
+  storeId: string,
+  query: string | undefined,
+  activeOnly = false,
+  kind: ItemKind = "PRODUCT",
+): Product[] {
+  const where = productSearchWhere(storeId, { query, activeOnly, kind });
+  return readInNameOrder(storeId, where, query?.trim() ? 50 : 500, 0);
+}
+
+function readInNameOrder(storeId: string, where: Sql, take: number, skip: number): Product[] {
+  const found = getDatabaseClient().query<{ id: string }>(
+    sql`SELECT p.id FROM Product p WHERE ${where} ORDER BY p.name, p.id LIMIT ${take} OFFSET ${skip}`,
+  );
+  const ids = found.map(({ id }) => id);
+  const products = new Map(findProductsByIds(storeId, ids).map((product) => [product.id, product]));
+  return ids.flatMap((id) => products.get(id) ?? []);
+}
+
+function productSearchWhere(storeId: string, options: ProductSearchOptions): Sql {
+  const { kind = "PRODUCT", activeOnly, status = "ALL", query = "" } = options;
+  return sql`p.storeId = ${storeId} AND p.deletedAt IS NULL AND p.kind = ${kind}
+    ${statusCondition[activeOnly ? "ACTIVE" : status]} ${categoryCondition(options)} ${textCondition(query.trim())}`;
+}
+
+const statusCondition: Record<Status, Sql> = {
+  ALL: sql``,
+  ACTIVE: sql`AND p.active`,
+  INACTIVE: sql`AND NOT p.active`,
+  LOW_STOCK: sql`AND p.kind = 'PRODUCT' AND CASE WHEN p.hasVariants
+    THEN EXISTS (SELECT 1 FROM ProductVariant v WHERE v.productId = p.id AND v.active AND v.deletedAt IS NULL
+      AND v.stockQuantity <= v.lowStockThreshold)
+    ELSE p.stockQuantity <= p.lowStockThreshold END`,
+};
+
+function categoryCondition({ uncategorized, categoryId }: ProductSearchOptions): Sql {
+  if (uncategorized) return sql`AND p.categoryId IS NULL`;
+  return categoryId ? sql`AND p.categoryId = ${categoryId}` : sql``;
+}
+
+function textCondition(text: string): Sql {
+  if (!text) return sql``;
+  const part = containing(text);
+  return sql`AND (p.name ${part} OR p.sku ${part} OR p.barcode ${part} OR p.id IN (
+    SELECT v.productId FROM ProductVariant v
+    WHERE v.deletedAt IS NULL AND (v.name ${part} OR v.sku ${part} OR v.barcode ${part})))`;
+}
