@@ -25,6 +25,7 @@ writeFileSync(
   `// Written by scripts/record-migrations.ts. A migration that shops have had never changes again.
 
 /** Every migration in its order, with the SHA-256 of its SQL. */
+// biome-ignore format: one a line
 export const expectedMigrations: readonly (readonly [name: string, checksum: string])[] = [
 ${digests.join("")}];
 

@@ -58,10 +58,14 @@ export function assertDatabaseIntegrity(connection: Connection): void {
     throw new Error("PRAGMA foreign_key_check a détecté des violations.");
 }
 
-/** Complete, sound, and with what no shop can do without. */
 export function verifyFinalDatabase(databasePath: string, items: readonly Migration[]): void {
+  withDatabase(databasePath, assertDatabaseIntegrity);
+  verifyCompleteness(databasePath, items);
+}
+
+/** Every migration, the packaged structure, and the rows that no shop can do without. */
+export function verifyCompleteness(databasePath: string, items: readonly Migration[]): void {
   withDatabase(databasePath, (connection) => {
-    assertDatabaseIntegrity(connection);
     if (readJournal(connection, items) !== items.length) throw invalid("Le journal final est incomplet.");
     assertFingerprint(connection, currentSchemaFingerprint);
     for (const table of ["Store", "Register", "CompanySettings", "User"])

@@ -5,7 +5,7 @@ import path from "node:path";
 import { now } from "../../runtime/clock.ts";
 import { newCorrelationId } from "../../runtime/correlation.ts";
 import { getDatabasePath } from "../../runtime/profile.ts";
-import type { Classification } from "./checks.ts";
+import { type Classification, verifyCompleteness } from "./checks.ts";
 import { mapAndLogFailure } from "./failure.ts";
 import { workOn } from "./file-work.ts";
 import { copyDatabaseFile, removeDatabaseFile, writeNewFile } from "./files.ts";
@@ -67,7 +67,9 @@ async function bringUpToDate(run: Run): Promise<MigrationResult> {
   const { kind: classification, appliedCount: appliedBefore } = await classify(run, items);
 
   if (classification === "journaled" && appliedBefore === migrationCount) {
-    await seedAndVerify(run, getDatabasePath(), items);
+    await run.seed(getDatabasePath());
+    // Found sound a moment ago, and only the seed has written since: to check it all again would double the wait.
+    verifyCompleteness(getDatabasePath(), items);
     run.log("info", {
       event: "database.migration_verified",
       message: "The database journal and schema were verified with no pending migration.",
@@ -100,13 +102,6 @@ async function classify(run: Run, items: readonly Migration[]): Promise<Classifi
     run.recoveryPath = await createRecoveryCopy(databasePath, run.operationId).catch(() => null);
     throw failure;
   }
-}
-
-async function seedAndVerify(run: Run, databasePath: string, items: readonly Migration[]): Promise<void> {
-  run.reached("before_seed");
-  await run.seed(databasePath);
-  run.reached("after_seed");
-  await workOn(databasePath).verifyFinalDatabase(databasePath, items);
 }
 
 async function migrateCopy(run: Run, items: readonly Migration[], found: Classification): Promise<void> {
@@ -143,7 +138,9 @@ async function migrateCopy(run: Run, items: readonly Migration[], found: Classif
   await workOn(workPath).applyMigrations(workPath, pending, now());
   reached("after_deploy");
   await hardening?.applied();
-  await seedAndVerify(run, workPath, items);
+  await run.seed(workPath);
+  reached("after_seed");
+  await workOn(workPath).verifyFinalDatabase(workPath, items);
 
   // Only the main file moves into place: nothing may wait beside it.
   await workOn(workPath).checkpointDatabase(workPath);

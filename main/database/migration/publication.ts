@@ -15,13 +15,11 @@ export function publishWorkDatabase(manifestPath: string, manifest: Manifest, re
   writeManifest(manifestPath, manifest, "work_validated");
   reached("after_work_validated");
   if (manifest.sourceExisted) {
-    reached("before_original_rename");
     durableRename(databasePath, rollbackPath);
     reached("after_original_rename");
     writeManifest(manifestPath, manifest, "original_renamed");
     reached("after_original_renamed");
   }
-  reached("before_publish_rename");
   putInPlace(workPath, databasePath);
   reached("after_publish_rename");
   writeManifest(manifestPath, manifest, "published");

@@ -1,6 +1,7 @@
 // Written by scripts/record-migrations.ts. A migration that shops have had never changes again.
 
 /** Every migration in its order, with the SHA-256 of its SQL. */
+// biome-ignore format: one a line
 export const expectedMigrations: readonly (readonly [name: string, checksum: string])[] = [
   ["20260427194445_init", "df16aaafdc17d6aa719549ea8ba073939fb330270f1e40855d067f753465928a"],
   ["20260428002249_init", "86c72e899295b23d7f8d827f8914518801902f137b6d320a177eb215bb11257f"],
@@ -16,15 +17,9 @@ export const expectedMigrations: readonly (readonly [name: string, checksum: str
   ["20260506200000_suppliers_v1", "a5cbf2017e502b1538d5b4fccd806c078493d7237a727b0f287b84f2093da23c"],
   ["20260506213000_phase8_promotions_codes", "db8996be1fee25c503194ebc9b3a064e3f44fa8a15131350992099b9e3154dfb"],
   ["20260506234500_phase9_taxes", "039becc2aff93dc89af24380cded12c18f006b31cd81eae38c863cfc2dca8c94"],
-  [
-    "20260507123000_phase11_users_roles_permissions",
-    "6ccdb48d2d0cea69cf20dcdcfda01050af77d02bbb8f6cc56414131f42dad61b",
-  ],
+  ["20260507123000_phase11_users_roles_permissions", "6ccdb48d2d0cea69cf20dcdcfda01050af77d02bbb8f6cc56414131f42dad61b"],
   ["20260518120000_touch_keyboard_layout", "75c1c95916f3cc98129fc3bced3963cdeb2846e5bce306b371e29190ca729551"],
-  [
-    "20260519123000_cash_session_open_close_differences",
-    "5aec8a62eb578f8535c75c0c5ce7112023aa22c1ad3344264736a9c08c2f266d",
-  ],
+  ["20260519123000_cash_session_open_close_differences", "5aec8a62eb578f8535c75c0c5ce7112023aa22c1ad3344264736a9c08c2f266d"],
   ["20260525120000_cash_operations", "beea7fecaa1e30172d87adcf8ac44cf5aa8db0e518b6c1ec29089cfef4c9605b"],
   ["20260525123000_cash_drawer_events", "26d7f036e3228654e34b920c8236c79bb4f6e78ba9925d6fe658c3ad77bbde50"],
   ["20260527120000_product_category_lookup_index", "e588b826c0b412c324c36c3ae380ad4bef88e952aa9a65d18df0b906e90c587c"],
@@ -45,10 +40,7 @@ export const expectedMigrations: readonly (readonly [name: string, checksum: str
   ["20260709200000_display_language", "d948aa7b8715a8f7034e2287e2a09be7c790b1d1fe9f4c8e24e9c3768011d255"],
   ["20260710123000_sync_event_envelope", "62f2d0d3053a15219ba29e7a0d414dc85bf0a99a88698b72ce4373b468db40e1"],
   ["20260713120000_cloud_entity_map_many_sources", "da1b1cc634374375be55ad0d87bd485430f2b7ac1ac35e01e8ad4b785d5eb9c7"],
-  [
-    "20260713180000_harden_sale_return_idempotency_keys",
-    "ba8709241059144c4fda3af0b1ab27bf27564f026d6d27e8421a15eb15be2624",
-  ],
+  ["20260713180000_harden_sale_return_idempotency_keys", "ba8709241059144c4fda3af0b1ab27bf27564f026d6d27e8421a15eb15be2624"],
   ["20260806150000_align_store_currency", "79f5d4e08ffecacd65ad7c2cfbf87066ecf9b2f9d0ad806a32d312bb2f80804a"],
   ["20260808150000_peripheral_configuration", "b1bd5fede1e66096a4c714a6d8ca12e6cae73ab53bab4a6cd429210be816d84f"],
   ["20260808180000_sync_reliability_v2", "3dd3806ca4c87e1c770b294f77b498def3cf4f80b365c6460f0b36a345075123"],
@@ -57,16 +49,10 @@ export const expectedMigrations: readonly (readonly [name: string, checksum: str
   ["20260808213000_validate_sync_applied_revision", "ff9b9ed8387202df1bb94f85ecf30a19256b95ca4397df30bf11f05ea688e00f"],
   ["20260809150000_sync_v2_baseline_recovery", "112f759de810dd2b7b3c5be46882ceeeb76a1ff8872a668f77df9341bc50ae47"],
   ["20260814190000_session_expiration_policy", "df49d3615f463b64fcd08ba23772baa2556efbd2a9ba9759f5f93d64d21c4ff8"],
-  [
-    "20260815020000_store_scoped_product_identifiers",
-    "e8a7e01acd83fbe87709afa47eeb869699b41a368f61dd894c9aa7f5ff4b18ae",
-  ],
+  ["20260815020000_store_scoped_product_identifiers", "e8a7e01acd83fbe87709afa47eeb869699b41a368f61dd894c9aa7f5ff4b18ae"],
   ["20260831190000_user_session_idle_timeout", "80ac2c52a8db4ddf0b986066f43a42edac6c95e240da1c633d57b1e2eba32914"],
   ["20260901120000_smart_sync_change_clock", "58e77a3c1fd7db5a26aabf37238cee61d81190b7310e955e6cfe98729dec3f41"],
-  [
-    "20260916120000_mobile_money_merchant_configuration",
-    "864b7fb798f290252c8279504e7398b32ca13a3c1016a51b12b6dbf1f6a9bdd1",
-  ],
+  ["20260916120000_mobile_money_merchant_configuration", "864b7fb798f290252c8279504e7398b32ca13a3c1016a51b12b6dbf1f6a9bdd1"],
   ["20260916170000_mobile_money_payment_trace", "43441416fe0cd72cb5979a8d8acc143560440634e316aa4fee3a40eb7fed66e6"],
   ["20260922120000_service_catalog", "185f84365cc17eee464ee3429836a606335f84fcd6398a1878e8157bcb110121"],
   ["20261027130000_cloud_rbac_role_review", "5796610d3b3b9201bc0ec03766997f05eef78c52473282e2bf3e47f8e7f932b6"],
