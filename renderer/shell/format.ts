@@ -16,8 +16,11 @@ export function money(cents: number, currency: string): string {
 export function moneyParts(cents: number, currency: string): { value: string; isCurrency: boolean }[] {
   return currencyFormat(displayLocale(), currency)
     .formatToParts(cents / 100)
-    .map((part) => ({ value: part.value, isCurrency: part.type === "currency" }));
+    .map((part) => ({ value: widenBlanks(part.value), isCurrency: part.type === "currency" }));
 }
+
+/** French groups thousands with a blank so narrow that 18 880 reads as 18880 from where the customer stands. */
+const widenBlanks = (text: string) => text.replaceAll("\u202f", "\u00a0");
 
 const formats = new Map<string, Intl.NumberFormat>();
 
@@ -39,7 +42,7 @@ function newCurrencyFormat(locale: string, currency: string): Intl.NumberFormat 
 }
 
 export function formatNumber(value: number, options?: Intl.NumberFormatOptions): string {
-  return new Intl.NumberFormat(displayLocale(), options).format(value);
+  return widenBlanks(new Intl.NumberFormat(displayLocale(), options).format(value));
 }
 
 export function percentFromBps(bps: number): string {

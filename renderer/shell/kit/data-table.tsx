@@ -1,6 +1,7 @@
 import type { KeyboardEvent, MouseEvent, ReactNode } from "react";
 import { useI18n } from "../contexts/i18n.tsx";
 import { classNames } from "./class-names.ts";
+import { ScrollArea } from "./scroll-area.tsx";
 
 export interface Column<Row> {
   key: string;
@@ -26,6 +27,8 @@ interface DataTableProps<Row> {
   getRowKey?: (row: Row, index: number) => RowKey;
   onRowClick?: (row: Row) => void;
   selectedRowKey?: RowKey | null;
+  /** What the rows were asked for, such as the search: another value brings the table back to its top. */
+  shown?: string | number;
   className?: string;
 }
 
@@ -39,6 +42,7 @@ export function DataTable<Row>({
   getRowKey,
   onRowClick,
   selectedRowKey,
+  shown,
   className,
 }: DataTableProps<Row>) {
   const { t } = useI18n();
@@ -50,39 +54,41 @@ export function DataTable<Row>({
   });
 
   return (
-    <table className={classNames("table", className)} aria-label={label}>
-      <thead>
-        <tr>
-          {columns.map((column) => (
-            <th key={column.key} scope="col" {...cell(column)}>
-              {column.header}
-            </th>
-          ))}
-        </tr>
-      </thead>
-      <tbody>
-        {rows.length === 0 && (
+    <ScrollArea shown={shown} className={className}>
+      <table className="table" aria-label={label}>
+        <thead>
           <tr>
-            <td colSpan={columns.length} className="no-rows">
-              {empty ?? t("tables.empty.default")}
-            </td>
-          </tr>
-        )}
-        {rows.map((row, index) => (
-          <tr
-            key={getRowKey?.(row, index) ?? index}
-            aria-selected={isSelected(row, index) || undefined}
-            {...(onRowClick && pressable(() => onRowClick(row)))}
-          >
             {columns.map((column) => (
-              <td key={column.key} {...cell(column)} data-keeps-presses={column.keepsPresses || undefined}>
-                {column.render(row)}
-              </td>
+              <th key={column.key} scope="col" {...cell(column)}>
+                {column.header}
+              </th>
             ))}
           </tr>
-        ))}
-      </tbody>
-    </table>
+        </thead>
+        <tbody>
+          {rows.length === 0 && (
+            <tr>
+              <td colSpan={columns.length} className="no-rows">
+                {empty ?? t("tables.empty.default")}
+              </td>
+            </tr>
+          )}
+          {rows.map((row, index) => (
+            <tr
+              key={getRowKey?.(row, index) ?? index}
+              aria-selected={isSelected(row, index) || undefined}
+              {...(onRowClick && pressable(() => onRowClick(row)))}
+            >
+              {columns.map((column) => (
+                <td key={column.key} {...cell(column)} data-keeps-presses={column.keepsPresses || undefined}>
+                  {column.render(row)}
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </ScrollArea>
   );
 }
 

@@ -94,22 +94,27 @@ interface ControlProps {
   id?: string;
   required?: boolean;
   invalid?: boolean;
+  "aria-label"?: string;
   "aria-describedby"?: string;
 }
 
 /** Ties a control to its label, hint and error, for eyes and for screen readers. */
 function useField(texts: FieldTexts, props: ControlProps) {
   const id = useId();
+  const labelId = `${id}-label`;
   const hintId = texts.hint ? `${id}-hint` : undefined;
   const errorId = texts.error ? `${id}-error` : undefined;
   return {
     ...texts,
     required: props.required,
+    labelId,
     hintId,
     errorId,
     control: {
       id: props.id ?? id,
       invalid: Boolean(texts.error) || props.invalid,
+      // The label element also holds hint and error, which are no part of the name.
+      "aria-labelledby": props["aria-label"] ? undefined : labelId,
       "aria-describedby": descriptionIds(props["aria-describedby"], hintId, errorId),
     },
   };
@@ -124,10 +129,21 @@ interface FieldFrameProps extends ReturnType<typeof useField> {
   children: ReactNode;
 }
 
-function FieldFrame({ label, required, control, hint, hintId, error, errorId, className, children }: FieldFrameProps) {
+function FieldFrame({
+  label,
+  labelId,
+  required,
+  control,
+  hint,
+  hintId,
+  error,
+  errorId,
+  className,
+  children,
+}: FieldFrameProps) {
   return (
     <label className={classNames("field", className)} htmlFor={control.id}>
-      <FieldLabel label={label} required={required} />
+      <FieldLabel id={labelId} label={label} required={required} />
       {children}
       {hint && <small id={hintId}>{hint}</small>}
       {error && (
@@ -139,10 +155,10 @@ function FieldFrame({ label, required, control, hint, hintId, error, errorId, cl
   );
 }
 
-export function FieldLabel({ label, required }: { label: ReactNode; required?: boolean }) {
+export function FieldLabel({ id, label, required }: { id?: string; label: ReactNode; required?: boolean }) {
   return (
     <span>
-      {label} {required && <b aria-hidden="true">*</b>}
+      <span id={id}>{label}</span> {required && <b aria-hidden="true">*</b>}
     </span>
   );
 }

@@ -1,0 +1,97 @@
+import { Barcode } from "lucide-react";
+import { useState } from "react";
+import {
+  Button,
+  Card,
+  Check,
+  Field,
+  ImageField,
+  SearchField,
+  SelectField,
+  Switch,
+  TextAreaField,
+} from "../../shell/kit/index.ts";
+
+export function FieldSamples() {
+  const [query, setQuery] = useState("");
+  const [name, setName] = useState("Huile végétale 1 L");
+  const [message, setMessage] = useState("Merci de votre achat.");
+  const [minutes, setMinutes] = useState(480);
+  const [code, setCode] = useState("618000301");
+  const [image, setImage] = useState<string | null>(null);
+  const [isChosen, setChosen] = useState(true);
+  return (
+    <Card heading="Field, SelectField, TextAreaField">
+      <div className="form-grid two">
+        <SearchField
+          className="wide"
+          label="Recherche produits"
+          placeholder="Rechercher par nom, SKU ou code-barres..."
+          value={query}
+          onText={setQuery}
+        />
+        <Field label="Nom" required value={name} onText={setName} />
+        <SelectField label="Fournisseur" defaultValue="port">
+          <option value="port">Grossiste du Port</option>
+          <option value="none">Sans fournisseur</option>
+        </SelectField>
+        <Field
+          label="Verrouillage"
+          unit="min"
+          keyboard="integer"
+          hint="De 1 à 1440 minutes"
+          value={minutes}
+          onText={(text) => setMinutes(Math.min(1440, Math.max(1, Number(text))))}
+        />
+        <Field
+          label="Prix vente"
+          required
+          keyboard="numeric"
+          unit="XOF"
+          defaultValue="12,345"
+          error="Prix vente doit être un montant valide."
+        />
+        <Field label="Mot de passe" type="password" defaultValue="motdepasse" />
+        <Field
+          label="Code-barres"
+          keyboard="code"
+          value={code}
+          onText={setCode}
+          action={<Button type="button" variant="ghost" icon={Barcode} title="Générer" />}
+        />
+        <Field label="Début" type="datetime-local" defaultValue="2026-12-26T07:42" />
+        <Field label="Référence" disabled defaultValue="Z-20261226-0742-5813" />
+        <TextAreaField
+          label="Message du reçu"
+          hint="Imprimé au bas de chaque reçu"
+          rows={2}
+          value={message}
+          onText={(text) => setMessage(text.trim())}
+        />
+        <ImageField
+          chooseLabel="Choisir une image"
+          hint="L’image sera copiée localement."
+          image={image}
+          onImage={setImage}
+          onRemove={() => setImage(null)}
+        />
+        <Check label="Tous les produits" hint="2 sur 8 sont choisis" some />
+        <Switch label="Clavier tactile" hint="Pour les champs de saisie" checked={isChosen} onCheck={setChosen} />
+      </div>
+    </Card>
+  );
+}
+
+const keyboards = ["text", "numeric", "integer", "phone", "email", "code", "password"] as const;
+
+export function KeyboardSamples() {
+  return (
+    <Card heading="TouchKeyboard" description="Chaque champ ouvre les touches qu’il lui faut.">
+      <div className="row">
+        {keyboards.map((keyboard) => (
+          <Field key={keyboard} label={keyboard} keyboard={keyboard} defaultValue="" />
+        ))}
+      </div>
+    </Card>
+  );
+}

@@ -1,0 +1,176 @@
+import { type Browser, chromium, type Page } from "playwright-core";
+import { createServer, type ViteDevServer } from "vite";
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+
+let server: ViteDevServer;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  server = await createServer({ configFile: "vite.config.ts", server: { port: 0, hmr: false }, logLevel: "error" });
+  await server.listen();
+  const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+  browser = await chromium.launch({ executablePath: "/usr/lib/chromium/chromium", args: asRoot });
+  page = await browser.newPage({ viewport: { width: 1440, height: 920 } });
+  await page.goto(`${server.resolvedUrls?.local[0]}pages/dev/index.html`);
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+beforeEach(async () => {
+  await page.reload();
+  await page.getByRole("heading", { name: "Le kit" }).waitFor();
+});
+
+const dialog = (name: string) => page.getByRole("dialog", { name });
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const field = (name: string) => page.getByLabel(name, { exact: true });
+const openDialogs = () => page.getByRole("dialog").count();
+
+describe("layers", () => {
+  test("one Escape closes one layer, and the focus goes back to what opened it", async () => {
+    await button("Formulaire").click();
+    await button("Catégorie").click();
+    expect(await page.getByText("Boissons").isVisible()).toBe(true);
+    await page.keyboard.press("Escape");
+    expect(await page.getByText("Boissons").count()).toBe(0);
+    await field("Téléphone").click();
+    expect(await openDialogs()).toBe(2);
+    await page.keyboard.press("Escape");
+    expect(await dialog("Clavier tactile").count()).toBe(0);
+    await dialog("Nouveau client").getByRole("button", { name: "Désactiver" }).click();
+    await page.keyboard.press("Escape");
+    expect(await dialog("Désactiver le produit").count()).toBe(0);
+    expect(await dialog("Nouveau client").count()).toBe(1);
+    await page.keyboard.press("Escape");
+    expect(await openDialogs()).toBe(0);
+    await expect.poll(() => page.locator(":focus").innerText()).toBe("Formulaire");
+  });
+
+  test("a dialog at work stays", async () => {
+    await button("Occupé").click();
+    await page.keyboard.press("Escape");
+    await page.mouse.click(5, 5);
+    expect(await dialog("Archiver la promotion").count()).toBe(1);
+  });
+
+  test("a press that only ends outside does not close a dialog", async () => {
+    await button("Question").click();
+    const box = await dialog("Désactiver le produit").boundingBox();
+    if (!box) throw new Error("The dialog has no place");
+    await page.mouse.move(box.x + 20, box.y + 20);
+    await page.mouse.down();
+    await page.mouse.move(5, 5);
+    await page.mouse.up();
+    expect(await openDialogs()).toBe(1);
+    await page.mouse.click(5, 5);
+    expect(await openDialogs()).toBe(0);
+    await expect.poll(() => page.getByRole("status").first().innerText()).toBe("Non");
+  });
+
+  test("Tab stays in the dialog", async () => {
+    await button("Question").click();
+    for (const _ of "1234") await page.keyboard.press("Tab");
+    expect(await page.locator("[role=dialog] :focus").count()).toBe(1);
+  });
+
+  test("a typed confirmation wants the very name", async () => {
+    await button("Nom à taper").click();
+    const confirm = dialog("Confirmer").getByRole("button", { name: "Confirmer" });
+    const states: boolean[] = [];
+    for (const text of ["caissier", "Caissier ", "Caissier"]) {
+      await field("Nom du rôle").fill(text);
+      states.push(await confirm.isEnabled());
+    }
+    expect(states).toEqual([false, false, true]);
+    await page.keyboard.press("Enter");
+    expect(await dialog("Confirmer").count()).toBe(0);
+  });
+});
+
+describe("fields", () => {
+  test("what is typed stays until the field is left, however the value is tidied", async () => {
+    const message = field("Message du reçu");
+    await message.fill("");
+    await message.pressSequentially("Merci de votre achat. ");
+    expect(await message.inputValue()).toBe("Merci de votre achat. ");
+    await message.blur();
+    expect(await message.inputValue()).toBe("Merci de votre achat.");
+
+    const minutes = field("Verrouillage");
+    await minutes.fill("");
+    await minutes.pressSequentially("4800");
+    expect(await minutes.inputValue()).toBe("4800");
+    await minutes.blur();
+    expect(await minutes.inputValue()).toBe("1440");
+  });
+
+  test("a late answer is dropped and a failure can be tried again", async () => {
+    const search = field("Recherche lente");
+    await search.pressSequentially("r", { delay: 80 });
+    await search.pressSequentially("iz", { delay: 80 });
+    const found = page.getByTestId("found");
+    await expect.poll(() => found.innerText()).toBe("Riz parfumé 5 kg, Riz brisé 1 kg");
+    await page.waitForTimeout(600);
+    expect(await found.innerText()).toBe("Riz parfumé 5 kg, Riz brisé 1 kg");
+    await search.fill("non");
+    await expect.poll(() => page.getByText("Le service n’a pas répondu.").count()).toBe(2);
+    expect(await found.innerText()).toContain("Riz");
+  });
+});
+
+describe("touch keyboard", () => {
+  const addToPage = (html: string) =>
+    page.evaluate(`document.querySelector(".page-head").insertAdjacentHTML("beforeend", ${JSON.stringify(html)})`);
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await dialog("Clavier tactile").getByRole("button", { name: key, exact: true }).click();
+  };
+
+  test("shift is for one letter, and keys write where the caret stands", async () => {
+    const text = field("text");
+    await text.click();
+    await press("Maj", "A", "B", "C");
+    expect(await text.inputValue()).toBe("Abc");
+    // The keyboard puts its caret back for a moment, longer than it takes a hand to move it.
+    await page.waitForTimeout(150);
+    await page.keyboard.press("ArrowLeft");
+    await page.keyboard.press("Shift+ArrowLeft");
+    await press("Z", "Supprimer", "E", "F");
+    expect(await text.inputValue()).toBe("Aefc");
+  });
+
+  test("the value that stands for nothing gives way, and the greatest length holds", async () => {
+    const amount = field("numeric");
+    await amount.evaluate((input) => input.setAttribute("data-touch-clear-value", "0"));
+    await amount.fill("0");
+    await press("5", ",", "2");
+    expect(await amount.inputValue()).toBe("5,2");
+    await press("Effacer");
+    expect(await amount.inputValue()).toBe("0");
+
+    const email = field("email");
+    await email.evaluate((input) => input.setAttribute("maxlength", "10"));
+    await email.fill("a@boutiq");
+    await press(".com");
+    expect(await email.inputValue()).toBe("a@boutiq.c");
+  });
+
+  test("a field for numbers does not lose its value to a comma", async () => {
+    await addToPage(`<input type="number" value="12" aria-label="Nombre" data-touch-keyboard="numeric">`);
+    await field("Nombre").click();
+    await press(",");
+    expect(await field("Nombre").inputValue()).toBe("12");
+    await press("3");
+    expect(await field("Nombre").inputValue()).toBe("123");
+  });
+
+  test("OK sends the form of a field that asks for it, once", async () => {
+    const input = `<input aria-label="PIN" data-touch-keyboard="integer" data-touch-submit-on-close="true">`;
+    await addToPage(`<form onsubmit="title += 'envoyé'; return false">${input}</form>`);
+    await field("PIN").click();
+    await dialog("Clavier tactile").locator(".key.ok").click();
+    expect(await page.locator(".page-head form").getAttribute("title")).toBe("envoyé");
+    expect(await openDialogs()).toBe(0);
+  });
+});
