@@ -1,6 +1,9 @@
 // The rules that the payloads of every subsystem share.
 import { z } from "zod";
 
+// Some forms tell the user the first failed rule: rules without a text of their own speak French too.
+z.config(z.locales.fr());
+
 export const tokenSchema = z.string().min(20);
 export const authSchema = z.object({ token: tokenSchema });
 export const idSchema = z.string().min(1);
