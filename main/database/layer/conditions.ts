@@ -24,7 +24,7 @@ export class ConditionWriter {
     for (const [key, condition] of Object.entries(conditions)) {
       if (condition === undefined) {
         if (this.#mayLack) continue;
-        throw new DatabaseError("value", layout.table, [key], "condition without a value");
+        throw lacking(layout.table, key);
       }
       if (key === "or") {
         const choices = (condition as Conditions[]).map((choice) => this.write(layout, choice, name));
@@ -47,6 +47,7 @@ export class ConditionWriter {
     const texts: string[] = [];
     for (const [comparison, value] of Object.entries(condition)) {
       if (value === undefined && this.#mayLack) continue;
+      if (value === undefined) throw lacking(layout.table, field.name);
       texts.push(`${column} ${this.#comparison(comparison, value, stored)}`);
     }
     return texts.join(" AND ") || "TRUE";
@@ -94,3 +95,6 @@ export class ConditionWriter {
     return `EXISTS (SELECT 1 FROM ${other.sql} AS ${otherName} WHERE ${link} AND ${inner})`;
   }
 }
+
+const lacking = (table: string, field: string) =>
+  new DatabaseError("value", table, [field], "condition without a value");

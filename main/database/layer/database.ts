@@ -47,7 +47,7 @@ export interface Database<S extends Schema> {
   readonly inTransaction: boolean;
 
   /** The same for tables whose names are known only when the program runs. Names and values are checked then. */
-  readonly byName: Database<Schema>;
+  readonly byName: TableStore;
   readonly connection: Sqlite.Database;
   close(): void;
 }

@@ -3,50 +3,57 @@ import { translate } from "./errors.ts";
 import { type Reader, readerFor, type Stored } from "./values.ts";
 
 export type LooseRow = Record<string, unknown>;
-interface Prepared {
-  readonly statement: Sqlite.Statement<unknown[]>;
-  readonly readers: readonly (readonly [column: string, read: Reader])[];
+
+/** A prepared statement that turns what it reads into dates, booleans and numbers. */
+export class Statement {
+  readonly #statement: Sqlite.Statement<unknown[]>;
+  readonly #readers: readonly (readonly [column: string, read: Reader])[];
+
+  constructor(connection: Sqlite.Database, text: string) {
+    this.#statement = connection.prepare<unknown[]>(text);
+    const columns = this.#statement.reader ? this.#statement.columns() : [];
+    const exact = columns.some((column) => column.type === "BIGINT");
+    if (exact) this.#statement.safeIntegers(true);
+    this.#readers = columns.flatMap(({ name, type }) => {
+      const computedTime = type === null && name.endsWith("At");
+      const read = readerFor(computedTime ? "DATETIME" : type, exact);
+      return read ? [[name, read] as const] : [];
+    });
+  }
+
+  read(values: readonly Stored[]): LooseRow[] {
+    const rows = attempt(() => this.#statement.all(values)) as LooseRow[];
+    for (const row of rows)
+      for (const [column, read] of this.#readers) if (row[column] !== null) row[column] = read(row[column] as never);
+    return rows;
+  }
+  run(values: readonly Stored[]): number {
+    return attempt(() => this.#statement.run(values)).changes;
+  }
 }
 
-/** Prepares each text once and turns what it reads into dates, booleans and numbers. */
+/** Prepares each text once. */
 export class Statements {
   readonly #connection: Sqlite.Database;
-  readonly #prepared = new Map<string, Prepared>();
+  readonly #prepared = new Map<string, Statement>();
 
   constructor(connection: Sqlite.Database) {
     this.#connection = connection;
   }
-
   read(text: string, values: readonly Stored[]): LooseRow[] {
-    const { statement, readers } = this.#prepare(text);
-    const rows = attempt(() => statement.all(values)) as LooseRow[];
-    if (readers.length > 0)
-      for (const row of rows)
-        for (const [column, read] of readers) if (row[column] !== null) row[column] = read(row[column] as never);
-    return rows;
+    return this.prepared(text, () => text).read(values);
   }
-
   run(text: string, values: readonly Stored[] = []): number {
-    const { statement } = this.#prepare(text);
-    return attempt(() => statement.run(values)).changes;
+    return this.prepared(text, () => text).run(values);
   }
-
-  #prepare(text: string): Prepared {
-    let prepared = this.#prepared.get(text);
-    if (!prepared) {
-      const statement = this.#connection.prepare<unknown[]>(text);
-      const columns = statement.reader ? statement.columns() : [];
-      const exact = columns.some((column) => column.type === "BIGINT");
-      if (exact) statement.safeIntegers(true);
-      const readers = columns.flatMap(({ name, type }) => {
-        const computedTime = type === null && name.endsWith("At");
-        const read = readerFor(computedTime ? "DATETIME" : type, exact);
-        return read ? [[name, read] as const] : [];
-      });
-      prepared = { statement, readers };
-      this.#prepared.set(text, prepared);
+  /** The statement known under a key that is quicker to make and to find than its text. */
+  prepared(key: string, text: () => string): Statement {
+    let statement = this.#prepared.get(key);
+    if (!statement) {
+      statement = new Statement(this.#connection, text());
+      this.#prepared.set(key, statement);
     }
-    return prepared;
+    return statement;
   }
 }
 

@@ -45,7 +45,8 @@ export class TableStore {
     return this.#read(table, where, reading, true);
   }
   one(table: string, where: LooseRow, reading: LooseReading = {}): LooseRow | null {
-    return this.#read(table, where, { ...reading, take: 1 }, false)[0] ?? null;
+    // A number, not a parameter: SQLite plans a statement anew whenever its limit is bound.
+    return this.#read(table, where, reading, false, " LIMIT 1")[0] ?? null;
   }
   get(table: string, where: LooseRow, reading: LooseReading = {}): LooseRow {
     return this.one(table, where, reading) ?? missing(table, where);
@@ -125,21 +126,22 @@ export class TableStore {
     }
   }
 
-  #read(table: string, where: LooseRow, reading: LooseReading, mayLack: boolean): LooseRow[] {
+  #read(table: string, where: LooseRow, reading: LooseReading, mayLack: boolean, limit = ""): LooseRow[] {
     const layout = this.#layouts.of(table);
     const conditions = new ConditionWriter(this.#layouts, mayLack);
-    let text = `SELECT ${layout.selection} FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
-    const order = Object.entries(reading.orderBy ?? {}).map(
-      ([name, direction]) => `${layout.field(name).sql} ${direction === "desc" ? "DESC" : "ASC"}`,
-    );
-    if (order.length > 0) text += ` ORDER BY ${order.join(", ")}`;
+    let text = `FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
+    if (reading.orderBy) text += ordering(layout, reading.orderBy);
+    text += limit;
     if (reading.take !== undefined || reading.skip !== undefined) {
       text += " LIMIT ? OFFSET ?";
       conditions.values.push(reading.take ?? -1, reading.skip ?? 0);
     }
-    const rows = this.#statements.read(text, conditions.values);
-    for (const [name, asked] of Object.entries(reading.with ?? {}))
+    const statement = this.#statements.prepared(text, () => `SELECT ${layout.selection} ${text}`);
+    const rows = statement.read(conditions.values);
+    for (const name in reading.with) {
+      const asked = reading.with[name];
       if (asked && rows.length > 0) this.#readAlong(layout, rows, name, asked === true ? {} : asked, mayLack);
+    }
     return rows;
   }
 
@@ -148,20 +150,18 @@ export class TableStore {
     const relation = this.#layouts.relation(layout.table, name);
     if (!relation) throw new DatabaseError("value", layout.table, [name], "no such relation");
     const [own, other] = relation.many ? ["id", relation.field] : [relation.field, "id"];
-    const keys = [...new Set(rows.map((row) => row[own]).filter((key) => key !== null))];
-    const where = { ...reading.where, [other]: keys.length === 1 ? keys[0] : { in: keys } };
-    const found = keys.length === 0 ? [] : this.#read(relation.to, where, reading, mayLack);
-    if (relation.many) {
-      const groups = new Map<unknown, LooseRow[]>();
+    const keys = new Set(rows.map((row) => row[own]));
+    keys.delete(null);
+    const [key] = keys;
+    const where = { ...reading.where, [other]: keys.size === 1 ? key : { in: [...keys] } };
+    const found = keys.size === 0 ? [] : this.#read(relation.to, where, reading, mayLack);
+    if (rows[0] && rows.length === 1) rows[0][name] = relation.many ? found : (found[0] ?? null);
+    else {
+      const groups = Map.groupBy(found, (row) => row[other]);
       for (const row of rows) {
-        const group: LooseRow[] = [];
-        groups.set(row.id, group);
-        row[name] = group;
+        const group = groups.get(row[own]) ?? [];
+        row[name] = relation.many ? group : (group[0] ?? null);
       }
-      for (const row of found) groups.get(row[other])?.push(row);
-    } else {
-      const byId = new Map(found.map((row) => [row.id, row]));
-      for (const row of rows) row[name] = byId.get(row[own]) ?? null;
     }
   }
 
@@ -201,6 +201,13 @@ export class TableStore {
       throw error;
     }
   }
+}
+
+function ordering(layout: Layout, orderBy: Readonly<Record<string, "asc" | "desc">>): string {
+  const terms = Object.entries(orderBy).map(
+    ([name, direction]) => `${layout.field(name).sql} ${direction === "desc" ? "DESC" : "ASC"}`,
+  );
+  return terms.length > 0 ? ` ORDER BY ${terms.join(", ")}` : "";
 }
 
 function complete(layout: Layout, given: LooseRow): LooseRow {
