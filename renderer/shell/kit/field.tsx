@@ -11,28 +11,14 @@ interface FieldTexts {
   error?: ReactNode;
 }
 
-export interface FieldProps extends InputProps, FieldTexts {
-  /** A button at the right end of the field. */
-  action?: ReactNode;
-  /** What the value counts, such as "%" or "min". */
-  unit?: ReactNode;
-}
+export type FieldProps = InputProps & FieldTexts;
 
-export function Field({ label, hint, error, className, action, unit, ...rest }: FieldProps) {
+export function Field({ label, hint, error, className, ...rest }: FieldProps) {
   const field = useField({ label, hint, error }, rest);
   const keyboard = rest.keyboard ?? keyboards[rest.type ?? "text"];
-  const input = <Input data-touch-label={titleOf(label)} {...rest} keyboard={keyboard} {...field.control} />;
   return (
     <FieldFrame {...field} className={className}>
-      {action || unit ? (
-        <span className="with-icon">
-          {input}
-          {unit && <span className="unit">{unit}</span>}
-          {action}
-        </span>
-      ) : (
-        input
-      )}
+      <Input data-touch-label={titleOf(label)} {...rest} keyboard={keyboard} {...field.control} />
     </FieldFrame>
   );
 }

@@ -5,6 +5,7 @@ import {
   type ComponentProps,
   type FocusEvent,
   type FocusEventHandler,
+  type ReactNode,
   useState,
 } from "react";
 import { useI18n } from "../contexts/i18n.tsx";
@@ -12,6 +13,7 @@ import { useTypedText } from "../hooks/use-typed-text.ts";
 import type { TouchKeyboardMode } from "../touch-keyboard/field.ts";
 import { Button } from "./button.tsx";
 import { classNames } from "./class-names.ts";
+import type { Icon } from "./icon.ts";
 
 export interface ControlLook {
   size?: "sm" | "md" | "lg";
@@ -28,7 +30,20 @@ export interface TypingProps {
   onText?: (text: string) => void;
 }
 
-export interface InputProps extends Omit<ComponentProps<"input">, "size" | "type">, ControlLook, TypingProps {
+export interface InputExtras {
+  /** A sign at the left end. */
+  icon?: Icon;
+  /** What the value counts, such as "%" or "min". */
+  unit?: ReactNode;
+  /** A button at the right end. */
+  action?: ReactNode;
+}
+
+export interface InputProps
+  extends Omit<ComponentProps<"input">, "size" | "type">,
+    ControlLook,
+    TypingProps,
+    InputExtras {
   /** Numbers are typed as text with the keyboard "integer" or "numeric": number fields turn "2,5" into 25. */
   type?: "text" | "search" | "password" | "email" | "tel" | "url" | "date" | "time" | "datetime-local";
   /** Width in characters. */
@@ -36,11 +51,28 @@ export interface InputProps extends Omit<ComponentProps<"input">, "size" | "type
   "data-touch-keyboard"?: string;
 }
 
-export function Input({ type = "text", ...rest }: InputProps) {
-  return type === "password" ? <PasswordInput {...rest} /> : <PlainInput type={type} {...rest} />;
+export function Input({ type = "text", icon, unit, action, ...rest }: InputProps) {
+  if (type === "password") return <PasswordInput icon={icon} {...rest} />;
+  return (
+    <Extras icon={icon} unit={unit} action={action}>
+      <TextInput type={type} {...rest} />
+    </Extras>
+  );
 }
 
-function PlainInput({
+function Extras({ icon: InputIcon, unit, action, children }: InputExtras & { children: ReactNode }) {
+  if (!InputIcon && !unit && !action) return children;
+  return (
+    <span className="with-icon">
+      {InputIcon && <InputIcon className="icon" />}
+      {children}
+      {unit && <span className="unit">{unit}</span>}
+      {action}
+    </span>
+  );
+}
+
+function TextInput({
   size,
   density,
   invalid,
@@ -50,7 +82,7 @@ function PlainInput({
   keyboard,
   onText,
   ...rest
-}: InputProps) {
+}: Omit<InputProps, keyof InputExtras>) {
   const typing = useTyping({ ...rest, onText });
   return (
     <input
@@ -76,29 +108,30 @@ const inputModes = {
   integer: "numeric",
 } as const;
 
-function PasswordInput({ keyboard = "password", ...rest }: Omit<InputProps, "type">) {
+function PasswordInput({ icon, keyboard = "password", ...rest }: Omit<InputProps, "type" | "unit" | "action">) {
   const { t } = useI18n();
   const [isVisible, setVisible] = useState(false);
-  const label = t(isVisible ? "common.actions.hidePassword" : "common.actions.showPassword");
+  const toggle = (
+    <Button
+      type="button"
+      variant="ghost"
+      icon={isVisible ? EyeOff : Eye}
+      title={t(isVisible ? "common.actions.hidePassword" : "common.actions.showPassword")}
+      aria-pressed={isVisible}
+      disabled={rest.disabled}
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={(event) => {
+        // A label or form around the field must not answer this press.
+        event.preventDefault();
+        event.stopPropagation();
+        setVisible(!isVisible);
+      }}
+    />
+  );
   return (
-    <span className="with-icon">
-      <PlainInput {...rest} keyboard={keyboard} type={isVisible ? "text" : "password"} />
-      <Button
-        type="button"
-        variant="ghost"
-        icon={isVisible ? EyeOff : Eye}
-        title={label}
-        aria-pressed={isVisible}
-        disabled={rest.disabled}
-        onMouseDown={(event) => event.preventDefault()}
-        onClick={(event) => {
-          // A label or form around the field must not answer this press.
-          event.preventDefault();
-          event.stopPropagation();
-          setVisible(!isVisible);
-        }}
-      />
-    </span>
+    <Extras icon={icon} action={toggle}>
+      <TextInput {...rest} keyboard={keyboard} type={isVisible ? "text" : "password"} />
+    </Extras>
   );
 }
 

@@ -1,0 +1,29 @@
+import { type ReactNode, useRef } from "react";
+import type { KeyboardLayout } from "./keys.ts";
+import { TouchKeyboard } from "./touch-keyboard.tsx";
+
+export interface KeyboardPreferences {
+  touchKeyboardEnabled: boolean;
+  touchKeyboardLayout: KeyboardLayout;
+}
+
+interface AuthTouchLayoutProps {
+  /** None until they are known: the card then stands alone. */
+  preferences: KeyboardPreferences | null | undefined;
+  children: ReactNode;
+}
+
+/** The sign-in or lock card with a keyboard beside it that serves this card alone. */
+export function AuthTouchLayout({ preferences, children }: AuthTouchLayoutProps) {
+  const card = useRef<HTMLDivElement>(null);
+  return (
+    <div className="sign-in">
+      <div ref={card} className="card-side">
+        {children}
+      </div>
+      {preferences?.touchKeyboardEnabled && (
+        <TouchKeyboard presentation="inline" layout={preferences.touchKeyboardLayout} targetScopeRef={card} />
+      )}
+    </div>
+  );
+}

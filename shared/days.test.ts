@@ -1,0 +1,40 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import {
+  addDays,
+  dayOf,
+  endOfDayIso,
+  instantOf,
+  localDateTime,
+  startOfDayIso,
+  startOfMonth,
+  startOfWeek,
+} from "./days.ts";
+
+beforeAll(() => void vi.stubEnv("TZ", "Europe/Paris"));
+afterAll(() => void vi.unstubAllEnvs());
+
+test("a day begins and ends where the shop stands", () => {
+  expect(dayOf(new Date("2026-03-01T23:30:00Z"))).toBe("2026-03-02");
+  expect([startOfDayIso("2026-03-10"), endOfDayIso("2026-03-10")]).toEqual([
+    "2026-03-09T23:00:00.000Z",
+    "2026-03-10T22:59:59.999Z",
+  ]);
+  expect([startOfDayIso(""), endOfDayIso("")]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  [addDays("2026-03-28", 2), "2026-03-30"],
+  [addDays("2026-10-25", 1), "2026-10-26"],
+  [addDays("2026-01-01", -1), "2025-12-31"],
+  [startOfWeek("2026-03-01"), "2026-02-23"],
+  [startOfWeek("2026-03-02"), "2026-03-02"],
+  [startOfMonth("2026-03-31"), "2026-03-01"],
+])("%s is %s", (day, expected) => {
+  expect(day).toBe(expected);
+});
+
+test("fields for date and time hold local time", () => {
+  expect(localDateTime("2026-07-01T05:42:10.000Z")).toBe("2026-07-01T07:42");
+  expect(instantOf("2026-07-01T07:42")).toBe("2026-07-01T05:42:00.000Z");
+  expect([localDateTime(null), instantOf("")]).toEqual(["", null]);
+});
