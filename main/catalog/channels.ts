@@ -1,8 +1,14 @@
 import type { Operations } from "../../bridge/types.ts";
+import { listCategories } from "./categories.ts";
+import { deleteCategory, saveCategory } from "./category-changes.ts";
 import { getProduct, listProducts, listProductsPage } from "./product-queries.ts";
 import { generateBarcode, saveProduct } from "./product-save.ts";
 import { resolveProductScan } from "./scan.ts";
+import { deleteServiceSection, listServiceSections, saveServiceSection } from "./service-sections.ts";
+import { listServicesPage, saveService } from "./services.ts";
 import { adjustStock, supplyStock } from "./stock-changes.ts";
+import { createSupplier, setSupplierActive, updateSupplier } from "./supplier-changes.ts";
+import { getSupplier, getSupplierStats, listSuppliers } from "./suppliers.ts";
 
 export const channels = {
   "products:list": listProducts,
@@ -13,4 +19,18 @@ export const channels = {
   "products:generateBarcode": generateBarcode,
   "stock:supply": supplyStock,
   "stock:adjust": adjustStock,
+  "categories:list": listCategories,
+  "categories:save": saveCategory,
+  "categories:remove": deleteCategory,
+  "services:listSections": listServiceSections,
+  "services:saveSection": saveServiceSection,
+  "services:deleteSection": deleteServiceSection,
+  "services:listPage": listServicesPage,
+  "services:save": saveService,
+  "suppliers:list": listSuppliers,
+  "suppliers:get": getSupplier,
+  "suppliers:create": createSupplier,
+  "suppliers:update": updateSupplier,
+  "suppliers:setActive": setSupplierActive,
+  "suppliers:stats": getSupplierStats,
 } satisfies Operations;
