@@ -89,6 +89,20 @@ describe("layers", () => {
   });
 });
 
+test("unsaved changes are not left without a question", async () => {
+  const place = page.getByTestId("place");
+  const start = await place.innerText();
+  await field("Modifications en attente").check();
+  const leave = page.getByRole("link", { name: "Aller ailleurs" });
+  await leave.click();
+  await dialog("Quitter la page").getByRole("button", { name: "Annuler" }).click();
+  expect(await place.innerText()).toBe(start);
+  await leave.click();
+  await dialog("Quitter la page").getByRole("button", { name: "Quitter la page" }).click();
+  await expect.poll(() => place.innerText()).not.toBe(start);
+  await field("Modifications en attente").uncheck();
+});
+
 describe("fields", () => {
   test("what is typed stays until the field is left, however the value is tidied", async () => {
     const message = field("Message du reçu");

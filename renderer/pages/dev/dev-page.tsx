@@ -3,6 +3,7 @@ import { ButtonSamples } from "./button-samples.tsx";
 import { DialogSamples } from "./dialog-samples.tsx";
 import { FieldSamples, KeyboardSamples } from "./field-samples.tsx";
 import { LatestSample } from "./latest-sample.tsx";
+import { LeaveSample } from "./leave-sample.tsx";
 import { MessageSamples } from "./message-samples.tsx";
 import { CardSamples, FigureSamples, TableSamples } from "./table-samples.tsx";
 import "./dev.css";
@@ -26,6 +27,7 @@ export function DevPage() {
       </div>
       <KeyboardSamples />
       <LatestSample />
+      <LeaveSample />
       <CardSamples />
     </main>
   );
