@@ -3,6 +3,9 @@ import { listCategories } from "./categories.ts";
 import { deleteCategory, saveCategory } from "./category-changes.ts";
 import { getProduct, listProducts, listProductsPage } from "./product-queries.ts";
 import { generateBarcode, saveProduct } from "./product-save.ts";
+import { cancelPurchase, createPurchase } from "./purchase-orders.ts";
+import { receivePurchase } from "./purchase-receipt.ts";
+import { listPurchases } from "./purchases.ts";
 import { resolveProductScan } from "./scan.ts";
 import { deleteServiceSection, listServiceSections, saveServiceSection } from "./service-sections.ts";
 import { listServicesPage, saveService } from "./services.ts";
@@ -33,4 +36,8 @@ export const channels = {
   "suppliers:update": updateSupplier,
   "suppliers:setActive": setSupplierActive,
   "suppliers:stats": getSupplierStats,
+  "purchases:list": listPurchases,
+  "purchases:create": createPurchase,
+  "purchases:receive": receivePurchase,
+  "purchases:cancel": cancelPurchase,
 } satisfies Operations;
