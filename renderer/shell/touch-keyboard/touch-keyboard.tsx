@@ -1,9 +1,10 @@
 import { Check, Delete, Keyboard, X } from "lucide-react";
-import { type MouseEvent, type RefObject, useRef, useState } from "react";
+import { type MouseEvent, type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button } from "../kit/button.tsx";
 import { classNames } from "../kit/class-names.ts";
 import { useLayer } from "../kit/layers.ts";
+import type { TouchKeyboardMode } from "./field.ts";
 import { alphaRows, isNumericMode, type Key, type KeyAction, type KeyboardLayout, numericRows } from "./keys.ts";
 import { type OpenField, useOpenField } from "./use-open-field.ts";
 import { clearTarget, removeBeforeCursor, replaceSelection } from "./writing.ts";
@@ -25,6 +26,7 @@ export function TouchKeyboard({ layout = "QWERTY", presentation = "floating", ta
     defaultLabel: t("touchKeyboard.defaultInput"),
   });
   useLayer("keyboard", presentation === "floating" && openField !== null, close);
+  useKeyboardHeight(presentation === "floating" ? box : null, openField?.mode);
   if (!openField) return null;
 
   const { mode, label, opening } = openField;
@@ -58,6 +60,16 @@ export function TouchKeyboard({ layout = "QWERTY", presentation = "floating", ta
       <Keys key={opening} openField={openField} layout={layout} isUsable={isUsable} onClose={close} />
     </div>
   );
+}
+
+/** Tells the style sheets how much of the window the keys cover. */
+function useKeyboardHeight(keyboard: RefObject<HTMLElement | null> | null, mode: TouchKeyboardMode | undefined) {
+  useLayoutEffect(() => {
+    if (!keyboard?.current || !mode) return;
+    const { style } = document.documentElement;
+    style.setProperty("--keyboard-height", `${innerHeight - keyboard.current.offsetTop}px`);
+    return () => void style.removeProperty("--keyboard-height");
+  }, [keyboard, mode]);
 }
 
 interface KeysProps {
