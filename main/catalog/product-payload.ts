@@ -1,7 +1,7 @@
 // What the product form sends.
 import { z } from "zod";
 import { optionalText, requiredText } from "../access/schemas.ts";
-import { AppError } from "../runtime/errors.ts";
+import { parseForm } from "./form-input.ts";
 
 /** The columns hold no more. */
 const largestNumber = 2_147_483_647;
@@ -69,11 +69,5 @@ export type ProductPayload = z.input<typeof productSchema>;
 export type ProductInput = z.output<typeof productSchema>;
 export type VariantInput = ProductInput["variants"][number];
 
-export function parseProductInput(payload: ProductPayload): ProductInput {
-  const { data, error } = productSchema.safeParse(payload);
-  if (data) return data;
-  throw new AppError(
-    "PRODUCT_VALIDATION_ERROR",
-    error.issues[0]?.message || "Veuillez remplir les champs obligatoires.",
-  );
-}
+export const parseProductInput = (payload: ProductPayload): ProductInput =>
+  parseForm(productSchema, payload, "PRODUCT_VALIDATION_ERROR", "Veuillez remplir les champs obligatoires.");

@@ -26,13 +26,15 @@ export interface ProductRowPage {
 }
 
 export function findProductsPage(storeId: string, options: ProductSearchOptions): ProductRowPage {
-  const { page = 1, pageSize = 25 } = options;
+  const { page = 1, pageSize = 25, query } = options;
   const where = productSearchWhere(storeId, options);
   const [{ total } = { total: 0 }] = getDatabaseClient().query<{ total: number }>(
     sql`SELECT count(*) AS total FROM Product p WHERE ${where}`,
   );
   const skip = (page - 1) * pageSize;
-  return { items: skip < total ? readInNameOrder(storeId, where, pageSize, skip) : [], total, page, pageSize };
+  if (skip >= total) return { items: [], total, page, pageSize };
+  const isNearStart = !query?.trim() && (skip + pageSize) * 10 < total;
+  return { items: readInNameOrder(storeId, where, { take: pageSize, skip, isNearStart }), total, page, pageSize };
 }
 
 /** For lists without pages: up to 50 products that contain the text, or 500 when none is given. */
@@ -42,13 +44,23 @@ export function findProducts(
   activeOnly = false,
   kind: ItemKind = "PRODUCT",
 ): Product[] {
+  const hasText = Boolean(query?.trim());
   const where = productSearchWhere(storeId, { query, activeOnly, kind });
-  return readInNameOrder(storeId, where, query?.trim() ? 50 : 500, 0);
+  const isNearStart = !hasText && kind === "PRODUCT";
+  return readInNameOrder(storeId, where, { take: hasText ? 50 : 500, skip: 0, isNearStart });
 }
 
-function readInNameOrder(storeId: string, where: Sql, take: number, skip: number): Product[] {
+interface Slice {
+  take: number;
+  skip: number;
+  /** Of many products, all over the alphabet: then it is quicker to walk through the names than to sort the products. */
+  isNearStart: boolean;
+}
+
+function readInNameOrder(storeId: string, where: Sql, { take, skip, isNearStart }: Slice): Product[] {
   const found = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT p.id FROM Product p WHERE ${where} ORDER BY p.name, p.id LIMIT ${take} OFFSET ${skip}`,
+    sql`SELECT p.id FROM Product p ${isNearStart ? sql`INDEXED BY Product_name_idx` : sql``}
+      WHERE ${where} ORDER BY p.name, p.id LIMIT ${take} OFFSET ${skip}`,
   );
   const ids = found.map(({ id }) => id);
   const products = new Map(findProductsByIds(storeId, ids).map((product) => [product.id, product]));

@@ -4,6 +4,7 @@ import { requireAuth } from "../access/session.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import { AppError } from "../runtime/errors.ts";
+import { parseForm } from "./form-input.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
 import { canSeeCost } from "./product-queries.ts";
 import { findProducts } from "./product-search.ts";
@@ -34,7 +35,7 @@ const productScanSchema = z
 
 export function resolveProductScan(token: string, query: string): ProductScanResult {
   const session = requireAuth(token, "products.read");
-  const code = parseCode(query);
+  const code = parseForm(productScanSchema, query, "PRODUCT_SCAN_INVALID", "Code scanner invalide.");
   const detail = (product: Product) => mapProduct(product, canSeeCost(session));
   const found = findExactProductScan(session.storeId, code);
   switch (found.status) {
@@ -45,12 +46,6 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
     default:
       throw new AppError(...refusals[found.status]);
   }
-}
-
-function parseCode(query: string): string {
-  const { data, error } = productScanSchema.safeParse(query);
-  if (error) throw new AppError("PRODUCT_SCAN_INVALID", error.issues[0]?.message ?? "Code scanner invalide.");
-  return data;
 }
 
 /** The code must be trimmed. Two rows with the same code are never resolved to one of them. */
