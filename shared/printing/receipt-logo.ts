@@ -1,0 +1,18 @@
+const allowedDataImagePattern = /^data:image\/(png|jpg|jpeg|webp|gif);base64,[a-z0-9+/=\s]+$/i;
+const remoteUrlPattern = /^https?:\/\//i;
+
+/** The source of the logo that a receipt may embed: an image in the text or a local file, never a remote address. */
+export function receiptLogoSrcFromPath(logoPath: string | null | undefined): string | null {
+  const source = logoPath?.trim();
+  if (!source) return null;
+  if (allowedDataImagePattern.test(source)) return source;
+  if (remoteUrlPattern.test(source)) return null;
+  if (/^file:\/\//i.test(source)) return source;
+  const path = source.replaceAll("\\", "/");
+  if (/^[a-z]:\//i.test(path)) return `file:///${encodePathUrl(path)}`;
+  if (path.startsWith("//")) return `file:${encodePathUrl(path)}`;
+  return path.startsWith("/") ? `file://${encodePathUrl(path)}` : null;
+}
+
+/** Also what would end the path of an address. */
+export const encodePathUrl = (path: string): string => encodeURI(path).replaceAll("#", "%23").replaceAll("?", "%3F");

@@ -1,0 +1,165 @@
+// What sale and return receipts have in common: formats, header, footer and lines.
+
+import { normalizeReceiptConfig, type ReceiptConfig } from "../settings/receipt-config.ts";
+import {
+  type Language,
+  localeForLanguage,
+  type Translate,
+  type TranslationKey,
+  translate,
+} from "../translations/index.ts";
+import { Html, type HtmlPart, html } from "./html.ts";
+import { receiptLogoSrcFromPath } from "./receipt-logo.ts";
+import type { Receipt58Profile } from "./receipt-paper.ts";
+
+/** What a receipt reads of the store's settings. */
+export interface ReceiptSettings {
+  displayLanguage: Language;
+  companyName: string;
+  logoPath: string | null;
+  address: string | null;
+  phone: string | null;
+  currency: string;
+  receiptFooterMessage: string | null;
+  /** Repaired before it is used. */
+  receiptConfig?: unknown;
+  peripheralConfig?: { printer?: { receipt58Profile?: Receipt58Profile } };
+}
+
+/** How one store writes its receipts. */
+export interface ReceiptWriter {
+  language: Language;
+  config: ReceiptConfig;
+  t: Translate;
+  money(cents: number): string;
+  /** An amount taken off, with its minus sign. */
+  deduction(cents: number): string;
+  dateTime(instant: Date | string): string;
+  taxLabel(tax: { taxName: string; rateBps: number }): string;
+}
+
+export function receiptWriter(settings: ReceiptSettings): ReceiptWriter {
+  const language = settings.displayLanguage;
+  const locale = localeForLanguage(language);
+  const amount = new Intl.NumberFormat(locale, { style: "currency", currency: settings.currency });
+  const rate = new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+  const moment = new Intl.DateTimeFormat(locale, { dateStyle: "short", timeStyle: "short" });
+  const money = (cents: number) => amount.format(cents / 100);
+  return {
+    language,
+    config: normalizeReceiptConfig(settings.receiptConfig),
+    t: (key, ...parameters) => translate(language, key, ...parameters),
+    money,
+    deduction: (cents) => `-${money(cents)}`,
+    dateTime: (instant) => moment.format(new Date(instant)),
+    taxLabel: ({ taxName, rateBps }) => `${taxName} ${rate.format(rateBps / 100)} %`,
+  };
+}
+
+const trainingReceiptNotices: Readonly<Record<Language, string>> = {
+  fr: "MODE FORMATION — AUCUNE VALEUR FISCALE",
+  en: "TRAINING MODE — NOT A FISCAL RECEIPT",
+  pt: "MODO FORMAÇÃO — SEM VALOR FISCAL",
+};
+const trainingReceiptPreviewTitles: Readonly<Record<Language, string>> = {
+  fr: "Aperçu du reçu — Mode Formation",
+  en: "Receipt preview — Training mode",
+  pt: "Pré-visualização do recibo — Modo Formação",
+};
+
+export const trainingReceiptNotice = (language: Language): string => trainingReceiptNotices[language];
+export const trainingReceiptPreviewTitle = (language: Language): string => trainingReceiptPreviewTitles[language];
+
+const paymentLabelKeys: Readonly<Record<string, TranslationKey & `receiptDocument.paymentMethods.${string}`>> = {
+  CUSTOMER_CREDIT: "receiptDocument.paymentMethods.customerCredit",
+  LOYALTY_POINTS: "receiptDocument.paymentMethods.loyaltyPoints",
+  BANK_TRANSFER: "receiptDocument.paymentMethods.bankTransfer",
+  MOBILE_MONEY: "receiptDocument.paymentMethods.mobileMoney",
+  CARD: "receiptDocument.paymentMethods.card",
+};
+
+export const paymentLabel = (t: Translate, method: string): string =>
+  t(paymentLabelKeys[method] ?? "receiptDocument.paymentMethods.cash");
+
+/** One paragraph for each line that says something. */
+export function textLines(text: string | null | undefined, className?: string): Html[] {
+  const lines = (text ?? "").split(/\r?\n/).map((line) => line.trim());
+  return lines.filter(Boolean).map((line) => html`<p${className && html` class="${className}"`}>${line}</p>`);
+}
+
+/** The texts that there are, side by side; a narrow receipt breaks between them first. Null when there are none. */
+export function sideBySide(...texts: (string | null | undefined | false)[]): HtmlPart {
+  const present = texts.filter((text) => text && text.trim() !== "");
+  return present.length === 0
+    ? null
+    : present.map((text, index) => html`${index > 0 && " / "}<span class="unit">${text}</span>`);
+}
+
+/** A label at the left, its value at the right. */
+export const row = (label: string, value: string, className = ""): Html =>
+  html`<div class="line ${className}"><span>${label}</span><strong>${value}</strong></div>`;
+
+export const muted = (...parts: HtmlPart[]): Html => html`<p class="muted">${parts}</p>`;
+
+/** The codes by which the shop finds the article again. */
+export function articleCodes({ t, config }: ReceiptWriter, sku: string | null, barcode: string | null): Html | null {
+  const codes = sideBySide(sku && `SKU ${sku}`, barcode && `${t("receiptDocument.code")} ${barcode}`);
+  return config.content.showSku && codes ? muted(codes) : null;
+}
+
+export function receiptHeader(
+  { t }: ReceiptWriter,
+  settings: ReceiptSettings,
+  logoSrc: string | null | undefined,
+  more?: HtmlPart,
+): Html {
+  const logo = receiptLogoSrcFromPath(logoSrc === undefined ? settings.logoPath : logoSrc);
+  return html`<header>
+${logo && html`<img class="logo" src="${logo}" alt="${t("receiptDocument.logoAlt")}">`}
+<h1>${settings.companyName}</h1>
+${textLines(settings.address)}
+${settings.phone && html`<p>${settings.phone}</p>`}
+${more}
+</header>`;
+}
+
+/** Null when there is nothing to say goodbye with. */
+export function receiptFooter(
+  { t, config }: ReceiptWriter,
+  settings: ReceiptSettings,
+  { messageClass, lastLine }: { messageClass?: string; lastLine?: string | false | undefined } = {},
+): Html | null {
+  const thanks = config.content.showThankYou && config.identity.thankYouMessage;
+  const lines = [
+    ...(thanks ? [html`<p class="thanks">${thanks}</p>`] : []),
+    ...textLines(settings.receiptFooterMessage, messageClass),
+    ...(config.appearance.showPoweredBy ? [muted(t("receiptDocument.poweredBy"))] : []),
+    ...(lastLine ? [muted(lastLine)] : []),
+  ];
+  return lines.length > 0 ? html`<footer>${lines}</footer>` : null;
+}
+
+export interface ReceiptPage {
+  writer: ReceiptWriter;
+  settings: ReceiptSettings;
+  training: boolean;
+  style: string;
+  /** The body with the element that gets printed, marked by data-receipt-root. */
+  body: Html;
+  forScreens?: boolean;
+}
+
+export function receiptPage({ writer, settings, training, style, body, forScreens }: ReceiptPage): string {
+  const title = training ? trainingReceiptPreviewTitle(writer.language) : settings.companyName;
+  return html`<!doctype html>
+<html lang="${writer.language}"${training && html` class="training-preview-root"`}>
+<head>
+<meta charset="utf-8">
+${forScreens && html`<meta name="viewport" content="width=device-width, initial-scale=1">`}
+<title>${title}</title>
+<style>${new Html(style)}</style>
+</head>
+${body}
+</html>
+`.markup;
+}

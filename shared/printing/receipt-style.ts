@@ -1,0 +1,104 @@
+import type { ReceiptConfig } from "../settings/receipt-config.ts";
+import { type Receipt58Profile, receiptLayoutWidthCss } from "./receipt-paper.ts";
+
+const textPx = { SMALL: 11, NORMAL: 12, LARGE: 13 };
+const storeNamePx = { SMALL: 15, NORMAL: 17, LARGE: 19 };
+
+/** Sizes that the store chose; the rules below are the same for every receipt. */
+export function receiptStyle(
+  { appearance }: ReceiptConfig,
+  profile: Receipt58Profile | undefined,
+  own: { storeNamePx?: number; padding?: string; rules?: string } = {},
+): string {
+  const compact = appearance.density === "COMPACT";
+  return `:root {
+  --width: ${receiptLayoutWidthCss(appearance.width, profile)};
+  --padding: ${own.padding ?? "10px 8px 14px"};
+  --text: ${textPx[appearance.fontSize]}px;
+  --store-name: ${own.storeNamePx ?? storeNamePx[appearance.fontSize]}px;
+  --align: ${appearance.storeNameAlignment === "LEFT" ? "left" : "center"};
+  --row: ${compact ? 4 : 6}px;
+  --gap: ${compact ? 8 : 12}px;
+  --inner-gap: ${appearance.showSeparators ? "var(--gap)" : "0"};
+  --separator: ${appearance.showSeparators ? "1px solid #000" : "0"};
+}
+${rules}${appearance.showSeparators ? lastRowRule : ""}${own.rules ?? ""}`;
+}
+
+const rules = `
+* { box-sizing: border-box; }
+html { background: #fff; }
+body {
+  margin: 0;
+  background: #fff;
+  color: #000;
+  font: var(--text) / 1.28 Arial, Helvetica, sans-serif;
+}
+[data-receipt-root] {
+  width: var(--width);
+  max-width: 100%;
+  margin: 0 auto;
+  padding: var(--padding);
+  overflow-wrap: anywhere;
+}
+h1, h2, p, ul { margin: 0; padding: 0; }
+header { text-align: var(--align); }
+h1 { margin-bottom: 3px; font-size: var(--store-name); font-weight: 800; line-height: 1.15; }
+h2 { margin-bottom: 4px; font-size: calc(var(--text) + 1px); text-transform: uppercase; }
+.logo {
+  max-width: min(44mm, 72%);
+  max-height: 22mm;
+  margin-bottom: 6px;
+  vertical-align: bottom;
+}
+section, footer { margin-top: var(--gap); padding-top: var(--inner-gap); border-top: var(--separator); }
+.unit { display: inline-block; max-width: 100%; }
+.muted, .detail { color: #555; font-size: calc(var(--text) - 1px); }
+
+/* The label gives way first; an amount that still finds no room takes a line of its own. */
+.line { display: flex; flex-wrap: wrap; justify-content: space-between; column-gap: 8px; padding: 1px 0; }
+.line > :first-child { flex: 1 1 min-content; overflow-wrap: break-word; }
+.line > :last-child { margin-left: auto; text-align: right; }
+.line > strong { white-space: nowrap; }
+.grand {
+  margin: 5px 0;
+  padding: 6px 0;
+  border-top: 2px solid #000;
+  font-size: calc(var(--text) + 4px);
+  font-weight: 800;
+}
+
+table { width: 100%; border-collapse: collapse; }
+td { padding: var(--row) 0; border-bottom: 1px dashed #999; vertical-align: top; }
+tr:first-child td { padding-top: 0; }
+td:last-child { padding-left: 8px; font-weight: 700; text-align: right; white-space: nowrap; }
+ul { list-style: none; }
+
+footer { text-align: center; }
+.thanks { font-weight: 700; }
+.training-notice {
+  padding: 6px;
+  border: 2px solid #000;
+  font-size: calc(var(--text) + 1px);
+  font-weight: 900;
+  text-align: center;
+  text-transform: uppercase;
+}
+.training-notice:first-child { margin-bottom: 10px; }
+.training-notice:last-child { margin-top: 12px; }
+
+@media screen {
+  .training-preview-root, .training-preview-root body { background: #e8e8e8; }
+  .training-preview-root { padding: 16px; }
+  .training-preview-root [data-receipt-root] { border: 1px solid #bbb; background: #fff; }
+}
+@media print {
+  @page { margin: 0; }
+  * { color: #000 !important; }
+  tr, footer, .line, li { break-inside: avoid; }
+  h1, h2 { break-after: avoid; }
+}
+`;
+
+// The rule of the next section ends the list.
+const lastRowRule = "tr:last-child td { padding-bottom: 0; border-bottom: 0; }";

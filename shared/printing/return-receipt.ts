@@ -1,0 +1,151 @@
+import { storedKey } from "../translations/index.ts";
+import { type Html, type HtmlPart, html } from "./html.ts";
+import {
+  articleCodes,
+  muted,
+  paymentLabel,
+  type ReceiptSettings,
+  type ReceiptWriter,
+  receiptFooter,
+  receiptHeader,
+  receiptPage,
+  receiptWriter,
+  row,
+  trainingReceiptNotice,
+} from "./receipt-parts.ts";
+import { receiptStyle } from "./receipt-style.ts";
+
+/** What a receipt reads of a return. */
+export interface ReceiptReturn {
+  returnNumber: string;
+  saleNumber: string;
+  createdAt: string;
+  cashierName: string;
+  cashSessionReference: string | null;
+  cashSessionId: string | null;
+  customer: { name: string } | null;
+  status: string;
+  type: string;
+  refundMethods: readonly string[];
+  subtotalCents: number;
+  discountAmountCents: number;
+  promotionReturnedCents: number;
+  taxAmountCents: number;
+  refundAmountCents: number;
+  items: readonly {
+    productName: string;
+    sku: string | null;
+    barcode: string | null;
+    quantity: number;
+    unitPriceCents: number;
+    totalAmountCents: number;
+  }[];
+  taxLines: readonly { taxName: string; rateBps: number; taxAmountCents: number }[];
+  refunds: readonly { method: string; refundAmountCents: number; reference: string | null }[];
+}
+
+export interface ReturnReceiptOptions {
+  /** In place of the logo of the settings; null prints none. */
+  logoSrc?: string | null;
+  training?: boolean;
+}
+
+/** The whole receipt of a return. */
+export function returnReceiptHtml(
+  returned: ReceiptReturn,
+  settings: ReceiptSettings,
+  { logoSrc, training = false }: ReturnReceiptOptions = {},
+): string {
+  const writer = receiptWriter(settings);
+  const { config, language } = writer;
+  const notice = training && html`<p class="training-notice">${trainingReceiptNotice(language)}</p>`;
+  const body = html`<body data-receipt-root${!config.appearance.showSeparators && html` class="no-separators"`}>
+${notice}
+${receiptHeader(writer, settings, logoSrc)}
+${buildReturnBlock(writer, returned)}
+${buildItems(writer, returned)}
+${buildTotals(writer, returned)}
+${buildRefunds(writer, returned)}
+${receiptFooter(writer, settings)}
+${notice}
+</body>`;
+  const style = receiptStyle(config, settings.peripheralConfig?.printer?.receipt58Profile, {
+    storeNamePx: 17,
+    rules: returnRules,
+  });
+  return receiptPage({ writer, settings, training, style, body });
+}
+
+const detail = (label: string, value: string): Html =>
+  html`<div class="line"><span>${label}</span><span>${value}</span></div>`;
+
+function buildReturnBlock({ t, dateTime, config: { content } }: ReceiptWriter, returned: ReceiptReturn): Html {
+  const session = returned.cashSessionReference ?? returned.cashSessionId;
+  const methods = returned.refundMethods.map((method) => paymentLabel(t, method));
+  return html`<section>
+<h2>${t(returned.status === "CANCELLED" ? "returnReceipt.cancelledTitle" : "returnReceipt.title")}</h2>
+${detail(t("returnReceipt.returnReference"), returned.returnNumber)}
+${detail(t("returnReceipt.statusLabel"), t(storedKey("returnReceipt.status", returned.status)))}
+${detail(t("returnReceipt.typeLabel"), t(storedKey("returnReceipt.type", returned.type)))}
+${detail(t("returnReceipt.originalSale"), returned.saleNumber)}
+${detail(t("receiptDocument.date"), dateTime(returned.createdAt))}
+${content.showCashSession && session && detail(t("returnReceipt.cashSession"), session)}
+${content.showCashier && detail(t("receiptDocument.cashier"), returned.cashierName)}
+${content.showCustomer && returned.customer && detail(t("receiptDocument.customer"), returned.customer.name)}
+${detail(t("returnReceipt.refund"), methods.join(" + "))}
+</section>`;
+}
+
+function buildItems(writer: ReceiptWriter, { items }: ReceiptReturn): Html {
+  const { money } = writer;
+  return html`<section>
+<table><tbody>
+${items.map(
+  (item) => html`<tr>
+<td><strong>${item.productName}</strong>
+${articleCodes(writer, item.sku, item.barcode)}
+${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}</td>
+<td>${money(item.totalAmountCents)}</td>
+</tr>`,
+)}
+</tbody></table>
+</section>`;
+}
+
+function buildTotals(writer: ReceiptWriter, returned: ReceiptReturn): Html {
+  const { t, money } = writer;
+  const { discountAmountCents, promotionReturnedCents } = returned;
+  return html`<section>
+${row(t("returnReceipt.subtotal"), money(returned.subtotalCents))}
+${discountAmountCents > 0 && row(t("returnReceipt.discountsReturned"), money(discountAmountCents))}
+${promotionReturnedCents > 0 && row(t("returnReceipt.promotionsReturned"), money(promotionReturnedCents))}
+${taxRows(writer, returned)}
+${row(t("returnReceipt.total"), money(returned.refundAmountCents), "grand")}
+</section>`;
+}
+
+/** The taxes given back; a single one that is all of them stands for itself. */
+function taxRows({ t, money, taxLabel, config }: ReceiptWriter, returned: ReceiptReturn): HtmlPart {
+  if (!config.content.showTaxDetails || returned.taxAmountCents <= 0) return null;
+  const taxes = returned.taxLines.filter((tax) => tax.taxAmountCents > 0);
+  const rows = taxes.map((tax) => row(taxLabel(tax), money(tax.taxAmountCents)));
+  if (taxes.length === 1 && taxes[0]?.taxAmountCents === returned.taxAmountCents) return rows;
+  return [row(t("returnReceipt.taxesReturned"), money(returned.taxAmountCents)), rows];
+}
+
+function buildRefunds({ t, money, config }: ReceiptWriter, { refunds }: ReceiptReturn): Html | null {
+  if (!config.content.showPaymentDetails || refunds.length === 0) return null;
+  return html`<section>
+<h2>${t("returnReceipt.refunds")}</h2>
+<ul>
+${refunds.map(
+  (refund) => html`<li>${row(paymentLabel(t, refund.method), money(refund.refundAmountCents))}
+${refund.reference && muted(`${t("receiptDocument.reference")} ${refund.reference}`)}</li>`,
+)}
+</ul>
+</section>`;
+}
+
+const returnRules = `
+.line > :first-child { max-width: 55%; }
+`;

@@ -1,0 +1,202 @@
+import { expect, test } from "vitest";
+import type { defaultReceiptConfig } from "../settings/receipt-config.ts";
+import type { ReceiptSettings } from "./receipt-parts.ts";
+import { type ReceiptDocumentOptions, type ReceiptSale, receiptHtml } from "./sale-receipt.ts";
+import { buildReceiptPreviewSale } from "./sample-sale.ts";
+
+const settings: ReceiptSettings = {
+  displayLanguage: "fr",
+  companyName: "L'épicerie <Bel Air>",
+  logoPath: null,
+  address: "  1, rue du Port \r\n\r\nCotonou",
+  phone: null,
+  currency: "EUR",
+  receiptFooterMessage: null,
+};
+const soldAt = new Date(2026, 11, 21, 18, 20);
+
+type Config = { [Group in keyof typeof defaultReceiptConfig]?: Partial<(typeof defaultReceiptConfig)[Group]> };
+
+const print = ({
+  taxMode = "DISABLED",
+  sale,
+  config,
+  options,
+}: {
+  taxMode?: string;
+  sale?: Partial<ReceiptSale>;
+  config?: Config;
+  options?: ReceiptDocumentOptions;
+} = {}) =>
+  receiptHtml(
+    { ...buildReceiptPreviewSale({ displayLanguage: "fr", taxMode }, soldAt), ...sale },
+    { ...settings, receiptConfig: config },
+    options,
+  );
+
+/** The texts of the body, each line of the receipt apart, with plain blanks. */
+const linesOf = (document: string): string[] =>
+  (document.split("<body>")[1] ?? "")
+    .replaceAll(/<svg.*?<\/svg>/gs, "[code]")
+    .replaceAll(/<\/(p|div|h1|h2|td|section)>|<\/strong>\n/g, "\n\n")
+    .replaceAll(/<\/span>(?=<(span|strong))/g, ": ")
+    .replaceAll(/<[^>]+>/g, "")
+    .split("\n")
+    .map((line) => line.replaceAll(/\s/g, " ").trim())
+    .filter(Boolean);
+
+test("the sample sale, taxes on top", () => {
+  expect(linesOf(print({ taxMode: "ADDED" }))).toEqual([
+    "L&#039;épicerie &lt;Bel Air&gt;",
+    "1, rue du Port",
+    "Cotonou",
+    "Vente: SALE-MAIN-REG1-000128",
+    "Date: 21/12/2026 18:20",
+    "Caisse: Caisse principale",
+    "Session: SESSION-2026-001",
+    "Caissier: Lucas M.",
+    "Client",
+    "Amina Diallo",
+    "Code CUST-ORVELA-MAIN-000042",
+    "+221 77 123 45 67 / amina@example.com",
+    "Chemise Oxford - Bleu / M",
+    "SKU OXF-BLU-M / Code 628000000101",
+    "1 x 45,99 €",
+    "Remise ligne -5,00 €",
+    "47,13 €",
+    "Café moulu 340 g",
+    "SKU CAFE-340 / Code 628000000202",
+    "2 x 12,99 €",
+    "Duo café -2,00 €",
+    "27,57 €",
+    "Sac réutilisable",
+    "SKU BAG-001",
+    "1 x 2,99 €",
+    "3,44 €",
+    "Sous-total: 74,96 €",
+    "Remises: -5,00 €",
+    "Promotions: -2,00 €",
+    "Total avant taxes: 67,96 €",
+    "Taxes: 10,18 €",
+    "TPS 5,00 %: 3,40 €",
+    "TVQ 9,98 %: 6,78 €",
+    "Total: 78,14 €",
+    "Montant payé: 78,14 €",
+    "Monnaie rendue: 10,00 €",
+    "Paiements",
+    "Paiement mixte",
+    "Cash: 40,00 €",
+    "Carte: 38,14 €",
+    "Réf. AUTH-8F42",
+    "[code]",
+    "SALE-MAIN-REG1-000128",
+    "Merci de votre achat.",
+    "Propulsé par Orvela POS",
+  ]);
+});
+
+const taxDetails = ["TPS 5,00 %: 3,40 €", "TVQ 9,98 %: 6,78 €"];
+
+test.each<[string, Parameters<typeof print>[0], string[]]>([
+  ["included", { taxMode: "ADVANCED" }, ["Total payé: 78,14 €", "Dont taxes: 10,18 €", ...taxDetails]],
+  [
+    "included, no details",
+    { taxMode: "INCLUDED", config: { content: { showTaxDetails: false } } },
+    ["Total payé: 78,14 €"],
+  ],
+  [
+    "added, no details",
+    { taxMode: "ADDED", config: { content: { showTaxDetails: false } } },
+    ["Total avant taxes: 67,96 €", "Taxes: 10,18 €", "Total: 78,14 €"],
+  ],
+  ["none", {}, ["Total: 67,96 €"]],
+  ["recorded before taxes were switched off", { sale: { taxTotalCents: 100 } }, ["Taxes: 1,00 €", "Total: 67,96 €"]],
+])("taxes %s", (_, receipt, expected) => {
+  const lines = linesOf(print(receipt));
+  const from = lines.indexOf("Promotions: -2,00 €") + 1;
+  expect(
+    lines.slice(
+      from,
+      lines.findIndex((line) => line.startsWith("Montant payé")),
+    ),
+  ).toEqual(expected);
+});
+
+test("promotions: snapshots speak for an item even when they took nothing off", () => {
+  const [item] = buildReceiptPreviewSale({ displayLanguage: "fr", taxMode: "" }).items;
+  if (!item) throw new Error("The sample sale has items.");
+  const snapshot = {
+    promotionName: "Été",
+    promotionCodeMasked: "****-EFGH",
+    discountAmountCents: 150,
+    applicationLevel: "CART" as const,
+  };
+  const withSnapshots = (promotionSnapshots: (typeof snapshot)[]) =>
+    linesOf(print({ sale: { items: [{ ...item, promotionTotalCents: 300, promotionSnapshots }] } })).join("\n");
+  expect(withSnapshots([])).toContain("Promotion -3,00 €");
+  expect(withSnapshots([{ ...snapshot, discountAmountCents: 0 }])).not.toMatch(/Promotion -|Été/);
+  expect(linesOf(print({ sale: { promotionSnapshots: [snapshot] } }))).toContain("Été · Code ****-EFGH -1,50 €");
+});
+
+test("what a sale still owes or got back is always said", () => {
+  const sale = {
+    status: "PARTIALLY_REFUNDED",
+    returnStatus: "PARTIAL",
+    amountRemainingCents: 500,
+    returnedAmountCents: 250,
+  };
+  expect(linesOf(print({ sale }))).toEqual(
+    expect.arrayContaining([
+      "Restant: 5,00 €",
+      "Vente retournée partiellement",
+      "Retour partiel",
+      "Reste à payer 5,00 €",
+      "Déjà retourné 2,50 €",
+    ]),
+  );
+});
+
+test("a payment of nothing isn't listed, yet makes the payments mixed", () => {
+  const payments = [
+    { method: "CASH", amountCents: 6796, reference: null },
+    { method: "CARD", amountCents: 0, reference: null },
+  ];
+  const lines = linesOf(print({ sale: { payments } }));
+  expect(lines).toContain("Paiement mixte");
+  expect(lines).not.toContain("Carte: 0,00 €");
+  expect(linesOf(print({ sale: { payments: [] } }))).not.toContain("Paiements");
+});
+
+test("the code stands where the store wants it, or not at all", () => {
+  const top = linesOf(print({ config: { scannableCode: { position: "TOP", showText: false } } }));
+  expect(top[top.indexOf("[code]") - 1]).toBe("Caissier: Lucas M.");
+  expect(top[top.indexOf("[code]") + 1]).toBe("Client");
+  expect(linesOf(print({ config: { scannableCode: { type: "QR" } } }))).not.toContain("[code]");
+  const unreadable = linesOf(print({ sale: { reference: "TV-é" } }));
+  expect(unreadable).not.toContain("[code]");
+  expect(unreadable).toContain("Merci de votre achat.");
+});
+
+test("a reprint in the school says both", () => {
+  const document = print({ options: { training: true, reprint: true, printedAt: soldAt } });
+  const lines = linesOf(document);
+  expect(document).toContain("<title>Aperçu du reçu — Mode Formation</title>");
+  expect([lines[0], lines.at(-1)]).toEqual(Array(2).fill("MODE FORMATION — AUCUNE VALEUR FISCALE"));
+  expect(lines[4]).toBe("REÇU RÉIMPRIMÉ");
+  expect(lines.at(-2)).toBe("Réimprimé le 21/12/2026 18:20");
+});
+
+test("nothing of the settings reaches the markup as markup", () => {
+  const document = print({ options: { logoSrc: 'file:///logo.png" onerror="alert(1)' } });
+  expect(document).toContain('<img class="logo" src="file:///logo.png&quot; onerror=&quot;alert(1)" alt="Logo reçu">');
+  expect(document).toContain("<title>L&#039;épicerie &lt;Bel Air&gt;</title>");
+  expect(print({ options: { logoSrc: "https://example.com/logo.png" } })).not.toContain("<img");
+});
+
+test("a receipt without last words has no footer", () => {
+  const config = { identity: { thankYouMessage: null }, appearance: { showPoweredBy: false, showSeparators: false } };
+  expect(print({ config })).not.toContain("<footer>");
+  expect(print({ config })).toContain(
+    'class="receipt receipt-width-80mm receipt-font-normal receipt-density-comfortable receipt-no-separators"',
+  );
+});
