@@ -68,10 +68,20 @@ section, footer { margin-top: var(--gap); padding-top: var(--inner-gap); border-
   font-weight: 800;
 }
 
-table { width: 100%; border-collapse: collapse; }
-td { padding: var(--row) 0; border-bottom: 1px dashed #999; vertical-align: top; }
-tr:first-child td { padding-top: 0; }
-td:last-child { padding-left: 8px; font-weight: 700; text-align: right; white-space: nowrap; }
+/* An article's name stands beside its amount; what follows has the whole width. */
+table, tbody { display: block; }
+tr {
+  display: grid;
+  grid-template-columns: 1fr auto;
+  column-gap: 8px;
+  padding: var(--row) 0;
+  border-bottom: 1px dashed #999;
+}
+tr:first-child { padding-top: 0; }
+td { padding: 0; }
+td:first-child { display: contents; }
+td:first-child > p { grid-column: 1 / -1; }
+td:last-child { grid-area: 1 / 2; font-weight: 700; text-align: right; white-space: nowrap; }
 ul { list-style: none; }
 
 footer { text-align: center; }
@@ -101,4 +111,4 @@ footer { text-align: center; }
 `;
 
 // The rule of the next section ends the list.
-const lastRowRule = "tr:last-child td { padding-bottom: 0; border-bottom: 0; }";
+const lastRowRule = "tr:last-child { padding-bottom: 0; border-bottom: 0; }";
