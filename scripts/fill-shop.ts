@@ -14,17 +14,16 @@ const parts: readonly ((filling: Filling) => void)[] = [fillCatalog, fillCustome
 
 const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales: 600, days: 30 };
 
-/** Fills the shop that the database client has open, once. */
-export function fillShop(wanted: Partial<ShopSize> = {}): void {
+/** Fills the shop of this process, once. */
+export async function fillShop(wanted: Partial<ShopSize> = {}): Promise<void> {
   const { connection } = getDatabaseClient();
-  // Whoever is interrupted here starts again with a new folder.
-  connection.pragma("synchronous = OFF");
-  try {
-    const filling = { ...nameShop(), size: { ...ordinary, ...wanted }, random: new Random(7) };
-    for (const fill of parts) transaction(() => fill(filling));
-  } finally {
-    connection.pragma("synchronous = FULL");
-  }
+  // Quick, not careful: whoever is interrupted here starts again with a new folder.
+  for (const setting of ["journal_mode = MEMORY", "synchronous = OFF", "cache_size = -1000000"])
+    connection.pragma(setting);
+  const filling = { ...nameShop(), size: { ...ordinary, ...wanted }, random: new Random(7) };
+  for (const fill of parts) transaction(() => fill(filling));
+  // The next use of the database opens it with its careful settings again.
+  await disconnectDatabaseClient();
 }
 
 function nameShop(): Omit<Filling, "size" | "random"> {
@@ -46,6 +45,7 @@ if (import.meta.main) {
   process.env.ORVELA_POS_DATA_DIR = folder;
   if (existsSync(getDatabasePath())) throw new Error(`${folder} already holds a shop.`);
   await bootstrapDatabase();
-  fillShop(Object.fromEntries(sizes.map((size) => size.split("=")).map(([name, count]) => [name, Number(count)])));
-  await disconnectDatabaseClient();
+  await fillShop(
+    Object.fromEntries(sizes.map((size) => size.split("=")).map(([name, count]) => [name, Number(count)])),
+  );
 }

@@ -1,0 +1,29 @@
+// Figures for scripts/bench: medians, because a machine at work has bad moments.
+
+/** Adds a row to the table that `npm run bench` prints. */
+export type Report = (what: string, figure: string) => void;
+
+export function medianMs(work: () => void, rounds = 50): number {
+  return median(Array.from({ length: rounds }, () => elapsedMs(work)));
+}
+
+/** Both do the same in their own way, by turns and each first in half of the rounds: they meet the same disk and cache. */
+export function compare(ours: () => void, other: () => void, rounds = 200): { oursMs: number; otherMs: number } {
+  const [oursMs, otherMs]: [number[], number[]] = [[], []];
+  for (let round = 0; round < rounds; round++) {
+    if (round % 2 === 0) oursMs.push(elapsedMs(ours));
+    otherMs.push(elapsedMs(other));
+    if (round % 2 === 1) oursMs.push(elapsedMs(ours));
+  }
+  return { oursMs: median(oursMs), otherMs: median(otherMs) };
+}
+
+function elapsedMs(work: () => void): number {
+  const start = performance.now();
+  work();
+  return performance.now() - start;
+}
+
+function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
+}
