@@ -16,13 +16,12 @@ import {
   aggregateTargets,
   assertSupportedStackPolicy,
   cartQualifiesForPromotion,
-  type PromotionTargets,
   promotionRefusal,
 } from "./promotion-rules.ts";
 
 interface Eligible {
   promotion: PromotionRecord;
-  targets: PromotionTargets;
+  targets: ReadonlySet<string>;
   codeMasked: string | null;
 }
 
@@ -88,9 +87,10 @@ function priceLine(item: PricingLine, eligible: readonly Eligible[]) {
   const grossCents = item.unitPriceCents * item.quantity;
   const manualCents = clamp(item.manualDiscountCents, 0, grossCents);
   const availableCents = grossCents - manualCents;
+  const alone = [item];
   const candidates: AppliedPromotion[] = [];
   for (const { promotion, targets, codeMasked } of eligible) {
-    if (!cartQualifiesForPromotion(promotion, [item], availableCents, targets)) continue;
+    if (!cartQualifiesForPromotion(promotion, alone, availableCents, targets)) continue;
     const discountCents = calculateLinePromotionDiscount(promotion, item, availableCents);
     if (discountCents > 0) candidates.push(buildAppliedPromotion(promotion, discountCents, codeMasked));
   }

@@ -1,5 +1,11 @@
 import { AppError } from "../app-error.ts";
-import type { PricingLine, PromotionCodeContext, PromotionRecord } from "./promotion.ts";
+import type {
+  PricingLine,
+  PromotionCodeContext,
+  PromotionRecord,
+  PromotionScope,
+  PromotionTargetRecord,
+} from "./promotion.ts";
 
 /** Both bounds belong to the window; a missing one is open. */
 export function matchesDateWindow(startsAt: Date | null, endsAt: Date | null, now: Date): boolean {
@@ -65,38 +71,37 @@ export function assertPromotionCodeContext(
   if (refusal) throw new AppError(...refusal);
 }
 
-export interface PromotionTargets {
-  products: ReadonlySet<string>;
-  variants: ReadonlySet<string>;
-  categories: ReadonlySet<string>;
+/** What the promotion is for: ids of products, variants or categories, as its scope says. None: for all of them. */
+export function aggregateTargets({ scope, productId, categoryId, targets }: PromotionRecord): ReadonlySet<string> {
+  const ids = new Set<string | null>();
+  if (scope === "PRODUCT") ids.add(productId);
+  if (scope === "CATEGORY") ids.add(categoryId);
+  for (const target of targets) ids.add(targetId(scope, target));
+  ids.delete(null);
+  return ids as Set<string>;
 }
 
-export function aggregateTargets(promotion: PromotionRecord): PromotionTargets {
-  const ids = (values: readonly (string | null)[]) => new Set(values.filter((id) => id !== null));
-  return {
-    products: ids([promotion.productId, ...promotion.targets.map((target) => target.productId)]),
-    variants: ids(promotion.targets.map((target) => target.variantId)),
-    categories: ids([promotion.categoryId, ...promotion.targets.map((target) => target.categoryId)]),
-  };
+/** The id by which a line or a target belongs to a promotion of this scope. */
+function targetId(scope: PromotionScope, of: Omit<PromotionTargetRecord, "id">): string | null {
+  switch (scope) {
+    case "CART":
+      return null;
+    case "PRODUCT":
+      return of.productId;
+    case "VARIANT":
+      return of.variantId;
+    case "CATEGORY":
+      return of.categoryId;
+  }
 }
 
-/** Without targets, a promotion on products, variants or categories takes every line that has one. */
 export function lineMatchesPromotion(
   promotion: PromotionRecord,
   line: PricingLine,
   targets = aggregateTargets(promotion),
 ): boolean {
-  const among = (ids: ReadonlySet<string>, id: string | null) => !!id && (ids.size === 0 || ids.has(id));
-  switch (promotion.scope) {
-    case "CART":
-      return false;
-    case "PRODUCT":
-      return among(targets.products, line.productId);
-    case "VARIANT":
-      return among(targets.variants, line.variantId);
-    case "CATEGORY":
-      return among(targets.categories, line.categoryId);
-  }
+  const id = targetId(promotion.scope, line);
+  return !!id && (targets.size === 0 || targets.has(id));
 }
 
 export function cartQualifiesForPromotion(
