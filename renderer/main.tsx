@@ -1,19 +1,25 @@
-import { StrictMode, useEffect, useState } from "react";
+import "./shell/style/index.css";
+import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
-import { service } from "./shell/service.ts";
+import { createHashRouter, RouterProvider } from "react-router";
+import { App } from "./app.tsx";
+import { registerRendererErrorHandlers } from "./shell/error-reports.ts";
+import { GlobalErrorBoundary } from "./shell/global-error-boundary.tsx";
 
-function Mode() {
-  const [label, setLabel] = useState("");
-  useEffect(() => {
-    service.runtime.getMode().then((mode: { profileLabel: string }) => setLabel(mode.profileLabel));
-  }, []);
-  return <h1>{label}</h1>;
-}
+registerRendererErrorHandlers();
+
+// The boundary stands inside the route: the router would show a page of its own for whatever gets past it.
+const element = (
+  <GlobalErrorBoundary>
+    <App />
+  </GlobalErrorBoundary>
+);
+const router = createHashRouter([{ path: "*", element }]);
 
 const root = document.getElementById("root");
 if (root)
   createRoot(root).render(
     <StrictMode>
-      <Mode />
+      <RouterProvider router={router} />
     </StrictMode>,
   );

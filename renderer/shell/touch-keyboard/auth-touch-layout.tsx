@@ -1,4 +1,5 @@
 import { type ReactNode, useRef } from "react";
+import { classNames } from "../kit/class-names.ts";
 import type { KeyboardLayout } from "./keys.ts";
 import { TouchKeyboard } from "./touch-keyboard.tsx";
 
@@ -16,12 +17,13 @@ interface AuthTouchLayoutProps {
 /** The sign-in or lock card with a keyboard beside it that serves this card alone. */
 export function AuthTouchLayout({ preferences, children }: AuthTouchLayoutProps) {
   const card = useRef<HTMLDivElement>(null);
+  const hasKeyboard = preferences?.touchKeyboardEnabled ?? false;
   return (
-    <div className="sign-in">
+    <div className={classNames("sign-in", hasKeyboard && "with-keyboard")}>
       <div ref={card} className="card-side">
         {children}
       </div>
-      {preferences?.touchKeyboardEnabled && (
+      {preferences && hasKeyboard && (
         <TouchKeyboard presentation="inline" layout={preferences.touchKeyboardLayout} targetScopeRef={card} />
       )}
     </div>

@@ -1,0 +1,98 @@
+import { useEffect, useRef } from "react";
+import { Navigate, Route, Routes } from "react-router";
+import { pageRoutes } from "./routes.tsx";
+import { BootScreen } from "./shell/boot-screen.tsx";
+import { AuthProvider, useAuth } from "./shell/contexts/auth.tsx";
+import { ConfiguredLanguage } from "./shell/contexts/configured-language.tsx";
+import { I18nProvider, useI18n } from "./shell/contexts/i18n.tsx";
+import { RuntimeModeProvider, useRuntimeMode } from "./shell/contexts/runtime-mode.tsx";
+import { RuntimeSettingsProvider, useRuntimeSettings } from "./shell/contexts/runtime-settings.tsx";
+import { ToastProvider, useToast } from "./shell/contexts/toast.tsx";
+import { TrainingProvider } from "./shell/contexts/training.tsx";
+import { errorMessage } from "./shell/errors.ts";
+import { AppShell } from "./shell/frame/app-shell.tsx";
+import { Button } from "./shell/kit/index.ts";
+import { ProtectedRoute } from "./shell/protected-route.tsx";
+import { service } from "./shell/service.ts";
+import { LoginPage } from "./shell/sign-in/login-page.tsx";
+import { ConfiguredTouchKeyboard } from "./shell/touch-keyboard/configured-touch-keyboard.tsx";
+
+export function App() {
+  return (
+    <RuntimeModeProvider>
+      <I18nProvider>
+        <ToastProvider>
+          <AuthProvider>
+            <RuntimeSettingsProvider>
+              <TrainingProvider>
+                <RendererReadySignal />
+                <ConfiguredLanguage />
+                <AppRoutes />
+                <ConfiguredTouchKeyboard />
+              </TrainingProvider>
+            </RuntimeSettingsProvider>
+          </AuthProvider>
+        </ToastProvider>
+      </I18nProvider>
+    </RuntimeModeProvider>
+  );
+}
+
+/** The window stays hidden until it is known whether it shows the shop or the school. */
+function RendererReadySignal() {
+  const isKnown = useRuntimeMode().info !== null;
+  const isSent = useRef(false);
+  useEffect(() => {
+    if (!isKnown || isSent.current) return;
+    isSent.current = true;
+    service.runtime.rendererReady();
+  }, [isKnown]);
+  return null;
+}
+
+function AppRoutes() {
+  const { booting, token, user } = useAuth();
+  const mode = useRuntimeMode();
+  const { settings, error, refresh } = useRuntimeSettings();
+
+  if (booting || mode.booting) return <BootScreen />;
+  if (!mode.info) return <BootScreen error={mode.error} onRetry={mode.refresh} />;
+  if (!token || !user) return <LoginPage />;
+  if (!settings)
+    return (
+      <BootScreen error={error} onRetry={refresh}>
+        <LeaveLockedSession />
+      </BootScreen>
+    );
+  return (
+    <Routes>
+      <Route element={<AppShell />}>
+        {pageRoutes.map(({ path, page: Page, guard }) => (
+          <Route
+            key={path}
+            path={path}
+            element={guard ? <ProtectedRoute {...guard}>{<Page />}</ProtectedRoute> : <Page />}
+          />
+        ))}
+      </Route>
+      <Route path="*" element={<Navigate to="/" />} />
+    </Routes>
+  );
+}
+
+/** The lock card belongs to the shell, which can't be shown without settings: trying again would never help. */
+function LeaveLockedSession() {
+  const { t } = useI18n();
+  const { isSessionLocked, logout } = useAuth();
+  const notify = useToast();
+  if (!isSessionLocked) return null;
+  return (
+    <Button
+      type="button"
+      variant="secondary"
+      onClick={() => logout().catch((error) => notify(errorMessage(error), "bad"))}
+    >
+      {t("nav.shell.logout")}
+    </Button>
+  );
+}

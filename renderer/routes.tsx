@@ -1,0 +1,57 @@
+// Which page answers which path, and who may open it. A page is loaded when it is first opened:
+// page(() => import("./pages/catalog/products-page.tsx").then((file) => file.ProductsPage))
+import { type ComponentType, lazy } from "react";
+import { Navigate, useParams } from "react-router";
+import { NotBuiltPage } from "./pages/not-built/not-built-page.tsx";
+import { userPagePermissions } from "./shell/frame/navigation.ts";
+import type { RouteGuard } from "./shell/protected-route.tsx";
+
+interface PageRoute {
+  path: string;
+  page: ComponentType;
+  guard?: RouteGuard;
+}
+
+export const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }));
+
+export const pageRoutes: readonly PageRoute[] = [
+  { path: "/", page: NotBuiltPage },
+  { path: "/training", page: NotBuiltPage },
+  { path: "/sales", page: NotBuiltPage },
+  { path: "/sales/history", page: NotBuiltPage },
+  { path: "/sales/history/:id", page: NotBuiltPage },
+  { path: "/sales/:id", page: LegacySaleDetailRedirect },
+  { path: "/cash", page: NotBuiltPage },
+  { path: "/cash-control", page: NotBuiltPage, guard: { anyOf: ["cash_control.read"] } },
+  { path: "/products", page: NotBuiltPage },
+  { path: "/services", page: NotBuiltPage, guard: { anyOf: ["services.manage"] } },
+  { path: "/products/new", page: NotBuiltPage },
+  { path: "/labels", page: NotBuiltPage, guard: { anyOf: ["labels.print"] } },
+  { path: "/categories", page: NotBuiltPage },
+  { path: "/inventory", page: NotBuiltPage },
+  { path: "/inventory/valuation", page: NotBuiltPage, guard: { anyOf: ["stock.read"] } },
+  { path: "/customers", page: NotBuiltPage },
+  { path: "/suppliers", page: NotBuiltPage },
+  { path: "/purchases", page: NotBuiltPage },
+  { path: "/returns", page: NotBuiltPage },
+  { path: "/returns/new", page: NotBuiltPage },
+  { path: "/promotions", page: NotBuiltPage },
+  { path: "/taxes", page: NotBuiltPage },
+  { path: "/reports", page: NotBuiltPage },
+  { path: "/stores", page: NotBuiltPage, guard: { anyOf: ["activation_codes.read", "activation_codes.manage"] } },
+  { path: "/users", page: NotBuiltPage, guard: { anyOf: userPagePermissions } },
+  { path: "/settings", page: NotBuiltPage, guard: { anyOf: ["settings.read"] } },
+  { path: "/audit", page: NotBuiltPage, guard: { anyOf: ["audit.read"] } },
+  {
+    path: "/backup",
+    page: NotBuiltPage,
+    guard: { allOf: ["settings.read", "settings.backup.read"], anyOf: ["backup.create", "backup.restore"] },
+  },
+  { path: "/api-cloud", page: NotBuiltPage, guard: { anyOf: ["cloud_api.read"] } },
+];
+
+/** Links in older documents lead to a sale's former place. */
+function LegacySaleDetailRedirect() {
+  const { id = "" } = useParams();
+  return <Navigate to={`/sales/history/${id}`} replace />;
+}

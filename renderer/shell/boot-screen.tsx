@@ -1,0 +1,33 @@
+import type { ReactNode } from "react";
+import { useI18n } from "./contexts/i18n.tsx";
+import { Button } from "./kit/index.ts";
+
+interface BootScreenProps {
+  /** Why it can't go on; without it the application is loading. */
+  error?: string | null;
+  onRetry?: () => void;
+  /** Another way out. */
+  children?: ReactNode;
+}
+
+/** Fills the window until there is something to work with. */
+export function BootScreen({ error, onRetry, children }: BootScreenProps) {
+  const { t } = useI18n();
+  if (!error)
+    return (
+      <main className="boot-screen waiting" aria-busy="true">
+        <p>{t("common.messages.loadingApp")}</p>
+      </main>
+    );
+  return (
+    <main className="boot-screen">
+      <p role="alert">{error}</p>
+      <div className="row">
+        {children}
+        <Button type="button" onClick={onRetry}>
+          {t("common.actions.retry")}
+        </Button>
+      </div>
+    </main>
+  );
+}

@@ -1,0 +1,170 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
+import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
+import { applicationErrorCode } from "../errors.ts";
+import { service } from "../service.ts";
+import { startActivityReports } from "./session-activity.ts";
+
+type Requests = typeof service.auth;
+type Payload<Name extends keyof Requests> = Parameters<Requests[Name]>[0];
+export type SignedInUser = Awaited<ReturnType<Requests["getCurrentUser"]>>;
+
+export interface DeviceActivation {
+  apiUrl: string;
+  activationCode: string;
+  deviceName: string;
+}
+
+interface Auth {
+  token: string | null;
+  user: SignedInUser | null;
+  /** Until it is known whether this till needs its first setup. */
+  booting: boolean;
+  setupRequired: boolean;
+  isSessionLocked: boolean;
+  login(payload: Payload<"loginWithPassword">): Promise<void>;
+  loginWithPin(payload: Payload<"loginWithPin">): Promise<void>;
+  completeInitialSetup(payload: Payload<"completeInitialSetup">): Promise<void>;
+  activateInitialDevice(payload: DeviceActivation): Promise<void>;
+  logout(): Promise<void>;
+  lockSession(): Promise<void>;
+  /** Takes the PIN or the password. */
+  unlockSession(secret: string): Promise<void>;
+  refreshUser(): Promise<SignedInUser | null>;
+  /** What is shown and enabled; the service checks each request again. */
+  can(permission: PermissionKey): boolean;
+}
+
+/** Lives in memory only: whoever reloads the page signs in again. */
+interface Session {
+  token: string;
+  user: SignedInUser;
+  isLocked: boolean;
+}
+
+const AuthContext = createContext<Auth | null>(null);
+
+export function AuthProvider({ children }: { children: ReactNode }) {
+  const [isSetupRequired, setSetupRequired] = useState<boolean | null>(null);
+  const [session, setSession] = useState<Session | null>(null);
+  const token = session?.token ?? null;
+  const isLocked = session?.isLocked ?? false;
+
+  useEffect(() => {
+    cleanupLegacyAuthStorage();
+    readSetupStatus().then(setSetupRequired, () => setSetupRequired(false));
+  }, []);
+
+  useEffect(() => {
+    if (!token) return;
+    service.auth.getCurrentUser({ token }).then(
+      (user) => setSession(whileHolding(token, (held) => ({ ...held, user }))),
+      () => {
+        cleanupLegacyAuthStorage();
+        setSession(whileHolding(token, () => null));
+      },
+    );
+  }, [token]);
+
+  useEffect(() => {
+    if (!token || isLocked) return;
+    return followActivity(token, (error) => {
+      const code = applicationErrorCode(error);
+      if (code === "SESSION_LOCKED") setSession(whileHolding(token, lock));
+      if (code === "SESSION_EXPIRED" || code === "AUTH_REQUIRED") {
+        cleanupLegacyAuthStorage();
+        setSession(whileHolding(token, () => null));
+      }
+    });
+  }, [token, isLocked]);
+
+  const auth = useMemo<Auth>(() => {
+    function begin({ token, user }: { token: string; user: SignedInUser }) {
+      setSession({ token, user, isLocked: false });
+      setSetupRequired(false);
+    }
+    return {
+      token: session?.token ?? null,
+      user: session?.user ?? null,
+      booting: isSetupRequired === null,
+      setupRequired: isSetupRequired ?? false,
+      isSessionLocked: session?.isLocked ?? false,
+      login: async (payload) => begin(await service.auth.loginWithPassword(payload)),
+      loginWithPin: async (payload) => begin(await service.auth.loginWithPin(payload)),
+      async completeInitialSetup(payload) {
+        await service.auth.completeInitialSetup(payload);
+        setSetupRequired(await readSetupStatus());
+      },
+      async activateInitialDevice(payload) {
+        await service.auth.activateInitialDevice(payload);
+        setSetupRequired(await readSetupStatus());
+      },
+      async logout() {
+        if (session) await service.auth.logout({ token: session.token });
+        cleanupLegacyAuthStorage();
+        setSession(null);
+      },
+      async lockSession() {
+        if (!session) return;
+        await service.auth.lockSession({ token: session.token });
+        setSession(whileHolding(session.token, lock));
+      },
+      async unlockSession(secret) {
+        if (!session) return;
+        await service.auth.unlockWithPin({ token: session.token, pin: secret });
+        setSession(whileHolding(session.token, (held) => ({ ...held, isLocked: false })));
+      },
+      async refreshUser() {
+        if (!session) return null;
+        const user = await service.auth.getCurrentUser({ token: session.token });
+        setSession(whileHolding(session.token, (held) => ({ ...held, user })));
+        return user;
+      },
+      can: (permission) =>
+        session !== null && hasResolvedPermission(session.user.permissions, permission, session.user.isRootSuperAdmin),
+    };
+  }, [session, isSetupRequired]);
+  return <AuthContext value={auth}>{children}</AuthContext>;
+}
+
+export function useAuth(): Auth {
+  const auth = useContext(AuthContext);
+  if (!auth) throw new Error("AuthProvider manquant.");
+  return auth;
+}
+
+/** Changes the session that an answer belongs to, and no later one. */
+function whileHolding(token: string, change: (held: Session) => Session | null) {
+  return (session: Session | null) => (session?.token === token ? change(session) : session);
+}
+
+const lock = (session: Session): Session => ({ ...session, isLocked: true });
+
+async function readSetupStatus(): Promise<boolean> {
+  return (await service.auth.getSetupStatus()).required;
+}
+
+function followActivity(token: string, onRefused: (error: unknown) => void): () => void {
+  const reports = startActivityReports(() => service.auth.reportActivity({ token }), onRefused);
+  const onActivity = () => void reports.signal({ isForced: false });
+  const onVisibility = () => document.visibilityState === "visible" && void reports.signal({ isForced: true });
+  for (const event of signsOfLife) document.addEventListener(event, onActivity, { passive: true });
+  document.addEventListener("visibilitychange", onVisibility);
+  return () => {
+    reports.stop();
+    for (const event of signsOfLife) document.removeEventListener(event, onActivity);
+    document.removeEventListener("visibilitychange", onVisibility);
+  };
+}
+
+const signsOfLife = ["keydown", "pointerdown", "touchstart", "wheel"] as const;
+
+/** Older versions kept the session here; it is never read. */
+const legacyAuthStorageKeys = ["orvela-pos-session-token"];
+
+function cleanupLegacyAuthStorage(): void {
+  for (const key of legacyAuthStorageKeys) {
+    localStorage.removeItem(key);
+    sessionStorage.removeItem(key);
+  }
+}

@@ -1,0 +1,70 @@
+import { createContext, type ReactNode, useContext, useMemo } from "react";
+import { errorMessage } from "../errors.ts";
+import { useLatest } from "../hooks/use-latest.ts";
+import { useWindowEvent } from "../hooks/use-window-event.ts";
+import { service } from "../service.ts";
+import type { KeyboardPreferences } from "../touch-keyboard/auth-touch-layout.tsx";
+import { settingsRefreshEvent } from "../window-events.ts";
+import { useAuth } from "./auth.tsx";
+
+export type RuntimeSettings = Awaited<ReturnType<typeof service.settings.getRuntime>>;
+
+interface RuntimeSettingsState {
+  /** The shop's settings, for the session that is held now. */
+  settings: RuntimeSettings | null;
+  /** Those of the sign-in page while nobody is signed in. */
+  keyboardPreferences: KeyboardPreferences | null;
+  currency: string | null;
+  loading: boolean;
+  error: string | null;
+  refresh(): Promise<void>;
+}
+
+const RuntimeSettingsContext = createContext<RuntimeSettingsState | null>(null);
+
+export function RuntimeSettingsProvider({ children }: { children: ReactNode }) {
+  const { token } = useAuth();
+  const latest = useLatest(token ? () => loadSettings(token) : null, [token]);
+  const signInKeyboard = useLatest(token ? null : () => service.settings.getLoginKeyboardPreferences(), [token]);
+  useWindowEvent(settingsRefreshEvent, () => {
+    void latest.reload();
+    void signInKeyboard.reload();
+  });
+
+  const loaded = latest.data?.token === token ? latest.data : null;
+  const { isLoading, reload } = latest;
+  const signInPreferences = signInKeyboard.error ? null : signInKeyboard.data;
+  const state = useMemo<RuntimeSettingsState>(() => {
+    const settings = loaded?.settings ?? null;
+    return {
+      settings,
+      keyboardPreferences: token ? settings : signInPreferences,
+      currency: settings?.currency ?? null,
+      loading: token !== null && (isLoading || !loaded),
+      error: loaded?.failure && !isLoading ? errorMessage(loaded.failure) : null,
+      refresh: async () => void (await reload()),
+    };
+  }, [token, loaded, isLoading, signInPreferences, reload]);
+  return <RuntimeSettingsContext value={state}>{children}</RuntimeSettingsContext>;
+}
+
+/** Says for which session it asked, so that nobody ever sees the settings of the user before. */
+async function loadSettings(token: string) {
+  try {
+    return { token, settings: await service.settings.getRuntime({ token }), failure: null };
+  } catch (failure) {
+    return { token, settings: null, failure };
+  }
+}
+
+export function useRuntimeSettings(): RuntimeSettingsState {
+  const state = useContext(RuntimeSettingsContext);
+  if (!state) throw new Error("RuntimeSettingsProvider manquant.");
+  return state;
+}
+
+export function useCurrency(): string {
+  const { currency } = useRuntimeSettings();
+  if (!currency) throw new Error("Devise magasin indisponible.");
+  return currency;
+}

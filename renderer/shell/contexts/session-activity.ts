@@ -1,0 +1,50 @@
+interface Deadlines {
+  idleExpiresAt: string;
+  absoluteExpiresAt: string;
+}
+
+const quietMs = 15_000;
+const marginMs = 250;
+const unknownDeadlineMs = 60_000;
+
+/**
+ * Tells the service that somebody is at the till, now and then, and asks again right after each deadline, so that the
+ * lock shows without waiting for the next touch. A signal that is forced does not wait its turn.
+ */
+export function startActivityReports(report: () => Promise<Deadlines>, onRefused: (error: unknown) => void) {
+  let askedAt = 0;
+  let isAsking = false;
+  let isStopped = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  async function signal({ isForced }: { isForced: boolean }) {
+    // The clock of a till may be put right, in either direction.
+    const isQuiet = Math.abs(Date.now() - askedAt) < quietMs;
+    if (isStopped || isAsking || (isQuiet && !isForced)) return;
+    askedAt = Date.now();
+    isAsking = true;
+    try {
+      const deadlines = await report();
+      if (isStopped) return;
+      clearTimeout(timer);
+      timer = setTimeout(() => signal({ isForced: true }), delayUntil(deadlines));
+    } catch (error) {
+      if (!isStopped) onRefused(error);
+    } finally {
+      isAsking = false;
+    }
+  }
+
+  function stop() {
+    isStopped = true;
+    clearTimeout(timer);
+  }
+
+  void signal({ isForced: true });
+  return { signal, stop };
+}
+
+function delayUntil({ idleExpiresAt, absoluteExpiresAt }: Deadlines): number {
+  const deadline = Math.min(Date.parse(idleExpiresAt), Date.parse(absoluteExpiresAt));
+  return Number.isNaN(deadline) ? unknownDeadlineMs : Math.max(marginMs, deadline - Date.now() + marginMs);
+}

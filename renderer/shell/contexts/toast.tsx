@@ -1,0 +1,42 @@
+import { createContext, type ReactNode, useCallback, useContext, useState } from "react";
+import { Toast } from "../kit/notice.tsx";
+
+type ToastTone = "good" | "bad" | "neutral";
+type PushToast = (text: string, tone?: ToastTone) => void;
+
+interface ShownToast {
+  id: number;
+  text: string;
+  tone: ToastTone;
+}
+
+const shownMs = 3800;
+let lastId = 0;
+
+const ToastContext = createContext<PushToast>(() => {});
+
+export function ToastProvider({ children }: { children: ReactNode }) {
+  const [toasts, setToasts] = useState<readonly ShownToast[]>([]);
+  const push = useCallback<PushToast>((text, tone = "neutral") => {
+    const id = ++lastId;
+    setToasts((shown) => [...shown, { id, text, tone }]);
+    setTimeout(() => setToasts((shown) => shown.filter((toast) => toast.id !== id)), shownMs);
+  }, []);
+  return (
+    <ToastContext value={push}>
+      {children}
+      <div className="toasts" role="status">
+        {toasts.map(({ id, text, tone }) => (
+          <Toast key={id} tone={tone}>
+            {text}
+          </Toast>
+        ))}
+      </div>
+    </ToastContext>
+  );
+}
+
+/** Says in a few words what has been done: `const notify = useToast(); notify(t("common.messages.saved"), "good")`. */
+export function useToast(): PushToast {
+  return useContext(ToastContext);
+}

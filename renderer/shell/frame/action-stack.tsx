@@ -1,0 +1,87 @@
+import { Banknote, ConciergeBell, Inbox, Lock, Menu, RefreshCw } from "lucide-react";
+import { useAuth } from "../contexts/auth.tsx";
+import { useI18n } from "../contexts/i18n.tsx";
+import { useToast } from "../contexts/toast.tsx";
+import { errorMessage } from "../errors.ts";
+import { useBusy } from "../hooks/use-busy.ts";
+import { Button } from "../kit/index.ts";
+import { addServiceEvent, refreshEvent, sendWindowEvent } from "../window-events.ts";
+import type { CashPanel } from "./cash-panels.tsx";
+
+interface ActionStackProps {
+  isMenuHidden: boolean;
+  onMenuToggle: () => void;
+  /** The till has its own actions below. */
+  till: { openPanel: CashPanel | null; onOpenPanel: (panel: CashPanel) => void } | null;
+}
+
+/** At the left edge of the pages that may take the whole window. */
+export function ActionStack({ isMenuHidden, onMenuToggle, till }: ActionStackProps) {
+  const { t } = useI18n();
+  return (
+    <div className="action-stack">
+      <Button
+        type="button"
+        variant="secondary"
+        icon={Menu}
+        title={t(isMenuHidden ? "nav.shell.showSidebar" : "nav.shell.hideSidebar")}
+        onClick={onMenuToggle}
+      />
+      {till && <TillActions {...till} />}
+    </div>
+  );
+}
+
+function TillActions({ openPanel, onOpenPanel }: NonNullable<ActionStackProps["till"]>) {
+  const { t } = useI18n();
+  const { can, isSessionLocked, lockSession } = useAuth();
+  const notify = useToast();
+  const [isLocking, whileLocking] = useBusy();
+  const lock = () => whileLocking(() => lockSession().catch((error) => notify(errorMessage(error), "bad")));
+  return (
+    <>
+      <Button
+        type="button"
+        variant="secondary"
+        icon={Lock}
+        title={t("nav.shell.lockPos")}
+        disabled={isLocking}
+        onClick={lock}
+      />
+      <Button
+        type="button"
+        variant="secondary"
+        icon={RefreshCw}
+        title={t("nav.shell.refreshPos")}
+        onClick={() => sendWindowEvent(refreshEvent)}
+      />
+      <Button
+        type="button"
+        variant="secondary"
+        icon={Banknote}
+        title={t("nav.shell.cashOperations")}
+        aria-expanded={openPanel === "operations"}
+        aria-controls="cash-operations-panel"
+        onClick={() => onOpenPanel("operations")}
+      />
+      <Button
+        type="button"
+        variant="secondary"
+        icon={Inbox}
+        title={t("nav.shell.openCashDrawer")}
+        aria-expanded={openPanel === "drawer"}
+        onClick={() => onOpenPanel("drawer")}
+      />
+      {can("sales.create") && can("products.read") && (
+        <Button
+          type="button"
+          variant="secondary"
+          icon={ConciergeBell}
+          title={t("services.add")}
+          disabled={isSessionLocked}
+          onClick={() => sendWindowEvent(addServiceEvent)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,74 @@
+import { Lock } from "lucide-react";
+import { useRef, useState } from "react";
+import { useAuth } from "../contexts/auth.tsx";
+import { useI18n } from "../contexts/i18n.tsx";
+import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
+import { errorMessage } from "../errors.ts";
+import { useBusy } from "../hooks/use-busy.ts";
+import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
+import { Button, ErrorLine, Input, submitOnly, useLayer } from "../kit/index.ts";
+import { AuthTouchLayout } from "../touch-keyboard/auth-touch-layout.tsx";
+
+/** Covers everything until the same person, or another one, has identified themselves. */
+export function LockOverlay() {
+  const { t } = useI18n();
+  const { user, unlockSession, logout } = useAuth();
+  const { keyboardPreferences } = useRuntimeSettings();
+  const [secret, setSecret] = useState("");
+  const [error, setError] = useState<unknown>(null);
+  const [isBusy, whileBusy] = useBusy();
+  const overlay = useRef<HTMLDivElement>(null);
+  const keepTabInside = useDialogFocus(overlay);
+  useLayer("lock", true, () => {});
+
+  const send = (request: () => Promise<void>) =>
+    whileBusy(() => {
+      setError(null);
+      return request().catch(setError);
+    });
+
+  return (
+    <div
+      ref={overlay}
+      role="dialog"
+      aria-modal="true"
+      aria-label={t("nav.shell.lockedTitle")}
+      tabIndex={-1}
+      className="backdrop lock till pos-lock-overlay"
+      onKeyDown={keepTabInside}
+    >
+      <AuthTouchLayout preferences={keyboardPreferences}>
+        <form className="card spacious lock-card" onSubmit={submitOnly(() => send(() => unlockSession(secret)))}>
+          <div className="brand">
+            <span className="mark">
+              <Lock className="icon" />
+            </span>
+            <div>
+              <span className="eyebrow">{t("nav.shell.lockedTitle")}</span>
+              <h1>{t("nav.shell.lockedSubtitle")}</h1>
+            </div>
+          </div>
+          <p className="soft">{t("nav.shell.lockedDescription", { user: user?.fullName || t("sales.user") })}</p>
+          <Input
+            type="password"
+            size="lg"
+            icon={Lock}
+            value={secret}
+            onText={setSecret}
+            placeholder={t("nav.shell.pinOrPassword")}
+            aria-label={t("nav.shell.pinOrPassword")}
+            autoComplete="off"
+            autoFocus
+          />
+          <ErrorLine>{error ? errorMessage(error) : null}</ErrorLine>
+          <Button size="xl" fullWidth loading={isBusy} disabled={secret === ""}>
+            {t(isBusy ? "nav.shell.unlocking" : "nav.shell.unlock")}
+          </Button>
+          <Button type="button" variant="secondary" fullWidth disabled={isBusy} onClick={() => send(logout)}>
+            {t("nav.shell.changeUser")}
+          </Button>
+        </form>
+      </AuthTouchLayout>
+    </div>
+  );
+}

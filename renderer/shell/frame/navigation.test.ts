@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
+import { isAutoHideSidebarRoute, isItemShown, navGroups, userInitials } from "./navigation.ts";
+
+const shownTo = (permissions: readonly PermissionKey[], isTraining = false) =>
+  navGroups
+    .flatMap(({ items }) => items)
+    .filter((item) => isItemShown(item, { isTraining, can: (key) => permissions.includes(key) }))
+    .map(({ to }) => to);
+
+test("people see the pages that they have a right to", () => {
+  const open = ["/", "/cash", "/sales/history", "/returns", "/products", "/categories", "/inventory", "/customers"];
+  expect(shownTo([])).toEqual([...open, "/promotions", "/taxes", "/reports"]);
+  expect(shownTo(["audit.read"])).toContain("/users");
+  expect(shownTo(["settings.read", "suppliers.read"])).toEqual(expect.arrayContaining(["/settings", "/suppliers"]));
+  expect(shownTo([], true)[0]).toBe("/training");
+});
+
+test.each([
+  ["/sales", undefined, true],
+  ["/sales", [], false],
+  ["/sales/history", ["/sales"], false],
+  ["/sales/history/42", ["/sales/history"], true],
+  ["/products/new", ["/products"], true],
+  ["/products-old", ["/products"], false],
+  ["/labels", ["/labels"], false],
+])("on %s with %j the menu hides: %s", (path, enabled, hides) => {
+  expect(isAutoHideSidebarRoute(path, enabled)).toBe(hides);
+});
+
+test.each([
+  ["Awa Kossou", "AK"],
+  ["  élodie  de  Souza ", "ÉD"],
+  ["caissier", "C"],
+])("%s is shown as %s", (name, initials) => {
+  expect(userInitials(name)).toBe(initials);
+});

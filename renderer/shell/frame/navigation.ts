@@ -1,0 +1,116 @@
+import {
+  Boxes,
+  ChartColumn,
+  ConciergeBell,
+  FileSearch,
+  Gauge,
+  GraduationCap,
+  History,
+  Layers,
+  Package,
+  Printer,
+  Receipt,
+  RotateCcw,
+  Settings,
+  Shield,
+  ShoppingBasket,
+  Tags,
+  Truck,
+  Users,
+  Wallet,
+} from "lucide-react";
+import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
+import { defaultAutoHideSidebarRoutes, hideableSidebarRoutes } from "../../../shared/settings/sidebar-routes.ts";
+import type { LabelKey } from "../../../shared/translations/index.ts";
+import type { Icon } from "../kit/index.ts";
+
+export interface NavItem {
+  to: string;
+  labelKey: LabelKey;
+  icon: Icon;
+  trainingOnly?: boolean;
+  requiredPermission?: PermissionKey;
+  requiredAnyPermission?: readonly PermissionKey[];
+}
+
+/** Whoever has one of these finds something of their own on the page of users and security. */
+export const userPagePermissions = [
+  "users.read",
+  "roles.read",
+  "audit.read",
+  "activation_codes.read",
+  "activation_codes.manage",
+  "devices.read",
+  "devices.manage",
+] as const satisfies readonly PermissionKey[];
+
+export const navGroups: readonly { labelKey: LabelKey; items: readonly NavItem[] }[] = [
+  {
+    labelKey: "nav.groups.sell",
+    items: [
+      { to: "/training", labelKey: "nav.items.training", icon: GraduationCap, trainingOnly: true },
+      { to: "/", labelKey: "nav.items.dashboard", icon: Gauge },
+      { to: "/cash", labelKey: "nav.items.cashDay", icon: Wallet },
+      { to: "/sales/history", labelKey: "nav.items.salesHistory", icon: History },
+      {
+        to: "/cash-control",
+        labelKey: "nav.items.cashControl",
+        icon: FileSearch,
+        requiredPermission: "cash_control.read",
+      },
+      { to: "/returns", labelKey: "nav.items.returns", icon: RotateCcw },
+    ],
+  },
+  {
+    labelKey: "nav.groups.operations",
+    items: [
+      { to: "/products", labelKey: "nav.items.products", icon: Package },
+      { to: "/services", labelKey: "services.title", icon: ConciergeBell, requiredPermission: "services.manage" },
+      { to: "/labels", labelKey: "nav.items.labels", icon: Printer, requiredPermission: "labels.print" },
+      { to: "/categories", labelKey: "nav.items.categories", icon: Layers },
+      { to: "/inventory", labelKey: "nav.items.inventory", icon: Boxes },
+      { to: "/customers", labelKey: "nav.items.customers", icon: Users },
+      { to: "/suppliers", labelKey: "nav.items.suppliers", icon: Truck, requiredPermission: "suppliers.read" },
+      { to: "/purchases", labelKey: "nav.items.purchases", icon: ShoppingBasket, requiredPermission: "purchases.read" },
+    ],
+  },
+  {
+    labelKey: "nav.groups.management",
+    items: [
+      { to: "/promotions", labelKey: "nav.items.promotions", icon: Tags },
+      { to: "/taxes", labelKey: "nav.items.taxes", icon: Receipt },
+      { to: "/reports", labelKey: "nav.items.reports", icon: ChartColumn },
+      {
+        to: "/users",
+        labelKey: "nav.items.usersSecurity",
+        icon: Shield,
+        requiredAnyPermission: userPagePermissions,
+      },
+      { to: "/settings", labelKey: "nav.items.settings", icon: Settings, requiredPermission: "settings.read" },
+    ],
+  },
+];
+
+export function isItemShown(
+  item: NavItem,
+  { isTraining, can }: { isTraining: boolean; can: (key: PermissionKey) => boolean },
+): boolean {
+  if (item.trainingOnly && !isTraining) return false;
+  if (item.requiredPermission) return can(item.requiredPermission);
+  return item.requiredAnyPermission?.some(can) ?? true;
+}
+
+export function isAutoHideSidebarRoute(
+  path: string,
+  enabledPaths: readonly string[] = defaultAutoHideSidebarRoutes,
+): boolean {
+  return hideableSidebarRoutes
+    .filter((route) => enabledPaths.includes(route.path))
+    .some((route) => path === route.path || (route.match === "prefix" && path.startsWith(`${route.path}/`)));
+}
+
+/** One or two letters that stand for somebody in a small circle. */
+export function userInitials(name: string): string {
+  const [first = "", second = ""] = name.split(/\s+/).filter(Boolean);
+  return [first, second].map((part) => [...part][0]?.toUpperCase() ?? "").join("");
+}

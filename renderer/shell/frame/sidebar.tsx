@@ -1,0 +1,53 @@
+import { CreditCard, Store } from "lucide-react";
+import { NavLink } from "react-router";
+import { useAuth } from "../contexts/auth.tsx";
+import { useI18n } from "../contexts/i18n.tsx";
+import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
+import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
+import { ScrollArea } from "../kit/index.ts";
+import { isItemShown, navGroups } from "./navigation.ts";
+import { UserMenu } from "./user-menu.tsx";
+
+export function Sidebar() {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const isTraining = useRuntimeMode().info?.isTraining ?? false;
+  const storeName = useRuntimeSettings().settings?.companyName.trim() || t("common.appName");
+  return (
+    <aside className="sidebar">
+      <div className="brand">
+        <span className="mark">
+          <Store className="icon" />
+        </span>
+        <div>
+          <b>{t("common.appName")}</b>
+          <div className="small soft cut" title={storeName}>
+            {storeName}
+          </div>
+        </div>
+      </div>
+      <NavLink to="/sales" className="button secondary to-till">
+        <CreditCard className="icon" />
+        {t("nav.items.pos")}
+      </NavLink>
+      <ScrollArea>
+        <nav>
+          {navGroups.map(({ labelKey, items }) => (
+            <section key={labelKey}>
+              <h3>{t(labelKey)}</h3>
+              {items
+                .filter((item) => isItemShown(item, { isTraining, can }))
+                .map(({ to, labelKey, icon: ItemIcon }) => (
+                  <NavLink key={to} to={to} end={to === "/"}>
+                    <ItemIcon className="icon" />
+                    {t(labelKey)}
+                  </NavLink>
+                ))}
+            </section>
+          ))}
+        </nav>
+      </ScrollArea>
+      <UserMenu />
+    </aside>
+  );
+}

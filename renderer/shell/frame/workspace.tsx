@@ -1,0 +1,28 @@
+import { type ReactNode, type UIEvent, useEffect } from "react";
+import { useLocation } from "react-router";
+import { useScrollMarker } from "../hooks/use-scroll-marker.ts";
+import { classNames } from "../kit/index.ts";
+
+/** Where the page stands. The long pages of the sales history show a thin marker instead of a scroll bar. */
+export function Workspace({ hasStack, children }: { hasStack: boolean; children: ReactNode }) {
+  const { pathname } = useLocation();
+  const hasMarker = `${pathname}/`.startsWith("/sales/history/");
+  const marker = useScrollMarker();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page starts at its top
+  useEffect(marker.reset, [pathname]);
+
+  function followPage(event: UIEvent) {
+    const area = event.target as Element;
+    if (hasMarker && area.matches(".page")) marker.follow(area);
+  }
+  return (
+    <div
+      className={classNames("workspace", hasStack && "with-stack", hasMarker && "with-marker")}
+      onScrollCapture={followPage}
+    >
+      {children}
+      <span className="scroll-marker" hidden={!marker.isShown} style={{ translate: `0 ${marker.offsetPx}px` }} />
+    </div>
+  );
+}

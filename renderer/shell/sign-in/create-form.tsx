@@ -1,0 +1,78 @@
+import { useAuth } from "../contexts/auth.tsx";
+import { useI18n } from "../contexts/i18n.tsx";
+import { Button, ErrorLine, Field, submitOnly } from "../kit/index.ts";
+import type { Sending } from "./login-page.tsx";
+
+export interface Administrator {
+  fullName: string;
+  username: string;
+  password: string;
+  confirmPassword: string;
+  pin: string;
+}
+
+export const emptyAdministrator: Administrator = {
+  fullName: "",
+  username: "",
+  password: "",
+  confirmPassword: "",
+  pin: "",
+};
+
+interface CreateFormProps {
+  administrator: Administrator;
+  onAdministrator: (administrator: Administrator) => void;
+  sending: Sending;
+  onCreated: (username: string) => void;
+  onBack: () => void;
+}
+
+/** The first person of a new shop, who may do everything. */
+export function CreateForm({ administrator, onAdministrator, sending, onCreated, onBack }: CreateFormProps) {
+  const { t } = useI18n();
+  const { completeInitialSetup } = useAuth();
+
+  async function create() {
+    const pin = administrator.pin.trim() || null;
+    const isCreated = await sending.send(() => completeInitialSetup({ ...administrator, pin }));
+    if (!isCreated) return;
+    onAdministrator({ ...administrator, password: "", confirmPassword: "", pin: "" });
+    onCreated(administrator.username);
+  }
+
+  const field = (name: keyof Administrator) => ({
+    size: "lg" as const,
+    value: administrator[name],
+    onText: (text: string) => onAdministrator({ ...administrator, [name]: text }),
+  });
+  return (
+    <form onSubmit={submitOnly(create)}>
+      <div className="fields">
+        <Field label={t("auth.fullName")} {...field("fullName")} autoComplete="off" autoFocus />
+        <Field label={t("auth.username")} {...field("username")} autoComplete="off" />
+        <Field label={t("auth.password")} type="password" {...field("password")} autoComplete="new-password" />
+        <Field
+          label={t("auth.passwordConfirmation")}
+          type="password"
+          {...field("confirmPassword")}
+          autoComplete="new-password"
+        />
+        <Field
+          label={t("auth.optionalPin")}
+          type="password"
+          keyboard="numeric"
+          inputMode="numeric"
+          {...field("pin")}
+          autoComplete="off"
+        />
+      </div>
+      <ErrorLine>{sending.error}</ErrorLine>
+      <Button size="xl" fullWidth loading={sending.isBusy}>
+        {t("auth.createSuperAdmin")}
+      </Button>
+      <Button type="button" variant="ghost" fullWidth disabled={sending.isBusy} onClick={onBack}>
+        {t("common.actions.back")}
+      </Button>
+    </form>
+  );
+}

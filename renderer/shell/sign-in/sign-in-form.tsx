@@ -1,0 +1,90 @@
+import { Lock, UserRound } from "lucide-react";
+import type { Dispatch, SetStateAction } from "react";
+import { useAuth } from "../contexts/auth.tsx";
+import { useI18n } from "../contexts/i18n.tsx";
+import { Button, ErrorLine, Field, Segmented, submitOnly } from "../kit/index.ts";
+import type { Sending } from "./login-page.tsx";
+
+export interface Credentials {
+  way: "pin" | "password";
+  username: string;
+  pin: string;
+  password: string;
+}
+
+export const emptyCredentials: Credentials = { way: "pin", username: "", pin: "", password: "" };
+
+interface SignInFormProps {
+  credentials: Credentials;
+  onCredentials: Dispatch<SetStateAction<Credentials>>;
+  sending: Sending;
+}
+
+export function SignInForm({ credentials, onCredentials, sending }: SignInFormProps) {
+  const { t } = useI18n();
+  const { login, loginWithPin } = useAuth();
+  const { way, username, pin, password } = credentials;
+  const isPin = way === "pin";
+  const type = (typed: Partial<Credentials>) => onCredentials((old) => ({ ...old, ...typed }));
+
+  async function signIn() {
+    const isSignedIn = await sending.send(() =>
+      isPin ? loginWithPin({ username, pin }) : login({ username, password }),
+    );
+    // A wrong PIN is typed anew, not corrected.
+    if (!isSignedIn && isPin) type({ pin: "" });
+  }
+
+  return (
+    <>
+      <Segmented
+        label={t("auth.loginModeAria")}
+        choices={[
+          { value: "pin", label: t("auth.quickPinTab") },
+          { value: "password", label: t("auth.passwordTab") },
+        ]}
+        value={way}
+        onValue={(way) => type({ way })}
+      />
+      <form key={way} onSubmit={submitOnly(signIn)}>
+        <Field
+          label={t("auth.username")}
+          icon={UserRound}
+          size="lg"
+          value={username}
+          onText={(username) => type({ username })}
+          autoComplete="off"
+          autoFocus
+        />
+        {isPin ? (
+          <Field
+            label="PIN"
+            className="pin"
+            type="password"
+            keyboard="numeric"
+            inputMode="numeric"
+            icon={Lock}
+            size="lg"
+            value={pin}
+            onText={(pin) => type({ pin })}
+            autoComplete="off"
+          />
+        ) : (
+          <Field
+            label={t("auth.password")}
+            type="password"
+            icon={Lock}
+            size="lg"
+            value={password}
+            onText={(password) => type({ password })}
+            autoComplete="off"
+          />
+        )}
+        <ErrorLine>{sending.error}</ErrorLine>
+        <Button size="xl" fullWidth loading={sending.isBusy}>
+          {t(isPin ? "auth.pinSignIn" : "auth.signIn")}
+        </Button>
+      </form>
+    </>
+  );
+}

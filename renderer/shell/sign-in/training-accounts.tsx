@@ -1,0 +1,29 @@
+import { trainingAccounts } from "../../../shared/access/training-accounts.ts";
+import { useI18n } from "../contexts/i18n.tsx";
+import { Button } from "../kit/index.ts";
+
+const roles = ["cashier", "supervisor", "trainer"] as const;
+
+/** The school shows its PINs on purpose: anybody may try each role. */
+export function TrainingAccounts({ onChoose }: { onChoose: (account: { username: string; pin: string }) => void }) {
+  const { t } = useI18n();
+  return (
+    <section>
+      <h3>{t("training.login.quickAccess")}</h3>
+      <p className="small soft">{t("training.login.quickAccessDescription")}</p>
+      <div className="accounts">
+        {roles.map((role) => {
+          const { username, pin } = trainingAccounts[role];
+          return (
+            <Button key={role} type="button" variant="secondary" onClick={() => onChoose({ username, pin })}>
+              {t(`training.credentials.${role}`)}
+              <small>
+                {username} · {pin}
+              </small>
+            </Button>
+          );
+        })}
+      </div>
+    </section>
+  );
+}
