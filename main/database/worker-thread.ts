@@ -1,6 +1,15 @@
-import { parentPort, workerData } from "node:worker_threads";
-import type { WorkerCall } from "./worker.ts";
+import { parentPort } from "node:worker_threads";
+import type { WorkerAnswer, WorkerCall } from "./worker.ts";
 
-const { module, name, args }: WorkerCall = workerData;
-const functions = await import(module);
-parentPort?.postMessage(await functions[name](...args));
+parentPort?.on("message", async (call: WorkerCall) => parentPort?.postMessage(await answer(call)));
+
+async function answer({ module, name, args }: WorkerCall): Promise<WorkerAnswer> {
+  try {
+    const functions = await import(module);
+    return { result: await functions[name](...args) };
+  } catch (error) {
+    // As an error it would lose its name and code on the way.
+    const { name, message, stack, code } = error as Error & { code?: string };
+    return { error: { name, message, ...(stack && { stack }), ...(code && { code }) } };
+  }
+}
