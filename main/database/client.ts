@@ -7,10 +7,12 @@ import { type Database, openTables } from "./layer/index.ts";
 export type DatabaseClient = Database<typeof schema>;
 
 let client: DatabaseClient | null = null;
+let isBeingReplaced = false;
 
 /** Opens the shop's database on first use. Only the bootstrap creates one. */
 export function getDatabaseClient(): DatabaseClient {
   if (!client) {
+    if (isBeingReplaced) throw new Error("The database is being replaced");
     ensureRuntimeDirectories();
     client = openClient(getDatabasePath());
   }
@@ -24,6 +26,17 @@ export async function disconnectDatabaseClient(): Promise<void> {
   const open = client;
   client = null;
   open?.close();
+}
+
+/** For the time in which a restore moves files: only the bootstrap reaches the database, with `withDatabaseClient`. */
+export async function withDatabaseClosed<T>(task: () => Promise<T>): Promise<T> {
+  await disconnectDatabaseClient();
+  isBeingReplaced = true;
+  try {
+    return await task();
+  } finally {
+    isBeingReplaced = false;
+  }
 }
 
 /** Binds every use of the database to one file while the task runs, so that the seeds can fill a copy. */

@@ -3,6 +3,7 @@ import { startRootPasswordCheck } from "../access/initial-password.ts";
 import { expireActiveSessionsAfterRestart, reconcileSessionsAfterSystemResume } from "../access/session-sweeps.ts";
 import { reconcileCatalogImages } from "../catalog/image-files.ts";
 import { listReferencedImagePaths } from "../catalog/referenced-images.ts";
+import { settleInterruptedRestore } from "../database/backup/replacement.ts";
 import { clearBackupRecoveryMode } from "../database/backup-state.ts";
 import { bootstrapDatabase } from "../database/bootstrap.ts";
 import { DatabaseMigrationError } from "../database/migration/failure.ts";
@@ -57,6 +58,7 @@ async function prepareDatabase(): Promise<void> {
     event: "database.bootstrap_started",
     message: "Local database bootstrap started.",
   });
+  await settleInterruptedRestore();
   const { correlationId, classification, migrationCount, appliedBefore } = await bootstrapDatabase();
   clearBackupRecoveryMode();
   await technicalLogger.info({

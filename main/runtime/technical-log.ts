@@ -83,6 +83,11 @@ export class TechnicalLogger {
     this.#metadata = { ...this.#metadata, ...metadata };
   }
 
+  /** Which application writes this log, and whether it runs installed. */
+  get metadata(): Readonly<{ appVersion: string; isPackaged: boolean }> {
+    return this.#metadata;
+  }
+
   getDirectory(): string {
     return this.#options.logDirectory ?? getLogDirectory();
   }

@@ -1,10 +1,10 @@
 // A power cut can come at any moment. The process is really killed, and the next start must find the shop whole.
-import { execFile } from "node:child_process";
 import { cpSync, readdirSync } from "node:fs";
 import path from "node:path";
 import { beforeAll, describe, expect, test } from "vitest";
 import { getBaseRuntimeRoot } from "../../runtime/profile.ts";
 import { seedDatabase } from "../seed.ts";
+import { runProgram } from "../test-process.ts";
 import { withDatabase } from "./connection.ts";
 import type { MigrationResult } from "./migrate.ts";
 import { databaseAfter, items } from "./test-files.ts";
@@ -24,16 +24,8 @@ const program = `
   const reached = (boundary) => boundary === process.env.KILL_AT && process.kill(process.pid, "SIGKILL");
   console.log(JSON.stringify(await migrateDatabase({ seed: seedDatabase, reached })));`;
 
-function start(runtimeRoot: string, killAt = ""): Promise<MigrationResult | "killed"> {
-  const env = { ...process.env, ORVELA_POS_DATA_DIR: runtimeRoot, KILL_AT: killAt };
-  return new Promise((resolve, reject) =>
-    execFile(process.execPath, ["--input-type=module", "--eval", program], { env }, (error, output) => {
-      if (error?.signal === "SIGKILL") resolve("killed");
-      else if (error) reject(error);
-      else resolve(JSON.parse(output));
-    }),
-  );
-}
+const start = (runtimeRoot: string, killAt = "") =>
+  runProgram<MigrationResult>(program, { ORVELA_POS_DATA_DIR: runtimeRoot, KILL_AT: killAt });
 
 const name = (file: string) =>
   withDatabase(file, (connection) => connection.prepare("SELECT name FROM Store").pluck().all());

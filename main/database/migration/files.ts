@@ -34,7 +34,7 @@ export function durableRename(from: string, to: string): void {
 }
 
 /** A new file, on disk when this returns; fails when it exists. */
-export function writeNewFile(file: string, content: string, mode?: number): void {
+export function writeNewFile(file: string, content: string | Uint8Array, mode?: number): void {
   writeFileSync(file, content, { flag: "wx", flush: true, mode });
 }
 
