@@ -1,6 +1,6 @@
 import { DatabaseError } from "./errors.ts";
 import type { Field, Layout, Layouts } from "./layout.ts";
-import { among, containing, type Sql, startingWith } from "./sql.ts";
+import { among, containing, parameter, type Sql, startingWith } from "./sql.ts";
 import { type Stored, store } from "./values.ts";
 
 type Conditions = Readonly<Record<string, unknown>>;
@@ -42,7 +42,7 @@ export class ConditionWriter {
     const stored = (value: unknown) => store(value, field.column, layout.table, field.name);
     if (typeof condition !== "object" || condition instanceof Date) {
       this.values.push(stored(condition));
-      return `${column} = ?`;
+      return `${column} = ${parameter}`;
     }
     const texts: string[] = [];
     for (const [comparison, value] of Object.entries(condition)) {
@@ -58,7 +58,7 @@ export class ConditionWriter {
       case "not":
         if (value === null) return "IS NOT NULL";
         this.values.push(stored(value));
-        return "IS NOT ?";
+        return `IS NOT ${parameter}`;
       case "in":
         return this.#piece(among((value as unknown[]).map(stored)));
       case "notIn":
@@ -72,7 +72,7 @@ export class ConditionWriter {
       case "gt":
       case "gte":
         this.values.push(stored(value));
-        return `${signs[comparison]} ?`;
+        return `${signs[comparison]} ${parameter}`;
       default:
         throw new TypeError(`No comparison "${comparison}"`);
     }

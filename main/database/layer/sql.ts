@@ -1,5 +1,8 @@
 import { plain, type Stored } from "./values.ts";
 
+/** A value in a condition. For the bare sign, SQLite plans many statements anew whenever a value is bound. */
+export const parameter = "+?";
+
 /** A statement, or a piece of one, whose values travel beside the text. */
 export class Sql {
   readonly text: string;
@@ -19,7 +22,7 @@ export function sql(texts: TemplateStringsArray, ...inserted: unknown[]): Sql {
       text += value.text;
       values.push(...value.values);
     } else {
-      text += "?";
+      text += parameter;
       values.push(plain(value));
     }
     text += texts[index + 1];
@@ -34,8 +37,8 @@ export const startingWith = (start: string): Sql => like(`${escaped(start)}%`);
 /** sql`id ${among(ids)}`, for any number of values. */
 export function among(values: readonly unknown[]): Sql {
   const items = values.map(plain).map((value) => (typeof value === "bigint" ? value : JSON.stringify(value)));
-  return new Sql("IN (SELECT value FROM json_each(?))", [`[${items}]`]);
+  return new Sql(`IN (SELECT value FROM json_each(${parameter}))`, [`[${items}]`]);
 }
 
-const like = (pattern: string) => new Sql("LIKE ? ESCAPE '\\'", [pattern]);
+const like = (pattern: string) => new Sql(`LIKE ${parameter} ESCAPE '\\'`, [pattern]);
 const escaped = (part: string) => part.replace(/[\\%_]/g, "\\$&");

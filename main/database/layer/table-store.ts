@@ -6,7 +6,7 @@ import { DatabaseError } from "./errors.ts";
 import { type Field, type Layout, Layouts } from "./layout.ts";
 import { newId } from "./new-id.ts";
 import { explainReference } from "./references.ts";
-import type { Sql } from "./sql.ts";
+import { parameter, type Sql } from "./sql.ts";
 import { type LooseRow, Statements } from "./statements.ts";
 import { Increment, type Stored, store } from "./values.ts";
 
@@ -45,7 +45,6 @@ export class TableStore {
     return this.#read(table, where, reading, true);
   }
   one(table: string, where: LooseRow, reading: LooseReading = {}): LooseRow | null {
-    // A number, not a parameter: SQLite plans a statement anew whenever its limit is bound.
     return this.#read(table, where, reading, false, " LIMIT 1")[0] ?? null;
   }
   get(table: string, where: LooseRow, reading: LooseReading = {}): LooseRow {
@@ -133,7 +132,7 @@ export class TableStore {
     if (reading.orderBy) text += ordering(layout, reading.orderBy);
     text += limit;
     if (reading.take !== undefined || reading.skip !== undefined) {
-      text += " LIMIT ? OFFSET ?";
+      text += ` LIMIT ${parameter} OFFSET ${parameter}`;
       conditions.values.push(reading.take ?? -1, reading.skip ?? 0);
     }
     const statement = this.#statements.prepared(text, () => `SELECT ${layout.selection} ${text}`);
