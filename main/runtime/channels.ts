@@ -1,5 +1,6 @@
 import type { Operations } from "../../bridge/types.ts";
 import { rendererErrorReporter } from "./interface-errors.ts";
+import { exportTechnicalLogs } from "./log-export.ts";
 import { getRuntimeMode } from "./profile.ts";
 import { resetTrainingProfile, switchRuntimeMode } from "./relaunch.ts";
 
@@ -8,4 +9,5 @@ export const channels = {
   "runtime:switchMode": switchRuntimeMode,
   "runtime:resetTrainingProfile": resetTrainingProfile,
   "logging:reportRendererError": rendererErrorReporter.report,
+  "logging:export": exportTechnicalLogs,
 } satisfies Operations;
