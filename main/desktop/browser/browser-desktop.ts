@@ -1,0 +1,256 @@
+// The desktop on the Chromium-family browser that the machine has.
+import { spawn } from "node:child_process";
+import { readFileSync, writeFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import path from "node:path";
+import type { Answer } from "../../runtime/dispatcher.ts";
+import type {
+  Bounds,
+  CompanionStart,
+  Desktop,
+  DesktopPrinter,
+  HelperGone,
+  ImageAnswer,
+  MainWindowOptions,
+  Message,
+  OpenWindow,
+  PreviewWindowOptions,
+  PrintPage,
+  SaveFileOptions,
+  SecretProtection,
+  TransitionWindow,
+  TransitionWindowOptions,
+} from "../desktop.ts";
+import { Notice, type Stop } from "../notice.ts";
+import { watchForResume } from "../resume-watch.ts";
+import { claimInstance } from "../single-instance.ts";
+import type { System } from "../system.ts";
+import { Browser, imageScheme, interfaceOrigin, type PageResponse } from "./browser.ts";
+import type { BrowserPage } from "./browser-page.ts";
+import { readInterfaceFile } from "./interface-files.ts";
+import { BrowserMainWindow } from "./main-window.ts";
+import { messageHtml } from "./message-page.ts";
+import { openPreview } from "./preview-window.ts";
+import { StartupCover } from "./startup-cover.ts";
+import { openSwitchWindow } from "./switch-window.ts";
+import { WindowWatch } from "./window-watch.ts";
+
+export interface BrowserDesktopOptions {
+  system: System;
+  /** Where the windows keep what they need. */
+  folder: string;
+  /** The folder of the built interface, or the address of a development server. */
+  interface: { folder: string } | { developmentServer: string };
+  opensDebuggingPort: boolean;
+}
+
+export class BrowserDesktop implements Desktop {
+  readonly #lastWindowClosed = new Notice<void>();
+  readonly #helperGone = new Notice<HelperGone>();
+  readonly #interfaceReady = new Notice<number>();
+  readonly #displaysChanged = new Notice<void>();
+  readonly onLastWindowClosed = this.#lastWindowClosed.subscribe;
+  readonly onHelperGone = this.#helperGone.subscribe;
+  readonly onInterfaceReady = this.#interfaceReady.subscribe;
+  readonly onDisplaysChanged = this.#displaysChanged.subscribe;
+  readonly onResume = watchForResume;
+  readonly secrets: SecretProtection;
+
+  readonly #options: BrowserDesktopOptions;
+  readonly #requests = Promise.withResolvers<(channel: string, payload: unknown, page: number) => Promise<Answer>>();
+  readonly #images = Promise.withResolvers<(address: string) => Promise<ImageAnswer>>();
+  #browser: Browser | null = null;
+  #firstPage: Promise<BrowserPage> | null = null;
+  #cover: StartupCover | null = null;
+  #mainWindow: BrowserMainWindow | null = null;
+  #mainWindowCount = 0;
+  #icon: string | null = null;
+  #releaseInstance: Stop | null = null;
+  #relaunchArgs: readonly string[] | null = null;
+  #isStopping = false;
+
+  constructor(options: BrowserDesktopOptions) {
+    this.#options = options;
+    this.secrets = options.system.secrets;
+  }
+
+  async claimSingleInstance(onSecondStart: () => void): Promise<boolean> {
+    const { folder, system } = this.#options;
+    this.#releaseInstance = await claimInstance(folder, system.instanceAddress, onSecondStart);
+    return this.#releaseInstance !== null;
+  }
+
+  async stop(): Promise<void> {
+    this.#isStopping = true;
+    await this.#browser?.close();
+    this.#releaseInstance?.();
+    if (this.#relaunchArgs) await startApplication(this.#relaunchArgs, process.env);
+  }
+
+  relaunchAfterStop(args: readonly string[]): void {
+    this.#relaunchArgs = args;
+  }
+
+  startCompanion({ args, windowFolder, environment }: CompanionStart): Promise<void> {
+    return startApplication(args, { ...environment, ORVELA_POS_WINDOW_FOLDER: windowFolder });
+  }
+
+  answerRequests(answer: (channel: string, payload: unknown, page: number) => Promise<Answer>): void {
+    this.#requests.resolve(answer);
+  }
+  serveImages(answer: (address: string) => Promise<ImageAnswer>): void {
+    this.#images.resolve(answer);
+  }
+
+  async openTransitionWindow(options: TransitionWindowOptions): Promise<TransitionWindow> {
+    if (options.purpose === "switch") {
+      const page = this.#openBrowser(options.html, { x: 0, y: 0, ...options.size });
+      return openSwitchWindow(await page, options);
+    }
+    // The rest of the start need not wait until it is seen.
+    this.#cover = new StartupCover(options.html, this.#openBrowser(options.html, this.#lastPlace()));
+    return this.#cover;
+  }
+
+  async openMainWindow(options: MainWindowOptions): Promise<BrowserMainWindow> {
+    this.#icon = options.icon;
+    const page = await this.#windowPage();
+    const watch = new WindowWatch(page);
+    await watch.start();
+    const { bounds, minimumSize } = options.place(watch.workArea());
+    watch.minimumSize = minimumSize;
+    if (JSON.stringify(bounds) !== JSON.stringify(watch.bounds)) watch.setBounds(bounds);
+    this.#keepPlace(bounds);
+    watch.displaysChanged.subscribe(() => this.#displaysChanged.tell());
+    const window = new BrowserMainWindow({
+      number: ++this.#mainWindowCount,
+      page,
+      watch,
+      interfaceAddress: this.#interfaceAddress(),
+      answer: async (...request) => (await this.#requests.promise)(...request),
+      onInterfaceReady: (number) => this.#interfaceReady.tell(number),
+      cover: this.#cover,
+    });
+    await window.prepare();
+    this.#mainWindow = window;
+    return window;
+  }
+
+  async openPreviewWindow(options: PreviewWindowOptions): Promise<OpenWindow> {
+    if (!this.#browser || !this.#firstPage) throw new Error("No window is open");
+    return openPreview(this.#browser, await this.#firstPage, options);
+  }
+
+  async showMessage(message: Message): Promise<void> {
+    const page = await this.#windowPage();
+    await page.restore();
+    await page.loadDocument(messageHtml(message));
+    await page.focus();
+    // Its button closes it, and so does the window's own.
+    await page.run("new Promise((done) => { globalThis.close = done; }).then(() => null)").catch(() => {});
+  }
+
+  async chooseSaveFile(_options: SaveFileOptions): Promise<string | null> {
+    throw new Error("Not built yet");
+  }
+
+  async openAddress(address: string): Promise<void> {
+    const protocol = URL.canParse(address) ? new URL(address).protocol : "";
+    if (["http:", "https:", "mailto:"].includes(protocol)) this.#options.system.openAddress(address);
+  }
+  documentsFolder(): string {
+    return this.#options.system.documentsFolder();
+  }
+
+  async listPrinters(): Promise<DesktopPrinter[]> {
+    throw new Error("Not built yet");
+  }
+  async openPrintPage(): Promise<PrintPage> {
+    throw new Error("Not built yet");
+  }
+
+  /** The window that is there, or a new one. */
+  async #windowPage(): Promise<BrowserPage> {
+    const page = await this.#firstPage?.catch(() => null);
+    if (page?.isOpen()) return page;
+    return this.#openBrowser(emptyPage, this.#lastPlace());
+  }
+
+  #openBrowser(html: string, place: Bounds | null): Promise<BrowserPage> {
+    const { system, folder, opensDebuggingPort } = this.#options;
+    const program = system.findBrowser();
+    if (!program) throw new Error("Orvela POS needs the Chromium browser, which is not installed");
+    const answer = (address: string) => this.#answerPage(address);
+    const flags = system.browserFlags;
+    const browser = new Browser({ program, folder, flags, opensDebuggingPort, answer }, html, place);
+    this.#browser = browser;
+    browser.lastPageClosed.subscribe(() => this.#tellLastWindowClosed());
+    browser.ended.subscribe((exitCode) => {
+      if (exitCode !== 0 && !this.#isStopping)
+        this.#helperGone.tell({ type: "browser", reason: "ended unexpectedly", exitCode });
+      this.#tellLastWindowClosed();
+    });
+    browser.pageGone.subscribe(({ page, reason, exitCode }) => {
+      this.#helperGone.tell({ type: "page", reason, exitCode });
+      this.#mainWindow?.tellPageGone(page, reason, exitCode);
+    });
+    const firstPage = browser.firstPage();
+    // Whoever asks for the window next hears of a failure.
+    firstPage.catch(() => {});
+    this.#firstPage = firstPage;
+    return firstPage;
+  }
+
+  #tellLastWindowClosed(): void {
+    if (!this.#isStopping) this.#lastWindowClosed.tell();
+  }
+
+  #interfaceAddress(): string {
+    const served = this.#options.interface;
+    return "folder" in served ? `${interfaceOrigin}/` : served.developmentServer;
+  }
+
+  async #answerPage(address: string): Promise<PageResponse | "pass" | null> {
+    if (address.startsWith(`${imageScheme}:`)) return (await this.#images.promise)(address);
+    const { origin, pathname } = new URL(address);
+    const served = this.#options.interface;
+    if ("developmentServer" in served && origin === new URL(served.developmentServer).origin) return "pass";
+    if (origin !== interfaceOrigin || !("folder" in served)) return null;
+    if (pathname === "/favicon.ico" && this.#icon)
+      return { status: 200, headers: { "content-type": "image/png" }, body: await readFile(this.#icon) };
+    return readInterfaceFile(served.folder, address, this.#cover?.scriptSources() ?? []);
+  }
+
+  // The browser wants the window's place before it can tell the size of the display: that of the last start is the best
+  // guess.
+  #lastPlace(): Bounds | null {
+    try {
+      return JSON.parse(readFileSync(path.join(this.#options.folder, placeFile), "utf8"));
+    } catch {
+      return null;
+    }
+  }
+  #keepPlace(bounds: Bounds): void {
+    writeFileSync(path.join(this.#options.folder, placeFile), JSON.stringify(bounds));
+  }
+}
+
+const placeFile = "window-place.json";
+const emptyPage = '<!doctype html><title>Orvela POS</title><body style="background:#f5f8fc">';
+
+/** Starts this application once more, on its own; resolves when it runs. */
+function startApplication(args: readonly string[], environment: NodeJS.ProcessEnv): Promise<void> {
+  const [script = ""] = process.argv.slice(1);
+  return new Promise((resolve, reject) => {
+    const started = spawn(process.execPath, [...process.execArgv, script, ...args], {
+      detached: true,
+      stdio: "ignore",
+      env: environment,
+    });
+    started.once("error", reject);
+    started.once("spawn", () => {
+      started.unref();
+      resolve();
+    });
+  });
+}

@@ -1,0 +1,130 @@
+// One window of the browser and the page in it.
+import type { Protocol } from "devtools-protocol";
+import type { Bounds, WindowState } from "../desktop.ts";
+import { Notice } from "../notice.ts";
+import type { BrowserPipe } from "./pipe.ts";
+
+export interface WindowPlace {
+  bounds: Bounds;
+  state: WindowState;
+}
+
+const states = { normal: "normal", minimized: "minimised", maximized: "maximised", fullscreen: "full screen" } as const;
+
+/** A document that travels in its own address. */
+export const documentAddress = (html: string): string => `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
+
+export class BrowserPage {
+  readonly closed = new Notice<void>();
+  readonly id: string;
+  readonly #pipe: BrowserPipe;
+  readonly #session: string;
+  #window = 0;
+  #isOpen = true;
+
+  constructor(pipe: BrowserPipe, session: string, id: string) {
+    this.#pipe = pipe;
+    this.#session = session;
+    this.id = id;
+  }
+
+  async prepare(): Promise<void> {
+    this.on("Page.javascriptDialogOpening", ({ type }) => {
+      // A page of ours may ask its user, but only the service decides whether a window stays.
+      if (type === "beforeunload") void this.send("Page.handleJavaScriptDialog", { accept: !this.asksToStay() });
+    });
+    await Promise.all([
+      this.send("Page.enable"),
+      this.send("Page.setLifecycleEventsEnabled", { enabled: true }),
+      this.send("Runtime.enable"),
+      this.#pipe.send("Browser.getWindowForTarget", { targetId: this.id }).then(({ windowId }) => {
+        this.#window = windowId;
+      }),
+    ]);
+  }
+
+  /** The page wants its window to stay open; true lets it. */
+  asksToStay = (): boolean => false;
+
+  readonly send: BrowserPipe["send"] = (method, params) => this.#pipe.send(method, params, this.#session);
+  readonly on: BrowserPipe["on"] = (event, listener) => this.#pipe.on(event, listener, this.#session);
+
+  isOpen(): boolean {
+    return this.#isOpen;
+  }
+  markClosed(): void {
+    this.#isOpen = false;
+    this.closed.tell();
+  }
+
+  /** Answers why the address could not be loaded, or null. */
+  async load(address: string): Promise<string | null> {
+    const loaded = new Promise<void>((resolve) => {
+      const stop = [this.on("Page.loadEventFired", done), this.closed.subscribe(done)];
+      function done() {
+        for (const end of stop) end();
+        resolve();
+      }
+    });
+    const { errorText } = await this.send("Page.navigate", { url: address });
+    if (errorText) return errorText;
+    await loaded;
+    return null;
+  }
+
+  async loadDocument(html: string): Promise<void> {
+    const failure = await this.load(documentAddress(html));
+    if (failure) throw new Error(failure);
+  }
+
+  /** The value of a script, after its promise. */
+  async run(script: string): Promise<unknown> {
+    const { result, exceptionDetails } = await this.send("Runtime.evaluate", {
+      expression: script,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  /** Opens an empty window as if the page had asked for it, out of reach of the page's own scripts. */
+  async openWindow(features: string): Promise<void> {
+    const { executionContextId } = await this.send("Page.createIsolatedWorld", { frameId: this.id });
+    await this.send("Runtime.evaluate", {
+      contextId: executionContextId,
+      userGesture: true,
+      expression: `void open("about:blank", "_blank", ${JSON.stringify(`noopener,popup,${features}`)})`,
+    });
+  }
+
+  async place(): Promise<WindowPlace> {
+    const { bounds } = await this.#pipe.send("Browser.getWindowBounds", { windowId: this.#window });
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = "normal" } = bounds;
+    return { bounds: { x, y, width, height }, state: states[windowState] };
+  }
+
+  setBounds({ x, y, width, height }: Bounds): Promise<void> {
+    return this.#setWindow({ left: x, top: y, width, height });
+  }
+  minimise(): Promise<void> {
+    return this.#setWindow({ windowState: "minimized" });
+  }
+  restore(): Promise<void> {
+    return this.#setWindow({ windowState: "normal" });
+  }
+  #setWindow(bounds: Protocol.Browser.Bounds): Promise<void> {
+    return this.#pipe.send("Browser.setWindowBounds", { windowId: this.#window, bounds });
+  }
+
+  focus(): Promise<void> {
+    return this.#pipe.send("Target.activateTarget", { targetId: this.id });
+  }
+
+  async close(): Promise<void> {
+    if (!this.#isOpen) return;
+    const closed = new Promise<void>((resolve) => this.closed.subscribe(() => resolve()));
+    await this.#pipe.send("Target.closeTarget", { targetId: this.id }).catch(() => {});
+    await closed;
+  }
+}

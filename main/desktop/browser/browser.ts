@@ -1,0 +1,174 @@
+// One browser process with a profile of its own: the windows of the application, without anything of a browser around.
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import type { Protocol } from "devtools-protocol";
+import type { Bounds } from "../desktop.ts";
+import { Notice } from "../notice.ts";
+import { BrowserPage, documentAddress } from "./browser-page.ts";
+import { BrowserPipe } from "./pipe.ts";
+
+export const interfaceOrigin = "https://orvela-pos.local";
+export const imageScheme = "orvela-pos-image";
+
+export interface BrowserOptions {
+  program: string;
+  /** Where the browser keeps its profile. */
+  folder: string;
+  flags: readonly string[];
+  /** Lets tests drive the windows from outside. */
+  opensDebuggingPort: boolean;
+  /** What a page gets for an address; "pass" lets the network answer, null leaves the page as it is. */
+  answer: (address: string) => Promise<PageResponse | "pass" | null>;
+}
+export interface PageResponse {
+  status: number;
+  headers: Record<string, string>;
+  body: Uint8Array | string;
+}
+
+const flags = [
+  // A key ring that asks for a password would hold up the start.
+  "--password-store=basic",
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--hide-crash-restore-bubble",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--disable-breakpad",
+  "--disable-features=Translate,MediaRouter,OptimizationHints",
+  // The windows have no business on the network: the browser's own calls end here, our pages never get this far.
+  "--proxy-server=127.0.0.1:9",
+];
+
+const interceptedAddresses: Protocol.Fetch.RequestPattern[] = [
+  { urlPattern: `${interfaceOrigin}/*` },
+  { urlPattern: `${imageScheme}:*` },
+  // A page that wants to lead its window elsewhere.
+  { urlPattern: "*", resourceType: "Document" },
+];
+
+const preferences = {
+  credentials_enable_service: false,
+  translate: { enabled: false },
+  download_bubble: { partial_view_enabled: false },
+  download: { prompt_for_download: true },
+};
+
+export class Browser {
+  readonly ended = new Notice<number>();
+  readonly pageGone = new Notice<{ page: BrowserPage; reason: string; exitCode: number }>();
+  readonly lastPageClosed = new Notice<void>();
+  readonly pages = new Map<string, BrowserPage>();
+  readonly #options: BrowserOptions;
+  readonly #pipe: BrowserPipe;
+  readonly #awaited: ((page: BrowserPage) => void)[] = [];
+
+  /** Opens at once with a first window that shows this document. */
+  constructor(options: BrowserOptions, firstDocument: string, place: Bounds | null) {
+    this.#options = options;
+    prepareProfile(options.folder);
+    this.#pipe = new BrowserPipe(options.program, [
+      ...options.flags,
+      ...flags,
+      `--user-data-dir=${options.folder}`,
+      ...(options.opensDebuggingPort ? ["--remote-debugging-port=0"] : []),
+      ...(place ? [`--window-position=${place.x},${place.y}`, `--window-size=${place.width},${place.height}`] : []),
+      `--app=${documentAddress(firstDocument)}`,
+    ]);
+    this.#pipe.ended.subscribe((code) => this.ended.tell(code));
+    this.#pipe.on("Target.attachedToTarget", (attached) => void this.#attach(attached));
+    this.#pipe.on("Target.targetDestroyed", ({ targetId }) => this.#forget(targetId));
+    this.#pipe.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
+      const page = this.pages.get(targetId);
+      if (page) this.pageGone.tell({ page, reason: status, exitCode: errorCode });
+    });
+    this.#pipe.on("Fetch.requestPaused", (request) => void this.#answer(request));
+  }
+
+  isOpen(): boolean {
+    return this.#pipe.isOpen();
+  }
+
+  /** The window that opened with the browser. Rejects when the browser does not get so far. */
+  async firstPage(): Promise<BrowserPage> {
+    const page = this.#nextPage();
+    await Promise.all([
+      this.#pipe.send("Fetch.enable", { patterns: interceptedAddresses }),
+      this.#pipe.send("Target.setDiscoverTargets", { discover: true }),
+      this.#pipe.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+    ]);
+    return page;
+  }
+
+  /** A further window, opened by one that is there. The page has no way back to it. */
+  async openFrom(opener: BrowserPage, features: string): Promise<BrowserPage> {
+    const page = this.#nextPage();
+    await opener.openWindow(features);
+    return page;
+  }
+
+  async close(): Promise<void> {
+    if (!this.isOpen()) return;
+    const ended = new Promise<void>((resolve) => this.ended.subscribe(() => resolve()));
+    const timeout = setTimeout(() => this.#pipe.kill(), 5000);
+    this.#pipe.send("Browser.close").catch(() => {});
+    await ended;
+    clearTimeout(timeout);
+  }
+
+  #nextPage(): Promise<BrowserPage> {
+    return new Promise((resolve, reject) => {
+      const stop = this.ended.subscribe((code) => reject(new Error(`The browser ended with code ${code}`)));
+      this.#awaited.push((page) => {
+        stop();
+        resolve(page);
+      });
+    });
+  }
+
+  async #attach({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
+    const run = this.#pipe.send("Runtime.runIfWaitingForDebugger", undefined, sessionId).catch(() => {});
+    if (targetInfo.type !== "page") return void (await run);
+    const awaited = this.#awaited.shift();
+    if (!awaited) return void this.#pipe.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
+    const page = new BrowserPage(this.#pipe, sessionId, targetInfo.targetId);
+    this.pages.set(targetInfo.targetId, page);
+    await page.prepare().catch(() => {});
+    awaited(page);
+  }
+
+  #forget(targetId: string): void {
+    const page = this.pages.get(targetId);
+    this.pages.delete(targetId);
+    if (!page) return;
+    page.markClosed();
+    if (this.pages.size === 0) this.lastPageClosed.tell();
+  }
+
+  async #answer({ requestId, request }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    const response = await this.#options.answer(request.url).catch(() => null);
+    // The page may have gone meanwhile.
+    await this.#respond(requestId, response).catch(() => {});
+  }
+
+  #respond(requestId: string, response: PageResponse | "pass" | null): Promise<void> {
+    if (response === null) return this.#pipe.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+    if (response === "pass") return this.#pipe.send("Fetch.continueRequest", { requestId });
+    return this.#pipe.send("Fetch.fulfillRequest", {
+      requestId,
+      responseCode: response.status,
+      responseHeaders: Object.entries(response.headers).map(([name, value]) => ({ name, value })),
+      body: Buffer.from(response.body).toString("base64"),
+    });
+  }
+}
+
+function prepareProfile(folder: string): void {
+  const file = path.join(folder, "Default", "Preferences");
+  if (existsSync(file)) return;
+  mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 });
+  writeFileSync(file, JSON.stringify(preferences));
+  // Without it the browser replaces the preferences at its first start.
+  writeFileSync(path.join(folder, "First Run"), "");
+}

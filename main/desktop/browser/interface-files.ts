@@ -1,0 +1,49 @@
+// The built interface, as its page gets it.
+import { readFile } from "node:fs/promises";
+import path from "node:path";
+import type { PageResponse } from "./browser.ts";
+
+const contentTypes: Record<string, string> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".json": "application/json",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".webp": "image/webp",
+  ".woff2": "font/woff2",
+};
+
+/** The page runs its own scripts only, and those of the documents that the service lays over it. */
+const contentPolicy = (scriptSources: readonly string[]): string =>
+  [
+    "default-src 'self'",
+    `script-src ${["'self'", ...scriptSources].join(" ")}`,
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob: orvela-pos-image:",
+    "font-src 'self' data:",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join("; ");
+
+export async function readInterfaceFile(
+  folder: string,
+  address: string,
+  scriptSources: readonly string[],
+): Promise<PageResponse> {
+  const { pathname } = new URL(address);
+  const file = path.join(folder, pathname === "/" ? "index.html" : decodeURIComponent(pathname));
+  if (!file.startsWith(folder + path.sep)) return missing;
+  const headers = {
+    "content-type": contentTypes[path.extname(file)] ?? "application/octet-stream",
+    "content-security-policy": contentPolicy(scriptSources),
+  };
+  try {
+    return { status: 200, headers, body: await readFile(file) };
+  } catch {
+    return missing;
+  }
+}
+
+const missing: PageResponse = { status: 404, headers: { "content-type": "text/plain" }, body: "" };

@@ -1,0 +1,90 @@
+// The interface's way to the service: each request of its page gets one reply or one refusal.
+import { randomUUID } from "node:crypto";
+import { table } from "../../../bridge/table.ts";
+import type { Answer } from "../../runtime/dispatcher.ts";
+import { Notice } from "../notice.ts";
+import type { BrowserPage } from "./browser-page.ts";
+import { type BridgeRow, type Cover, callText, installBridge, type PageCall, type PageSignal } from "./page-script.ts";
+
+const rows: BridgeRow[] = Object.entries(table).flatMap(([group, methods]) =>
+  Object.entries(methods).map(
+    ([method, { channel, takes }]): BridgeRow => [group, method, channel, takes !== "nothing"],
+  ),
+);
+
+export class PageBridge {
+  readonly signals = new Notice<{ signal: PageSignal; value: unknown }>();
+  readonly #page: BrowserPage;
+  readonly #origin: string;
+  readonly #answer: (channel: string, payload: unknown) => Promise<Answer>;
+  // Names that the page's scripts can't guess; the bridge removes them before any of them runs or at its first call.
+  readonly #sendName = `send-${randomUUID()}`;
+  readonly #answerName = `answer-${randomUUID()}`;
+  /** The pages that may ask, by the number of their scripts' context, each with its function that takes answers. */
+  readonly #contexts = new Map<number, { answerFunction?: Promise<string | undefined> }>();
+  #script: string | null = null;
+
+  constructor(page: BrowserPage, origin: string, answer: (channel: string, payload: unknown) => Promise<Answer>) {
+    this.#page = page;
+    this.#origin = origin;
+    this.#answer = answer;
+  }
+
+  /** Every document that loads after this has the bridge. */
+  async install(): Promise<void> {
+    this.#page.on("Runtime.executionContextCreated", ({ context }) => {
+      const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean };
+      const isInterface = isDefault && frameId === this.#page.id && context.origin === this.#origin;
+      if (isInterface) this.#contexts.set(context.id, {});
+    });
+    this.#page.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
+      this.#contexts.delete(executionContextId);
+    });
+    this.#page.on("Runtime.executionContextsCleared", () => this.#contexts.clear());
+    this.#page.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      if (name === this.#sendName && this.#contexts.has(executionContextId))
+        void this.#receive(JSON.parse(payload), executionContextId);
+    });
+    await Promise.all([this.#page.send("Runtime.addBinding", { name: this.#sendName }), this.cover(null)]);
+  }
+
+  /** What lies over the documents that load after this. */
+  async cover(cover: Cover | null): Promise<void> {
+    const previous = this.#script;
+    const { identifier } = await this.#page.send("Page.addScriptToEvaluateOnNewDocument", {
+      source: callText(installBridge, this.#sendName, this.#answerName, rows, cover),
+    });
+    this.#script = identifier;
+    if (previous) await this.#page.send("Page.removeScriptToEvaluateOnNewDocument", { identifier: previous });
+  }
+
+  async #receive(call: PageCall, context: number): Promise<void> {
+    if (typeof call[0] === "string") return this.signals.tell({ signal: call[0], value: call[1] });
+    const [id, channel, payload] = call;
+    const answer = await this.#answer(String(channel), payload);
+    const reply = "reply" in answer ? [answer.reply, null] : [null, answer.refusal];
+    // A page that was left or loaded again meanwhile wants no answer.
+    await this.#reply(context, [id, ...reply]).catch(() => {});
+  }
+
+  async #reply(contextId: number, args: unknown[]): Promise<void> {
+    const context = this.#contexts.get(contextId);
+    if (!context) return;
+    context.answerFunction ??= this.#takeAnswerFunction(contextId);
+    await this.#page.send("Runtime.callFunctionOn", {
+      objectId: await context.answerFunction,
+      functionDeclaration: "function (id, reply, refusal) { this(id, reply, refusal); }",
+      arguments: args.map((value) => ({ value })),
+      silent: true,
+    });
+  }
+
+  async #takeAnswerFunction(contextId: number): Promise<string | undefined> {
+    const name = JSON.stringify(this.#answerName);
+    const { result } = await this.#page.send("Runtime.evaluate", {
+      contextId,
+      expression: `(() => { const answer = globalThis[${name}]; delete globalThis[${name}]; return answer; })()`,
+    });
+    return result.objectId;
+  }
+}

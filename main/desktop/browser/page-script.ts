@@ -1,0 +1,148 @@
+// What runs in the interface's page before its own first script. The functions travel as text: they reach nothing
+// outside themselves.
+
+interface Link {
+  href: string;
+  target: string;
+  hasAttribute(name: string): boolean;
+}
+interface PageEvent {
+  key: string;
+  button: number;
+  ctrlKey: boolean;
+  metaKey: boolean;
+  shiftKey: boolean;
+  defaultPrevented: boolean;
+  target: { closest?(selector: string): Link | null } | null;
+  preventDefault(): void;
+}
+interface PageWindow extends Record<string, unknown> {
+  top: unknown;
+  location: { origin: string };
+  addEventListener(event: string, listener: (event: PageEvent) => void, capture?: boolean): void;
+}
+interface PageElement {
+  id: string;
+  srcdoc: string;
+  style: { cssText: string };
+  contentWindow: PageWindow;
+  append(element: PageElement): void;
+  addEventListener(event: string, listener: () => void): void;
+}
+declare const document: {
+  documentElement: PageElement | null;
+  createElement(tag: string): PageElement;
+};
+declare const MutationObserver: new (
+  hear: () => void,
+) => { observe(target: object, options: object): void; disconnect(): void };
+
+export type PageSignal = "interface ready" | "resized" | "transition closed" | "address asked" | "bridge failed";
+export type PageCall = [id: number, channel: string, payload?: unknown] | [signal: PageSignal, value?: unknown];
+export type BridgeRow = [group: string, method: string, channel: string, sendsPayload: boolean];
+
+export interface Cover {
+  id: string;
+  html: string;
+}
+
+export function installBridge(sendName: string, answerName: string, rows: BridgeRow[], cover: Cover | null): void {
+  const page = globalThis as unknown as PageWindow;
+  const send = page[sendName] as (text: string) => void;
+  delete page[sendName];
+  // Frames inside the page get nothing.
+  if (page.top !== page) return;
+  const tell = (...call: PageCall) => send(JSON.stringify(call));
+  try {
+    const waiting = new Map<number, { resolve(reply: unknown): void; reject(error: Error): void }>();
+    let lastId = 0;
+    const ask = (channel: string, payload: unknown) =>
+      new Promise((resolve, reject) => {
+        tell(++lastId, channel, payload);
+        waiting.set(lastId, { resolve, reject });
+      });
+    const bridge: Record<string, Record<string, unknown>> = {};
+    for (const [group, method, channel, sendsPayload] of rows) {
+      bridge[group] ??= {};
+      bridge[group][method] = (payload: unknown) => ask(channel, sendsPayload ? payload : undefined);
+    }
+    bridge.runtime = { ...bridge.runtime, rendererReady: () => tell("interface ready") };
+    Object.defineProperty(page, "orvelaPOS", {
+      value: Object.freeze(Object.fromEntries(Object.entries(bridge).map(([name, g]) => [name, Object.freeze(g)]))),
+      enumerable: true,
+    });
+    // The service takes this function and removes its name with the first call.
+    Object.defineProperty(page, answerName, {
+      configurable: true,
+      value: (id: number, reply: string | null, refusal: string | null) => {
+        const request = waiting.get(id);
+        waiting.delete(id);
+        if (refusal === null) request?.resolve(JSON.parse(reply ?? "null"));
+        else request?.reject(new Error(refusal));
+      },
+    });
+    Object.defineProperty(page, "open", {
+      value: (address: unknown) => {
+        tell("address asked", String(address));
+        return null;
+      },
+    });
+    keepOneWindow();
+    if (cover) coverPage(cover);
+  } catch (error) {
+    tell("bridge failed", String(error));
+  }
+
+  // The start's transition page lies over the interface, which loads behind it.
+  function coverPage({ id, html }: Cover) {
+    const root = document.documentElement;
+    if (!root) {
+      const observer = new MutationObserver(() => {
+        observer.disconnect();
+        coverPage({ id, html });
+      });
+      return observer.observe(document, { childList: true });
+    }
+    const frame = document.createElement("iframe");
+    frame.id = id;
+    frame.srcdoc = html;
+    frame.style.cssText = "position:fixed;inset:0;width:100%;height:100%;border:0;z-index:2147483647";
+    frame.addEventListener("load", () => {
+      frame.contentWindow.close = () => tell("transition closed");
+    });
+    root.append(frame);
+  }
+
+  // A till is one window: what the browser offers beyond it would only lose the cashier.
+  function keepOneWindow() {
+    const keys = new Set(["f1", "f3", "f7", "f12"]);
+    const keysWithControl = new Set([..."nthjkuwfgposdei", "f4", "delete"]);
+    const keysWithControlAndShift = new Set([..."ntijcmbowqpgd", "delete"]);
+    const isBrowserShortcut = ({ key, ctrlKey, metaKey, shiftKey }: PageEvent) => {
+      const name = key?.toLowerCase();
+      if (ctrlKey || metaKey) return (shiftKey ? keysWithControlAndShift : keysWithControl).has(name);
+      return keys.has(name) || (shiftKey && name === "escape");
+    };
+    page.addEventListener("keydown", (event) => isBrowserShortcut(event) && event.preventDefault(), true);
+    page.addEventListener("contextmenu", (event) => event.preventDefault(), true);
+    for (const click of ["click", "auxclick"]) page.addEventListener(click, keepLinkInside, true);
+    // A file that nobody takes would otherwise be opened in place of the interface.
+    for (const drag of ["dragover", "drop"])
+      page.addEventListener(drag, (event) => !event.defaultPrevented && event.preventDefault());
+    page.addEventListener("resize", () => tell("resized"));
+  }
+
+  function keepLinkInside(event: PageEvent) {
+    const link = event.target?.closest?.("a[href]");
+    if (!link || link.hasAttribute("download")) return;
+    const opensWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey || link.target !== "";
+    if (!opensWindow && new URL(link.href).origin === page.location.origin) return;
+    event.preventDefault();
+    tell("address asked", link.href);
+  }
+}
+
+/** The text of a call, to be run in a page. */
+export function callText<Args extends readonly unknown[]>(called: (...args: Args) => unknown, ...args: Args): string {
+  return `(${called})(${args.map((argument) => JSON.stringify(argument)).join(",")})`;
+}

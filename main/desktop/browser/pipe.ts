@@ -1,0 +1,105 @@
+// Talks to the browser over two private pipes: no port is open, and no other program can listen or speak.
+import { type ChildProcess, spawn } from "node:child_process";
+import { EventEmitter } from "node:events";
+import type { Readable, Writable } from "node:stream";
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
+import { Notice, type Stop } from "../notice.ts";
+
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+type Parameters<M extends keyof Commands> = Commands[M]["paramsType"];
+type Result<M extends keyof Commands> = Commands[M]["returnType"];
+type Event<E extends keyof Events> = Events[E][0];
+
+interface Waiting {
+  method: string;
+  resolve(result: never): void;
+  reject(error: Error): void;
+}
+interface Received {
+  id?: number;
+  method?: string;
+  params?: unknown;
+  sessionId?: string;
+  result?: never;
+  error?: { message: string };
+}
+
+export class BrowserPipe {
+  /** The browser's process has ended, with this code. */
+  readonly ended = new Notice<number>();
+  #isOpen = true;
+  #lastId = 0;
+  #parts: Buffer[] = [];
+  readonly #waiting = new Map<number, Waiting>();
+  readonly #events = new EventEmitter().setMaxListeners(0);
+  readonly #process: ChildProcess;
+  readonly #toBrowser: Writable;
+
+  constructor(file: string, args: readonly string[]) {
+    this.#process = spawn(file, ["--remote-debugging-pipe", ...args], {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    });
+    this.#toBrowser = this.#process.stdio[3] as Writable;
+    const fromBrowser = this.#process.stdio[4] as Readable;
+    // A browser that ends takes its pipes along: `exit` tells the rest.
+    this.#toBrowser.on("error", () => {});
+    fromBrowser.on("error", () => {});
+    fromBrowser.on("data", (piece: Buffer) => this.#receive(piece));
+    this.#process.once("error", () => this.#end(-1));
+    this.#process.once("exit", (code) => this.#end(code ?? -1));
+  }
+
+  isOpen(): boolean {
+    return this.#isOpen;
+  }
+
+  /** Without a session the browser itself is asked, with one a page. */
+  send<M extends keyof Commands>(method: M, params?: Parameters<M>[0], session?: string): Promise<Result<M>> {
+    return new Promise((resolve, reject) => {
+      if (!this.#isOpen) return reject(new Error(`${method}: the browser has ended`));
+      const id = ++this.#lastId;
+      this.#waiting.set(id, { method, resolve, reject });
+      this.#toBrowser.write(`${JSON.stringify({ id, method, params: params ?? {}, sessionId: session })}\0`);
+    });
+  }
+
+  on<E extends keyof Events & string>(event: E, listener: (params: Event<E>) => void, session = ""): Stop {
+    const name = `${session} ${event}`;
+    this.#events.on(name, listener);
+    return () => void this.#events.off(name, listener);
+  }
+
+  kill(): void {
+    this.#process.kill("SIGKILL");
+  }
+
+  // Messages end with a zero byte and arrive in pieces of any size.
+  #receive(piece: Buffer): void {
+    let start = 0;
+    for (let end = piece.indexOf(0); end >= 0; end = piece.indexOf(0, start)) {
+      this.#parts.push(piece.subarray(start, end));
+      const message = Buffer.concat(this.#parts).toString("utf8");
+      this.#parts = [];
+      start = end + 1;
+      this.#dispatch(JSON.parse(message));
+    }
+    if (start < piece.length) this.#parts.push(piece.subarray(start));
+  }
+
+  #dispatch({ id, method, params, sessionId, result, error }: Received): void {
+    if (id === undefined) return void this.#events.emit(`${sessionId ?? ""} ${method}`, params);
+    const waiting = this.#waiting.get(id);
+    this.#waiting.delete(id);
+    if (error) waiting?.reject(new Error(`${waiting.method}: ${error.message}`));
+    else waiting?.resolve(result as never);
+  }
+
+  #end(code: number): void {
+    if (!this.#isOpen) return;
+    this.#isOpen = false;
+    for (const { method, reject } of this.#waiting.values()) reject(new Error(`${method}: the browser has ended`));
+    this.#waiting.clear();
+    this.ended.tell(code);
+  }
+}

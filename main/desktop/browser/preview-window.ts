@@ -1,0 +1,27 @@
+import type { OpenWindow, PreviewWindowOptions } from "../desktop.ts";
+import type { Browser } from "./browser.ts";
+import type { BrowserPage } from "./browser-page.ts";
+import { WindowWatch } from "./window-watch.ts";
+
+export async function openPreview(
+  browser: Browser,
+  opener: BrowserPage,
+  { html, size, minimumSize }: PreviewWindowOptions,
+): Promise<OpenWindow> {
+  const page = await browser.openFrom(opener, `width=${size.width},height=${size.height}`);
+  try {
+    await page.loadDocument(html);
+  } catch (error) {
+    await page.close();
+    throw error;
+  }
+  const watch = new WindowWatch(page);
+  await watch.start();
+  watch.minimumSize = minimumSize;
+  // Resolves with the key; the window may also be closed before.
+  void page
+    .run(`new Promise((done) => addEventListener("keydown", ({ key }) => key === "Escape" && done()))`)
+    .then(() => page.close())
+    .catch(() => {});
+  return { isOpen: () => page.isOpen(), close: () => page.close(), onClosed: page.closed.subscribe };
+}

@@ -1,0 +1,95 @@
+// The browser does not tell when a window moves or a display changes, and knows no smallest size: look, compare, correct.
+import type { Bounds, Size, WindowState } from "../desktop.ts";
+import { Notice } from "../notice.ts";
+import type { BrowserPage, WindowPlace } from "./browser-page.ts";
+
+const intervalMs = 1000;
+
+export class WindowWatch {
+  readonly moved = new Notice<void>();
+  readonly restored = new Notice<void>();
+  readonly displaysChanged = new Notice<void>();
+  minimumSize: Size = { width: 1, height: 1 };
+  readonly #page: BrowserPage;
+  #place: WindowPlace = { bounds: { x: 0, y: 0, width: 0, height: 0 }, state: "normal" };
+  #workAreas: Bounds[] = [];
+  #looking = false;
+
+  constructor(page: BrowserPage) {
+    this.#page = page;
+  }
+
+  async start(): Promise<void> {
+    [this.#place, this.#workAreas] = await Promise.all([this.#page.place(), readWorkAreas(this.#page)]);
+    const timer = setInterval(() => void this.look(), intervalMs);
+    timer.unref();
+    this.#page.closed.subscribe(() => clearInterval(timer));
+  }
+
+  get state(): WindowState {
+    return this.#place.state;
+  }
+  get bounds(): Bounds {
+    return this.#place.bounds;
+  }
+
+  /** The work area of the display that holds most of the window. */
+  workArea(): Bounds {
+    const shared = (area: Bounds) => overlap(area, this.#place.bounds);
+    return this.#workAreas.reduce((best, area) => (shared(area) > shared(best) ? area : best));
+  }
+
+  setBounds(bounds: Bounds): void {
+    this.#place = { ...this.#place, bounds };
+    void this.#page.setBounds(bounds).catch(() => {});
+  }
+
+  async look(): Promise<void> {
+    if (this.#looking || !this.#page.isOpen()) return;
+    this.#looking = true;
+    try {
+      const [place, workAreas] = await Promise.all([this.#page.place(), readWorkAreas(this.#page)]);
+      const [before, areasBefore] = [this.#place, this.#workAreas];
+      this.#place = place;
+      this.#workAreas = workAreas;
+      if (JSON.stringify(workAreas) !== JSON.stringify(areasBefore)) this.displaysChanged.tell();
+      if (place.state !== "normal") return;
+      if (before.state !== "normal") this.restored.tell();
+      else if (!sameBounds(place.bounds, before.bounds)) this.moved.tell();
+      this.#keepMinimumSize();
+    } catch {
+      // The window has just closed.
+    } finally {
+      this.#looking = false;
+    }
+  }
+
+  #keepMinimumSize(): void {
+    const { bounds } = this.#place;
+    const width = Math.max(bounds.width, this.minimumSize.width);
+    const height = Math.max(bounds.height, this.minimumSize.height);
+    if (width !== bounds.width || height !== bounds.height) this.setBounds({ ...bounds, width, height });
+  }
+}
+
+/** The first is that of the main display. */
+async function readWorkAreas(page: BrowserPage): Promise<Bounds[]> {
+  const { screenInfos } = await page.send("Emulation.getScreenInfos");
+  return screenInfos
+    .toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
+    .map(({ availLeft, availTop, availWidth, availHeight }) => ({
+      x: availLeft,
+      y: availTop,
+      width: availWidth,
+      height: availHeight,
+    }));
+}
+
+const sameBounds = (a: Bounds, b: Bounds): boolean =>
+  a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+
+function overlap(a: Bounds, b: Bounds): number {
+  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
+  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
+  return width > 0 && height > 0 ? width * height : 0;
+}
