@@ -1,4 +1,6 @@
+import { z } from "zod";
 import { getDatabaseClient } from "../database/client.ts";
+import { AppError, assertFound } from "../runtime/errors.ts";
 
 export type RoleWithPermissions = NonNullable<ReturnType<typeof findRoleById>>;
 
@@ -13,4 +15,14 @@ function findRole(where: { id: string } | { name: string }) {
   const permissions = { orderBy: { assignedAt: "asc" }, with: { permission: true } } as const;
   const role = db.one("Role", where, { with: { permissions } });
   return role && { ...role, userCount: db.count("User", { roleId: role.id }) };
+}
+
+/** For an id as the page sent it. */
+export const loadRole = (id: string): RoleWithPermissions =>
+  assertFound(findRoleById(z.string().parse(id)), "Rôle introuvable.");
+
+export function loadWritableRole(id: string): RoleWithPermissions {
+  const role = loadRole(id);
+  if (role.isProtected) throw new AppError("ROLE_PROTECTED", "Rôle protégé.");
+  return role;
 }
