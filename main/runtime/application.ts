@@ -3,10 +3,10 @@ import { focusExistingWindow, getMainWindow } from "./main-window.ts";
 import { registerGlobalProcessErrorHandlers } from "./process-failures.ts";
 import { isPackagedRun } from "./profile.ts";
 import { quit, whenEnded } from "./quit.ts";
-import { handleStartupFailure, startPrimaryApplication } from "./startup.ts";
+import { openStartupTransition } from "./startup-transition.ts";
 import { technicalLogger } from "./technical-log.ts";
 import { runRuntimeTransitionHost } from "./transition-host.ts";
-import { getRuntimeTransitionHostRequest } from "./transition-state.ts";
+import { cleanupStaleRuntimeTransitions, getRuntimeTransitionHostRequest } from "./transition-state.ts";
 
 /** The whole life of a process of the application; resolves when nothing of it is left to do. */
 export async function runApplication(appVersion: string): Promise<void> {
@@ -37,7 +37,12 @@ export async function runApplication(appVersion: string): Promise<void> {
   }
   desktop.onLastWindowClosed(() => void quit());
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.once(signal, () => void quit());
-  await startPrimaryApplication().catch(handleStartupFailure);
+  await cleanupStaleRuntimeTransitions();
+  const transition = openStartupTransition();
+  transition.catch(() => {});
+  // The largest part of the service: it is read while the window opens.
+  const { startPrimaryApplication, handleStartupFailure } = await import("./startup.ts");
+  await startPrimaryApplication(transition).catch(handleStartupFailure);
   await whenEnded();
 }
 

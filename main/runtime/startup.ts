@@ -19,15 +19,13 @@ import {
   closeStartupTransition,
   finishStartupTransition,
   isShownByTransitionHost,
-  openStartupTransition,
   setStartupTransitionStage,
 } from "./startup-transition.ts";
 import { technicalLogger } from "./technical-log.ts";
-import { cleanupStaleRuntimeTransitions } from "./transition-state.ts";
 
-export async function startPrimaryApplication(): Promise<void> {
-  await cleanupStaleRuntimeTransitions();
-  await openStartupTransition();
+/** Begins when the transition page has been opened. */
+export async function startPrimaryApplication(transition: Promise<void>): Promise<void> {
+  await transition;
   await setStartupTransitionStage("DATABASE");
   // An entry on its way into the school's log would bring its folder back while it is being removed.
   await technicalLogger.flush();

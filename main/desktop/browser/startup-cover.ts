@@ -32,8 +32,13 @@ export class StartupCover implements TransitionWindow {
   /** The window shows it already and shows nothing else. */
   keepInFront(): void {}
 
+  /** Does not wait for the page: the start goes on while the window opens. */
   async call(functionName: string, argument: unknown): Promise<void> {
     this.#told.set(functionName, argument);
+    void this.#callPage(functionName, argument).catch(() => {});
+  }
+
+  async #callPage(functionName: string, argument: unknown): Promise<void> {
     const page = await this.#page;
     const within = this.#coverHtml ? `document.getElementById("${coverId}").contentWindow` : "globalThis";
     await page.run(`${within}[${JSON.stringify(functionName)}](${JSON.stringify(argument)})`);
