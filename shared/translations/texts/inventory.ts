@@ -153,7 +153,7 @@ export const inventory = {
     },
     access: {
       title: ["Accès aux coûts requis", "Access to costs needed", "Requer acesso aos custos"],
-      description: ["La permission de consulter les prix d’achat est nécessaire pour ouvrir la valorisation.", "You need permission to see cost prices to open the stock value.", "É necessária a permissão para consultar os preços de compra para abrir a valorização."],
+      description: ["La permission de consulter les prix d’achat est nécessaire pour ouvrir la valorisation.", "You need permission to see cost prices to open the stock value.", "Para abrir a valorização, precisa da permissão para consultar os preços de compra."],
     },
     search: {
       label: ["Rechercher un produit", "Search for a product", "Pesquisar um produto"],
@@ -176,7 +176,7 @@ export const inventory = {
       name: ["Nom du produit", "Product name", "Nome do produto"],
     },
     scope: {
-      current: ["Périmètre", "Counted here", "Âmbito"],
+      current: ["Périmètre", "Covers", "Âmbito"],
       allStock: ["Tout le stock", "All stock", "Todo o stock"],
       selection: ["{count} ligne(s) sélectionnée(s)", "{count} line(s) selected", "{count} linha(s) selecionada(s)"],
       descendantsIncluded: ["Sous-catégories incluses", "Subcategories included", "Subcategorias incluídas"],

@@ -153,7 +153,7 @@ export const reports = {
     cashTitle: ["Résumé caisse calendrier", "Cash summary by date", "Resumo de caixa por datas"],
     cashBody: ["Cibler une session pour une clôture caisse exacte.", "For an exact closing, look at one cash session.", "Para um fecho exato, consulte uma única sessão de caixa."],
     stock: ["Stock", "Stock", "Stock"],
-    restockTitle: ["Réassort à prévoir", "Time to reorder", "Stock a encomendar"],
+    restockTitle: ["Réassort à prévoir", "Time to reorder", "Hora de encomendar"],
     restockBody: ["{count} article(s) sous seuil.", "{count} item(s) below the low-stock level.", "{count} artigo(s) abaixo do limite mínimo."],
     summary: ["Synthèse", "Summary", "Resumo"],
     noSignalTitle: ["Aucun signal prioritaire", "Nothing urgent", "Nada de prioritário"],
@@ -219,7 +219,7 @@ export const reports = {
   },
   credit: {
     eyebrow: ["Crédit client", "Customer credit", "Crédito de cliente"],
-    title: ["Solde actuel et activité période", "Current balance and the period", "Saldo atual e atividade do período"],
+    title: ["Solde actuel et activité période", "Current balance and period activity", "Saldo atual e atividade do período"],
     unpaid: ["Crédit impayé actuel", "Unpaid credit today", "Crédito por pagar atual"],
     unpaidNote: ["Solde actuel, séparé de l’activité période.", "Current balance, whatever the period.", "Saldo atual, independente do período."],
     creditSales: ["Ventes à crédit", "Credit sales", "Vendas a crédito"],

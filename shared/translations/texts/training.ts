@@ -3,19 +3,19 @@ import type { TextTree } from "../text.ts";
 export const training = {
   modeBar: {
     label: ["MODE FORMATION", "TRAINING MODE", "MODO DE FORMAÇÃO"],
-    isolation: ["Données école isolées · reçus Formation imprimables · cloud désactivé", "Separate training data · printable training receipts · Cloud off", "Dados da loja-escola isolados · recibos de formação imprimíveis · Cloud desativada"],
+    isolation: ["Données école isolées · reçus Formation imprimables · cloud désactivé", "Separate training data · printable training receipts · Cloud off", "Dados da loja escola isolados · recibos de formação imprimíveis · Cloud desativada"],
     progress: ["{completed}/{total} missions terminées", "{completed}/{total} missions done", "{completed}/{total} missões concluídas"],
   },
   login: {
     badge: ["Formation", "Training", "Formação"],
-    storeName: ["Boutique école", "Training shop", "Loja-escola"],
+    storeName: ["Boutique école", "Training shop", "Loja escola"],
     subtitle: ["Orvela POS · Formation pratique", "Orvela POS · Hands-on training", "Orvela POS · Formação prática"],
     enter: ["Ouvrir la formation", "Open training", "Abrir a formação"],
     quickAccess: ["Accès rapide", "Quick access", "Acesso rápido"],
     quickAccessDescription: ["Choisissez un rôle de démonstration pour vous connecter.", "Choose a demonstration role to sign in.", "Escolha uma função de demonstração para iniciar sessão."],
   },
   page: {
-    eyebrow: ["Boutique école", "Training shop", "Loja-escola"],
+    eyebrow: ["Boutique école", "Training shop", "Loja escola"],
     title: ["Centre de formation", "Training centre", "Centro de formação"],
     description: ["Apprenez la caisse pas à pas, sans toucher aux données du magasin.", "Learn the till step by step, without touching the data of the shop.", "Aprenda a usar a caixa passo a passo, sem tocar nos dados da loja."],
   },
@@ -25,21 +25,21 @@ export const training = {
     retry: ["Recommencer", "Start again", "Recomeçar"],
     validate: ["Valider la mission", "Check the mission", "Validar a missão"],
     resetProgress: ["Effacer la progression", "Clear progress", "Apagar o progresso"],
-    resetData: ["Réinitialiser la boutique école", "Reset the training shop", "Repor a loja-escola"],
+    resetData: ["Réinitialiser la boutique école", "Reset the training shop", "Repor a loja escola"],
     confirmReset: ["Réinitialiser", "Reset", "Repor"],
     exit: ["Retourner en production", "Back to the real shop", "Voltar à loja real"],
   },
   progress: {
     eyebrow: ["Progression", "Progress", "Progresso"],
     count: ["{completed} mission(s) sur {total}", "{completed} of {total} mission(s)", "{completed} de {total} missões"],
-    note: ["La progression est conservée même si les données de la boutique école sont remises à zéro.", "Your progress is kept even if the data of the training shop are reset.", "O progresso é mantido mesmo que os dados da loja-escola sejam repostos."],
+    note: ["La progression est conservée même si les données de la boutique école sont remises à zéro.", "Your progress is kept even if the data of the training shop are reset.", "O progresso é mantido mesmo que os dados da loja escola sejam repostos."],
   },
   safety: {
     title: ["Un espace sans risque", "A place without risk", "Um espaço sem riscos"],
     description: [
       "Ce profil utilise sa propre base locale. Vous pouvez imprimer un vrai reçu papier, composé uniquement de données école et clairement marqué Formation sans valeur fiscale. Le tiroir-caisse, la sauvegarde, les mises à jour et la synchronisation cloud restent neutralisés.",
       "This profile uses its own local database. You can print a real paper receipt, made only of training data and clearly marked as training without fiscal value. The cash drawer, backups, updates and Cloud synchronisation stay off.",
-      "Este perfil usa a sua própria base de dados local. Pode imprimir um recibo em papel, composto apenas por dados da loja-escola e claramente marcado como formação sem valor fiscal. A gaveta de dinheiro, a cópia de segurança, as atualizações e a sincronização Cloud ficam desativadas.",
+      "Este perfil usa a sua própria base de dados local. Pode imprimir um recibo em papel, composto apenas por dados da loja escola e claramente marcado como formação sem valor fiscal. A gaveta de dinheiro, a cópia de segurança, as atualizações e a sincronização Cloud ficam desativadas.",
     ],
   },
   credentials: {
@@ -143,13 +143,13 @@ export const training = {
     progressDescription: [
       "Les missions redeviendront à faire. Les ventes et opérations réalisées dans la boutique école resteront présentes.",
       "All missions go back to “To do”. Sales and operations made in the training shop stay.",
-      "As missões voltam a “Por fazer”. As vendas e operações feitas na loja-escola são mantidas.",
+      "As missões voltam a “Por fazer”. As vendas e operações feitas na loja escola são mantidas.",
     ],
-    profileTitle: ["Réinitialiser la boutique école ?", "Reset the training shop?", "Repor a loja-escola?"],
+    profileTitle: ["Réinitialiser la boutique école ?", "Reset the training shop?", "Repor a loja escola?"],
     profileDescription: [
       "Toutes les opérations du profil école seront supprimées et le jeu de démonstration sera recréé au redémarrage. La production ne sera pas touchée.",
-      "All operations of the training profile are deleted, and the demonstration data are created again at the restart. The real shop is not touched.",
-      "Todas as operações do perfil de formação serão eliminadas e os dados de demonstração serão recriados no reinício. A loja real não é afetada.",
+      "All operations of the training profile are deleted, and the demonstration data are created again when the application restarts. The real shop is not touched.",
+      "Todas as operações do perfil de formação serão eliminadas e os dados de demonstração serão recriados ao reiniciar. A loja real não é afetada.",
     ],
   },
 } as const satisfies TextTree;
