@@ -6,6 +6,7 @@ import { table } from "../bridge/table.ts";
 import type { PlayedDesktop } from "../main/desktop/played-desktop.ts";
 import { answerRequest } from "../main/runtime/dispatcher.ts";
 import { registerCatalogImageProtocol } from "../main/runtime/image-scheme.ts";
+import { buildInterfaceIfChanged } from "../scripts/build-interface.ts";
 
 const origin = "https://orvela-pos.local";
 const built = join(import.meta.dirname, "..", "build", "interface");
@@ -19,6 +20,7 @@ const contentTypes: Record<string, string> = {
 };
 
 export async function openBrowser(): Promise<Browser> {
+  buildInterfaceIfChanged();
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
   return chromium.launch({ executablePath: "/usr/lib/chromium/chromium", args: asRoot });
 }

@@ -1,3 +1,4 @@
+import { userValidationRules as rules } from "../../../shared/access/user-issues.ts";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button, ErrorLine, Field, submitOnly } from "../kit/index.ts";
@@ -50,7 +51,13 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
       <div className="fields">
         <Field label={t("auth.fullName")} {...field("fullName")} autoComplete="off" autoFocus />
         <Field label={t("auth.username")} {...field("username")} autoComplete="off" />
-        <Field label={t("auth.password")} type="password" {...field("password")} autoComplete="new-password" />
+        <Field
+          label={t("auth.password")}
+          hint={t("users.validation.passwordTooShort", { min: rules.passwordMinLength })}
+          type="password"
+          {...field("password")}
+          autoComplete="new-password"
+        />
         <Field
           label={t("auth.passwordConfirmation")}
           type="password"
@@ -59,6 +66,7 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
         />
         <Field
           label={t("auth.optionalPin")}
+          hint={t("users.validation.hints.pin", { min: rules.pinMinLength, max: rules.pinMaxLength })}
           type="password"
           keyboard="numeric"
           inputMode="numeric"

@@ -1,0 +1,145 @@
+// Signing in and the frame around every page, walked as a user would go.
+import { readFileSync } from "node:fs";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { addUser, password, pin } from "../../main/access/test-people.ts";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { technicalLogger } from "../../main/runtime/technical-log.ts";
+import { openBrowser, openInterface } from "../interface.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+
+let shop: TestShop;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  shop = await openTestShop();
+  getDatabaseClient().update("CompanySettings", {}, { touchKeyboardEnabled: true });
+  browser = await openBrowser();
+});
+afterAll(async () => {
+  await browser?.close();
+  await shop?.close();
+});
+beforeEach(async () => {
+  await page?.context().close();
+  page = await openInterface(browser, shop.desktop);
+  page.setDefaultTimeout(5000);
+});
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const field = (name: string) => page.getByLabel(name, { exact: true });
+const link = (name: string) => page.getByRole("link", { name, exact: true });
+const lockCard = () => page.getByRole("dialog", { name: "Caisse verrouillée" });
+const touch = async (keys: string) => {
+  for (const key of keys)
+    await page.getByRole("dialog", { name: "Clavier tactile" }).getByText(key, { exact: true }).click();
+};
+const tellPage = (event: string) => page.evaluate(`document.dispatchEvent(new Event("${event}", { bubbles: true }))`);
+const goTo = (path: string) => page.evaluate(`location.hash = "#${path}"`);
+const path = () => page.evaluate("location.hash.slice(1)");
+
+async function signIn(username: string) {
+  await field("Utilisateur").fill(username);
+  await field("PIN").fill(pin);
+  await button("Connexion PIN").click();
+  await button("Connexion PIN").waitFor({ state: "detached" });
+}
+
+test("a new shop gets its administrator, who signs in with a finger", async () => {
+  await button("Créer un nouveau magasin").click();
+  await field("Nom complet").fill("Awa Kossou");
+  await field("Utilisateur").fill("awa");
+  await field("Mot de passe").fill(password);
+  await field("Confirmation du mot de passe").fill(`${password} `);
+  await field("PIN optionnel").fill(pin);
+  await button("Créer le Super Admin").click();
+  await page.getByText("La confirmation du mot de passe ne correspond pas.").waitFor();
+  await field("Confirmation du mot de passe").fill(password);
+  await button("Créer le Super Admin").click();
+
+  await field("PIN").click();
+  expect(await field("Utilisateur").inputValue()).toBe("awa");
+  await touch("9999");
+  await button("Connexion PIN").click();
+  await page.getByRole("alert").waitFor();
+  expect(await field("PIN").inputValue()).toBe("");
+  await field("PIN").click();
+  await touch(pin);
+  await button("Connexion PIN").click();
+  await page.getByText("Awa Kossou").waitFor();
+});
+
+describe("in a shop that has its people", () => {
+  beforeAll(() => {
+    const db = getDatabaseClient();
+    if (!db.one("User", { username: "awa" })) db.update("User", { isRootSuperAdmin: true }, { username: "awa" });
+    const { passwordHash, pinHash } = addUser("moussa");
+    db.update("User", { username: "awa" }, { passwordHash, pinHash });
+  });
+
+  test("whoever may do little sees little and is refused the rest", async () => {
+    await goTo("/settings");
+    await signIn("moussa");
+    await page.getByRole("heading", { name: "Accès refusé" }).waitFor();
+    expect(await link("Paramètres").count()).toBe(0);
+    expect(await link("Fournisseurs").count()).toBe(0);
+    await goTo("/sales/42");
+    await expect.poll(path).toBe("/sales/history/42");
+    await goTo("/nowhere");
+    await expect.poll(path).toBe("/");
+  });
+
+  test("a till left alone locks itself, and only the lock card hears the keys", async () => {
+    await signIn("awa");
+    await link("Caisse").click();
+    await button("Opérations caisse").click();
+    shop.setTime(new Date(Date.now() + 5 * 3_600_000));
+    await tellPage("visibilitychange");
+    await lockCard().waitFor();
+    await page.keyboard.press("Escape");
+    await touch("MOT");
+    await page.keyboard.press("Enter");
+    await lockCard().getByText("NIP ou mot de passe invalide.").waitFor();
+    await field("NIP ou mot de passe").fill(password);
+    await page.keyboard.press("Enter");
+    await lockCard().waitFor({ state: "detached" });
+    expect(await page.getByRole("dialog").count()).toBe(1);
+    await page.keyboard.press("Escape");
+    expect(await page.getByRole("dialog").count()).toBe(0);
+    shop.setTime(null);
+  });
+
+  test("somebody else takes over a locked till", async () => {
+    await signIn("awa");
+    await link("Caisse").click();
+    await button("Verrouiller la caisse").click();
+    await button("Changer d’utilisateur").click();
+    await signIn("moussa");
+    await button("Afficher le menu").click();
+    await page.getByText("moussa").first().waitFor();
+  });
+
+  test("a saved language is put on at once and stays for the next sign-in", async () => {
+    await signIn("awa");
+    getDatabaseClient().update("CompanySettings", {}, { displayLanguage: "en" });
+    await tellPage("orvela-pos-settings-refresh");
+    await link("Dashboard").waitFor();
+    getDatabaseClient().update("CompanySettings", {}, { displayLanguage: "fr" });
+    await page.reload();
+    await button("Sign in with PIN").waitFor();
+  });
+
+  test("a page that can't be drawn leaves a way back and a report", async () => {
+    await page.evaluate("orvelaPOS.settings.getRuntime = async () => ({ companyName: null })");
+    await field("Utilisateur").fill("awa");
+    await field("PIN").fill(pin);
+    await page.keyboard.press("Enter");
+    await page.getByText("Erreur inconnue.").waitFor();
+    await button("Réessayer").click();
+    await button("Connexion PIN").waitFor();
+    await technicalLogger.flush();
+    const log = readFileSync(technicalLogger.getCurrentFilePath(), "utf8");
+    expect(log.match(/"event":"interface.render_failed"/g)).toHaveLength(1);
+  });
+});
