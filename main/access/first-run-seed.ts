@@ -47,13 +47,9 @@ function recordSeed(store: Row<"Store">, root: Row<"User">, initialPasswordMode:
     defaultRegister: registerCode,
     initialPasswordMode,
   };
+  const db = getDatabaseClient();
+  const entry = { action: "seed.initialized", entityType: "System", entityId: store.id };
+  if (db.count("AuditLog", { storeId: store.id, ...entry }) > 0) return;
   // Not through the journal's writer: it would take the mode for a password.
-  getDatabaseClient().insert("AuditLog", {
-    storeId: store.id,
-    userId: root.id,
-    action: "seed.initialized",
-    entityType: "System",
-    entityId: store.id,
-    metadata: JSON.stringify(metadata),
-  });
+  db.insert("AuditLog", { storeId: store.id, userId: root.id, ...entry, metadata: JSON.stringify(metadata) });
 }

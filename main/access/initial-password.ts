@@ -1,12 +1,14 @@
 // The first password of the root, and the one that only developers' databases may have.
+import build from "../../package.json" with { type: "json" };
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { isPackagedRun, isTrainingMode } from "../runtime/profile.ts";
 import { writeAuditLog } from "./audit.ts";
 import { noPasswordFailures } from "./lockout.ts";
 import { secretMatches } from "./secrets.ts";
 
-/** A setting of the build: `config.development_password` in package.json. */
-const developmentPassword = () => process.env.npm_package_config_development_password || null;
+/** A setting of the build; npm hands it over, but an installed till may start without npm. */
+const developmentPassword = () =>
+  process.env.npm_package_config_development_password || build.config.development_password;
 
 const isDevelopmentRun = () => !isPackagedRun() && process.env.NODE_ENV !== "production";
 
@@ -20,7 +22,7 @@ export function chooseInitialPassword(): InitialPassword {
   const given = process.env.ORVELA_POS_INITIAL_ADMIN_PASSWORD?.trim();
   const known = developmentPassword();
   if (given && (isDevelopmentRun() || given !== known)) return { password: given, mode: "env" };
-  if (isDevelopmentRun() && known) return { password: known, mode: "development-default" };
+  if (isDevelopmentRun()) return { password: known, mode: "development-default" };
   return { password: null, mode: "disabled" };
 }
 
@@ -37,8 +39,8 @@ export const rootPasswordsChecked = (): Promise<void> => rootPasswordCheck;
 
 /** A database that comes from a developer keeps no password that others know. */
 export async function disableKnownDefaultRootPasswordInProduction(): Promise<void> {
+  if (isDevelopmentRun() || isTrainingMode()) return;
   const known = developmentPassword();
-  if (!known || isDevelopmentRun() || isTrainingMode()) return;
   const roots = getDatabaseClient().many("User", { isRootSuperAdmin: true, passwordHash: { not: null } });
   await Promise.all(
     roots.map(async (root) => {

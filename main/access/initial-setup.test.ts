@@ -24,6 +24,7 @@ test("the first person at the till becomes its root, and only the first", async 
   connect({ bootstrapState: "APPLYING" });
   await expect(setUp()).rejects.toThrow(/^CLOUD_ACTIVATION_RECOVERY_REQUIRED: /);
   connect({ bootstrapState: "IDLE" });
+  getDatabaseClient().insert("Role", { name: "Super Admin", createdAt: new Date(0) });
 
   const both = await Promise.allSettled([setUp({ pin }), setUp({ username: "other", fullName: "Somebody else" })]);
   expect(both.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);

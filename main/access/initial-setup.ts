@@ -1,5 +1,6 @@
 // The first person at a new till becomes its root: until then nobody can sign in.
 import { z } from "zod";
+import type { Row } from "../../schema/tables.ts";
 import { fullNameSchema, passwordSchema, pinSchema, usernameSchema } from "../../shared/access/user-rules.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { AppError, assertFound } from "../runtime/errors.ts";
@@ -94,7 +95,8 @@ function findPlaceForRoot(username: string) {
     refuse("SETUP_NOT_REQUIRED", "SETUP_NOT_REQUIRED", "La première configuration est déjà terminée.");
   }
   const storeId = resolveOperationalStore().id;
-  const role = assertFound(findSuperAdminRoles()[0], "Rôle SUPER_ADMIN introuvable.");
+  const isSuperAdmin = ({ isSuperAdminRole, name }: Row<"Role">) => isSuperAdminRole || name === "SUPER_ADMIN";
+  const role = assertFound(findSuperAdminRoles().find(isSuperAdmin), "Rôle SUPER_ADMIN introuvable.");
   const orderBy = { createdAt: "asc", id: "asc" } as const;
   const root = getDatabaseClient().one("User", { storeId, isRootSuperAdmin: true, deletedAt: null }, { orderBy });
   const holder = findUserByUsername(username);

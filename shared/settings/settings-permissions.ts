@@ -1,5 +1,5 @@
 import type { PermissionKey } from "../access/permission-catalog.ts";
-import { isRecord } from "./fields.ts";
+import { canonicalJson } from "../canonical-json.ts";
 import { emptyMobileMoneyAccount, type MobileMoneyConfig, normalizeMobileMoneyConfig } from "./mobile-money-config.ts";
 import { normalizePeripheralConfig } from "./peripheral-config.ts";
 import { normalizeReceiptConfig } from "./receipt-config.ts";
@@ -123,14 +123,3 @@ function compareMobileMoney(before: MobileMoneyConfig, update: SettingsUpdate, c
 }
 
 const isSame = (a: unknown, b: unknown) => canonicalJson(a) === canonicalJson(b);
-
-const canonicalJson = (value: unknown) =>
-  JSON.stringify(value, (_, inner) =>
-    isRecord(inner)
-      ? Object.fromEntries(
-          Object.keys(inner)
-            .toSorted()
-            .map((key) => [key, inner[key]]),
-        )
-      : inner,
-  );
