@@ -1,10 +1,10 @@
 import type { TextTree } from "../../text.ts";
 
 export const cashDay = {
-  opening: ["Ouverture", "Ouverture", "Ouverture"],
-  closing: ["Fermeture", "Fermeture", "Fermeture"],
-  initialBalance: ["Fond initial", "Fond initial", "Fond initial"],
-  expectedCash: ["Cash attendu", "Cash attendu", "Cash attendu"],
-  countedCash: ["Cash réel", "Cash réel", "Cash réel"],
-  difference: ["Écart", "Écart", "Écart"],
+  opening: ["Ouverture", "Opening", "Abertura"],
+  closing: ["Fermeture", "Closing", "Fecho"],
+  initialBalance: ["Fond initial", "Opening float", "Fundo inicial"],
+  expectedCash: ["Cash attendu", "Expected cash", "Dinheiro esperado"],
+  countedCash: ["Cash réel", "Counted cash", "Dinheiro contado"],
+  difference: ["Écart", "Difference", "Diferença"],
 } as const satisfies TextTree;

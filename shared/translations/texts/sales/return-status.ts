@@ -1,7 +1,7 @@
 import type { TextTree } from "../../text.ts";
 
 export const returnStatus = {
-  TOTAL: ["Retour total", "Retour total", "Retour total"],
-  PARTIAL: ["Retour partiel", "Retour partiel", "Retour partiel"],
-  NONE: ["Aucun retour", "Aucun retour", "Aucun retour"],
+  TOTAL: ["Retour total", "Full return", "Devolução total"],
+  PARTIAL: ["Retour partiel", "Partial return", "Devolução parcial"],
+  NONE: ["Aucun retour", "No return", "Sem devolução"],
 } as const satisfies TextTree;

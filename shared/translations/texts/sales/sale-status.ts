@@ -1,10 +1,10 @@
 import type { TextTree } from "../../text.ts";
 
 export const saleStatus = {
-  PAID: ["Payée", "Payée", "Payée"],
-  PARTIAL: ["Partielle", "Partielle", "Partielle"],
-  UNPAID: ["Crédit", "Crédit", "Crédit"],
-  CANCELLED: ["Annulée", "Annulée", "Annulée"],
-  PARTIALLY_REFUNDED: ["Retournée partiellement", "Retournée partiellement", "Retournée partiellement"],
-  REFUNDED: ["Retournée totalement", "Retournée totalement", "Retournée totalement"],
+  PAID: ["Payée", "Paid", "Paga"],
+  PARTIAL: ["Partielle", "Partly paid", "Parcial"],
+  UNPAID: ["Crédit", "Credit", "Crédito"],
+  CANCELLED: ["Annulée", "Cancelled", "Cancelada"],
+  PARTIALLY_REFUNDED: ["Retournée partiellement", "Partly returned", "Devolvida em parte"],
+  REFUNDED: ["Retournée totalement", "Fully returned", "Devolvida na totalidade"],
 } as const satisfies TextTree;
