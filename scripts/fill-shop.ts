@@ -6,11 +6,12 @@ import { getDatabasePath } from "../main/runtime/profile.ts";
 import { fillCatalog } from "./fill/catalog.ts";
 import { fillCustomers } from "./fill/customers.ts";
 import { type Filling, Random, type ShopSize } from "./fill/filling.ts";
+import { fillPeople } from "./fill/people.ts";
 import { fillSales } from "./fill/sales.ts";
 import { fillStock } from "./fill/stock.ts";
 
 /** A part may use what the parts before it wrote. A new one gets its own file in scripts/fill. */
-const parts: readonly ((filling: Filling) => void)[] = [fillCatalog, fillCustomers, fillStock, fillSales];
+const parts: readonly ((filling: Filling) => void)[] = [fillPeople, fillCatalog, fillCustomers, fillStock, fillSales];
 
 const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales: 600, days: 30 };
 

@@ -1,0 +1,49 @@
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { now } from "../../main/runtime/clock.ts";
+import type { Filling } from "./filling.ts";
+
+const team = [
+  ["koffi", "Koffi Adjovi", "MANAGER"],
+  ["brenda", "Brenda Houngbédji", "CASHIER"],
+  ["moussa", "Moussa Traoré", "CASHIER"],
+  ["ines", "Inês da Silva", "Magasinier"],
+  ["paul", "Paul Dossou", null],
+] as const;
+
+const storekeeperKeys = ["products.read", "stock.read", "stock.receive", "stock.movements.read", "suppliers.read"];
+const dayMs = 86_400_000;
+
+/** The team of the shop, without passwords, and who signed in on which morning. */
+export function fillPeople({ size, store, user: root }: Filling): void {
+  const db = getDatabaseClient();
+  const storekeeper = db.insert("Role", { name: "Magasinier", description: "Réception et rayons" });
+  for (const { id } of db.many("Permission", { key: { in: storekeeperKeys } })) {
+    db.insert("RolePermission", { roleId: storekeeper.id, permissionId: id });
+  }
+  const morning = new Date(now());
+  morning.setHours(7, 45, 0, 0);
+  team.forEach(([username, fullName, roleName], index) => {
+    const lastLoginAt = roleName ? new Date(morning.getTime() - dayMs + index * 420_000) : null;
+    const role = roleName && db.get("Role", { name: roleName });
+    const person = db.insert("User", {
+      storeId: store.id,
+      username,
+      fullName,
+      roleId: role ? role.id : null,
+      active: role !== null,
+      lastLoginAt,
+      createdByUserId: root.id,
+    });
+    for (let day = 0; lastLoginAt && day < size.days; day++) {
+      db.insert("AuditLog", {
+        storeId: store.id,
+        userId: person.id,
+        action: "PIN_LOGIN_SUCCESS",
+        entityType: "User",
+        entityId: person.id,
+        metadata: JSON.stringify({ username }),
+        createdAt: new Date(lastLoginAt.getTime() - day * dayMs),
+      });
+    }
+  });
+}
