@@ -69,7 +69,10 @@ test("a role is made with its rights, changed, duplicated and deleted", async ()
 
 test("the roles of the system come first and can only be copied", async () => {
   await shop.request("roles:create", { token, role: { name: "Caissier" } });
-  const names = (await shop.request("roles:list", { token })).map(({ name }) => name);
+  const roles = await shop.request("roles:list", { token });
+  const counts = { permissionCount: 175, sensitivePermissionCount: 137, userCount: 1 };
+  expect(roles[0]).toMatchObject({ isProtected: true, isSuperAdminRole: true, active: true, ...counts });
+  const names = roles.map(({ name }) => name);
   expect(names.slice(0, 4)).toEqual(["SUPER_ADMIN", "ADMIN", "CASHIER", "MANAGER"]);
   expect(names).toContain("Caissier");
 
