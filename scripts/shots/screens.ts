@@ -1,0 +1,70 @@
+// Every screen that `npm run shots` saves a picture of. A new page or moment is one more line.
+import type { Page } from "playwright-core";
+
+export interface Screen {
+  name: string;
+  path?: string;
+  /** What somebody does there before the picture is taken. */
+  act?: (page: Page) => Promise<void>;
+}
+
+const press = (selector: string) => async (page: Page) => page.locator(selector).first().click();
+
+/** On a computer that has no shop yet. */
+export const firstStart: readonly Screen[] = [
+  { name: "first-start" },
+  { name: "first-start-create", act: press(".button.lg") },
+  { name: "first-start-connect", act: press(".button.lg.secondary") },
+];
+
+export const signedOut: readonly Screen[] = [
+  { name: "sign-in" },
+  { name: "sign-in-pin", act: press(".pin .input") },
+  { name: "sign-in-password", act: press(".segmented button:last-child") },
+];
+
+export const signedIn: readonly Screen[] = [
+  { name: "dashboard", path: "/" },
+  { name: "user-menu", path: "/", act: press("button.user") },
+  { name: "till", path: "/sales" },
+  {
+    name: "locked",
+    path: "/sales",
+    async act(page) {
+      await press(".action-stack .button:nth-child(2)")(page);
+      await page.locator(".lock-card").waitFor();
+    },
+  },
+  { name: "sales-history", path: "/sales/history" },
+  { name: "cash-day", path: "/cash" },
+  { name: "cash-control", path: "/cash-control" },
+  { name: "products", path: "/products" },
+  { name: "product-new", path: "/products/new" },
+  { name: "services", path: "/services" },
+  { name: "labels", path: "/labels" },
+  { name: "categories", path: "/categories" },
+  { name: "inventory", path: "/inventory" },
+  { name: "stock-valuation", path: "/inventory/valuation" },
+  { name: "customers", path: "/customers" },
+  { name: "suppliers", path: "/suppliers" },
+  { name: "purchases", path: "/purchases" },
+  { name: "returns", path: "/returns" },
+  { name: "return-new", path: "/returns/new" },
+  { name: "promotions", path: "/promotions" },
+  { name: "taxes", path: "/taxes" },
+  { name: "reports", path: "/reports" },
+  { name: "stores", path: "/stores" },
+  { name: "users", path: "/users" },
+  { name: "settings", path: "/settings" },
+  { name: "audit", path: "/audit" },
+  { name: "backup", path: "/backup" },
+  { name: "cloud", path: "/api-cloud" },
+];
+
+/** In the school's own profile. */
+export const schoolSignedOut: readonly Screen[] = [{ name: "school-sign-in", act: press(".accounts .button") }];
+
+export const schoolSignedIn: readonly Screen[] = [
+  { name: "school", path: "/training" },
+  { name: "school-till", path: "/sales" },
+];
