@@ -28,6 +28,7 @@ import type { System } from "../system.ts";
 import { Browser, imageScheme, interfaceOrigin, type PageResponse } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { readInterfaceFile } from "./interface-files.ts";
+import { InterfacePage } from "./interface-page.ts";
 import { BrowserMainWindow } from "./main-window.ts";
 import { messageHtml } from "./message-page.ts";
 import { openPreview } from "./preview-window.ts";
@@ -62,6 +63,7 @@ export class BrowserDesktop implements Desktop {
   #browser: Browser | null = null;
   #firstPage: Promise<BrowserPage> | null = null;
   #cover: StartupCover | null = null;
+  #content: InterfacePage | null = null;
   #mainWindow: BrowserMainWindow | null = null;
   #mainWindowCount = 0;
   #icon: string | null = null;
@@ -107,8 +109,10 @@ export class BrowserDesktop implements Desktop {
       const page = this.#openBrowser(options.html, { x: 0, y: 0, ...options.size });
       return openSwitchWindow(await page, options);
     }
-    // The rest of the start need not wait until it is seen.
-    this.#cover = new StartupCover(options.html, this.#openBrowser(options.html, this.#lastPlace()));
+    // The rest of the start need not wait until it is seen, and the interface loads behind it meanwhile.
+    const page = this.#openBrowser(options.html, this.#lastPlace());
+    this.#cover = new StartupCover(options.html, page);
+    void page.then((opened) => this.#contentOf(opened).load()).catch(() => {});
     return this.#cover;
   }
 
@@ -124,14 +128,13 @@ export class BrowserDesktop implements Desktop {
     watch.displaysChanged.subscribe(() => this.#displaysChanged.tell());
     const window = new BrowserMainWindow({
       number: ++this.#mainWindowCount,
-      page,
+      content: this.#contentOf(page),
       watch,
-      interfaceAddress: this.#interfaceAddress(),
       answer: async (...request) => (await this.#requests.promise)(...request),
       onInterfaceReady: (number) => this.#interfaceReady.tell(number),
       cover: this.#cover,
     });
-    await window.prepare();
+    await window.hideUntilShown();
     this.#mainWindow = window;
     return window;
   }
@@ -167,6 +170,11 @@ export class BrowserDesktop implements Desktop {
   }
   async openPrintPage(): Promise<PrintPage> {
     throw new Error("Not built yet");
+  }
+
+  #contentOf(page: BrowserPage): InterfacePage {
+    if (this.#content?.page !== page) this.#content = new InterfacePage(page, this.#interfaceAddress(), this.#cover);
+    return this.#content;
   }
 
   /** The window that is there, or a new one. */

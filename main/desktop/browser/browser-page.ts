@@ -19,7 +19,7 @@ export class BrowserPage {
   readonly id: string;
   readonly #pipe: BrowserPipe;
   readonly #session: string;
-  #window = 0;
+  #window: Promise<number> = Promise.resolve(0);
   #isOpen = true;
 
   constructor(pipe: BrowserPipe, session: string, id: string) {
@@ -28,25 +28,27 @@ export class BrowserPage {
     this.id = id;
   }
 
-  async prepare(): Promise<void> {
+  /** Whatever is sent after this finds the page prepared: the browser takes its orders one by one. */
+  prepare(): void {
     this.on("Page.javascriptDialogOpening", ({ type }) => {
       // A page of ours may ask its user, but only the service decides whether a window stays.
-      if (type === "beforeunload") void this.send("Page.handleJavaScriptDialog", { accept: !this.asksToStay() });
+      if (type === "beforeunload") this.order("Page.handleJavaScriptDialog", { accept: !this.asksToStay() });
     });
-    await Promise.all([
-      this.send("Page.enable"),
-      this.send("Page.setLifecycleEventsEnabled", { enabled: true }),
-      this.send("Runtime.enable"),
-      this.#pipe.send("Browser.getWindowForTarget", { targetId: this.id }).then(({ windowId }) => {
-        this.#window = windowId;
-      }),
-    ]);
+    this.order("Page.enable");
+    this.order("Page.setLifecycleEventsEnabled", { enabled: true });
+    this.order("Runtime.enable");
+    this.#window = this.#pipe
+      .send("Browser.getWindowForTarget", { targetId: this.id })
+      .then(({ windowId }) => windowId);
+    this.#window.catch(() => {});
   }
 
   /** The page wants its window to stay open; true lets it. */
   asksToStay = (): boolean => false;
 
   readonly send: BrowserPipe["send"] = (method, params) => this.#pipe.send(method, params, this.#session);
+  /** Sends without waiting. It only fails with a page that has gone, and then nobody misses it. */
+  readonly order: BrowserPipe["order"] = (method, params) => this.#pipe.order(method, params, this.#session);
   readonly on: BrowserPipe["on"] = (event, listener) => this.#pipe.on(event, listener, this.#session);
 
   isOpen(): boolean {
@@ -99,7 +101,7 @@ export class BrowserPage {
   }
 
   async place(): Promise<WindowPlace> {
-    const { bounds } = await this.#pipe.send("Browser.getWindowBounds", { windowId: this.#window });
+    const { bounds } = await this.#pipe.send("Browser.getWindowBounds", { windowId: await this.#window });
     const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = "normal" } = bounds;
     return { bounds: { x, y, width, height }, state: states[windowState] };
   }
@@ -113,8 +115,8 @@ export class BrowserPage {
   restore(): Promise<void> {
     return this.#setWindow({ windowState: "normal" });
   }
-  #setWindow(bounds: Protocol.Browser.Bounds): Promise<void> {
-    return this.#pipe.send("Browser.setWindowBounds", { windowId: this.#window, bounds });
+  async #setWindow(bounds: Protocol.Browser.Bounds): Promise<void> {
+    await this.#pipe.send("Browser.setWindowBounds", { windowId: await this.#window, bounds });
   }
 
   focus(): Promise<void> {

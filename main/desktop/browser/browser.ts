@@ -77,7 +77,7 @@ export class Browser {
       `--app=${documentAddress(firstDocument)}`,
     ]);
     this.#pipe.ended.subscribe((code) => this.ended.tell(code));
-    this.#pipe.on("Target.attachedToTarget", (attached) => void this.#attach(attached));
+    this.#pipe.on("Target.attachedToTarget", (attached) => this.#attach(attached));
     this.#pipe.on("Target.targetDestroyed", ({ targetId }) => this.#forget(targetId));
     this.#pipe.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       const page = this.pages.get(targetId);
@@ -91,13 +91,11 @@ export class Browser {
   }
 
   /** The window that opened with the browser. Rejects when the browser does not get so far. */
-  async firstPage(): Promise<BrowserPage> {
+  firstPage(): Promise<BrowserPage> {
     const page = this.#nextPage();
-    await Promise.all([
-      this.#pipe.send("Fetch.enable", { patterns: interceptedAddresses }),
-      this.#pipe.send("Target.setDiscoverTargets", { discover: true }),
-      this.#pipe.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
-    ]);
+    this.#pipe.order("Fetch.enable", { patterns: interceptedAddresses });
+    this.#pipe.order("Target.setDiscoverTargets", { discover: true });
+    this.#pipe.order("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
     return page;
   }
 
@@ -112,7 +110,7 @@ export class Browser {
     if (!this.isOpen()) return;
     const ended = new Promise<void>((resolve) => this.ended.subscribe(() => resolve()));
     const timeout = setTimeout(() => this.#pipe.kill(), 5000);
-    this.#pipe.send("Browser.close").catch(() => {});
+    this.#pipe.order("Browser.close");
     await ended;
     clearTimeout(timeout);
   }
@@ -127,15 +125,18 @@ export class Browser {
     });
   }
 
-  async #attach({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): Promise<void> {
-    const run = this.#pipe.send("Runtime.runIfWaitingForDebugger", undefined, sessionId).catch(() => {});
-    if (targetInfo.type !== "page") return void (await run);
-    const awaited = this.#awaited.shift();
-    if (!awaited) return void this.#pipe.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
-    const page = new BrowserPage(this.#pipe, sessionId, targetInfo.targetId);
-    this.pages.set(targetInfo.targetId, page);
-    await page.prepare().catch(() => {});
-    awaited(page);
+  #attach({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
+    const { type, targetId } = targetInfo;
+    const awaited = type === "page" ? this.#awaited.shift() : undefined;
+    if (awaited) {
+      const page = new BrowserPage(this.#pipe, sessionId, targetId);
+      this.pages.set(targetId, page);
+      page.prepare();
+      awaited(page);
+    }
+    this.#pipe.order("Runtime.runIfWaitingForDebugger", undefined, sessionId);
+    // A window that nobody here has opened.
+    if (type === "page" && !awaited) this.#pipe.order("Target.closeTarget", { targetId });
   }
 
   #forget(targetId: string): void {

@@ -2,21 +2,21 @@ import type { Answer } from "../../runtime/dispatcher.ts";
 import type { Bounds, LoadFailure, MainWindow, Size, WindowState } from "../desktop.ts";
 import { Notice } from "../notice.ts";
 import type { BrowserPage } from "./browser-page.ts";
+import type { InterfacePage } from "./interface-page.ts";
 import { errorNumber } from "./load-errors.ts";
-import { PageBridge } from "./page-bridge.ts";
-import type { Cover } from "./page-script.ts";
+import type { PageSignal } from "./page-script.ts";
+import type { StartupCover } from "./startup-cover.ts";
 import type { WindowWatch } from "./window-watch.ts";
 
 export interface MainWindowParts {
   /** Its number in requests. */
   number: number;
-  page: BrowserPage;
+  content: InterfacePage;
   watch: WindowWatch;
-  interfaceAddress: string;
   answer: (channel: string, payload: unknown, page: number) => Promise<Answer>;
   onInterfaceReady: (page: number) => void;
   /** The transition page while it is open; the window is seen through it. */
-  cover: { isOpen(): boolean; moveOverInterface(): Cover; close(): Promise<void> } | null;
+  cover: StartupCover | null;
 }
 
 export class BrowserMainWindow implements MainWindow {
@@ -38,43 +38,25 @@ export class BrowserMainWindow implements MainWindow {
 
   readonly page: number;
   readonly #parts: MainWindowParts;
-  readonly #bridge: PageBridge;
+  readonly #page: BrowserPage;
   #isShown = false;
-  #isLoading = false;
-  #paintedOnce = false;
 
   constructor(parts: MainWindowParts) {
-    const { number, page, watch, interfaceAddress, answer } = parts;
+    const { number, content, watch } = parts;
     this.#parts = parts;
     this.page = number;
+    this.#page = content.page;
     this.onMoved = watch.moved.subscribe;
     this.onRestored = watch.restored.subscribe;
-    this.onClosed = page.closed.subscribe;
-    const origin = new URL(interfaceAddress).origin;
-    this.#bridge = new PageBridge(page, origin, (channel, payload) => answer(channel, payload, number));
+    this.onClosed = content.page.closed.subscribe;
+    content.page.on("Page.frameNavigated", ({ frame }) => {
+      // A load of our own answers for itself.
+      if (frame.unreachableUrl && !content.isLoading) this.#tellFailure("net::ERR_FAILED", frame.id === this.#page.id);
+    });
   }
 
-  async prepare(): Promise<void> {
-    const { page, watch } = this.#parts;
-    this.#bridge.signals.subscribe(({ signal, value }) => {
-      if (signal === "interface ready") this.#parts.onInterfaceReady(this.page);
-      if (signal === "resized") void watch.look();
-      if (signal === "transition closed") void this.uncover();
-      if (signal === "address asked") this.#addressAsked.tell(String(value));
-      if (signal === "bridge failed")
-        this.#bridgeFailed.tell({ error: new Error(String(value)), file: "page-script.ts" });
-    });
-    page.on("Page.lifecycleEvent", ({ name, frameId }) => {
-      if (name !== "firstPaint" || frameId !== page.id || this.#paintedOnce) return;
-      this.#paintedOnce = true;
-      this.#firstPaint.tell();
-    });
-    page.on("Page.frameNavigated", ({ frame }) => {
-      // A load of our own answers for itself.
-      if (frame.unreachableUrl && !this.#isLoading) this.#tellFailure("net::ERR_FAILED", frame.id === page.id);
-    });
-    await this.#bridge.install();
-    if (!this.#isCovered()) await page.minimise();
+  async hideUntilShown(): Promise<void> {
+    if (!this.#isCovered()) await this.#page.minimise();
   }
 
   #isCovered(): boolean {
@@ -82,15 +64,22 @@ export class BrowserMainWindow implements MainWindow {
   }
 
   async loadInterface(): Promise<void> {
-    const { page, cover, interfaceAddress } = this.#parts;
-    if (cover?.isOpen()) await this.#bridge.cover(cover.moveOverInterface());
-    this.#isLoading = true;
-    const failure = await page.load(interfaceAddress);
-    // A page that is loaded again shows itself at once.
-    await this.#bridge.cover(null);
-    this.#isLoading = false;
+    const { content, answer } = this.#parts;
+    content.bridge.signals.subscribe(({ signal, value }) => this.#hear(signal, value));
+    content.answerRequests((channel, payload) => answer(channel, payload, this.page));
+    void content.painted.then(() => this.#firstPaint.tell());
+    const failure = await content.load();
     if (failure) this.#tellFailure(failure, true);
-    else if (page.isOpen()) this.#interfaceLoaded.tell();
+    else if (this.isOpen()) this.#interfaceLoaded.tell();
+  }
+
+  #hear(signal: PageSignal, value: unknown): void {
+    if (signal === "interface ready") this.#parts.onInterfaceReady(this.page);
+    if (signal === "resized") void this.#parts.watch.look();
+    if (signal === "transition closed") void this.#uncover();
+    if (signal === "address asked") this.#addressAsked.tell(String(value));
+    if (signal === "bridge failed")
+      this.#bridgeFailed.tell({ error: new Error(String(value)), file: "page-script.ts" });
   }
 
   #tellFailure(description: string, isMainFrame: boolean): void {
@@ -98,24 +87,24 @@ export class BrowserMainWindow implements MainWindow {
   }
 
   loadDocument(html: string): Promise<void> {
-    return this.#parts.page.loadDocument(html);
+    return this.#page.loadDocument(html);
   }
 
-  /** The transition page has gone. */
-  async uncover(): Promise<void> {
+  /** The user has closed the transition page. */
+  async #uncover(): Promise<void> {
     await this.#parts.cover?.close();
-    if (!this.#isShown) await this.#parts.page.minimise().catch(() => {});
+    if (!this.#isShown) await this.#page.minimise().catch(() => {});
   }
 
   tellPageGone(page: BrowserPage, reason: string, exitCode: number): void {
-    if (page === this.#parts.page) this.#pageGone.tell({ reason, exitCode });
+    if (page === this.#page) this.#pageGone.tell({ reason, exitCode });
   }
 
   isOpen(): boolean {
-    return this.#parts.page.isOpen();
+    return this.#page.isOpen();
   }
   close(): Promise<void> {
-    return this.#parts.page.close();
+    return this.#page.close();
   }
   isShown(): boolean {
     return this.#isShown;
@@ -126,13 +115,13 @@ export class BrowserMainWindow implements MainWindow {
     if (!this.#isCovered()) this.restore();
   }
   restore(): void {
-    void this.#parts.page.restore().then(
+    void this.#page.restore().then(
       () => this.#parts.watch.look(),
       () => {},
     );
   }
   focus(): void {
-    void this.#parts.page.focus().catch(() => {});
+    void this.#page.focus().catch(() => {});
   }
   state(): WindowState {
     return this.#parts.watch.state;
@@ -153,6 +142,6 @@ export class BrowserMainWindow implements MainWindow {
     this.#parts.watch.minimumSize = size;
   }
   answerStayOpen(answer: () => boolean): void {
-    this.#parts.page.asksToStay = answer;
+    this.#page.asksToStay = answer;
   }
 }

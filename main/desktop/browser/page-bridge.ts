@@ -22,7 +22,7 @@ export class PageBridge {
   readonly #answerName = `answer-${randomUUID()}`;
   /** The pages that may ask, by the number of their scripts' context, each with its function that takes answers. */
   readonly #contexts = new Map<number, { answerFunction?: Promise<string | undefined> }>();
-  #script: string | null = null;
+  #script: Promise<{ identifier: string }> | null = null;
 
   constructor(page: BrowserPage, origin: string, answer: (channel: string, payload: unknown) => Promise<Answer>) {
     this.#page = page;
@@ -31,7 +31,7 @@ export class PageBridge {
   }
 
   /** Every document that loads after this has the bridge. */
-  async install(): Promise<void> {
+  install(cover: Cover | null): void {
     this.#page.on("Runtime.executionContextCreated", ({ context }) => {
       const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean };
       const isInterface = isDefault && frameId === this.#page.id && context.origin === this.#origin;
@@ -45,17 +45,17 @@ export class PageBridge {
       if (name === this.#sendName && this.#contexts.has(executionContextId))
         void this.#receive(JSON.parse(payload), executionContextId);
     });
-    await Promise.all([this.#page.send("Runtime.addBinding", { name: this.#sendName }), this.cover(null)]);
+    this.#page.order("Runtime.addBinding", { name: this.#sendName });
+    this.cover(cover);
   }
 
   /** What lies over the documents that load after this. */
-  async cover(cover: Cover | null): Promise<void> {
+  cover(cover: Cover | null): void {
     const previous = this.#script;
-    const { identifier } = await this.#page.send("Page.addScriptToEvaluateOnNewDocument", {
-      source: callText(installBridge, this.#sendName, this.#answerName, rows, cover),
-    });
-    this.#script = identifier;
-    if (previous) await this.#page.send("Page.removeScriptToEvaluateOnNewDocument", { identifier: previous });
+    const source = callText(installBridge, this.#sendName, this.#answerName, rows, cover);
+    this.#script = this.#page.send("Page.addScriptToEvaluateOnNewDocument", { source });
+    this.#script.catch(() => {});
+    previous?.then((script) => this.#page.order("Page.removeScriptToEvaluateOnNewDocument", script)).catch(() => {});
   }
 
   async #receive(call: PageCall, context: number): Promise<void> {

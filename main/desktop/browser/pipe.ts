@@ -64,6 +64,11 @@ export class BrowserPipe {
     });
   }
 
+  /** Sends without waiting for the answer. */
+  order<M extends keyof Commands>(method: M, params?: Parameters<M>[0], session?: string): void {
+    this.send(method, params, session).catch(() => {});
+  }
+
   on<E extends keyof Events & string>(event: E, listener: (params: Event<E>) => void, session = ""): Stop {
     const name = `${session} ${event}`;
     this.#events.on(name, listener);

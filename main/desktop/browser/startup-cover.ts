@@ -10,11 +10,10 @@ const coverId = "orvela-pos-transition";
 export class StartupCover implements TransitionWindow {
   readonly #closed = new Notice<void>();
   readonly onClosed = this.#closed.subscribe;
-  /** What the page was last told, for the copy of it that lies over the interface. */
-  readonly #told = new Map<string, unknown>();
+  /** The last call of each function, for the copy of the page that lies over the interface. */
+  readonly #calls = new Map<string, unknown>();
   readonly #html: string;
   readonly #page: Promise<BrowserPage>;
-  #coverHtml = "";
   #isOpen = true;
 
   constructor(html: string, page: Promise<BrowserPage>) {
@@ -29,31 +28,31 @@ export class StartupCover implements TransitionWindow {
   isOpen(): boolean {
     return this.#isOpen;
   }
-  /** The window shows it already and shows nothing else. */
+  /** The window shows nothing else. */
   keepInFront(): void {}
 
   /** Does not wait for the page: the start goes on while the window opens. */
   async call(functionName: string, argument: unknown): Promise<void> {
-    this.#told.set(functionName, argument);
-    void this.#callPage(functionName, argument).catch(() => {});
+    this.#calls.set(functionName, argument);
+    void this.#callPage(functionName, argument);
+  }
+  repeatCalls(): void {
+    for (const [functionName, argument] of this.#calls) void this.#callPage(functionName, argument);
   }
 
   async #callPage(functionName: string, argument: unknown): Promise<void> {
-    const page = await this.#page;
-    const within = this.#coverHtml ? `document.getElementById("${coverId}").contentWindow` : "globalThis";
-    await page.run(`${within}[${JSON.stringify(functionName)}](${JSON.stringify(argument)})`);
+    const script = `(document.getElementById("${coverId}")?.contentWindow ?? globalThis)[${JSON.stringify(functionName)}]?.(${JSON.stringify(argument)})`;
+    // Between the two pages there is none to call; the second is told when it has loaded.
+    await this.#page.then((page) => page.run(script)).catch(() => {});
   }
 
-  /** From now on it lies over the documents that the window loads. */
-  moveOverInterface(): Cover {
-    const calls = [...this.#told].map(([name, argument]) => `${name}(${JSON.stringify(argument)})`);
-    this.#coverHtml = `${this.#html}<script>${calls.join(";")}</script>`;
-    return { id: coverId, html: this.#coverHtml };
+  overInterface(): Cover {
+    return { id: coverId, html: this.#html };
   }
 
   /** Names its own scripts to a page that allows no others. */
   scriptSources(): string[] {
-    return [...this.#coverHtml.matchAll(/<script>(.*?)<\/script>/gs)].map(
+    return [...this.#html.matchAll(/<script>(.*?)<\/script>/gs)].map(
       ([, script = ""]) => `'sha256-${createHash("sha256").update(script).digest("base64")}'`,
     );
   }

@@ -1,0 +1,53 @@
+// The interface in its page. It may load while the service still starts: its requests wait until the main window opens.
+import type { Answer } from "../../runtime/dispatcher.ts";
+import type { BrowserPage } from "./browser-page.ts";
+import { PageBridge } from "./page-bridge.ts";
+import type { StartupCover } from "./startup-cover.ts";
+
+export type AnswerRequest = (channel: string, payload: unknown) => Promise<Answer>;
+
+export class InterfacePage {
+  readonly page: BrowserPage;
+  readonly bridge: PageBridge;
+  readonly painted: Promise<void>;
+  isLoading = false;
+  readonly #address: string;
+  readonly #cover: StartupCover | null;
+  readonly #answer = Promise.withResolvers<AnswerRequest>();
+  #loaded: Promise<string | null> | null = null;
+
+  constructor(page: BrowserPage, address: string, cover: StartupCover | null) {
+    this.page = page;
+    this.#address = address;
+    this.#cover = cover;
+    this.bridge = new PageBridge(page, new URL(address).origin, async (channel, payload) =>
+      (await this.#answer.promise)(channel, payload),
+    );
+    this.painted = new Promise((resolve) => {
+      page.on("Page.lifecycleEvent", ({ name, frameId }) => {
+        if (this.#loaded && name === "firstPaint" && frameId === page.id) resolve();
+      });
+    });
+  }
+
+  answerRequests(answer: AnswerRequest): void {
+    this.#answer.resolve(answer);
+  }
+
+  /** Loads the interface, if that has not begun; answers what kept it from loading, or null. */
+  load(): Promise<string | null> {
+    this.#loaded ??= this.#load();
+    return this.#loaded;
+  }
+
+  async #load(): Promise<string | null> {
+    this.isLoading = true;
+    this.bridge.install(this.#cover?.isOpen() ? this.#cover.overInterface() : null);
+    const failure = await this.page.load(this.#address);
+    this.#cover?.repeatCalls();
+    // A page that is loaded again shows itself at once.
+    this.bridge.cover(null);
+    this.isLoading = false;
+    return failure;
+  }
+}

@@ -1,0 +1,64 @@
+// From the start of the service to an interface that can be used, beside the bare browser opening one static page.
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import path from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { Browser } from "../../main/desktop/browser/browser.ts";
+import { currentSystem } from "../../main/desktop/system.ts";
+import { getLogDirectory } from "../../main/runtime/profile.ts";
+import startDisplay from "../../test/window/display.ts";
+import { buildInterfaceIfChanged } from "../build-interface.ts";
+import { median, type Report } from "../measure.ts";
+
+const rounds = 7;
+
+export async function measure(report: Report): Promise<void> {
+  buildInterfaceIfChanged();
+  const stopDisplay = await startDisplay();
+  const profile = mkdtempSync(path.join(tmpdir(), "orvela-bench-browser-"));
+  const ours: number[] = [];
+  const bare: number[] = [];
+  // The first start of each fills its caches.
+  for (let round = 0; round <= rounds; round++) {
+    const [serviceMs, browserMs] = [await startServiceMs(), await startBrowserMs(profile)];
+    if (round === 0) continue;
+    ours.push(serviceMs);
+    bare.push(browserMs);
+  }
+  rmSync(profile, { recursive: true, force: true });
+  stopDisplay();
+  const [oursMs, bareMs] = [median(ours), median(bare)];
+  const ratio = (oursMs / bareMs).toFixed(2);
+  report("Interface ready", `${oursMs.toFixed(0)} ms, bare browser ${bareMs.toFixed(0)} ms: ${ratio} times`);
+}
+
+async function startServiceMs(): Promise<number> {
+  const log = path.join(getLogDirectory(), "orvela-pos.jsonl");
+  const opened = () => (readFileSync(log, "utf8").match(/main_window\.opened/g) ?? []).length;
+  const before = opened();
+  const startMs = performance.now();
+  const service = spawn(process.execPath, [path.resolve("main/start.ts")], { stdio: "ignore" });
+  while (opened() === before) {
+    if (service.exitCode !== null) throw new Error("The application did not start");
+    await wait(5);
+  }
+  const elapsedMs = performance.now() - startMs;
+  service.kill("SIGTERM");
+  await once(service, "exit");
+  return elapsedMs;
+}
+
+async function startBrowserMs(folder: string): Promise<number> {
+  const system = currentSystem();
+  const program = system.findBrowser() ?? "";
+  const startMs = performance.now();
+  const options = { program, folder, flags: system.browserFlags, opensDebuggingPort: false, answer: async () => null };
+  const browser = new Browser(options, "<title>Orvela POS</title><h1>Bonjour</h1>", null);
+  const page = await browser.firstPage();
+  await page.run("new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))");
+  const elapsedMs = performance.now() - startMs;
+  await browser.close();
+  return elapsedMs;
+}
