@@ -1,29 +1,29 @@
 import type { TextTree } from "../text.ts";
 
 export const audit = {
-  loading: ["Chargement des audits...", "Chargement des audits...", "Chargement des audits..."],
-  rows: ["lignes", "lignes", "lignes"],
-  system: ["Système", "Système", "Système"],
+  loading: ["Chargement des audits...", "Loading audit entries...", "A carregar os registos..."],
+  rows: ["lignes", "rows", "linhas"],
+  system: ["Système", "System", "Sistema"],
   page: {
-    eyebrow: ["Contrôle", "Contrôle", "Contrôle"],
+    eyebrow: ["Contrôle", "Control", "Controlo"],
   },
   actions: {
-    exportCsv: ["Exporter CSV", "Exporter CSV", "Exporter CSV"],
-    apply: ["Appliquer", "Appliquer", "Appliquer"],
-    loadMore: ["Charger plus", "Charger plus", "Charger plus"],
+    exportCsv: ["Exporter CSV", "Export CSV", "Exportar CSV"],
+    apply: ["Appliquer", "Apply", "Aplicar"],
+    loadMore: ["Charger plus", "Load more", "Carregar mais"],
   },
   filters: {
-    from: ["Du", "Du", "Du"],
-    to: ["Au", "Au", "Au"],
+    from: ["Du", "From", "De"],
+    to: ["Au", "To", "Até"],
   },
   results: {
-    denied: ["Refus", "Refus", "Refus"],
+    denied: ["Refus", "Denied", "Recusado"],
   },
   detail: {
-    title: ["Détail de l’audit", "Détail de l’audit", "Détail de l’audit"],
-    reason: ["Raison", "Raison", "Raison"],
-    metadata: ["Métadonnées", "Métadonnées", "Métadonnées"],
-    before: ["Avant", "Avant", "Avant"],
-    after: ["Après", "Après", "Après"],
+    title: ["Détail de l’audit", "Audit entry", "Detalhe do registo"],
+    reason: ["Raison", "Reason", "Motivo"],
+    metadata: ["Métadonnées", "Metadata", "Metadados"],
+    before: ["Avant", "Before", "Antes"],
+    after: ["Après", "After", "Depois"],
   },
 } as const satisfies TextTree;
