@@ -1,3 +1,6 @@
 import type { Operations } from "../../bridge/types.ts";
+import { getProductTaxCategoryOptions } from "./tax-categories.ts";
 
-export const channels = {} satisfies Operations;
+export const channels = {
+  "taxes:getProductTaxCategoryOptions": getProductTaxCategoryOptions,
+} satisfies Operations;
