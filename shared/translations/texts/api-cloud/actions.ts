@@ -1,7 +1,7 @@
 import type { TextTree } from "../../text.ts";
 
 export const actions = {
-  test: ["Tester connexion", "Tester connexion", "Tester connexion"],
-  syncNow: ["Synchroniser maintenant", "Synchroniser maintenant", "Synchroniser maintenant"],
-  rotateToken: ["Renouveler le token", "Renouveler le token", "Renouveler le token"],
+  test: ["Tester connexion", "Test connection", "Testar a ligação"],
+  syncNow: ["Synchroniser maintenant", "Synchronise now", "Sincronizar agora"],
+  rotateToken: ["Renouveler le token", "Renew the token", "Renovar o token"],
 } as const satisfies TextTree;

@@ -1,7 +1,7 @@
 import type { TextTree } from "../../text.ts";
 
 export const loading = {
-  queue: ["Chargement de la file...", "Chargement de la file...", "Chargement de la file..."],
-  inbox: ["Chargement de l’inbox...", "Chargement de l’inbox...", "Chargement de l’inbox..."],
-  log: ["Chargement du journal...", "Chargement du journal...", "Chargement du journal..."],
+  queue: ["Chargement de la file...", "Loading the queue...", "A carregar a fila..."],
+  inbox: ["Chargement de l’inbox...", "Loading received events...", "A carregar as receções..."],
+  log: ["Chargement du journal...", "Loading the log...", "A carregar o registo..."],
 } as const satisfies TextTree;

@@ -1,15 +1,15 @@
 import type { TextTree } from "../../text.ts";
 
 export const moduleSelector = {
-  category: ["Catégorie", "Catégorie", "Catégorie"],
-  all: ["Toutes les catégories", "Toutes les catégories", "Toutes les catégories"],
-  summary: ["{enabled} / {total} modules activés", "{enabled} / {total} modules activés", "{enabled} / {total} modules activés"],
-  groupSummary: ["{enabled} / {total} activés", "{enabled} / {total} activés", "{enabled} / {total} activés"],
-  enabled: ["Activé", "Activé", "Activé"],
-  disabled: ["Désactivé", "Désactivé", "Désactivé"],
+  category: ["Catégorie", "Category", "Categoria"],
+  all: ["Toutes les catégories", "All categories", "Todas as categorias"],
+  summary: ["{enabled} / {total} modules activés", "{enabled} / {total} modules on", "{enabled} / {total} módulos ativados"],
+  groupSummary: ["{enabled} / {total} activés", "{enabled} / {total} on", "{enabled} / {total} ativados"],
+  enabled: ["Activé", "On", "Ativado"],
+  disabled: ["Désactivé", "Off", "Desativado"],
   scopeNote: [
     "Le sens des échanges dépend des données et des droits du poste. Les modules nécessaires à vos choix sont activés automatiquement.",
-    "Le sens des échanges dépend des données et des droits du poste. Les modules nécessaires à vos choix sont activés automatiquement.",
-    "Le sens des échanges dépend des données et des droits du poste. Les modules nécessaires à vos choix sont activés automatiquement.",
+    "Which way data travel depends on the data and on the rights of the workstation. Modules that your choices need are turned on automatically.",
+    "O sentido das trocas depende dos dados e dos direitos do posto. Os módulos necessários às suas escolhas são ativados automaticamente.",
   ],
 } as const satisfies TextTree;

@@ -1,14 +1,14 @@
 import type { TextTree } from "../../text.ts";
 
 export const queue = {
-  title: ["File d’attente", "File d’attente", "File d’attente"],
-  pending: ["En attente", "En attente", "En attente"],
-  syncing: ["En cours d’envoi", "En cours d’envoi", "En cours d’envoi"],
-  synced: ["Envoyés", "Envoyés", "Envoyés"],
-  failed: ["En échec", "En échec", "En échec"],
-  conflicts: ["Conflits", "Conflits", "Conflits"],
-  quarantined: ["En quarantaine", "En quarantaine", "En quarantaine"],
-  inboxWaiting: ["Reçus à traiter", "Reçus à traiter", "Reçus à traiter"],
-  inboxBlocked: ["Reçus bloqués", "Reçus bloqués", "Reçus bloqués"],
-  lastLog: ["Dernier log", "Dernier log", "Dernier log"],
+  title: ["File d’attente", "Queue", "Fila de espera"],
+  pending: ["En attente", "Pending", "Pendentes"],
+  syncing: ["En cours d’envoi", "Being sent", "A enviar"],
+  synced: ["Envoyés", "Sent", "Enviados"],
+  failed: ["En échec", "Failed", "Com falha"],
+  conflicts: ["Conflits", "Conflicts", "Conflitos"],
+  quarantined: ["En quarantaine", "In quarantine", "Em quarentena"],
+  inboxWaiting: ["Reçus à traiter", "Received, to process", "Recebidos a tratar"],
+  inboxBlocked: ["Reçus bloqués", "Received, blocked", "Recebidos bloqueados"],
+  lastLog: ["Dernier log", "Last log entry", "Último registo"],
 } as const satisfies TextTree;

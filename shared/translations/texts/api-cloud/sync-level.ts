@@ -1,7 +1,7 @@
 import type { TextTree } from "../../text.ts";
 
 export const syncLevel = {
-  INFO: ["Information", "Information", "Information"],
-  WARNING: ["Avertissement", "Avertissement", "Avertissement"],
-  ERROR: ["Erreur", "Erreur", "Erreur"],
+  INFO: ["Information", "Information", "Informação"],
+  WARNING: ["Avertissement", "Warning", "Aviso"],
+  ERROR: ["Erreur", "Error", "Erro"],
 } as const satisfies TextTree;

@@ -1,6 +1,6 @@
 import type { TextTree } from "../../text.ts";
 
 export const toasts = {
-  saved: ["Configuration API Cloud enregistrée.", "Configuration API Cloud enregistrée.", "Configuration API Cloud enregistrée."],
-  inboxCount: ["{message} Inbox : {count}.", "{message} Inbox : {count}.", "{message} Inbox : {count}."],
+  saved: ["Configuration API Cloud enregistrée.", "Cloud API settings saved.", "Configuração da API Cloud guardada."],
+  inboxCount: ["{message} Inbox : {count}.", "{message} Received: {count}.", "{message} Recebidos: {count}."],
 } as const satisfies TextTree;
