@@ -14,10 +14,10 @@ import { user } from "./user.ts";
 import { validation } from "./validation.ts";
 
 export const users = {
-  permissionRequired: ["Permission requise", "Permission requise", "Permission requise"],
-  limitedAccess: ["Accès limité", "Accès limité", "Accès limité"],
-  confirmPrompt: ['{message}\nTapez "{expected}" pour confirmer.', '{message}\nTapez "{expected}" pour confirmer.', '{message}\nTapez "{expected}" pour confirmer.'],
-  sensitive: ["Sensible", "Sensible", "Sensible"],
+  permissionRequired: ["Permission requise", "Permission required", "Permissão necessária"],
+  limitedAccess: ["Accès limité", "Limited access", "Acesso limitado"],
+  confirmPrompt: ['{message}\nTapez "{expected}" pour confirmer.', '{message}\nType "{expected}" to confirm.', '{message}\nEscreva "{expected}" para confirmar.'],
+  sensitive: ["Sensible", "Sensitive", "Sensível"],
   validation,
   page,
   tabs,

@@ -1,10 +1,10 @@
 import type { TextTree } from "../../text.ts";
 
 export const tabs = {
-  users: ["Utilisateurs", "Utilisateurs", "Utilisateurs"],
-  roles: ["Rôles & permissions", "Rôles & permissions", "Rôles & permissions"],
-  securityLog: ["Journal sécurité", "Journal sécurité", "Journal sécurité"],
-  auditLogs: ["Audit logs", "Audit logs", "Audit logs"],
-  activation: ["Activation", "Activation", "Activation"],
-  devices: ["Appareils connectés", "Appareils connectés", "Appareils connectés"],
+  users: ["Utilisateurs", "Users", "Utilizadores"],
+  roles: ["Rôles & permissions", "Roles & permissions", "Funções e permissões"],
+  securityLog: ["Journal sécurité", "Security log", "Registo de segurança"],
+  auditLogs: ["Audit logs", "Audit log", "Registo de auditoria"],
+  activation: ["Activation", "Activation", "Ativação"],
+  devices: ["Appareils connectés", "Connected devices", "Dispositivos ligados"],
 } as const satisfies TextTree;

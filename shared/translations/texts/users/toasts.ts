@@ -1,14 +1,14 @@
 import type { TextTree } from "../../text.ts";
 
 export const toasts = {
-  userUpdated: ["Utilisateur mis à jour.", "Utilisateur mis à jour.", "Utilisateur mis à jour."],
-  userCreated: ["Utilisateur créé.", "Utilisateur créé.", "Utilisateur créé."],
-  userDisabled: ["Utilisateur désactivé.", "Utilisateur désactivé.", "Utilisateur désactivé."],
-  userReactivated: ["Utilisateur réactivé.", "Utilisateur réactivé.", "Utilisateur réactivé."],
-  passwordReset: ["Mot de passe réinitialisé.", "Mot de passe réinitialisé.", "Mot de passe réinitialisé."],
-  pinReset: ["PIN réinitialisé.", "PIN réinitialisé.", "PIN réinitialisé."],
-  roleSaved: ["Rôle sauvegardé.", "Rôle sauvegardé.", "Rôle sauvegardé."],
-  roleDuplicated: ["Rôle dupliqué.", "Rôle dupliqué.", "Rôle dupliqué."],
-  roleDisabled: ["Rôle désactivé.", "Rôle désactivé.", "Rôle désactivé."],
-  roleDeleted: ["Rôle supprimé.", "Rôle supprimé.", "Rôle supprimé."],
+  userUpdated: ["Utilisateur mis à jour.", "User updated.", "Utilizador atualizado."],
+  userCreated: ["Utilisateur créé.", "User created.", "Utilizador criado."],
+  userDisabled: ["Utilisateur désactivé.", "User deactivated.", "Utilizador desativado."],
+  userReactivated: ["Utilisateur réactivé.", "User reactivated.", "Utilizador reativado."],
+  passwordReset: ["Mot de passe réinitialisé.", "Password reset.", "Palavra-passe reposta."],
+  pinReset: ["PIN réinitialisé.", "PIN reset.", "PIN reposto."],
+  roleSaved: ["Rôle sauvegardé.", "Role saved.", "Função guardada."],
+  roleDuplicated: ["Rôle dupliqué.", "Role duplicated.", "Função duplicada."],
+  roleDisabled: ["Rôle désactivé.", "Role deactivated.", "Função desativada."],
+  roleDeleted: ["Rôle supprimé.", "Role deleted.", "Função eliminada."],
 } as const satisfies TextTree;
