@@ -141,7 +141,7 @@ export const products = {
     modelPlaceholder: ["Ex. Classique", "E.g. Classic", "Ex.: Clássico"],
     variantSkuPlaceholder: ["Généré si vide", "Generated if empty", "Gerado se vazio"],
     variantBarcodePlaceholder: ["Scanner ou saisir", "Scan or type", "Ler ou digitar"],
-    optional: ["Optionnel", "Optional", "Facultativo"],
+    optional: ["Optionnel", "Optional", "Opcional"],
     optionalVariantImage: ["Image variante facultative", "Variant image (optional)", "Imagem da variante (facultativa)"],
     status: ["Statut", "Status", "Estado"],
     activeProduct: ["Produit actif", "Active product", "Produto ativo"],

@@ -215,7 +215,7 @@ export const reports = {
     summaryTitle: ["Synthèse taxes période", "Tax summary of the period", "Resumo dos impostos do período"],
     netTaxes: ["Taxes nettes", "Net taxes", "Impostos líquidos"],
     grossTaxes: ["Taxes brutes", "Gross taxes", "Impostos brutos"],
-    returnedTaxes: ["Taxes retournées", "Returned taxes", "Impostos devolvidos"],
+    returnedTaxes: ["Taxes retournées", "Taxes returned", "Impostos devolvidos"],
   },
   credit: {
     eyebrow: ["Crédit client", "Customer credit", "Crédito de cliente"],

@@ -14,7 +14,7 @@ export const touchKeyboard = {
     numeric: ["Numérique", "Numeric", "Numérico"],
     integer: ["Entier", "Whole number", "Inteiro"],
     phone: ["Téléphone", "Phone", "Telefone"],
-    email: ["Email", "Email", "E-mail"],
+    email: ["Email", "Email", "Email"],
     code: ["Code", "Code", "Código"],
     password: ["Sécurisé", "Secure", "Seguro"],
     text: ["Texte", "Text", "Texto"],

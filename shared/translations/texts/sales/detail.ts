@@ -48,14 +48,14 @@ export const detail = {
     cancelled: ["Vente annulée.", "Sale cancelled.", "Venda cancelada."],
   },
   totalRows: {
-    totalBeforeTax: ["Total avant taxes", "Total before tax", "Total antes de impostos"],
+    totalBeforeTax: ["Total avant taxes", "Total before tax", "Total antes dos impostos"],
     changeGiven: ["Monnaie rendue", "Change given", "Troco dado"],
     alreadyReturnedAmount: ["Déjà retourné", "Already returned", "Já devolvido"],
     returnableAmount: ["Encore retournable", "Can still be returned", "Ainda devolvível"],
   },
   returnDocumentStatus: {
-    ACTIVE: ["Actif", "Active", "Ativo"],
-    CANCELLED: ["Annulé", "Cancelled", "Cancelado"],
+    ACTIVE: ["Actif", "Active", "Ativa"],
+    CANCELLED: ["Annulé", "Cancelled", "Cancelada"],
   },
   returnDocumentType: {
     EXCHANGE: ["Échange", "Exchange", "Troca"],

@@ -53,7 +53,7 @@ export const posUi = {
   },
   quick: {
     toolbarAria: ["Actions rapides du panier", "Quick cart actions", "Ações rápidas do carrinho"],
-    discounts: ["Remises & promos", "Discounts & promos", "Descontos e promoções"],
+    discounts: ["Remises & promos", "Discounts & promos", "Descontos e promos"],
     note: ["Note", "Note", "Nota"],
     client: ["Client", "Customer", "Cliente"],
     return: ["Retour", "Return", "Devolução"],
@@ -169,8 +169,8 @@ export const posUi = {
     completedTitle: ["Vente réussie", "Sale completed", "Venda concluída"],
     persistenceWarning: [
       "La sauvegarde de sécurité du panier a échoué. La vente ne peut pas être finalisée sans sauvegarde durable.",
-      "The safety copy of the cart failed. The sale cannot be completed until the cart is saved.",
-      "A cópia de segurança do carrinho falhou. A venda não pode ser concluída sem o carrinho guardado.",
+      "The cart could not be saved for safety. The sale cannot be completed until the cart is saved.",
+      "Não foi possível guardar o carrinho por segurança. A venda não pode ser concluída enquanto não estiver guardado.",
     ],
     details: ["Détails", "Details", "Detalhes"],
     persistenceMessage: ["La récupération du panier est indisponible. Corrigez le problème avant de finaliser une vente.", "Carts cannot be recovered right now. Solve the problem before you complete a sale.", "A recuperação do carrinho está indisponível. Corrija o problema antes de concluir uma venda."],
@@ -239,7 +239,7 @@ export const posUi = {
   },
   totals: {
     promotion: ["Promotion", "Promotion", "Promoção"],
-    beforeTax: ["Total avant taxes", "Total before tax", "Total antes de impostos"],
+    beforeTax: ["Total avant taxes", "Total before tax", "Total antes dos impostos"],
   },
   paymentSummary: {
     title: ["Versements reçus", "Payments received", "Pagamentos recebidos"],

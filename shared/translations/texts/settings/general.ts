@@ -5,7 +5,7 @@ export const general = {
   identityDescription: ["Informations visibles pour l'équipe et reprises sur les reçus.", "Information your team sees and that is printed on receipts.", "Informações visíveis para a equipa e incluídas nos recibos."],
   company: ["Entreprise / magasin", "Company / shop", "Empresa / loja"],
   phone: ["Téléphone", "Phone", "Telefone"],
-  receiptEmail: ["Email reçu", "Receipt email", "E-mail do recibo"],
+  receiptEmail: ["Email reçu", "Receipt email", "Email do recibo"],
   website: ["Site web", "Website", "Sítio web"],
   taxIdentifier: ["Numéro fiscal / taxe", "Tax number", "Número fiscal"],
   currency: ["Devise", "Currency", "Moeda"],

@@ -4,7 +4,7 @@ export const validation = {
   unavailable: ["Paramètres indisponibles.", "Settings not available.", "Definições indisponíveis."],
   companyRequired: ["Le nom entreprise / magasin est obligatoire.", "The company / shop name is required.", "O nome da empresa / loja é obrigatório."],
   unsupportedCurrency: ["Sélectionnez une devise supportée.", "Choose a supported currency.", "Selecione uma moeda suportada."],
-  invalidEmail: ["Email reçu invalide.", "The receipt email is not valid.", "E-mail do recibo inválido."],
+  invalidEmail: ["Email reçu invalide.", "The receipt email is not valid.", "Email do recibo inválido."],
   invalidWebsite: ["Site web invalide.", "The website is not valid.", "Sítio web inválido."],
   unsupportedLanguage: ["Sélectionnez une langue supportée.", "Choose a supported language.", "Selecione um idioma suportado."],
   localLogo: ["Le logo reçu doit être un chemin local, un fichier file:// ou une image data: locale.", "The receipt logo must be a local path, a file:// file or a local data: image.", "O logótipo do recibo deve ser um caminho local, um ficheiro file:// ou uma imagem data: local."],
