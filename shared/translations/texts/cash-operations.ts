@@ -2,7 +2,7 @@ import type { TextTree } from "../text.ts";
 
 export const cashOperations = {
   page: {
-    eyebrow: ["Mouvements hors vente", "Money in and out without a sale", "Movimentos sem venda"],
+    eyebrow: ["Mouvements hors vente", "Money in and out", "Movimentos sem venda"],
     title: ["Opérations caisse", "Cash operations", "Operações de caixa"],
     description: ["Retraits, dépôts, dépenses et corrections de la session ouverte.", "Withdrawals, deposits, expenses and corrections of the open session.", "Retiradas, depósitos, despesas e correções da sessão aberta."],
     closeLabel: ["Fermer les opérations caisse", "Close cash operations", "Fechar as operações de caixa"],

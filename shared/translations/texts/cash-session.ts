@@ -69,7 +69,7 @@ export const cashSession = {
   },
   toasts: {
     refreshed: ["Journée caisse rafraîchie.", "Cash day refreshed.", "Dia de caixa atualizado."],
-    opened: ["Journée de caisse ouverte {reference}.", "Cash day open {reference}.", "Dia de caixa aberto {reference}."],
+    opened: ["Journée de caisse ouverte {reference}.", "Cash day opened: {reference}.", "Dia de caixa aberto: {reference}."],
     closedDifference: ["Journée clôturée avec écart {difference}.", "Day closed with a difference of {difference}.", "Dia fechado com uma diferença de {difference}."],
     closedBalanced: ["Journée clôturée sans écart.", "Day closed without a difference.", "Dia fechado sem diferença."],
   },

@@ -132,7 +132,7 @@ export const promotions = {
     start: ["Début", "Start", "Início"],
     end: ["Fin", "End", "Fim"],
     priority: ["Priorité", "Priority", "Prioridade"],
-    priorityHint: ["Par défaut : 100. À remise égale, le plus petit nombre passe en premier (50 avant 100).", "Default: 100. When discounts are equal, the smallest number goes first (50 before 100).", "Predefinição: 100. Com descontos iguais, o número mais pequeno passa primeiro (50 antes de 100)."],
+    priorityHint: ["Par défaut : 100. À remise égale, le plus petit nombre passe en premier (50 avant 100).", "Default: 100. When discounts are equal, the smallest number goes first (50 before 100).", "Predefinição: 100. Com descontos iguais, aplica-se primeiro o número mais pequeno (50 antes de 100)."],
     productTarget: ["Produit ciblé", "Product on offer", "Produto abrangido"],
     selectProduct: ["Sélectionner un produit", "Select a product", "Selecionar um produto"],
     variantTarget: ["Variante ciblée", "Variant on offer", "Variante abrangida"],

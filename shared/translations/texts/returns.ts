@@ -25,7 +25,7 @@ export const returns = {
     exactAmount: ["Montant exact", "Exact amount", "Valor exato"],
     addMethod: ["Ajouter un mode", "Add a method", "Adicionar um método"],
     save: ["Enregistrer retour", "Save return", "Guardar devolução"],
-    reset: ["Réinitialiser", "Reset", "Repor"],
+    reset: ["Réinitialiser", "Start again", "Recomeçar"],
   },
   filters: {
     aria: ["Filtres retours", "Return filters", "Filtros de devoluções"],

@@ -1,7 +1,7 @@
 import type { TextTree } from "../../text.ts";
 
 export const posUi = {
-  imageAlt: ["Image officielle {name}", "{name} logo", "Imagem oficial {name}"],
+  imageAlt: ["Image officielle {name}", "{name} logo", "Logótipo {name}"],
   imageUnavailable: ["Image produit non disponible", "No product image", "Imagem do produto não disponível"],
   hidden: ["Masqué", "Hidden", "Oculto"],
   points: ["{count} pts", "{count} pts", "{count} pts"],
@@ -235,7 +235,7 @@ export const posUi = {
     noteLabel: ["Note d’ouverture", "Opening note", "Nota de abertura"],
     permission: ["Permission insuffisante pour ouvrir la journée.", "You do not have permission to open the day.", "Não tem permissão para abrir o dia."],
     action: ["Ouvrir la journée", "Open the day", "Abrir o dia"],
-    opened: ["Caisse ouverte {reference}.", "Till open {reference}.", "Caixa aberta {reference}."],
+    opened: ["Caisse ouverte {reference}.", "Till opened: {reference}.", "Caixa aberta: {reference}."],
   },
   totals: {
     promotion: ["Promotion", "Promotion", "Promoção"],

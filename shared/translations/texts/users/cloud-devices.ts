@@ -16,7 +16,7 @@ export const cloudDevices = {
     "Allowed does not mean online. A confirmed exchange is data accepted by the Cloud or a recorded receipt of data; it does not mean that everything is up to date.",
     "Autorizado não significa online. Uma troca de dados confirmada é um envio aceite ou uma receção registada; não garante que todos os dados estejam atualizados.",
   ],
-  searchPlaceholder: ["Nom, identifiant ou version", "Name, identifier or version", "Nome, identificador ou versão"],
+  searchPlaceholder: ["Nom, identifiant ou version", "Name, ID or version", "Nome, identificador ou versão"],
   sourceFilter: ["Mode d’enregistrement", "How it was registered", "Modo de registo"],
   loading: ["Lecture des installations Cloud...", "Reading Cloud installations...", "A ler as instalações Cloud..."],
   emptyTitle: ["Aucune installation Cloud", "No Cloud installations", "Nenhuma instalação Cloud"],
@@ -42,8 +42,8 @@ export const cloudDevices = {
   identity: ["Installation et activation", "Installation and activation", "Instalação e ativação"],
   registeredAt: ["Enregistré le", "Registered on", "Registado em"],
   activatedAt: ["Code utilisé le", "Code used on", "Código usado em"],
-  installationId: ["Identifiant de l’installation", "Installation identifier", "Identificador da instalação"],
-  activity: ["Activité de synchronisation", "Sync activity", "Atividade de sincronização"],
+  installationId: ["Identifiant de l’installation", "Installation ID", "Identificador da instalação"],
+  activity: ["Activité de synchronisation", "Synchronisation activity", "Atividade de sincronização"],
   clientVersion: ["Version du logiciel", "Software version", "Versão do software"],
   lastPush: ["Dernier envoi accepté", "Last data sent and accepted", "Último envio aceite"],
   lastAcknowledged: ["Dernière réception confirmée", "Last confirmed receipt of data", "Última receção confirmada"],
@@ -52,7 +52,7 @@ export const cloudDevices = {
   methods: {
     ACTIVATION_CODE: ["Code d’activation", "Activation code", "Código de ativação"],
     REGISTRATION: ["Configuration directe", "Direct setup", "Configuração direta"],
-    LEGACY_SYNC: ["Historique", "Old sync", "Sincronização antiga"],
+    LEGACY_SYNC: ["Historique", "Old synchronisation", "Sincronização antiga"],
   },
   statuses: {
     ACTIVE: ["Autorisé", "Allowed", "Autorizado"],
@@ -64,7 +64,7 @@ export const cloudDevices = {
     manage: ["Gérer les autorisations", "Manage permissions", "Gerir as permissões"],
     moduleHelp: [
       "Ces droits autorisent les échanges de cet appareil avec le serveur. Les modules activés dans API Cloud choisissent les données à synchroniser ; ils n’accordent pas ces droits.",
-      "These rights let this device exchange data with the server. The modules turned on in Cloud API choose which data to sync; they do not give these rights.",
+      "These rights let this device exchange data with the server. The modules turned on in Cloud API choose which data to synchronise; they do not give these rights.",
       "Estes direitos autorizam as trocas de dados deste dispositivo com o servidor. Os módulos ativados em API Cloud escolhem os dados a sincronizar; não concedem estes direitos.",
     ],
     allowed: ["Autorisé", "Allowed", "Autorizado"],
@@ -168,7 +168,7 @@ export const cloudDevices = {
         label: ["Envoyer les utilisateurs", "Send users", "Enviar os utilizadores"],
         description: [
           "Ajouter les utilisateurs, rôles et permissions manquants. Les comptes et rôles existants sont préservés ; les divergences sont signalées dans le journal de synchronisation.",
-          "Add missing users, roles and permissions. Existing accounts and roles are kept; differences are reported in the sync log.",
+          "Add missing users, roles and permissions. Existing accounts and roles are kept; differences are reported in the synchronisation log.",
           "Adicionar os utilizadores, funções e permissões em falta. As contas e funções existentes são preservadas; as divergências são assinaladas no registo de sincronização.",
         ],
       },

@@ -23,7 +23,7 @@ export const devices = {
   type: ["Type", "Type", "Tipo"],
   userRole: ["Utilisateur / rôle", "User / role", "Utilizador / função"],
   lastSeen: ["Dernier contact", "Last contact", "Último contacto"],
-  lastSync: ["Dernière synchronisation", "Last sync", "Última sincronização"],
+  lastSync: ["Dernière synchronisation", "Last synchronisation", "Última sincronização"],
   notes: ["Notes", "Notes", "Notas"],
   statuses: {
     PENDING: ["En attente", "Pending", "Pendente"],

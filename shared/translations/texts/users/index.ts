@@ -14,7 +14,7 @@ import { user } from "./user.ts";
 import { validation } from "./validation.ts";
 
 export const users = {
-  permissionRequired: ["Permission requise", "Permission required", "Permissão necessária"],
+  permissionRequired: ["Permission requise", "Permission needed", "Permissão necessária"],
   limitedAccess: ["Accès limité", "Limited access", "Acesso limitado"],
   confirmPrompt: ['{message}\nTapez "{expected}" pour confirmer.', '{message}\nType "{expected}" to confirm.', '{message}\nEscreva "{expected}" para confirmar.'],
   sensitive: ["Sensible", "Sensitive", "Sensível"],

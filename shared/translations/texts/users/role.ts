@@ -11,7 +11,7 @@ export const role = {
   duplicate: ["Dupliquer", "Duplicate", "Duplicar"],
   limitedDescription: ["Votre rôle ne permet pas de consulter les rôles et leurs permissions.", "Your role does not allow you to see roles and their permissions.", "A sua função não permite consultar as funções e as suas permissões."],
   name: ["Nom du rôle", "Role name", "Nome da função"],
-  active: ["Rôle actif", "Role active", "Função ativa"],
+  active: ["Rôle actif", "Active role", "Função ativa"],
   description: ["Description", "Description", "Descrição"],
   permissionSearch: ["Recherche permission", "Search permissions", "Pesquisar permissão"],
   permissionSearchPlaceholder: ["Chercher par nom, clé ou description", "Search by name, key or description", "Pesquisar por nome, chave ou descrição"],
