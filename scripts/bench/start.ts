@@ -41,7 +41,8 @@ async function startServiceMs(): Promise<number> {
   const startMs = performance.now();
   const service = spawn(process.execPath, [path.resolve("main/start.ts")], { stdio: "ignore" });
   while (opened() === before) {
-    if (service.exitCode !== null) throw new Error("The application did not start");
+    if (service.exitCode !== null || performance.now() - startMs > 20_000)
+      throw new Error("The application did not start");
     await wait(5);
   }
   const elapsedMs = performance.now() - startMs;
@@ -57,7 +58,9 @@ async function startBrowserMs(folder: string): Promise<number> {
   const options = { program, folder, flags: system.browserFlags, opensDebuggingPort: false, answer: async () => null };
   const browser = new Browser(options, "<title>Orvela POS</title><h1>Bonjour</h1>", null);
   const page = await browser.firstPage();
-  await page.run("new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))");
+  const painted = () => page.run("new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))");
+  // The first try may meet the empty page that the window begins with.
+  await painted().catch(painted);
   const elapsedMs = performance.now() - startMs;
   await browser.close();
   return elapsedMs;

@@ -5,7 +5,6 @@ import { readFile } from "node:fs/promises";
 import path from "node:path";
 import type { Answer } from "../../runtime/dispatcher.ts";
 import type {
-  Bounds,
   CompanionStart,
   Desktop,
   DesktopPrinter,
@@ -25,7 +24,7 @@ import { Notice, type Stop } from "../notice.ts";
 import { watchForResume } from "../resume-watch.ts";
 import { claimInstance } from "../single-instance.ts";
 import type { System } from "../system.ts";
-import { Browser, imageScheme, interfaceOrigin, type PageResponse } from "./browser.ts";
+import { Browser, type FirstPlace, imageScheme, interfaceOrigin, type PageResponse } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { readInterfaceFile } from "./interface-files.ts";
 import { InterfacePage } from "./interface-page.ts";
@@ -121,10 +120,14 @@ export class BrowserDesktop implements Desktop {
     const page = await this.#windowPage();
     const watch = new WindowWatch(page);
     await watch.start();
-    const { bounds, minimumSize } = options.place(watch.workArea());
+    const workArea = watch.workArea();
+    const { bounds, minimumSize } = options.place(workArea);
     watch.minimumSize = minimumSize;
-    if (JSON.stringify(bounds) !== JSON.stringify(watch.bounds)) watch.setBounds(bounds);
-    this.#keepPlace(bounds);
+    // The title bar comes on top: a window that leaves no room for it would put it off the screen.
+    const isMaximised = workArea.height - bounds.height < titleBarHeight;
+    if (!isMaximised) watch.setBounds(bounds);
+    else if (watch.state !== "maximised") await page.maximise();
+    this.#keepPlace({ ...bounds, isMaximised });
     watch.displaysChanged.subscribe(() => this.#displaysChanged.tell());
     const window = new BrowserMainWindow({
       number: ++this.#mainWindowCount,
@@ -184,7 +187,7 @@ export class BrowserDesktop implements Desktop {
     return this.#openBrowser(emptyPage, this.#lastPlace());
   }
 
-  #openBrowser(html: string, place: Bounds | null): Promise<BrowserPage> {
+  #openBrowser(html: string, place: FirstPlace | null): Promise<BrowserPage> {
     const { system, folder, opensDebuggingPort } = this.#options;
     const program = system.findBrowser();
     if (!program) throw new Error("Orvela POS needs the Chromium browser, which is not installed");
@@ -231,18 +234,19 @@ export class BrowserDesktop implements Desktop {
 
   // The browser wants the window's place before it can tell the size of the display: that of the last start is the best
   // guess.
-  #lastPlace(): Bounds | null {
+  #lastPlace(): FirstPlace | null {
     try {
       return JSON.parse(readFileSync(path.join(this.#options.folder, placeFile), "utf8"));
     } catch {
       return null;
     }
   }
-  #keepPlace(bounds: Bounds): void {
-    writeFileSync(path.join(this.#options.folder, placeFile), JSON.stringify(bounds));
+  #keepPlace(place: FirstPlace): void {
+    writeFileSync(path.join(this.#options.folder, placeFile), JSON.stringify(place));
   }
 }
 
+const titleBarHeight = 40;
 const placeFile = "window-place.json";
 const emptyPage = '<!doctype html><title>Orvela POS</title><body style="background:#f5f8fc">';
 

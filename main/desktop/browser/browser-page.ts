@@ -112,6 +112,9 @@ export class BrowserPage {
   minimise(): Promise<void> {
     return this.#setWindow({ windowState: "minimized" });
   }
+  maximise(): Promise<void> {
+    return this.#setWindow({ windowState: "maximized" });
+  }
   restore(): Promise<void> {
     return this.#setWindow({ windowState: "normal" });
   }

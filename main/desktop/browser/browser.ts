@@ -20,6 +20,9 @@ export interface BrowserOptions {
   /** What a page gets for an address; "pass" lets the network answer, null leaves the page as it is. */
   answer: (address: string) => Promise<PageResponse | "pass" | null>;
 }
+export interface FirstPlace extends Bounds {
+  isMaximised?: boolean;
+}
 export interface PageResponse {
   status: number;
   headers: Record<string, string>;
@@ -65,7 +68,7 @@ export class Browser {
   readonly #awaited: ((page: BrowserPage) => void)[] = [];
 
   /** Opens at once with a first window that shows this document. */
-  constructor(options: BrowserOptions, firstDocument: string, place: Bounds | null) {
+  constructor(options: BrowserOptions, firstDocument: string, place: FirstPlace | null) {
     this.#options = options;
     prepareProfile(options.folder);
     this.#pipe = new BrowserPipe(options.program, [
@@ -74,6 +77,7 @@ export class Browser {
       `--user-data-dir=${options.folder}`,
       ...(options.opensDebuggingPort ? ["--remote-debugging-port=0"] : []),
       ...(place ? [`--window-position=${place.x},${place.y}`, `--window-size=${place.width},${place.height}`] : []),
+      ...(place?.isMaximised ? ["--start-maximized"] : []),
       `--app=${documentAddress(firstDocument)}`,
     ]);
     this.#pipe.ended.subscribe((code) => this.ended.tell(code));

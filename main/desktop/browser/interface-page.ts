@@ -10,7 +10,6 @@ export class InterfacePage {
   readonly page: BrowserPage;
   readonly bridge: PageBridge;
   readonly painted: Promise<void>;
-  isLoading = false;
   readonly #address: string;
   readonly #cover: StartupCover | null;
   readonly #answer = Promise.withResolvers<AnswerRequest>();
@@ -41,13 +40,11 @@ export class InterfacePage {
   }
 
   async #load(): Promise<string | null> {
-    this.isLoading = true;
     this.bridge.install(this.#cover?.isOpen() ? this.#cover.overInterface() : null);
     const failure = await this.page.load(this.#address);
     this.#cover?.repeatCalls();
     // A page that is loaded again shows itself at once.
     this.bridge.cover(null);
-    this.isLoading = false;
     return failure;
   }
 }

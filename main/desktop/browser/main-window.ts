@@ -40,6 +40,7 @@ export class BrowserMainWindow implements MainWindow {
   readonly #parts: MainWindowParts;
   readonly #page: BrowserPage;
   #isShown = false;
+  #hasToldFailure = false;
 
   constructor(parts: MainWindowParts) {
     const { number, content, watch } = parts;
@@ -50,8 +51,9 @@ export class BrowserMainWindow implements MainWindow {
     this.onRestored = watch.restored.subscribe;
     this.onClosed = content.page.closed.subscribe;
     content.page.on("Page.frameNavigated", ({ frame }) => {
-      // A load of our own answers for itself.
-      if (frame.unreachableUrl && !content.isLoading) this.#tellFailure("net::ERR_FAILED", frame.id === this.#page.id);
+      if (frame.unreachableUrl && !this.#hasToldFailure)
+        this.#tellFailure("net::ERR_FAILED", frame.id === this.#page.id);
+      this.#hasToldFailure = false;
     });
   }
 
@@ -69,6 +71,8 @@ export class BrowserMainWindow implements MainWindow {
     content.answerRequests((channel, payload) => answer(channel, payload, this.page));
     void content.painted.then(() => this.#firstPaint.tell());
     const failure = await content.load();
+    // The browser's own page about it comes next.
+    this.#hasToldFailure = failure !== null;
     if (failure) this.#tellFailure(failure, true);
     else if (this.isOpen()) this.#interfaceLoaded.tell();
   }

@@ -52,7 +52,7 @@ export class PageBridge {
   /** What lies over the documents that load after this. */
   cover(cover: Cover | null): void {
     const previous = this.#script;
-    const source = callText(installBridge, this.#sendName, this.#answerName, rows, cover);
+    const source = callText(installBridge, this.#origin, this.#sendName, this.#answerName, rows, cover);
     this.#script = this.#page.send("Page.addScriptToEvaluateOnNewDocument", { source });
     this.#script.catch(() => {});
     previous?.then((script) => this.#page.order("Page.removeScriptToEvaluateOnNewDocument", script)).catch(() => {});

@@ -46,12 +46,18 @@ export interface Cover {
   html: string;
 }
 
-export function installBridge(sendName: string, answerName: string, rows: BridgeRow[], cover: Cover | null): void {
+export function installBridge(
+  origin: string,
+  sendName: string,
+  answerName: string,
+  rows: BridgeRow[],
+  cover: Cover | null,
+): void {
   const page = globalThis as unknown as PageWindow;
   const send = page[sendName] as (text: string) => void;
   delete page[sendName];
-  // Frames inside the page get nothing.
-  if (page.top !== page) return;
+  // Frames inside the page get nothing, nor do the browser's own pages.
+  if (page.top !== page || page.location.origin !== origin) return;
   const tell = (...call: PageCall) => send(JSON.stringify(call));
   try {
     const waiting = new Map<number, { resolve(reply: unknown): void; reject(error: Error): void }>();
