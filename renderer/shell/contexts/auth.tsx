@@ -106,7 +106,10 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       },
       async lockSession() {
         if (!session) return;
-        await service.auth.lockSession({ token: session.token });
+        await service.auth.lockSession({ token: session.token }).catch((error) => {
+          // Nobody was here for too long: it has locked itself.
+          if (applicationErrorCode(error) !== "SESSION_LOCKED") throw error;
+        });
         setSession(whileHolding(session.token, lock));
       },
       async unlockSession(secret) {
@@ -131,6 +134,13 @@ export function useAuth(): Auth {
   const auth = useContext(AuthContext);
   if (!auth) throw new Error("AuthProvider manquant.");
   return auth;
+}
+
+/** The session's token, for pages: inside the frame somebody is always signed in. */
+export function useToken(): string {
+  const { token } = useAuth();
+  if (!token) throw new Error("Session absente.");
+  return token;
 }
 
 /** Changes the session that an answer belongs to, and no later one. */
