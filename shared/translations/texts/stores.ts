@@ -14,7 +14,7 @@ export const stores = {
     loading: ["Chargement des codes...", "Loading codes...", "A carregar os códigos..."],
   },
   form: {
-    title: ["Générer un code", "Generate a code", "Gerar um código"],
+    title: ["Générer un code", "Generate code", "Gerar um código"],
     username: ["Nom d’utilisateur", "Username", "Nome de utilizador"],
     choose: ["Choisir...", "Choose...", "Escolher..."],
     expiration: ["Expiration", "Expiry", "Validade"],
