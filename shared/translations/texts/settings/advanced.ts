@@ -16,7 +16,7 @@ export const advanced = {
   compatibility: ["Compatibilité", "Compatibility", "Compatibilidade"],
   compatibilityDescription: [
     "Le backend conserve la compatibilité avec les champs existants de CompanySettings, sans les exposer comme réglages actifs dans Paramètres.",
-    "The service still accepts the existing CompanySettings fields, without showing them as active settings here.",
+    "Orvela POS still accepts the existing CompanySettings fields, without showing them as active settings here.",
     "O serviço mantém a compatibilidade com os campos existentes de CompanySettings, sem os apresentar como definições ativas nas Definições.",
   ],
 } as const satisfies TextTree;

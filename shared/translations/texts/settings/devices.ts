@@ -61,7 +61,7 @@ export const devices = {
   scannerEnabled: ["Activer le scanner", "Turn on the scanner", "Ativar o leitor"],
   scannerEnabledDescription: ["Interprète Enter ou Tab comme fin de lecture dans le champ scanner.", "Takes Enter or Tab as the end of a scan in the scanner field.", "Interpreta Enter ou Tab como fim de leitura no campo do leitor."],
   globalScanner: ["Capture scanner hors du champ", "Scan outside the field", "Captura do leitor fora do campo"],
-  globalScannerDescription: ["Accepte les lectures rapides lorsque le focus n’est pas dans un champ de saisie ou une fenêtre.", "Accepts fast scans when no input field or window has the focus.", "Aceita leituras rápidas quando o foco não está num campo de introdução ou numa janela."],
+  globalScannerDescription: ["Accepte les lectures rapides lorsque le focus n’est pas dans un champ de saisie ou une fenêtre.", "Accepts fast scans while no field is being filled in and no window is open.", "Aceita leituras rápidas quando o foco não está num campo de introdução ou numa janela."],
   scannerSuffix: ["Suffixe du scanner", "Scanner suffix", "Sufixo do leitor"],
   scannerMinLength: ["Longueur minimale", "Minimum length", "Comprimento mínimo"],
   scannerDelay: ["Délai maximal entre touches (ms)", "Longest delay between keys (ms)", "Intervalo máximo entre teclas (ms)"],
@@ -121,6 +121,6 @@ export const devices = {
     unknown: ["État matériel inconnu", "Unknown hardware status", "Estado do equipamento desconhecido"],
     busy: ["Imprimante en cours de traitement", "Printer busy", "Impressora ocupada"],
     powerSave: ["Imprimante en veille", "Printer in power save", "Impressora em poupança de energia"],
-    noAlerts: ["Aucune alerte signalée par Windows", "No alert reported by Windows", "Nenhum alerta comunicado pelo Windows"],
+    noAlerts: ["Aucune alerte signalée par Windows", "No alerts reported by Windows", "Nenhum alerta comunicado pelo Windows"],
   },
 } as const satisfies TextTree;

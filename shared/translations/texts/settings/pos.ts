@@ -6,7 +6,7 @@ export const pos = {
   productCards: ["Cartes produits dans la caisse", "Product cards on the till", "Cartões de produtos na caixa"],
   productCardsDescription: ["Affiche un catalogue tactile dans la caisse. N’empêche pas la recherche ou le scan.", "Shows a touch catalogue on the till. You can still search and scan.", "Apresenta um catálogo tátil na caixa. Não impede a pesquisa nem a leitura de códigos."],
   uiOnly: ["Préférence UI uniquement", "Display preference only", "Apenas preferência de interface"],
-  uiOnlyDescription: ["Cette section ne bloque aucune action backend et ne modifie pas la logique de vente.", "This section blocks nothing in the service and does not change how sales work.", "Esta secção não bloqueia nenhuma ação do serviço e não altera a lógica de venda."],
+  uiOnlyDescription: ["Cette section ne bloque aucune action backend et ne modifie pas la logique de vente.", "This section blocks no action and does not change how sales work.", "Esta secção não bloqueia nenhuma ação do serviço e não altera a lógica de venda."],
   mobileMoney: {
     title: ["Comptes marchands Mobile Money", "Mobile Money merchant accounts", "Contas de comerciante Mobile Money"],
     description: [
@@ -29,10 +29,10 @@ export const pos = {
     fileTooLarge: ["L’image doit faire 512 Ko maximum.", "The image must be 512 KB at most.", "A imagem deve ter no máximo 512 KB."],
     invalidImage: ["Choisissez une image PNG, JPEG ou WebP valide.", "Choose a valid PNG, JPEG or WebP image.", "Escolha uma imagem PNG, JPEG ou WebP válida."],
     providerAria: ["Réseau {provider}", "{provider} network", "Rede {provider}"],
-    addNetwork: ["Ajouter un réseau", "Add a network", "Adicionar uma rede"],
+    addNetwork: ["Ajouter un réseau", "Add network", "Adicionar uma rede"],
     networkName: ["Nom du réseau", "Network name", "Nome da rede"],
     networkIcon: ["Icône du réseau", "Network icon", "Ícone da rede"],
-    iconChoose: ["Choisir une icône", "Choose an icon", "Escolher um ícone"],
+    iconChoose: ["Choisir une icône", "Choose icon", "Escolher um ícone"],
     iconReplace: ["Remplacer l’icône", "Replace icon", "Substituir o ícone"],
     iconHint: ["PNG, JPEG ou WebP, 512 Ko maximum. Affichage carré fixe, sans déformation.", "PNG, JPEG or WebP, 512 KB at most. Always shown as a square, never stretched.", "PNG, JPEG ou WebP, 512 KB no máximo. Apresentado num quadrado fixo, sem deformação."],
     showInPos: ["Afficher dans la caisse", "Show on the till", "Mostrar na caixa"],
