@@ -15,7 +15,7 @@ export const history = {
   pageRemaining: ["Restant page", "Due on page", "Em dívida na página"],
   pageReturned: ["Retourné page", "Returned on page", "Devolvido na página"],
   creditOnly: ["Ventes à crédit", "Credit sales", "Vendas a crédito"],
-  recentFallback: ["Voir les dernières ventes", "See the latest sales", "Ver as últimas vendas"],
+  recentFallback: ["Voir les dernières ventes", "View latest sales", "Ver as últimas vendas"],
   loadingTitle: ["Chargement des ventes", "Loading sales", "A carregar as vendas"],
   loadingDescription: ["Lecture de l’historique local.", "Reading the local history.", "A ler o histórico local."],
   noSales: ["Aucune vente", "No sales", "Sem vendas"],
