@@ -4,12 +4,12 @@ export const backup = {
   page: {
     eyebrow: ["Données locales", "Local data", "Dados locais"],
     title: ["Sauvegarde et restauration", "Backup and restore", "Cópia de segurança e restauro"],
-    description: ["Sauvegardes locales vérifiées par manifest, checksum et contrôle SQLite.", "Local backups, verified by manifest, checksum and SQLite check.", "Cópias locais verificadas por manifesto, soma de controlo e verificação SQLite."],
+    description: ["Sauvegardes locales vérifiées par manifest, checksum et contrôle SQLite.", "Local backups, each one checked for errors.", "Cópias locais verificadas por manifesto, soma de controlo e verificação SQLite."],
   },
   actions: {
-    create: ["Créer une sauvegarde", "Create a backup", "Criar uma cópia"],
+    create: ["Créer une sauvegarde", "Create backup", "Criar uma cópia"],
     restore: ["Restaurer", "Restore", "Restaurar"],
-    restoreAndRestart: ["Restaurer et exiger redémarrage", "Restore and require restart", "Restaurar e exigir reinício"],
+    restoreAndRestart: ["Restaurer et exiger redémarrage", "Restore, then restart", "Restaurar e exigir reinício"],
   },
   messages: {
     restartRequired: ["Restauration terminée. Redémarrez l’application avant toute opération.", "Restore complete. Restart the application before doing anything else.", "Restauro concluído. Reinicie a aplicação antes de qualquer operação."],
@@ -18,16 +18,16 @@ export const backup = {
   },
   health: {
     title: ["État des sauvegardes", "Backup status", "Estado das cópias de segurança"],
-    lastValid: ["Dernier backup valide", "Last valid backup", "Última cópia válida"],
+    lastValid: ["Dernière sauvegarde valide", "Last valid backup", "Última cópia válida"],
     health: ["Santé", "Health", "Saúde"],
     recentError: ["Erreur récente : {message}", "Recent error: {message}", "Erro recente: {message}"],
-    noError: ["Aucune erreur détectée dans l’historique chargé", "No error found in the history loaded", "Nenhum erro detetado no histórico carregado"],
-    detectedOnDisk: ["Détectés sur disque", "Found on disk", "Detetadas no disco"],
+    noError: ["Aucune erreur détectée dans l’historique chargé", "No errors found in the history loaded", "Nenhum erro detetado no histórico carregado"],
+    detectedOnDisk: ["Détectées sur le disque", "Found on disk", "Detetadas no disco"],
   },
   restore: {
     title: ["Avant de restaurer", "Before you restore", "Antes de restaurar"],
-    confirmTitle: ["Confirmer la restauration", "Confirm the restore", "Confirmar o restauro"],
-    selectedBackup: ["Backup sélectionné", "Selected backup", "Cópia selecionada"],
+    confirmTitle: ["Confirmer la restauration", "Confirm restore", "Confirmar o restauro"],
+    selectedBackup: ["Sauvegarde sélectionnée", "Selected backup", "Cópia selecionada"],
     typeRestore: ["Tapez RESTAURER", "Type RESTORE", "Escreva RESTAURAR"],
     confirmationKeyword: ["RESTAURER", "RESTORE", "RESTAURAR"],
     optional: ["Optionnel", "Optional", "Opcional"],
@@ -36,7 +36,7 @@ export const backup = {
     rulePreBackup: ["Un backup pré-restauration est créé et reste détectable sur disque.", "A backup is made before the restore and can still be found on disk.", "É criada uma cópia antes do restauro, que continua detetável no disco."],
   },
   history: {
-    title: ["Historique des backups", "Backup history", "Histórico das cópias de segurança"],
+    title: ["Historique des sauvegardes", "Backup history", "Histórico das cópias de segurança"],
     emptyDescription: ["Créez une sauvegarde locale avant toute opération sensible.", "Create a local backup before any sensitive operation.", "Crie uma cópia local antes de qualquer operação sensível."],
     detected: ["détecté", "found", "detetada"],
   },
