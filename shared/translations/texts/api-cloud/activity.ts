@@ -1,8 +1,8 @@
 import type { TextTree } from "../../text.ts";
 
 export const activity = {
-  exportTitle: ["Exporter l’audit Cloud", "Export the Cloud audit", "Exportar a auditoria da Cloud"],
-  exportCsv: ["Exporter l’audit Cloud en CSV", "Export the Cloud audit as CSV", "Exportar a auditoria da Cloud em CSV"],
+  exportTitle: ["Exporter l’audit Cloud", "Export Cloud audit", "Exportar a auditoria da Cloud"],
+  exportCsv: ["Exporter l’audit Cloud en CSV", "Export Cloud audit as CSV", "Exportar a auditoria da Cloud em CSV"],
   exportHelp: [
     "Exporte toutes les lignes correspondant à ces filtres : historique du journal, état actuel des files et conflits. Les filtres des tableaux et leur pagination ne limitent pas cet export. Une ligne de contexte est incluse.",
     "Exports every line that matches these filters: log history, current state of the queues, and conflicts. The filters and pages of the tables do not limit this export. One line of context is included.",
@@ -79,7 +79,7 @@ export const activity = {
       auth: ["Vérifiez la connexion et l’autorisation Cloud de cet appareil pour ce module.", "Check the connection of this device and its Cloud permission for this module.", "Verifique a ligação e a autorização Cloud deste dispositivo para este módulo."],
       dependency: [
         "Une donnée liée manque encore. Synchronisez les modules concernés ; les opérations conservées pourront être reprises.",
-        "Related data are still missing. Synchronise the modules concerned; the operations kept can then go on.",
+        "Related data is still missing. Synchronise the modules concerned; the operations kept can then go on.",
         "Ainda falta um dado associado. Sincronize os módulos em causa; as operações conservadas poderão ser retomadas.",
       ],
       conflict: ["Consultez les différences dans Conflits avant de choisir une résolution.", "Look at the differences in Conflicts before you choose a solution.", "Consulte as diferenças em Conflitos antes de escolher uma resolução."],
@@ -90,8 +90,8 @@ export const activity = {
         "Read the reason below and check the fields concerned in Access & security. The protected local values were kept.",
         "Consulte o motivo abaixo e verifique os campos em causa em Acessos e segurança. Os valores locais protegidos foram mantidos.",
       ],
-      skipped: ["Activez le module concerné si ces données doivent être reçues sur ce poste.", "Turn on the module concerned if this workstation should receive these data.", "Ative o módulo em causa se este posto deve receber estes dados."],
-      superseded: ["Un envoi plus récent reprend cette modification. Consultez son état.", "A later sending carries this change. See its status.", "Um envio mais recente inclui esta alteração. Consulte o seu estado."],
+      skipped: ["Activez le module concerné si ces données doivent être reçues sur ce poste.", "Turn on the module concerned if this workstation should receive this data.", "Ative o módulo em causa se este posto deve receber estes dados."],
+      superseded: ["Un envoi plus récent reprend cette modification. Consultez son état.", "A newer event includes this change. See its status.", "Um envio mais recente inclui esta alteração. Consulte o seu estado."],
       inspect: ["Consultez le motif ci-dessous et exportez l’audit si le blocage persiste.", "Read the reason below, and export the audit if it stays blocked.", "Consulte o motivo abaixo e exporte a auditoria se o bloqueio persistir."],
     },
   },

@@ -3,9 +3,9 @@ import type { TextTree } from "../../text.ts";
 export const config = {
   title: ["Connexion au Cloud", "Connection to the Cloud", "Ligação à Cloud"],
   enable: ["Activer API Cloud", "Turn on the Cloud API", "Ativar a API Cloud"],
-  enableDescription: ["Active la configuration cloud locale. Le POS reste utilisable même si l’API est indisponible.", "Turns on the local Cloud set-up. The POS keeps working even if the API cannot be reached.", "Ativa a configuração Cloud local. O POS continua utilizável mesmo que a API esteja indisponível."],
+  enableDescription: ["Active la configuration cloud locale. Le POS reste utilisable même si l’API est indisponible.", "Turns on the local Cloud setup. The POS keeps working even if the API cannot be reached.", "Ativa a configuração Cloud local. O POS continua utilizável mesmo que a API esteja indisponível."],
   apiUrl: ["URL API Cloud", "Cloud API URL", "URL da API Cloud"],
-  deviceCode: ["Code d’activation ou jeton d’amorçage", "Activation code or bootstrap token", "Código de ativação ou token de arranque"],
+  deviceCode: ["Code d’activation ou jeton d’amorçage", "Activation code or setup token", "Código de ativação ou token de arranque"],
   deviceCodePlaceholder: ["Laisser vide pour conserver le token enregistré", "Leave empty to keep the saved token", "Deixe vazio para manter o token guardado"],
   organizationId: ["Identifiant de l’organisation", "Organisation ID", "Identificador da organização"],
   storeId: ["Identifiant du magasin", "Shop ID", "Identificador da loja"],

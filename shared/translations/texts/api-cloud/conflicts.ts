@@ -1,14 +1,14 @@
 import type { TextTree } from "../../text.ts";
 
 export const conflicts = {
-  title: ["Conflits à résoudre", "Conflicts to solve", "Conflitos a resolver"],
-  none: ["Aucun conflit ouvert", "No open conflict", "Nenhum conflito aberto"],
-  noneDescription: ["Aucune modification concurrente ne nécessite une décision.", "No competing change needs a decision.", "Nenhuma alteração concorrente exige uma decisão."],
+  title: ["Conflits à résoudre", "Conflicts to resolve", "Conflitos a resolver"],
+  none: ["Aucun conflit ouvert", "No open conflicts", "Nenhum conflito aberto"],
+  noneDescription: ["Aucune modification concurrente ne nécessite une décision.", "No competing changes need a decision.", "Nenhuma alteração concorrente exige uma decisão."],
   explanation: ["Ce qui s’est passé", "What happened", "O que aconteceu"],
   versions: ["Versions", "Versions", "Versões"],
   versionConflict: [
     "Un autre appareil a modifié ces données pendant que ce poste préparait ses changements. Votre version {localVersion} ne peut pas remplacer automatiquement la version Cloud {cloudVersion}.",
-    "Another device changed these data while this workstation was preparing its changes. Your version {localVersion} cannot replace the Cloud version {cloudVersion} by itself.",
+    "Another device changed this data while this workstation was preparing its changes. Your version {localVersion} cannot replace the Cloud version {cloudVersion} by itself.",
     "Outro dispositivo alterou estes dados enquanto este posto preparava as suas alterações. A sua versão {localVersion} não pode substituir automaticamente a versão {cloudVersion} da Cloud.",
   ],
   idempotencyConflict: [
@@ -16,7 +16,7 @@ export const conflicts = {
     "The Cloud already has a different operation with the same identity. The local change cannot be sent again by itself.",
     "A Cloud já tem uma operação diferente com a mesma identidade. A alteração local não pode ser reenviada automaticamente.",
   ],
-  sameBusinessData: ["Les données métier sont identiques. Seules les métadonnées techniques de synchronisation diffèrent.", "The shop’s data are the same. Only technical synchronisation data differ.", "Os dados da loja são idênticos. Só diferem os metadados técnicos de sincronização."],
+  sameBusinessData: ["Les données métier sont identiques. Seules les métadonnées techniques de synchronisation diffèrent.", "The shop’s data is the same. Only technical synchronisation data differs.", "Os dados da loja são idênticos. Só diferem os metadados técnicos de sincronização."],
   localOnly: ["Présent uniquement sur ce poste ({count}) : {items}.", "Only on this workstation ({count}): {items}.", "Apenas neste posto ({count}): {items}."],
   remoteOnly: ["Présent uniquement dans le Cloud ({count}) : {items}.", "Only in the Cloud ({count}): {items}.", "Apenas na Cloud ({count}): {items}."],
   changed: ["Modifié différemment sur les deux appareils ({count}) : {items}.", "Changed differently on the two devices ({count}): {items}.", "Alterado de forma diferente nos dois dispositivos ({count}): {items}."],
@@ -40,7 +40,7 @@ export const conflicts = {
     "Use the Cloud version? Changes in this conflict that are only on this workstation will not be sent.",
     "Usar a versão da Cloud? As alterações deste conflito que só existem neste posto não serão enviadas.",
   ],
-  resolved: ["Conflit résolu.", "Conflict solved.", "Conflito resolvido."],
+  resolved: ["Conflit résolu.", "Conflict resolved.", "Conflito resolvido."],
   subjects: {
     catalog: ["Catalogue produits", "Product catalogue", "Catálogo de produtos"],
     taxes: ["Taxes", "Taxes", "Impostos"],

@@ -9,7 +9,7 @@ export const moduleSelector = {
   disabled: ["Désactivé", "Off", "Desativado"],
   scopeNote: [
     "Le sens des échanges dépend des données et des droits du poste. Les modules nécessaires à vos choix sont activés automatiquement.",
-    "Which way data travel depends on the data and on the rights of the workstation. Modules that your choices need are turned on automatically.",
+    "Whether data is sent, received or both depends on the data and on the rights of the workstation. Modules that your choices need are turned on automatically.",
     "O sentido das trocas depende dos dados e dos direitos do posto. Os módulos necessários às suas escolhas são ativados automaticamente.",
   ],
 } as const satisfies TextTree;

@@ -24,10 +24,10 @@ export const modules = {
   syncStoreLogo: ["Logo du magasin", "Shop logo", "Logótipo da loja"],
   cloudBackup: ["Sauvegardes Cloud", "Cloud backups", "Cópias de segurança na Cloud"],
   groups: {
-    foundation: ["Socle du magasin", "Basis of the shop", "Base da loja"],
+    foundation: ["Socle du magasin", "Shop basics", "Base da loja"],
     operations: ["Opérations métier", "Daily operations", "Operações da loja"],
     management: ["Référentiels et gestion", "Lists and management", "Dados e gestão"],
-    traceability: ["Traçabilité", "Records of actions", "Rastreabilidade"],
+    traceability: ["Traçabilité", "Action history", "Rastreabilidade"],
     assets: ["Fichiers et résilience", "Files and backups", "Ficheiros e cópias"],
   },
   groupDescriptions: {

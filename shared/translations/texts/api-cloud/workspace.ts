@@ -7,8 +7,8 @@ export const workspace = {
   pendingOutgoing: ["en attente d’envoi", "waiting to be sent", "a aguardar envio"],
   pendingIncoming: ["à traiter sur ce poste", "to process on this workstation", "a tratar neste posto"],
   openConflicts: ["décisions en attente", "decisions pending", "decisões pendentes"],
-  reviewConflicts: ["Voir les conflits ({count})", "See conflicts ({count})", "Ver os conflitos ({count})"],
-  identity: ["Rattachement du poste · paramètres avancés", "Link of this workstation · advanced settings", "Associação do posto · definições avançadas"],
+  reviewConflicts: ["Voir les conflits ({count})", "View conflicts ({count})", "Ver os conflitos ({count})"],
+  identity: ["Rattachement du poste · paramètres avancés", "Workstation link · advanced settings", "Associação do posto · definições avançadas"],
   identityHelp: [
     "Identifiants de l’organisation, du magasin et de ce poste. Conservez le rattachement existant pour continuer à synchroniser le même historique.",
     "IDs of the organisation, the shop and this workstation. Keep the existing link to go on synchronising the same history.",
@@ -17,8 +17,8 @@ export const workspace = {
   sections: {
     overview: ["État et files d’attente", "Status and queues", "Estado e filas de espera"],
     configuration: ["Connexion et fréquence", "Connection and frequency", "Ligação e frequência"],
-    modules: ["Choisir les données", "Choose the data", "Escolher os dados"],
-    activity: ["Suivre les échanges", "Follow the exchanges", "Acompanhar as trocas"],
+    modules: ["Choisir les données", "Choose data", "Escolher os dados"],
+    activity: ["Suivre les échanges", "Follow exchanges", "Acompanhar as trocas"],
   },
   selectors: {
     outbox: ["Sorties", "Sent", "Saídas"],
@@ -30,9 +30,9 @@ export const workspace = {
   views: {
     outbox: ["Sorties · vers le Cloud", "Sent · to the Cloud", "Saídas · para a Cloud"],
     inbox: ["Entrées · depuis le Cloud", "Received · from the Cloud", "Entradas · da Cloud"],
-    conflicts: ["Conflits à résoudre", "Conflicts to solve", "Conflitos a resolver"],
+    conflicts: ["Conflits à résoudre", "Conflicts to resolve", "Conflitos a resolver"],
     logs: ["Journal de synchronisation", "Synchronisation log", "Registo de sincronização"],
-    export: ["Exporter l’audit CSV", "Export the audit as CSV", "Exportar a auditoria em CSV"],
+    export: ["Exporter l’audit CSV", "Export audit as CSV", "Exportar a auditoria em CSV"],
   },
   hints: {
     outbox: ["Les opérations préparées sur ce poste, en attente d’envoi ou déjà transmises au Cloud.", "Operations prepared on this workstation, waiting to be sent or already passed on to the Cloud.", "As operações preparadas neste posto, a aguardar envio ou já transmitidas à Cloud."],
