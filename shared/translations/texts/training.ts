@@ -32,7 +32,7 @@ export const training = {
   progress: {
     eyebrow: ["Progression", "Progress", "Progresso"],
     count: ["{completed} mission(s) sur {total}", "{completed} of {total} mission(s)", "{completed} de {total} missões"],
-    note: ["La progression est conservée même si les données de la boutique école sont remises à zéro.", "Your progress is kept even if the data of the training shop are reset.", "O progresso é mantido mesmo que os dados da loja escola sejam repostos."],
+    note: ["La progression est conservée même si les données de la boutique école sont remises à zéro.", "Your progress is kept even if the data of the training shop is reset.", "O progresso é mantido mesmo que os dados da loja escola sejam repostos."],
   },
   safety: {
     title: ["Un espace sans risque", "A place without risk", "Um espaço sem riscos"],
@@ -89,7 +89,7 @@ export const training = {
     },
     customerCredit: {
       title: ["Vendre à crédit", "Sell on credit", "Vender a crédito"],
-      summary: ["Faire payer une vente sur le crédit d’un client.", "Have a sale paid with a customer’s credit.", "Pagar uma venda com o crédito de um cliente."],
+      summary: ["Vendre à un client qui paiera plus tard.", "Sell to a customer who pays later.", "Pagar uma venda com o crédito de um cliente."],
       instructions: [
         "Ajoutez un article au panier, sélectionnez la cliente Awa Diallo, puis payez avec son crédit client.",
         "Add an item to the cart, select the customer Awa Diallo, then pay with her customer credit.",
@@ -148,7 +148,7 @@ export const training = {
     profileTitle: ["Réinitialiser la boutique école ?", "Reset the training shop?", "Repor a loja escola?"],
     profileDescription: [
       "Toutes les opérations du profil école seront supprimées et le jeu de démonstration sera recréé au redémarrage. La production ne sera pas touchée.",
-      "All operations of the training profile are deleted, and the demonstration data are created again when the application restarts. The real shop is not touched.",
+      "All operations of the training profile are deleted, and the demonstration data is created again when the application restarts. The real shop is not touched.",
       "Todas as operações do perfil de formação serão eliminadas e os dados de demonstração serão recriados ao reiniciar. A loja real não é afetada.",
     ],
   },
