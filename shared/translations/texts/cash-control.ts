@@ -20,7 +20,7 @@ export const cashControl = {
     sensitiveDetails: ["Corrections / annulations", "Corrections / cancellations", "Correções / cancelamentos"],
   },
   filters: {
-    title: ["Filtres contrôle", "Control filters", "Filtros de controlo"],
+    title: ["Filtres contrôle", "Filters", "Filtros de controlo"],
     operationsTab: ["Opérations cash", "Cash operations", "Operações de caixa"],
     drawerTab: ["Ouvertures tiroir", "Drawer openings", "Aberturas da gaveta"],
   },
@@ -38,7 +38,7 @@ export const cashControl = {
     cancelOperationTitle: ["Annuler cette opération", "Cancel this operation", "Cancelar esta operação"],
     managerUsername: ["Identifiant manager", "Manager’s username", "Utilizador do gerente"],
     managerPin: ["PIN manager", "Manager’s PIN", "PIN do gerente"],
-    cancelOperation: ["Annuler l’opération", "Cancel the operation", "Cancelar a operação"],
+    cancelOperation: ["Annuler l’opération", "Cancel operation", "Cancelar a operação"],
     cancelledBy: ["Annulé par", "Cancelled by", "Cancelado por"],
   },
   toasts: {
@@ -68,8 +68,8 @@ export const cashControl = {
   drawerReason: {
     CHANGE_GIVEN_AFTER_SALE: ["Rendre monnaie oubliée", "Give forgotten change", "Dar troco esquecido"],
     MONEY_EXCHANGE: ["Échange de monnaie", "Swap notes and coins", "Trocar notas e moedas"],
-    CASH_CHECK: ["Vérification caisse", "Check the cash", "Verificação da caixa"],
-    DRAWER_TEST: ["Test tiroir", "Test the drawer", "Teste da gaveta"],
+    CASH_CHECK: ["Vérification caisse", "Cash check", "Verificação da caixa"],
+    DRAWER_TEST: ["Test tiroir", "Drawer test", "Teste da gaveta"],
     OTHER: ["Autre", "Other", "Outro"],
   },
   hardwareStatus: {
