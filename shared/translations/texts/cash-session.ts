@@ -57,11 +57,11 @@ export const cashSession = {
     title: ["Clôturer la journée", "Close the day", "Fechar o dia"],
     pending: ["À clôturer", "To close", "Por fechar"],
     countedCash: ["Espèces comptées", "Counted cash", "Dinheiro contado"],
-    warning: ["Un écart sera enregistré dans l’audit de clôture. La note de clôture est obligatoire.", "The difference will be recorded in the closing audit. A closing note is required.", "A diferença ficará registada na auditoria do fecho. A nota de fecho é obrigatória."],
+    warning: ["Un écart sera enregistré dans l’audit de clôture. La note de clôture est obligatoire.", "The closing difference will be recorded in the audit log. A closing note is required.", "A diferença ficará registada na auditoria do fecho. A nota de fecho é obrigatória."],
     note: ["Note de clôture", "Closing note", "Nota de fecho"],
     denied: ["Permission insuffisante pour clôturer la journée.", "You do not have permission to close the day.", "Não tem permissão para fechar o dia."],
     confirm: ["Confirmer la clôture", "Confirm closing", "Confirmar o fecho"],
-    confirmDescription: ["Cette action clôture définitivement la journée {reference}.", "This closes the day {reference} for good.", "Esta ação fecha definitivamente o dia {reference}."],
+    confirmDescription: ["Cette action clôture définitivement la journée {reference}.", "This closes cash day {reference} for good.", "Esta ação fecha definitivamente o dia {reference}."],
   },
   validation: {
     required: ["{field} est obligatoire.", "{field} is required.", "{field} é obrigatório."],
