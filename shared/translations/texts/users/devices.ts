@@ -12,7 +12,7 @@ export const devices = {
   loading: ["Chargement des appareils...", "Loading devices...", "A carregar os dispositivos..."],
   emptyTitle: ["Aucun appareil enregistré", "No registered devices", "Nenhum dispositivo registado"],
   emptyDescription: ["Les appareils enregistrés dans ce magasin apparaîtront ici.", "Devices registered in this shop will appear here.", "Os dispositivos registados nesta loja aparecerão aqui."],
-  noMatchTitle: ["Aucun appareil correspondant", "No matching device", "Nenhum dispositivo correspondente"],
+  noMatchTitle: ["Aucun appareil correspondant", "No matching devices", "Nenhum dispositivo correspondente"],
   noMatchDescription: ["Modifiez la recherche ou le filtre de statut.", "Change the search or the status filter.", "Altere a pesquisa ou o filtro de estado."],
   notReported: ["Non renseignée", "Not reported", "Não indicada"],
   unassigned: ["Aucun utilisateur associé", "No linked user", "Nenhum utilizador associado"],
