@@ -1,8 +1,8 @@
 import type { TextTree } from "../text.ts";
 
 export const cashDrawer = {
-  title: ["Ouvrir tiroir-caisse", "Open the cash drawer", "Abrir a gaveta de dinheiro"],
-  closeLabel: ["Fermer l’ouverture du tiroir", "Close this window", "Fechar esta janela"],
+  title: ["Ouvrir tiroir-caisse", "Open cash drawer", "Abrir a gaveta de dinheiro"],
+  closeLabel: ["Fermer cette fenêtre", "Close this window", "Fechar esta janela"],
   open: ["Ouvrir tiroir", "Open drawer", "Abrir a gaveta"],
   auditNotice: ["Cette action sera enregistrée dans l’audit de la journée caisse.", "This will be recorded in the audit log of the cash day.", "Esta ação ficará registada na auditoria do dia de caixa."],
   checking: ["Vérification session caisse...", "Checking the cash session...", "A verificar a sessão de caixa..."],
