@@ -23,7 +23,7 @@ export const cashOperations = {
   },
   form: {
     actionsAria: ["Types d’opération caisse", "Types of cash operation", "Tipos de operação de caixa"],
-    permissionDenied: ["Permission insuffisante", "You do not have permission", "Permissão insuficiente"],
+    permissionDenied: ["Permission insuffisante", "No permission", "Permissão insuficiente"],
     sensitive: ["Sensible", "Sensitive", "Sensível"],
     managerRequired: ["Validation manager requise", "Manager approval needed", "Requer aprovação do gestor"],
     sessionOpen: ["Session ouverte", "Session open", "Sessão aberta"],
@@ -62,9 +62,9 @@ export const cashOperations = {
     ],
   },
   withdrawal: {
-    title: ["Confirmer le retrait", "Confirm the withdrawal", "Confirmar a retirada"],
-    review: ["Vérifier le retrait", "Check the withdrawal", "Verificar a retirada"],
-    confirm: ["Confirmer le retrait", "Confirm the withdrawal", "Confirmar a retirada"],
+    title: ["Confirmer le retrait", "Confirm withdrawal", "Confirmar a retirada"],
+    review: ["Vérifier le retrait", "Check withdrawal", "Verificar a retirada"],
+    confirm: ["Confirmer le retrait", "Confirm withdrawal", "Confirmar a retirada"],
     retry: ["Vérifier et réessayer", "Check and try again", "Verificar e tentar novamente"],
     description: ["Vérifiez le montant et le motif, puis faites valider le retrait par un manager.", "Check the amount and the reason, then have a manager approve the withdrawal.", "Verifique o valor e o motivo e peça a aprovação da retirada a um gestor."],
     session: ["Session de caisse", "Cash session", "Sessão de caixa"],
@@ -82,8 +82,8 @@ export const cashOperations = {
       "O resultado do pedido é incerto. Repita este mesmo pedido para encontrar o resultado sem criar uma segunda retirada.",
     ],
     alreadyCancelled: ["Ce retrait était déjà enregistré puis annulé. Aucun nouveau retrait n’a été créé.", "This withdrawal had already been recorded, then cancelled. No new withdrawal was made.", "Esta retirada já tinha sido registada e depois cancelada. Nenhuma nova retirada foi criada."],
-    viewHistory: ["Voir l’historique", "See the history", "Ver o histórico"],
-    returnToRequest: ["Revenir à la demande", "Back to the request", "Voltar ao pedido"],
+    viewHistory: ["Voir l’historique", "View history", "Ver o histórico"],
+    returnToRequest: ["Revenir à la demande", "Back to request", "Voltar ao pedido"],
   },
   summary: {
     aria: ["Résumé des opérations caisse", "Summary of cash operations", "Resumo das operações de caixa"],
@@ -95,7 +95,7 @@ export const cashOperations = {
   history: {
     title: ["Historique des opérations du jour", "Today’s operations", "Histórico das operações do dia"],
     lines: ["{count} ligne(s)", "{count} line(s)", "{count} linha(s)"],
-    emptyTitle: ["Aucune opération enregistrée pour aujourd’hui", "No operation recorded today", "Nenhuma operação registada hoje"],
+    emptyTitle: ["Aucune opération enregistrée pour aujourd’hui", "No operations recorded today", "Nenhuma operação registada hoje"],
     emptyDescription: ["Les opérations enregistrées sur cette session apparaîtront ici.", "The operations of this session will appear here.", "As operações registadas nesta sessão aparecerão aqui."],
     cancellation: ["Annulation : {reason}", "Cancelled: {reason}", "Cancelamento: {reason}"],
   },
@@ -104,7 +104,7 @@ export const cashOperations = {
     unavailable: ["Opérations disponibles uniquement sur une session ouverte.", "Operations need an open session.", "Operações disponíveis apenas com uma sessão aberta."],
   },
   cancel: {
-    title: ["Annuler l’opération caisse", "Cancel the cash operation", "Cancelar a operação de caixa"],
+    title: ["Annuler l’opération caisse", "Cancel cash operation", "Cancelar a operação de caixa"],
     keep: ["Garder", "Keep", "Manter"],
     confirm: ["Confirmer l’annulation", "Confirm cancellation", "Confirmar o cancelamento"],
     description: ["Validation manager requise pour annuler {operation}.", "Manager approval needed to cancel: {operation}.", "Requer aprovação do gestor para cancelar: {operation}."],
