@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { PlayedDesktop } from "../desktop/played-desktop.ts";
+import { getBaseRuntimeRoot } from "./profile.ts";
 
 // Every test is the life of one process: the modules are loaded anew, with arguments and a data directory of its own.
 let dataDirectory: string;
@@ -11,7 +11,7 @@ let desktop: PlayedDesktop;
 const ownArguments = process.argv;
 
 beforeEach(() => {
-  dataDirectory = mkdtempSync(path.join(tmpdir(), "orvela-start-"));
+  dataDirectory = mkdtempSync(path.join(getBaseRuntimeRoot(), "start-"));
   vi.stubEnv("ORVELA_POS_DATA_DIR", dataDirectory);
   vi.resetModules();
   // Handlers of the process would outlive the life that the test plays.
@@ -24,7 +24,6 @@ afterEach(async () => {
   process.argv = ownArguments;
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
-  rmSync(dataDirectory, { recursive: true, force: true });
 });
 
 async function start(...args: string[]) {

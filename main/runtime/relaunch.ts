@@ -1,6 +1,4 @@
 // The way from the shop into the school and back: this process ends and another one starts.
-import { tmpdir } from "node:os";
-import path from "node:path";
 import { z } from "zod";
 import { getDesktop } from "../desktop/desktop.ts";
 import { assertDevelopmentRelaunchPossible, scheduleDevelopmentRelaunch } from "./development-relaunch.ts";
@@ -16,6 +14,7 @@ import {
 } from "./profile.ts";
 import { quit } from "./quit.ts";
 import { technicalLogger } from "./technical-log.ts";
+import { transitionWindowFolder } from "./transition-host.ts";
 import {
   beginRuntimeTransition,
   type RuntimeTransition,
@@ -87,7 +86,7 @@ export async function scheduleRelaunch(
 function launchRuntimeTransitionHost(transition: RuntimeTransition): Promise<void> {
   return getDesktop().startCompanion({
     args: transitionHostArgs(transition),
-    windowFolder: path.join(tmpdir(), "orvela-pos-runtime-transition-hosts", transition.id),
+    windowFolder: transitionWindowFolder(transition.id),
     environment: { ...process.env, ORVELA_POS_DATA_DIR: getBaseRuntimeRoot() },
   });
 }

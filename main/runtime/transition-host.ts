@@ -1,4 +1,7 @@
 // A process of its own that covers the screen while the shop's process ends and the next one starts.
+import { rm, rmdir } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { getDesktop } from "../desktop/desktop.ts";
 import {
@@ -40,4 +43,16 @@ export async function runRuntimeTransitionHost({ id, targetMode }: RuntimeTransi
     await cleanupRuntimeTransition(id);
   }
   await getDesktop().stop();
+  await removeWindowFolder(id);
+}
+
+/** What the window of this process keeps; nobody needs it afterwards. */
+export const transitionWindowFolder = (id: string): string =>
+  path.join(tmpdir(), "orvela-pos-runtime-transition-hosts", id);
+
+async function removeWindowFolder(id: string): Promise<void> {
+  const folder = transitionWindowFolder(id);
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+  // Left behind, the folder of one user would be closed to the next.
+  await rmdir(path.dirname(folder)).catch(() => {});
 }

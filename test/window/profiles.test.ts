@@ -1,0 +1,47 @@
+// From an empty machine into the shop, over to the school and back, in the application's real window.
+import { existsSync, readdirSync } from "node:fs";
+import path from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test, vi } from "vitest";
+import { attachToWindow, logEvents, newDataDirectory, startApplication } from "./running-application.ts";
+
+const dataDirectory = newDataDirectory();
+const seen = { timeout: 15_000, interval: 50 };
+
+/** The window once its interface shows this; the process behind it changes with the profile. */
+const windowWith = (text: string): Promise<Page> =>
+  vi.waitUntil(async () => {
+    const page = (await attachToWindow(path.join(dataDirectory, "window")))?.page;
+    const isThere = await page
+      ?.getByText(text, { exact: true })
+      .isVisible()
+      .catch(() => false);
+    return isThere && page;
+  }, seen) as Promise<Page>;
+
+const modeOf = (page: Page) => page.evaluate("orvelaPOS.runtime.getMode().then(({ mode }) => mode)");
+const openings = (logs: string) =>
+  logEvents(path.join(dataDirectory, logs)).filter((event) => event === "main_window.opened");
+
+test("one window, two profiles", async () => {
+  const first = startApplication(dataDirectory);
+  const shop = await windowWith("Ouvrir la formation");
+  expect(await modeOf(shop)).toBe("production");
+  expect(await startApplication(dataDirectory).ended).toBe(0);
+  expect(await modeOf(shop)).toBe("production");
+
+  await shop.getByText("Ouvrir la formation").click();
+  expect(await first.ended).toBe(0);
+  const school = await windowWith("Retourner en production");
+  expect(await modeOf(school)).toBe("training");
+  expect(existsSync(path.join(dataDirectory, "training-profile", "data", "orvela-pos.db"))).toBe(true);
+
+  await school.getByText("Retourner en production").click();
+  const shopAgain = await windowWith("Ouvrir la formation");
+  expect(await modeOf(shopAgain)).toBe("production");
+  expect([openings("logs"), openings("training-profile/logs")].map(({ length }) => length)).toEqual([2, 1]);
+  await vi.waitUntil(() => readdirSync(path.join(dataDirectory, ".runtime-transitions")).length === 0, seen);
+
+  await shopAgain.close();
+  await vi.waitUntil(() => logEvents(path.join(dataDirectory, "logs")).at(-1) === "application.stopping", seen);
+}, 60_000);
