@@ -21,7 +21,7 @@ export const inventory = {
     aria: ["Filtres mouvements de stock", "Stock movement filters", "Filtros de movimentos de stock"],
     target: ["Produit / variante", "Product / variant", "Produto / variante"],
     allProducts: ["Tous les produits", "All products", "Todos os produtos"],
-    noProduct: ["Aucun produit", "No product", "Nenhum produto"],
+    noProduct: ["Aucun produit", "No products", "Nenhum produto"],
     from: ["Du", "From", "De"],
     to: ["Au", "To", "Até"],
     typeAria: ["Filtrer par type de mouvement", "Filter by type of movement", "Filtrar por tipo de movimento"],
