@@ -52,7 +52,7 @@ export const cloudDevices = {
   methods: {
     ACTIVATION_CODE: ["Code d’activation", "Activation code", "Código de ativação"],
     REGISTRATION: ["Configuration directe", "Direct setup", "Configuração direta"],
-    LEGACY_SYNC: ["Historique", "Old synchronisation", "Sincronização antiga"],
+    LEGACY_SYNC: ["Historique", "Older setup", "Sincronização antiga"],
   },
   statuses: {
     ACTIVE: ["Autorisé", "Allowed", "Autorizado"],
