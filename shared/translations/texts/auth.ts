@@ -20,7 +20,7 @@ export const auth = {
   connectDescription: ["Utilisez le code fourni par un administrateur autorisé du magasin.", "Use the code given by an authorised administrator of the shop.", "Utilize o código fornecido por um administrador autorizado da loja."],
   cloudApiUrl: ["URL API Cloud", "Cloud API URL", "URL da API Cloud"],
   activationCode: ["Code d’activation", "Activation code", "Código de ativação"],
-  deviceName: ["Nom de ce poste", "Name of this workstation", "Nome deste posto"],
+  deviceName: ["Nom de ce poste", "Workstation name", "Nome deste posto"],
   deviceNamePlaceholder: ["Ex. Caisse principale", "E.g. Main register", "Ex.: Caixa principal"],
   activateAndSync: ["Activer et synchroniser", "Activate and sync", "Ativar e sincronizar"],
 } as const satisfies TextTree;
