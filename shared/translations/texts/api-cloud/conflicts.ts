@@ -3,18 +3,18 @@ import type { TextTree } from "../../text.ts";
 export const conflicts = {
   title: ["Conflits à résoudre", "Conflicts to resolve", "Conflitos a resolver"],
   none: ["Aucun conflit ouvert", "No open conflicts", "Nenhum conflito aberto"],
-  noneDescription: ["Aucune modification concurrente ne nécessite une décision.", "No competing changes need a decision.", "Nenhuma alteração concorrente exige uma decisão."],
+  noneDescription: ["Aucune modification concurrente ne nécessite une décision.", "No competing changes need a decision.", "Nenhuma alteração simultânea exige uma decisão."],
   explanation: ["Ce qui s’est passé", "What happened", "O que aconteceu"],
   versions: ["Versions", "Versions", "Versões"],
   versionConflict: [
     "Un autre appareil a modifié ces données pendant que ce poste préparait ses changements. Votre version {localVersion} ne peut pas remplacer automatiquement la version Cloud {cloudVersion}.",
     "Another device changed this data while this workstation was preparing its changes. Your version {localVersion} cannot replace the Cloud version {cloudVersion} by itself.",
-    "Outro dispositivo alterou estes dados enquanto este posto preparava as suas alterações. A sua versão {localVersion} não pode substituir automaticamente a versão {cloudVersion} da Cloud.",
+    "Outro dispositivo alterou estes dados enquanto também eram alterados neste posto. A versão {localVersion} deste posto não pode substituir automaticamente a versão {cloudVersion} da Cloud.",
   ],
   idempotencyConflict: [
     "Le Cloud possède déjà une opération différente avec la même identité. La modification locale ne peut pas être renvoyée automatiquement.",
     "The Cloud already has a different operation with the same identity. The local change cannot be sent again by itself.",
-    "A Cloud já tem uma operação diferente com a mesma identidade. A alteração local não pode ser reenviada automaticamente.",
+    "A Cloud já tem uma operação diferente com o mesmo identificador. A alteração local não pode ser reenviada automaticamente.",
   ],
   sameBusinessData: ["Les données métier sont identiques. Seules les métadonnées techniques de synchronisation diffèrent.", "The shop’s data is the same. Only technical synchronisation data differs.", "Os dados da loja são idênticos. Só diferem os metadados técnicos de sincronização."],
   localOnly: ["Présent uniquement sur ce poste ({count}) : {items}.", "Only on this workstation ({count}): {items}.", "Apenas neste posto ({count}): {items}."],
@@ -24,7 +24,7 @@ export const conflicts = {
   comparisonUnavailable: [
     "Le détail des différences n’est pas encore disponible localement. Les versions en concurrence sont affichées ci-dessus.",
     "The differences are not available here yet. The competing versions are shown above.",
-    "O detalhe das diferenças ainda não está disponível localmente. As versões em concorrência são apresentadas acima.",
+    "Os detalhes das diferenças ainda não estão disponíveis localmente. As versões em conflito são apresentadas acima.",
   ],
   unnamedItem: ["Élément sans nom", "Item without a name", "Elemento sem nome"],
   decisionHelp: [

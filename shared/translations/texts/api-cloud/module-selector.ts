@@ -10,6 +10,6 @@ export const moduleSelector = {
   scopeNote: [
     "Le sens des échanges dépend des données et des droits du poste. Les modules nécessaires à vos choix sont activés automatiquement.",
     "Whether data is sent, received or both depends on the data and on the rights of the workstation. Modules that your choices need are turned on automatically.",
-    "O sentido das trocas depende dos dados e dos direitos do posto. Os módulos necessários às suas escolhas são ativados automaticamente.",
+    "O sentido das trocas de dados depende dos dados e dos direitos do posto. Os módulos de que as suas escolhas precisam são ativados automaticamente.",
   ],
 } as const satisfies TextTree;

@@ -18,7 +18,7 @@ export const workspace = {
     overview: ["État et files d’attente", "Status and queues", "Estado e filas de espera"],
     configuration: ["Connexion et fréquence", "Connection and frequency", "Ligação e frequência"],
     modules: ["Choisir les données", "Choose data", "Escolher os dados"],
-    activity: ["Suivre les échanges", "Follow exchanges", "Acompanhar as trocas"],
+    activity: ["Suivre les échanges", "Follow exchanges", "Envios e receções"],
   },
   selectors: {
     outbox: ["Sorties", "Sent", "Saídas"],
@@ -40,13 +40,13 @@ export const workspace = {
     conflicts: [
       "Les modifications concurrentes qui nécessitent une décision. Consultez les différences avant de choisir une version.",
       "Competing changes that need a decision. Look at the differences before you choose a version.",
-      "As alterações concorrentes que exigem uma decisão. Consulte as diferenças antes de escolher uma versão.",
+      "As alterações simultâneas que exigem uma decisão. Consulte as diferenças antes de escolher uma versão.",
     ],
     logs: ["L’historique des synchronisations, des avertissements et des erreurs de ce poste.", "History of the synchronisations, warnings and errors of this workstation.", "O histórico das sincronizações, dos avisos e dos erros deste posto."],
     export: [
       "Téléchargez un audit pour examiner les échanges et les blocages. Les filtres de cet export sont indépendants des autres vues.",
       "Download an audit to examine exchanges and blocks. The filters of this export do not depend on the other views.",
-      "Transfira uma auditoria para examinar as trocas e os bloqueios. Os filtros desta exportação são independentes das outras vistas.",
+      "Transfira uma auditoria para examinar as trocas de dados e os bloqueios. Os filtros desta exportação são independentes das outras vistas.",
     ],
   },
 } as const satisfies TextTree;
