@@ -20,7 +20,7 @@ export const audit = {
     denied: ["Refus", "Denied", "Recusado"],
   },
   detail: {
-    title: ["Détail de l’audit", "Audit entry", "Detalhe do registo"],
+    title: ["Détail de l’audit", "Audit entry", "Detalhes do registo"],
     reason: ["Raison", "Reason", "Motivo"],
     metadata: ["Métadonnées", "Metadata", "Metadados"],
     before: ["Avant", "Before", "Antes"],
