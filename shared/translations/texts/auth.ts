@@ -13,7 +13,7 @@ export const auth = {
   signIn: ["Connexion", "Sign in", "Entrar"],
   pinSignIn: ["Connexion PIN", "Sign in with PIN", "Entrar com PIN"],
   firstStartTitle: ["Configurer ce poste", "Set up this workstation", "Configurar este posto"],
-  firstStartDescription: ["Créez un nouveau magasin ou rattachez cet ordinateur à un magasin existant.", "Create a new shop or connect this computer to an existing one.", "Crie uma nova loja ou associe este computador a uma loja existente."],
+  firstStartDescription: ["Créez un nouveau magasin ou rattachez cet ordinateur à un magasin existant.", "Create a new shop or connect this computer to an existing one.", "Crie uma nova loja ou ligue este computador a uma loja existente."],
   createNewStore: ["Créer un nouveau magasin", "Create a new shop", "Criar uma nova loja"],
   connectExistingStore: ["Connecter à un magasin existant", "Connect to an existing shop", "Ligar a uma loja existente"],
   connectTitle: ["Connecter ce poste", "Connect this workstation", "Ligar este posto"],
