@@ -4,12 +4,12 @@ export const backup = {
   page: {
     eyebrow: ["Données locales", "Local data", "Dados locais"],
     title: ["Sauvegarde et restauration", "Backup and restore", "Cópia de segurança e restauro"],
-    description: ["Sauvegardes locales vérifiées par manifest, checksum et contrôle SQLite.", "Local backups, each one checked for errors.", "Cópias locais verificadas por manifesto, soma de controlo e verificação SQLite."],
+    description: ["Sauvegardes locales vérifiées par manifest, checksum et contrôle SQLite.", "Local backups, each one checked for errors.", "Cópias locais, cada uma verificada: ficheiros completos e base de dados íntegra."],
   },
   actions: {
     create: ["Créer une sauvegarde", "Create backup", "Criar uma cópia"],
     restore: ["Restaurer", "Restore", "Restaurar"],
-    restoreAndRestart: ["Restaurer et exiger redémarrage", "Restore, then restart", "Restaurar e exigir reinício"],
+    restoreAndRestart: ["Restaurer et exiger redémarrage", "Restore, then restart", "Restaurar (exige reiniciar)"],
   },
   messages: {
     restartRequired: ["Restauration terminée. Redémarrez l’application avant toute opération.", "Restore complete. Restart the application before doing anything else.", "Restauro concluído. Reinicie a aplicação antes de qualquer operação."],
@@ -19,7 +19,7 @@ export const backup = {
   health: {
     title: ["État des sauvegardes", "Backup status", "Estado das cópias de segurança"],
     lastValid: ["Dernière sauvegarde valide", "Last valid backup", "Última cópia válida"],
-    health: ["Santé", "Health", "Saúde"],
+    health: ["Santé", "Health", "Situação"],
     recentError: ["Erreur récente : {message}", "Recent error: {message}", "Erro recente: {message}"],
     noError: ["Aucune erreur détectée dans l’historique chargé", "No errors found in the history loaded", "Nenhum erro detetado no histórico carregado"],
     detectedOnDisk: ["Détectées sur le disque", "Found on disk", "Detetadas no disco"],
