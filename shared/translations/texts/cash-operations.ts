@@ -107,7 +107,7 @@ export const cashOperations = {
     title: ["Annuler l’opération caisse", "Cancel cash operation", "Cancelar a operação de caixa"],
     keep: ["Garder", "Keep", "Manter"],
     confirm: ["Confirmer l’annulation", "Confirm cancellation", "Confirmar o cancelamento"],
-    description: ["Validation manager requise pour annuler {operation}.", "Manager approval needed to cancel: {operation}.", "Requer aprovação do gestor para cancelar: {operation}."],
+    description: ["Validation manager requise pour annuler {operation}.", "Manager approval needed to cancel: {operation}.", "Requer aprovação do gestor para cancelar {operation}."],
     genericOperation: ["cette opération", "this operation", "esta operação"],
     reason: ["Raison d’annulation", "Reason for cancelling", "Motivo do cancelamento"],
   },
