@@ -77,6 +77,6 @@ export const cashSession = {
     title: ["Historique des journées", "History of cash days", "Histórico dos dias"],
     sessionCount: ["{count} sessions", "{count} sessions", "{count} sessões"],
     loadingTitle: ["Chargement des sessions", "Loading sessions", "A carregar as sessões"],
-    loadingDescription: ["Lecture de l’historique caisse.", "Reading the cash history.", "A ler o histórico da caixa."],
+    loadingDescription: ["Lecture de l’historique caisse.", "Reading the cash history.", "A ler o histórico de caixa."],
   },
 } as const satisfies TextTree;
