@@ -2,7 +2,7 @@ import type { TextTree } from "../text.ts";
 
 export const common = {
   appName: ["Orvela POS", "Orvela POS", "Orvela POS"],
-  readOnly: ["Lecture seule", "Read only", "Só leitura"],
+  readOnly: ["Lecture seule", "Read only", "Só de leitura"],
   soon: ["Bientôt", "Coming soon", "Em breve"],
   notConfigured: ["Non configuré", "Not set up", "Não configurado"],
   notAvailable: ["Non disponible", "Not available", "Não disponível"],
@@ -36,7 +36,7 @@ export const common = {
     previous: ["Précédent", "Previous", "Anterior"],
     next: ["Suivant", "Next", "Seguinte"],
     clear: ["Effacer", "Clear", "Limpar"],
-    details: ["Détail", "Details", "Detalhe"],
+    details: ["Détail", "Details", "Detalhes"],
     view: ["Voir", "View", "Ver"],
     copy: ["Copier", "Copy", "Copiar"],
     showPassword: ["Afficher le mot de passe", "Show password", "Mostrar a palavra-passe"],
@@ -96,6 +96,6 @@ export const common = {
     last7: ["7 derniers jours", "Last 7 days", "Últimos 7 dias"],
     last30: ["30 derniers jours", "Last 30 days", "Últimos 30 dias"],
     allDates: ["Toutes dates", "All dates", "Todas as datas"],
-    custom: ["Personnalisée", "Custom", "Personalizada"],
+    custom: ["Personnalisée", "Custom", "Personalizado"],
   },
 } as const satisfies TextTree;
