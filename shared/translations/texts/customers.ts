@@ -13,7 +13,7 @@ export const customers = {
   actions: {
     new: ["Nouveau client", "New customer", "Novo cliente"],
     create: ["Créer le client", "Create customer", "Criar o cliente"],
-    settleCredit: ["Régler crédit", "Settle credit", "Pagar crédito"],
+    settleCredit: ["Régler crédit", "Settle credit", "Liquidar crédito"],
     savePayment: ["Enregistrer le règlement", "Save payment", "Guardar o pagamento"],
   },
   filters: {
@@ -134,9 +134,9 @@ export const customers = {
     optional: ["Optionnel", "Optional", "Opcional"],
     masked: ["Masqué", "Hidden", "Oculto"],
     saving: ["Enregistrement...", "Saving...", "A guardar..."],
-    paymentAria: ["Régler crédit client", "Settle customer credit", "Pagar o crédito do cliente"],
+    paymentAria: ["Régler crédit client", "Settle customer credit", "Liquidar o crédito do cliente"],
     creditTitle: ["Crédit client", "Customer credit", "Crédito de cliente"],
-    settleBalance: ["Régler le solde", "Settle balance", "Pagar o saldo"],
+    settleBalance: ["Régler le solde", "Settle balance", "Liquidar o saldo"],
     customer: ["Client", "Customer", "Cliente"],
     currentBalance: ["Solde actuel", "Current balance", "Saldo atual"],
     paidAmount: ["Montant réglé", "Amount paid", "Valor pago"],
