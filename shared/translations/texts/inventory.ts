@@ -193,12 +193,12 @@ export const inventory = {
       lines: ["{count} ligne(s) de stock", "{count} stock line(s)", "{count} linha(s) de stock"],
     },
     warning: {
-      missingCost: ["{count} ligne(s) en stock ont un coût d’achat nul. La valeur d’achat est probablement sous-estimée.", "{count} line(s) in stock have no cost price. The value at cost is probably too low.", "{count} linha(s) em stock têm preço de compra nulo. O valor de compra está provavelmente subestimado."],
+      missingCost: ["{count} ligne(s) en stock ont un coût d’achat nul. La valeur d’achat est probablement sous-estimée.", "{count} line(s) in stock have no cost price. The value at cost is probably too low.", "{count} linha(s) em stock têm o preço de compra a zero. O valor de compra está provavelmente subestimado."],
     },
     table: {
-      eyebrow: ["Détail", "Details", "Detalhe"],
+      eyebrow: ["Détail", "Details", "Detalhes"],
       title: ["Stock par produit", "Stock by product", "Stock por produto"],
-      description: ["Cochez des lignes pour ne valoriser que celles-ci.", "Tick lines to value only those.", "Assinale linhas para valorizar apenas essas."],
+      description: ["Cochez des lignes pour ne valoriser que celles-ci.", "Tick lines to value only those.", "Assinale linhas para calcular apenas o valor dessas."],
       count: ["{count} ligne(s)", "{count} line(s)", "{count} linha(s)"],
       selectPage: ["Sélectionner la page", "Select all on page", "Selecionar a página"],
       selectProduct: ["Sélectionner {product}", "Select {product}", "Selecionar {product}"],
@@ -217,7 +217,7 @@ export const inventory = {
     },
     state: {
       loading: ["Calcul de la valorisation...", "Working out the stock value...", "A calcular a valorização..."],
-      emptyTitle: ["Aucun stock à valoriser", "No stock to value", "Nenhum stock a valorizar"],
+      emptyTitle: ["Aucun stock à valoriser", "No stock to value", "Sem stock para valorizar"],
       emptyDescription: ["Modifiez la recherche ou les filtres.", "Change the search or the filters.", "Altere a pesquisa ou os filtros."],
     },
     pagination: {
