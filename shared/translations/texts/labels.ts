@@ -86,7 +86,7 @@ export const labels = {
   },
   validation: {
     maxLabels: ["Un travail d’impression ne peut pas dépasser 500 étiquettes.", "You can print up to 500 labels at a time.", "Não é possível imprimir mais de 500 etiquetas de uma vez."],
-    inactiveProduct: ["Un produit inactif ne peut pas être ajouté à une impression d’étiquettes.", "Labels cannot be printed for an inactive product.", "Um produto inativo não pode ser adicionado a uma impressão de etiquetas."],
+    inactiveProduct: ["Un produit inactif ne peut pas être ajouté à une impression d’étiquettes.", "Labels cannot be printed for an inactive product.", "Não é possível imprimir etiquetas de um produto inativo."],
   },
   toasts: {
     sent: ["{count} étiquette(s) envoyée(s) à l’imprimante.", "{count} label(s) sent to the printer.", "{count} etiqueta(s) enviada(s) para a impressora."],
