@@ -43,7 +43,7 @@ export const nav = {
     noRole: ["Sans rôle", "No role", "Sem função"],
     lockedTitle: ["Caisse verrouillée", "Till locked", "Caixa bloqueada"],
     lockedSubtitle: ["Déverrouiller Orvela POS", "Unlock Orvela POS", "Desbloquear o Orvela POS"],
-    lockedDescription: ["{user} doit saisir son NIP ou mot de passe pour reprendre la vente.", "{user} must enter their PIN or password to go on selling.", "{user} deve introduzir o seu PIN ou a palavra-passe para retomar a venda."],
+    lockedDescription: ["{user} doit saisir son NIP ou mot de passe pour reprendre la vente.", "{user} must enter their PIN or password to go on selling.", "{user} deve introduzir o PIN ou a palavra-passe para retomar a venda."],
     pinOrPassword: ["NIP ou mot de passe", "PIN or password", "PIN ou palavra-passe"],
     unlocking: ["Vérification...", "Checking...", "A verificar..."],
     unlock: ["Déverrouiller", "Unlock", "Desbloquear"],
