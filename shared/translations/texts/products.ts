@@ -3,7 +3,7 @@ import type { TextTree } from "../text.ts";
 export const products = {
   page: {
     title: ["Produits", "Products", "Produtos"],
-    description: ["Gérer le catalogue, les prix, le stock et les variantes.", "Manage the catalogue, prices, stock and variants.", "Gerir o catálogo, os preços, o stock e as variantes."],
+    description: ["Gérer le catalogue, les prix, le stock et les variantes.", "Manage the catalogue, prices, stock and variants.", "Faça a gestão do catálogo, dos preços, do stock e das variantes."],
   },
   search: {
     placeholder: ["Rechercher par nom, SKU ou code-barres...", "Search by name, SKU or barcode...", "Pesquisar por nome, SKU ou código de barras..."],
@@ -118,7 +118,7 @@ export const products = {
   create: {
     eyebrow: ["Catalogue", "Catalogue", "Catálogo"],
     title: ["Nouveau produit", "New product", "Novo produto"],
-    description: ["Ajoutez un produit au catalogue avec son prix, son stock et ses variantes.", "Add a product to the catalogue with its price, stock and variants.", "Adicione um produto ao catálogo com o seu preço, stock e variantes."],
+    description: ["Ajoutez un produit au catalogue avec son prix, son stock et ses variantes.", "Add a product to the catalogue with its price, stock and variants.", "Adicione um produto ao catálogo com preço, stock e variantes."],
     back: ["Retour Produits", "Back to products", "Voltar aos produtos"],
     optionalImage: ["Image facultative", "Image (optional)", "Imagem (facultativa)"],
     optionalImageHelp: ["L’image sera copiée localement. Elle reste facultative.", "The image is copied to this workstation. You can leave it out.", "A imagem é copiada para este posto. Não é obrigatória."],
