@@ -1,16 +1,16 @@
 import type { TextTree } from "../../text.ts";
 
 export const detail = {
-  eyebrow: ["Détail vente", "Sale details", "Detalhe da venda"],
+  eyebrow: ["Détail vente", "Sale details", "Detalhes da venda"],
   loadingTitle: ["Chargement de la vente", "Loading the sale", "A carregar a venda"],
-  loadingDescription: ["Lecture du détail vente.", "Reading the details of the sale.", "A ler o detalhe da venda."],
+  loadingDescription: ["Lecture du détail vente.", "Reading the details of the sale.", "A ler os detalhes da venda."],
   notFoundTitle: ["Vente introuvable", "Sale not found", "Venda não encontrada"],
   notFoundDescription: ["Cette vente n’existe pas ou n’est plus accessible depuis ce poste.", "This sale does not exist or can no longer be opened on this workstation.", "Esta venda não existe ou já não está acessível a partir deste posto."],
   backToHistory: ["Retour à l’historique", "Back to history", "Voltar ao histórico"],
   cancelSale: ["Annuler", "Cancel", "Cancelar"],
   copyNumber: ["Copier n°", "Copy no.", "Copiar n.º"],
   reprint: ["Réimprimer", "Reprint", "Reimprimir"],
-  previewReceipt: ["Aperçu", "Preview", "Pré-visualizar"],
+  previewReceipt: ["Aperçu", "Preview", "Ver recibo"],
   printTrainingReceipt: ["Imprimer le reçu Formation", "Print training receipt", "Imprimir o recibo de formação"],
   returns: ["Retours", "Returns", "Devoluções"],
   audit: ["Audit", "Audit", "Auditoria"],
@@ -37,7 +37,7 @@ export const detail = {
   sensitiveAction: ["Action sensible", "Sensitive action", "Ação sensível"],
   cancelWarning: ["La vente sera marquée annulée, le stock sera réintégré et un audit sera enregistré.", "The sale will be marked as cancelled, the goods go back into stock and an audit entry is recorded.", "A venda será marcada como cancelada, o stock será reposto e ficará um registo de auditoria."],
   cancelReason: ["Raison d’annulation", "Reason for cancelling", "Motivo do cancelamento"],
-  cancelReasonPlaceholder: ["Ex. erreur de saisie, vente doublonnée, demande manager...", "E.g. typing error, duplicate sale, manager’s request...", "Ex.: erro de introdução, venda duplicada, pedido do gestor..."],
+  cancelReasonPlaceholder: ["Ex. erreur de saisie, vente doublonnée, demande manager...", "E.g. typing error, duplicate sale, manager’s request...", "Ex.: erro de registo, venda duplicada, pedido do gestor..."],
   cancelReasonRequired: ["La raison d’annulation est obligatoire.", "The reason for cancelling is required.", "O motivo do cancelamento é obrigatório."],
   cancelReasonTouchLabel: ["Raison d’annulation", "Reason for cancelling", "Motivo do cancelamento"],
   toasts: {
@@ -51,7 +51,7 @@ export const detail = {
     totalBeforeTax: ["Total avant taxes", "Total before tax", "Total antes dos impostos"],
     changeGiven: ["Monnaie rendue", "Change given", "Troco dado"],
     alreadyReturnedAmount: ["Déjà retourné", "Already returned", "Já devolvido"],
-    returnableAmount: ["Encore retournable", "Can still be returned", "Ainda devolvível"],
+    returnableAmount: ["Encore retournable", "Can still be returned", "Ainda pode devolver"],
   },
   returnDocumentStatus: {
     ACTIVE: ["Actif", "Active", "Ativa"],

@@ -5,6 +5,6 @@ export const saleStatus = {
   PARTIAL: ["Partielle", "Partly paid", "Parcial"],
   UNPAID: ["Crédit", "Credit", "Crédito"],
   CANCELLED: ["Annulée", "Cancelled", "Cancelada"],
-  PARTIALLY_REFUNDED: ["Retournée partiellement", "Partly returned", "Devolvida em parte"],
-  REFUNDED: ["Retournée totalement", "Fully returned", "Devolvida na totalidade"],
+  PARTIALLY_REFUNDED: ["Retournée partiellement", "Partly returned", "Devolvida parcialmente"],
+  REFUNDED: ["Retournée totalement", "Fully returned", "Devolvida totalmente"],
 } as const satisfies TextTree;
