@@ -2,7 +2,7 @@ import type { TextTree } from "../../text.ts";
 
 export const advanced = {
   modulesTitle: ["Modules dédiés", "Separate modules", "Módulos próprios"],
-  modulesDescription: ["Ces réglages existent dans le modèle, mais restent gérés ailleurs pour éviter les doublons métier.", "These settings exist here but are managed elsewhere, so that nothing is set twice.", "Estas definições existem no modelo, mas são geridas noutro local para evitar duplicações."],
+  modulesDescription: ["Ces réglages existent dans le modèle, mais restent gérés ailleurs pour éviter les doublons métier.", "These settings exist here but are managed elsewhere, so that nothing is set twice.", "Estas definições são geridas noutras páginas, para não existirem em dois lugares."],
   taxes: ["Taxes", "Taxes", "Impostos"],
   taxesDescription: ["Gérées par le module Taxes. Les champs fiscaux legacy ne sont pas exposés ici.", "Managed in the Taxes module. Old tax fields are not shown here.", "Geridos no módulo Impostos. Os campos fiscais antigos não são apresentados aqui."],
   access: ["Accès & sécurité", "Access & security", "Acessos e segurança"],
@@ -10,13 +10,13 @@ export const advanced = {
   backup: ["Backup / restauration", "Backup / restore", "Cópia de segurança / restauro"],
   backupDescription: ["Actions sensibles conservées dans le module Backup.", "Sensitive actions stay in the Backup module.", "As ações sensíveis mantêm-se no módulo Cópia de segurança."],
   supportLogs: ["Journaux de support technique", "Technical support logs", "Registos de suporte técnico"],
-  supportLogsDescription: ["Exporte des journaux de diagnostic expurgés dans un fichier à transmettre au support.", "Exports diagnostic logs, with private data removed, to a file for support.", "Exporta registos de diagnóstico expurgados para um ficheiro a enviar ao suporte."],
+  supportLogsDescription: ["Exporte des journaux de diagnostic expurgés dans un fichier à transmettre au support.", "Exports diagnostic logs, with private data removed, to a file for support.", "Exporta registos de diagnóstico, sem dados sensíveis, para um ficheiro a enviar ao suporte."],
   supportLogsExported: ["Journaux techniques exportés.", "Technical logs exported.", "Registos técnicos exportados."],
   supportLogsCancelled: ["Export des journaux techniques annulé.", "Export of the technical logs cancelled.", "Exportação dos registos técnicos cancelada."],
   compatibility: ["Compatibilité", "Compatibility", "Compatibilidade"],
   compatibilityDescription: [
     "Le backend conserve la compatibilité avec les champs existants de CompanySettings, sans les exposer comme réglages actifs dans Paramètres.",
     "Orvela POS still accepts the existing CompanySettings fields, without showing them as active settings here.",
-    "O serviço mantém a compatibilidade com os campos existentes de CompanySettings, sem os apresentar como definições ativas nas Definições.",
+    "As definições guardadas por versões anteriores são mantidas, mas já não aparecem nas Definições.",
   ],
 } as const satisfies TextTree;

@@ -3,7 +3,7 @@ import type { TextTree } from "../../text.ts";
 export const currency = {
   title: ["Confirmer le changement de devise", "Confirm currency change", "Confirmar a alteração da moeda"],
   confirmAndSave: ["Confirmer et enregistrer", "Confirm and save", "Confirmar e guardar"],
-  sensitive: ["Devise sensible", "Sensitive setting", "Moeda sensível"],
+  sensitive: ["Devise sensible", "Sensitive setting", "Alteração sensível"],
   warning: [
     "Les anciennes ventes ne sont pas recalculées. Confirmez uniquement si la nouvelle devise doit devenir la devise active du poste.",
     "Old sales are not recalculated. Confirm only if the new currency is to become the active currency of this workstation.",

@@ -6,7 +6,7 @@ export const general = {
   company: ["Entreprise / magasin", "Company / shop", "Empresa / loja"],
   phone: ["Téléphone", "Phone", "Telefone"],
   receiptEmail: ["Email reçu", "Receipt email", "Email do recibo"],
-  website: ["Site web", "Website", "Sítio web"],
+  website: ["Site web", "Website", "Site"],
   taxIdentifier: ["Numéro fiscal / taxe", "Tax number", "Número fiscal"],
   currency: ["Devise", "Currency", "Moeda"],
   address: ["Adresse", "Address", "Morada"],
@@ -18,7 +18,7 @@ export const general = {
   languageApplied: ["Langue active enregistrée.", "The active language is saved.", "Idioma ativo guardado."],
   languagePending: ["Choix appliqué à l'écran, non enregistré.", "Shown on screen, not saved yet.", "Escolha aplicada no ecrã, não guardada."],
   languageSaved: ["Langue sauvegardée.", "Language saved.", "Idioma guardado."],
-  currencyNoticeTitle: ["Devise sensible", "Sensitive setting", "Moeda sensível"],
+  currencyNoticeTitle: ["Devise sensible", "Sensitive setting", "Alteração sensível"],
   currencyNoticeDescription: [
     "Changer la devise peut rendre l'historique moins lisible. Les anciennes ventes ne sont pas recalculées.",
     "Changing the currency can make the history harder to read. Old sales are not recalculated.",

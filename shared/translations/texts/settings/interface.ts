@@ -2,16 +2,12 @@ import type { TextTree } from "../../text.ts";
 
 export const interfaceTexts = {
   fullscreenTitle: ["Navigation plein écran", "Full-screen pages", "Navegação em ecrã inteiro"],
-  fullscreenDescription: [
-    "Choisissez les pages où la barre latérale se masque automatiquement pour maximiser l’espace de travail.",
-    "Choose the pages where the sidebar hides by itself to leave more room to work.",
-    "Escolha as páginas em que a barra lateral se oculta automaticamente para maximizar o espaço de trabalho.",
-  ],
+  fullscreenDescription: ["Choisissez les pages où la barre latérale se masque automatiquement pour maximiser l’espace de travail.", "Choose the pages where the sidebar hides by itself to leave more room to work.", "Escolha as páginas em que a barra lateral se oculta automaticamente para dar mais espaço ao trabalho."],
   sessionTitle: ["Sécurité de session", "Session security", "Segurança da sessão"],
   sessionDescription: [
     "Le délai par défaut verrouille l’utilisateur sans fermer la session de caisse. Une fiche utilisateur peut définir un délai individuel. La durée absolue exige une nouvelle connexion.",
     "The default delay locks the user without closing the cash session. A user record can set its own delay. After the maximum length, the user must sign in again.",
-    "O tempo predefinido bloqueia o utilizador sem fechar a sessão de caixa. A ficha de um utilizador pode definir um tempo individual. A duração absoluta exige um novo início de sessão.",
+    "O tempo predefinido bloqueia o utilizador sem fechar a sessão de caixa. A ficha de um utilizador pode definir um tempo próprio. Atingida a duração máxima, é preciso iniciar sessão novamente.",
   ],
   idleTimeout: ["Délai d’inactivité par défaut (minutes)", "Default idle delay (minutes)", "Tempo de inatividade predefinido (minutos)"],
   absoluteTimeout: ["Durée maximale de session (minutes)", "Maximum session length (minutes)", "Duração máxima da sessão (minutos)"],

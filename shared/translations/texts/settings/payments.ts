@@ -10,7 +10,7 @@ export const payments = {
   amountPlaceholder: ["Ex : 20", "E.g. 20", "Ex.: 20"],
   addButton: ["Ajouter bouton", "Add button", "Adicionar botão"],
   methodsTitle: ["Méthodes visibles dans l’interface de caisse", "Methods shown on the till", "Métodos visíveis na caixa"],
-  methodsDescription: ["Ordre d’affichage côté UI. Les permissions crédit/fidélité restent contrôlées par le backend.", "Order on the screen. The credit and loyalty permissions are still checked.", "Ordem de apresentação no ecrã. As permissões de crédito/fidelização continuam a ser verificadas pelo serviço."],
+  methodsDescription: ["Ordre d’affichage côté UI. Les permissions crédit/fidélité restent contrôlées par le backend.", "Order on the screen. The credit and loyalty permissions are still checked.", "Ordem pela qual aparecem na caixa. As permissões de crédito e fidelização continuam a aplicar-se."],
   loyaltyPermission: ["soumis aux permissions fidélité", "needs the loyalty permissions", "sujeito às permissões de fidelização"],
   creditPermission: ["soumis aux permissions crédit", "needs the credit permissions", "sujeito às permissões de crédito"],
   orderAria: ["Ordre de {method}", "Position of {method}", "Ordem de {method}"],

@@ -2,11 +2,11 @@ import type { TextTree } from "../../text.ts";
 
 export const pos = {
   displayTitle: ["Affichage caisse", "Till display", "Apresentação da caixa"],
-  displayDescription: ["Préférences d’interface seulement. La logique transactionnelle de vente reste inchangée.", "Display preferences only. How sales are recorded does not change.", "Apenas preferências de interface. A lógica de registo das vendas não muda."],
-  productCards: ["Cartes produits dans la caisse", "Product cards on the till", "Cartões de produtos na caixa"],
+  displayDescription: ["Préférences d’interface seulement. La logique transactionnelle de vente reste inchangée.", "Display preferences only. How sales are recorded does not change.", "Apenas preferências de apresentação. O registo das vendas não muda."],
+  productCards: ["Cartes produits dans la caisse", "Product cards on the till", "Grelha de produtos na caixa"],
   productCardsDescription: ["Affiche un catalogue tactile dans la caisse. N’empêche pas la recherche ou le scan.", "Shows a touch catalogue on the till. You can still search and scan.", "Apresenta um catálogo tátil na caixa. Não impede a pesquisa nem a leitura de códigos."],
-  uiOnly: ["Préférence UI uniquement", "Display preference only", "Apenas preferência de interface"],
-  uiOnlyDescription: ["Cette section ne bloque aucune action backend et ne modifie pas la logique de vente.", "This section blocks no action and does not change how sales work.", "Esta secção não bloqueia nenhuma ação do serviço e não altera a lógica de venda."],
+  uiOnly: ["Préférence UI uniquement", "Display preference only", "Apenas apresentação"],
+  uiOnlyDescription: ["Cette section ne bloque aucune action backend et ne modifie pas la logique de vente.", "This section blocks no action and does not change how sales work.", "Esta secção muda apenas o que se vê na caixa. Não bloqueia nenhuma ação nem altera o registo das vendas."],
   mobileMoney: {
     title: ["Comptes marchands Mobile Money", "Mobile Money merchant accounts", "Contas de comerciante Mobile Money"],
     description: [
@@ -20,7 +20,7 @@ export const pos = {
     qrHint: [
       "Si votre opérateur l’utilise dans votre pays, importez le QR code officiel du compte marchand (PNG, JPEG ou WebP, 512 Ko maximum).",
       "If your network uses one in your country, import the official QR code of the merchant account (PNG, JPEG or WebP, 512 KB at most).",
-      "Se a sua rede o utilizar no seu país, importe o código QR oficial da conta de comerciante (PNG, JPEG ou WebP, 512 KB no máximo).",
+      "Se for usado no seu país, importe o código QR oficial da conta de comerciante (PNG, JPEG ou WebP, 512 KB no máximo).",
     ],
     qrChoose: ["Choisir le QR code", "Choose QR code", "Escolher o código QR"],
     qrReplace: ["Remplacer le QR code", "Replace QR code", "Substituir o código QR"],
@@ -56,7 +56,7 @@ export const pos = {
     moveUp: ["Monter {provider}", "Move {provider} up", "Subir {provider}"],
     moveDown: ["Descendre {provider}", "Move {provider} down", "Descer {provider}"],
     saveNotApplied: ["La modification n’a pas été enregistrée. Redémarrez le logiciel après avoir terminé le ticket, puis réessayez.", "The change was not saved. Finish the sale, restart the application and try again.", "A alteração não foi guardada. Termine a venda, reinicie a aplicação e tente novamente."],
-    saveFailed: ["Enregistrement non effectué. Consultez le message d’erreur et réessayez.", "Not saved. Read the error message and try again.", "Não foi guardado. Consulte a mensagem de erro e tente novamente."],
+    saveFailed: ["Enregistrement non effectué. Consultez le message d’erreur et réessayez.", "Not saved. Read the error message and try again.", "Não foi possível guardar. Consulte a mensagem de erro e tente novamente."],
     orderInvalid: ["La liste des réseaux a changé. Rechargez les paramètres et réessayez.", "The list of networks has changed. Reload the settings and try again.", "A lista de redes mudou. Recarregue as definições e tente novamente."],
   },
 } as const satisfies TextTree;

@@ -19,12 +19,12 @@ export const sections = {
   pos: {
     label: ["Caisse / POS", "Till / POS", "Caixa / POS"],
     title: ["Caisse / POS", "Till / POS", "Caixa / POS"],
-    description: ["Préférences d'affichage de la caisse sans modifier la logique de vente.", "How the till looks, without changing how sales work.", "Preferências de apresentação da caixa sem alterar a lógica de venda."],
+    description: ["Préférences d'affichage de la caisse sans modifier la logique de vente.", "How the till looks, without changing how sales work.", "Preferências de apresentação da caixa, sem alterar o registo das vendas."],
   },
   payments: {
     label: ["Paiements", "Payments", "Pagamentos"],
     title: ["Paiements", "Payments", "Pagamentos"],
-    description: ["Méthodes visibles et raccourcis d'encaissement dans l'interface de caisse.", "Payment methods and shortcuts shown on the till.", "Métodos visíveis e atalhos de recebimento no ecrã da caixa."],
+    description: ["Méthodes visibles et raccourcis d'encaissement dans l'interface de caisse.", "Payment methods and shortcuts shown on the till.", "Métodos visíveis e botões de valor rápido no ecrã da caixa."],
   },
   interface: {
     label: ["Interface", "Interface", "Interface"],
