@@ -25,16 +25,16 @@ export const suppliers = {
   },
   metrics: {
     total: ["Fournisseurs", "Suppliers", "Fornecedores"],
-    totalDetail: ["Dans le répertoire", "In the directory", "No diretório"],
+    totalDetail: ["Dans le répertoire", "In the directory", "Na lista"],
     active: ["Actifs", "Active", "Ativos"],
     activeDetail: ["Disponibles pour les achats", "Available for purchases", "Disponíveis para compras"],
     inactive: ["Inactifs", "Inactive", "Inativos"],
     inactiveDetail: ["Conservés pour historique", "Kept for the history", "Mantidos no histórico"],
   },
   list: {
-    eyebrow: ["Répertoire", "Directory", "Diretório"],
+    eyebrow: ["Répertoire", "Directory", "Contactos"],
     title: ["Liste des fournisseurs", "List of suppliers", "Lista de fornecedores"],
-    description: ["Sélectionnez un fournisseur pour voir sa fiche.", "Select a supplier to see their record.", "Selecione um fornecedor para ver a sua ficha."],
+    description: ["Sélectionnez un fournisseur pour voir sa fiche.", "Select a supplier to see their record.", "Selecione um fornecedor para ver a ficha."],
     count: ["{count} fournisseur(s)", "{count} supplier(s)", "{count} fornecedor(es)"],
     loading: ["Chargement des fournisseurs...", "Loading suppliers...", "A carregar os fornecedores..."],
     loadingShort: ["Chargement", "Loading", "A carregar"],
@@ -66,7 +66,7 @@ export const suppliers = {
     notes: ["Notes", "Notes", "Notas"],
     noNotes: ["Aucune note.", "No notes.", "Sem notas."],
     readOnlyTitle: ["Consultation uniquement", "View only", "Apenas consulta"],
-    readOnlyDescription: ["Votre rôle peut consulter la base fournisseurs, mais pas créer, modifier ou changer leur statut.", "Your role can view suppliers, but not create or edit them or change their status.", "A sua função pode consultar os fornecedores, mas não criá-los, editá-los ou alterar o seu estado."],
+    readOnlyDescription: ["Votre rôle peut consulter la base fournisseurs, mais pas créer, modifier ou changer leur statut.", "Your role can view suppliers, but not create or edit them or change their status.", "A sua função pode consultar os fornecedores, mas não criá-los, editá-los nem ativá-los ou desativá-los."],
   },
   form: {
     editAria: ["Modifier un fournisseur", "Edit supplier", "Editar um fornecedor"],
