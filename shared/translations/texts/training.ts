@@ -3,19 +3,19 @@ import type { TextTree } from "../text.ts";
 export const training = {
   modeBar: {
     label: ["MODE FORMATION", "TRAINING MODE", "MODO DE FORMAÇÃO"],
-    isolation: ["Données école isolées · reçus Formation imprimables · cloud désactivé", "Separate training data · printable training receipts · Cloud off", "Dados da loja escola isolados · recibos de formação imprimíveis · Cloud desativada"],
+    isolation: ["Données école isolées · reçus Formation imprimables · cloud désactivé", "Separate training data · printable training receipts · Cloud off", "Dados da loja-escola isolados · recibos de formação imprimíveis · Cloud desativada"],
     progress: ["{completed}/{total} missions terminées", "{completed}/{total} missions done", "{completed}/{total} missões concluídas"],
   },
   login: {
     badge: ["Formation", "Training", "Formação"],
-    storeName: ["Boutique école", "Training shop", "Loja escola"],
+    storeName: ["Boutique école", "Training shop", "Loja-escola"],
     subtitle: ["Orvela POS · Formation pratique", "Orvela POS · Hands-on training", "Orvela POS · Formação prática"],
     enter: ["Ouvrir la formation", "Open training", "Abrir a formação"],
     quickAccess: ["Accès rapide", "Quick access", "Acesso rápido"],
     quickAccessDescription: ["Choisissez un rôle de démonstration pour vous connecter.", "Choose a demonstration role to sign in.", "Escolha uma função de demonstração para iniciar sessão."],
   },
   page: {
-    eyebrow: ["Boutique école", "Training shop", "Loja escola"],
+    eyebrow: ["Boutique école", "Training shop", "Loja-escola"],
     title: ["Centre de formation", "Training centre", "Centro de formação"],
     description: ["Apprenez la caisse pas à pas, sans toucher aux données du magasin.", "Learn the till step by step, without touching the data of the shop.", "Aprenda a usar a caixa passo a passo, sem tocar nos dados da loja."],
   },
@@ -25,21 +25,21 @@ export const training = {
     retry: ["Recommencer", "Start again", "Recomeçar"],
     validate: ["Valider la mission", "Check the mission", "Validar a missão"],
     resetProgress: ["Effacer la progression", "Clear progress", "Apagar o progresso"],
-    resetData: ["Réinitialiser la boutique école", "Reset the training shop", "Repor a loja escola"],
+    resetData: ["Réinitialiser la boutique école", "Reset the training shop", "Repor a loja-escola"],
     confirmReset: ["Réinitialiser", "Reset", "Repor"],
     exit: ["Retourner en production", "Back to the real shop", "Voltar à loja real"],
   },
   progress: {
     eyebrow: ["Progression", "Progress", "Progresso"],
     count: ["{completed} mission(s) sur {total}", "{completed} of {total} mission(s)", "{completed} de {total} missões"],
-    note: ["La progression est conservée même si les données de la boutique école sont remises à zéro.", "Your progress is kept even if the data of the training shop is reset.", "O progresso é mantido mesmo que os dados da loja escola sejam repostos."],
+    note: ["La progression est conservée même si les données de la boutique école sont remises à zéro.", "Your progress is kept even if the data of the training shop is reset.", "O progresso é mantido mesmo que os dados da loja-escola sejam repostos."],
   },
   safety: {
     title: ["Un espace sans risque", "A place without risk", "Um espaço sem riscos"],
     description: [
       "Ce profil utilise sa propre base locale. Vous pouvez imprimer un vrai reçu papier, composé uniquement de données école et clairement marqué Formation sans valeur fiscale. Le tiroir-caisse, la sauvegarde, les mises à jour et la synchronisation cloud restent neutralisés.",
       "This profile uses its own local database. You can print a real paper receipt, made only of training data and clearly marked as training without fiscal value. The cash drawer, backups, updates and Cloud synchronisation stay off.",
-      "Este perfil usa a sua própria base de dados local. Pode imprimir um recibo em papel, composto apenas por dados da loja escola e claramente marcado como formação sem valor fiscal. A gaveta de dinheiro, a cópia de segurança, as atualizações e a sincronização Cloud ficam desativadas.",
+      "Este perfil usa uma base de dados local própria. Pode imprimir um recibo em papel, composto apenas por dados da loja-escola e claramente marcado como formação sem valor fiscal. A gaveta de dinheiro, a cópia de segurança, as atualizações e a sincronização Cloud ficam desativadas.",
     ],
   },
   credentials: {
@@ -79,22 +79,18 @@ export const training = {
       instructions: [
         "Vendez un seul « Café formation » à 3,00 $. Saisissez 5,00 $ reçus en espèces et rendez 2,00 $.",
         "Sell a single “Café formation” at $3.00. Enter $5.00 received in cash and give $2.00 change.",
-        "Venda um único “Café formation” a 3,00 $. Introduza 5,00 $ recebidos em dinheiro e dê 2,00 $ de troco.",
+        "Venda um único “Café formation” por 3,00 $. Introduza 5,00 $ recebidos em dinheiro e dê 2,00 $ de troco.",
       ],
     },
     mixedPayment: {
       title: ["Encaisser un paiement mixte", "Take a split payment", "Receber um pagamento misto"],
       summary: ["Répartir une vente entre les espèces et la carte.", "Split a sale between cash and card.", "Dividir uma venda entre dinheiro e cartão."],
-      instructions: ["Vendez un seul « Sandwich formation » à 7,50 $. Encaissez 2,50 $ en espèces et 5,00 $ par carte.", "Sell a single “Sandwich formation” at $7.50. Take $2.50 in cash and $5.00 by card.", "Venda um único “Sandwich formation” a 7,50 $. Receba 2,50 $ em dinheiro e 5,00 $ por cartão."],
+      instructions: ["Vendez un seul « Sandwich formation » à 7,50 $. Encaissez 2,50 $ en espèces et 5,00 $ par carte.", "Sell a single “Sandwich formation” at $7.50. Take $2.50 in cash and $5.00 by card.", "Venda um único “Sandwich formation” por 7,50 $. Receba 2,50 $ em dinheiro e 5,00 $ por cartão."],
     },
     customerCredit: {
       title: ["Vendre à crédit", "Sell on credit", "Vender a crédito"],
       summary: ["Vendre à un client qui paiera plus tard.", "Sell to a customer who pays later.", "Pagar uma venda com o crédito de um cliente."],
-      instructions: [
-        "Ajoutez un article au panier, sélectionnez la cliente Awa Diallo, puis payez avec son crédit client.",
-        "Add an item to the cart, select the customer Awa Diallo, then pay with her customer credit.",
-        "Adicione um artigo ao carrinho, selecione a cliente Awa Diallo e pague com o seu crédito de cliente.",
-      ],
+      instructions: ["Ajoutez un article au panier, sélectionnez la cliente Awa Diallo, puis payez avec son crédit client.", "Add an item to the cart, select the customer Awa Diallo, then pay with her customer credit.", "Adicione um artigo ao carrinho, selecione a cliente Awa Diallo e pague com o crédito dela."],
     },
     partialReturn: {
       title: ["Faire un retour partiel", "Make a partial return", "Fazer uma devolução parcial"],
@@ -118,10 +114,10 @@ export const training = {
   criteria: {
     cashSessionOpened: ["La journée caisse a été ouverte", "The cash day was opened", "O dia de caixa foi aberto"],
     openingBalanced: ["Le fond initial ne présente aucun écart", "The opening float shows no difference", "O fundo inicial não apresenta diferença"],
-    coffeeSold: ["Un « Café formation » a été vendu seul à 3,00 $", "One “Café formation” was sold alone at $3.00", "Um “Café formation” foi vendido sozinho a 3,00 $"],
+    coffeeSold: ["Un « Café formation » a été vendu seul à 3,00 $", "One “Café formation” was sold alone at $3.00", "Foi vendido um único “Café formation”, por 3,00 $"],
     cashReceivedFive: ["5,00 $ ont été reçus en espèces", "$5.00 was received in cash", "Foram recebidos 5,00 $ em dinheiro"],
     changeTwo: ["2,00 $ ont été rendus", "$2.00 change was given", "Foram dados 2,00 $ de troco"],
-    sandwichSold: ["Un « Sandwich formation » a été vendu seul à 7,50 $", "One “Sandwich formation” was sold alone at $7.50", "Um “Sandwich formation” foi vendido sozinho a 7,50 $"],
+    sandwichSold: ["Un « Sandwich formation » a été vendu seul à 7,50 $", "One “Sandwich formation” was sold alone at $7.50", "Foi vendido um único “Sandwich formation”, por 7,50 $"],
     cashPart: ["2,50 $ ont été payés en espèces", "$2.50 was paid in cash", "Foram pagos 2,50 $ em dinheiro"],
     cardPart: ["5,00 $ ont été payés par carte", "$5.00 was paid by card", "Foram pagos 5,00 $ por cartão"],
     vipSelected: ["La cliente Awa Diallo a été sélectionnée", "The customer Awa Diallo was selected", "A cliente Awa Diallo foi selecionada"],
@@ -143,13 +139,13 @@ export const training = {
     progressDescription: [
       "Les missions redeviendront à faire. Les ventes et opérations réalisées dans la boutique école resteront présentes.",
       "All missions go back to “To do”. Sales and operations made in the training shop stay.",
-      "As missões voltam a “Por fazer”. As vendas e operações feitas na loja escola são mantidas.",
+      "As missões voltam a “Por fazer”. As vendas e operações feitas na loja-escola são mantidas.",
     ],
-    profileTitle: ["Réinitialiser la boutique école ?", "Reset the training shop?", "Repor a loja escola?"],
+    profileTitle: ["Réinitialiser la boutique école ?", "Reset the training shop?", "Repor a loja-escola?"],
     profileDescription: [
       "Toutes les opérations du profil école seront supprimées et le jeu de démonstration sera recréé au redémarrage. La production ne sera pas touchée.",
       "All operations of the training profile are deleted, and the demonstration data is created again when the application restarts. The real shop is not touched.",
-      "Todas as operações do perfil de formação serão eliminadas e os dados de demonstração serão recriados ao reiniciar. A loja real não é afetada.",
+      "Todas as operações da loja-escola serão eliminadas e os dados de demonstração serão recriados ao reiniciar. A loja real não é afetada.",
     ],
   },
 } as const satisfies TextTree;
