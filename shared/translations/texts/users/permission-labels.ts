@@ -11,7 +11,7 @@ export const permissionLabels = {
   cancelSale: ["Annuler une vente", "Cancel a sale", "Cancelar uma venda"],
   reprintReceipt: ["Réimprimer un reçu", "Reprint a receipt", "Reimprimir um recibo"],
   reprintOldReceipt: ["Réimprimer un ancien reçu", "Reprint an old receipt", "Reimprimir um recibo antigo"],
-  lineDiscount: ["Appliquer une remise ligne", "Give a line discount", "Aplicar desconto da linha"],
+  lineDiscount: ["Appliquer une remise ligne", "Give a line discount", "Aplicar desconto na linha"],
   globalDiscount: ["Appliquer une remise globale", "Give a cart discount", "Aplicar desconto global"],
   overridePrice: ["Modifier le prix au panier", "Change the price in the cart", "Alterar o preço no carrinho"],
   sellOnCredit: ["Vendre à crédit", "Sell on credit", "Vender a crédito"],

@@ -9,7 +9,7 @@ export const role = {
   sensitiveCount: ["{count} sensible(s)", "{count} sensitive", "Sensíveis: {count}"],
   userCount: ["{count} utilisateur(s)", "{count} user(s)", "{count} utilizador(es)"],
   duplicate: ["Dupliquer", "Duplicate", "Duplicar"],
-  limitedDescription: ["Votre rôle ne permet pas de consulter les rôles et leurs permissions.", "Your role does not allow you to see roles and their permissions.", "A sua função não permite consultar as funções e as suas permissões."],
+  limitedDescription: ["Votre rôle ne permet pas de consulter les rôles et leurs permissions.", "Your role does not allow you to see roles and their permissions.", "A sua função não permite consultar as funções e as respetivas permissões."],
   name: ["Nom du rôle", "Role name", "Nome da função"],
   active: ["Rôle actif", "Active role", "Função ativa"],
   description: ["Description", "Description", "Descrição"],

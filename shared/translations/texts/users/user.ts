@@ -32,9 +32,9 @@ export const user = {
   resetPin: ["Réinitialiser PIN", "Reset PIN", "Repor PIN"],
   reactivate: ["Réactiver", "Reactivate", "Reativar"],
   protected: ["Protégé", "Protected", "Protegido"],
-  roleChangeConfirm: ["Changer le rôle de {name} modifie ses permissions.", "Changing the role of {name} changes their permissions.", "Mudar a função de {name} altera as suas permissões."],
-  disableConfirm: ["Désactiver {name} bloquera son accès.", "Deactivating {name} will block their access.", "Desativar {name} bloqueará o seu acesso."],
-  reactivateConfirm: ["Réactiver {name} rouvrira son accès.", "Reactivating {name} will give back their access.", "Reativar {name} devolverá o seu acesso."],
+  roleChangeConfirm: ["Changer le rôle de {name} modifie ses permissions.", "Changing the role of {name} changes their permissions.", "A mudança de função altera as permissões de {name}."],
+  disableConfirm: ["Désactiver {name} bloquera son accès.", "Deactivating {name} will block their access.", "Ao desativar a conta, {name} deixa de ter acesso."],
+  reactivateConfirm: ["Réactiver {name} rouvrira son accès.", "Reactivating {name} will give back their access.", "Ao reativar a conta, {name} volta a ter acesso."],
   resetPasswordConfirm: ["Réinitialiser le mot de passe de {name}.", "Reset the password of {name}.", "Repor a palavra-passe de {name}."],
   resetPinConfirm: ["Réinitialiser le PIN de {name}.", "Reset the PIN of {name}.", "Repor o PIN de {name}."],
 } as const satisfies TextTree;
