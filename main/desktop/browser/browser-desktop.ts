@@ -108,8 +108,9 @@ export class BrowserDesktop implements Desktop {
       const page = this.#openBrowser(options.html, { x: 0, y: 0, ...options.size });
       return openSwitchWindow(await page, options);
     }
-    // The rest of the start need not wait until it is seen, and the interface loads behind it meanwhile.
-    const page = this.#openBrowser(options.html, this.#lastPlace());
+    // The window opens empty: a page of its own would have to leave it again, with a flash, for that of the interface.
+    // The rest of the start need not wait until it is seen.
+    const page = this.#openBrowser(emptyPage, this.#lastPlace());
     this.#cover = new StartupCover(options.html, page);
     void page.then((opened) => this.#contentOf(opened).load()).catch(() => {});
     return this.#cover;

@@ -1,4 +1,4 @@
-// The transition page of an ordinary start: first alone in the window, then over the interface that loads behind it.
+// The transition page of an ordinary start. It lies over the interface, which loads behind it.
 import { createHash } from "node:crypto";
 import type { TransitionWindow } from "../desktop.ts";
 import { Notice } from "../notice.ts";
@@ -10,7 +10,7 @@ const coverId = "orvela-pos-transition";
 export class StartupCover implements TransitionWindow {
   readonly #closed = new Notice<void>();
   readonly onClosed = this.#closed.subscribe;
-  /** The last call of each function, for the copy of the page that lies over the interface. */
+  /** The last call of each function, for a page that has not loaded yet. */
   readonly #calls = new Map<string, unknown>();
   readonly #html: string;
   readonly #page: Promise<BrowserPage>;
@@ -41,8 +41,8 @@ export class StartupCover implements TransitionWindow {
   }
 
   async #callPage(functionName: string, argument: unknown): Promise<void> {
-    const script = `(document.getElementById("${coverId}")?.contentWindow ?? globalThis)[${JSON.stringify(functionName)}]?.(${JSON.stringify(argument)})`;
-    // Between the two pages there is none to call; the second is told when it has loaded.
+    const call = `[${JSON.stringify(functionName)}]?.(${JSON.stringify(argument)})`;
+    const script = `document.getElementById("${coverId}")?.contentWindow?.${call}`;
     await this.#page.then((page) => page.run(script)).catch(() => {});
   }
 
