@@ -86,7 +86,7 @@ export const categories = {
     location: ["Emplacement dans le catalogue", "Place in the catalogue", "Localização no catálogo"],
     noParent: ["Aucun parent (catégorie racine)", "No parent (top-level category)", "Nenhuma (primeiro nível)"],
     description: ["Description", "Description", "Descrição"],
-    descriptionPlaceholder: ["Note interne optionnelle", "Internal note (optional)", "Nota interna (facultativa)"],
+    descriptionPlaceholder: ["Note interne optionnelle", "Internal note (optional)", "Nota interna (opcional)"],
     linkedProducts: ["Produits liés", "Linked products", "Produtos associados"],
     selectionTip: ["Sélectionnez une catégorie pour la modifier.", "Select a category to edit it.", "Selecione uma categoria para a editar."],
     activeTitle: ["Catégorie active", "Active category", "Categoria ativa"],
