@@ -139,7 +139,7 @@ export const promotions = {
     selectVariant: ["Sélectionner une variante", "Select a variant", "Selecionar uma variante"],
     categoryTarget: ["Catégorie ciblée", "Category on offer", "Categoria abrangida"],
     selectCategory: ["Sélectionner une catégorie", "Select a category", "Selecionar uma categoria"],
-    managerRequired: ["Autorisation manager requise", "Manager approval needed", "Requer autorização do gestor"],
+    managerRequired: ["Autorisation manager requise", "Manager approval needed", "Requer aprovação do gestor"],
     productSpecific: ["Produit spécifique", "Certain products", "Produto específico"],
     variantSpecific: ["Variante spécifique", "Certain variants", "Variante específica"],
   },
