@@ -22,7 +22,7 @@ export const services = {
   singular: ["Service", "Service", "Serviço"],
   description: ["Gérez vos prestations et leurs tarifs fixes.", "Manage your services and their fixed prices.", "Faça a gestão dos serviços e dos respetivos preços fixos."],
   imageLabel: ["Image du service", "Service image", "Imagem do serviço"],
-  imageHelp: ["Facultative · PNG, JPG, WebP ou GIF · 5 Mo maximum.", "Optional · PNG, JPG, WebP or GIF · 5 MB at most.", "Facultativa · PNG, JPG, WebP ou GIF · 5 MB no máximo."],
+  imageHelp: ["Facultative · PNG, JPG, WebP ou GIF · 5 Mo maximum.", "Optional · PNG, JPG, WebP or GIF · 5 MB at most.", "Opcional · PNG, JPG, WebP ou GIF · 5 MB no máximo."],
   chooseImage: ["Ajouter une image", "Add image", "Adicionar uma imagem"],
   changeImage: ["Changer l’image", "Change image", "Mudar a imagem"],
   removeImage: ["Retirer l’image", "Remove image", "Remover a imagem"],
