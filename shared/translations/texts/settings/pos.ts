@@ -12,7 +12,7 @@ export const pos = {
     description: [
       "Configurez chaque opérateur. Seul le téléphone marchand est obligatoire ; le numéro marchand et le QR code sont facultatifs selon le pays. Le caissier confirme manuellement la réception du paiement.",
       "Set up each network. Only the merchant phone is required; the merchant number and QR code are optional, depending on the country. The cashier confirms by hand that the payment has arrived.",
-      "Configure cada rede. Só o telefone do comerciante é obrigatório; o número de comerciante e o código QR são facultativos consoante o país. O operador confirma manualmente a receção do pagamento.",
+      "Configure cada rede. Só o telefone do comerciante é obrigatório; o número de comerciante e o código QR são opcionais consoante o país. O operador confirma manualmente a receção do pagamento.",
     ],
     merchantNumber: ["Numéro marchand", "Merchant number", "Número de comerciante"],
     merchantPhone: ["Téléphone marchand", "Merchant phone", "Telefone do comerciante"],
