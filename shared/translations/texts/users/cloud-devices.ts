@@ -122,7 +122,7 @@ export const cloudDevices = {
     otherReadOnly: ["Ces valeurs sont affichées en lecture seule.", "These values are read only.", "Estes valores são apresentados só para leitura."],
     readRequired: ["La réception est nécessaire et reste activée.", "Receiving is needed and stays on.", "A receção é necessária e permanece ativa."],
     cannotGrant: ["Ce poste administrateur ne peut pas accorder cette autorisation.", "This administrator workstation cannot give this permission.", "Este posto de administração não pode conceder esta permissão."],
-    reason: ["Motif (facultatif)", "Reason (optional)", "Motivo (facultativo)"],
+    reason: ["Motif (facultatif)", "Reason (optional)", "Motivo (opcional)"],
     reasonPlaceholder: ["Ex. Autoriser la transmission des utilisateurs créés sur la caisse B", "E.g. Let register B send the users created on it", "Ex.: Autorizar o envio dos utilizadores criados na caixa B"],
     review: ["Vérifier les modifications", "Review changes", "Rever as alterações"],
     back: ["Modifier la sélection", "Change selection", "Alterar a seleção"],

@@ -30,7 +30,7 @@ export const role = {
   noSavePermission: ["Vous ne disposez pas des permissions nécessaires pour enregistrer ces modifications.", "You do not have the permissions needed to save these changes.", "Não tem as permissões necessárias para guardar estas alterações."],
   sensitiveDenied: ["Vous ne pouvez pas attribuer de nouvelles permissions sensibles.", "You cannot give new sensitive permissions.", "Não pode atribuir novas permissões sensíveis."],
   nameHint: ["Obligatoire · 120 caractères maximum.", "Required · 120 characters at most.", "Obrigatório · no máximo 120 caracteres."],
-  descriptionHint: ["Facultatif · 300 caractères maximum.", "Optional · 300 characters at most.", "Facultativo · no máximo 300 caracteres."],
+  descriptionHint: ["Facultatif · 300 caractères maximum.", "Optional · 300 characters at most.", "Opcional · no máximo 300 caracteres."],
   nameConflict: ["Ce nom de rôle existe déjà.", "This role name already exists.", "Este nome de função já existe."],
   inUse: ["Ce rôle est attribué à des utilisateurs et ne peut pas être supprimé.", "This role is given to users and cannot be deleted.", "Esta função está atribuída a utilizadores e não pode ser eliminada."],
   invalidPermission: ["Une permission sélectionnée n’existe plus. Actualisez la page.", "A selected permission no longer exists. Refresh the page.", "Uma permissão selecionada já não existe. Atualize a página."],
