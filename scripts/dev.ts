@@ -1,5 +1,5 @@
 // `npm run dev`: the application on a shop of its own, its interface updated while you edit it.
-import { fork } from "node:child_process";
+import { type ChildProcess, fork } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import path from "node:path";
 import { createServer } from "vite";
@@ -18,26 +18,29 @@ const server = await createServer({
 await server.listen();
 const address = server.resolvedUrls?.local[0];
 if (!address) throw new Error("The development server has no address");
-startService({ ORVELA_POS_DEV_SERVER: address });
+let service = startService({ ORVELA_POS_DEV_SERVER: address });
+// The service ends in order, and this process after it.
+for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => service.kill(signal));
 
-function startService(environment: NodeJS.ProcessEnv): void {
-  const service = fork(path.join(project, "main", "start.ts"), process.argv.slice(2), {
+function startService(environment: NodeJS.ProcessEnv): ChildProcess {
+  const started = fork(path.join(project, "main", "start.ts"), process.argv.slice(2), {
     // A development run keeps its files in its working directory.
     cwd: dataDirectory,
     env: { ...process.env, ...environment },
   });
   let next: DevelopmentRelaunch["relaunch"] | null = null;
-  service.on("message", (message: DevelopmentRelaunch) => {
+  started.on("message", (message: DevelopmentRelaunch) => {
     next = message.relaunch;
   });
-  service.on("exit", async (code) => {
-    if (next)
-      return startService({
-        ...environment,
-        ORVELA_POS_DEV_RUNTIME_MODE: next.targetMode,
-        ORVELA_POS_DEV_TRANSITION_ID: next.id,
-      });
+  started.on("exit", async (code) => {
+    if (next) {
+      const { targetMode, id } = next;
+      const nextProfile = { ORVELA_POS_DEV_RUNTIME_MODE: targetMode, ORVELA_POS_DEV_TRANSITION_ID: id };
+      service = startService({ ...environment, ...nextProfile });
+      return;
+    }
     await server.close();
     process.exit(code ?? 1);
   });
+  return started;
 }

@@ -80,7 +80,10 @@ export class Browser {
       ...(place?.isMaximised ? ["--start-maximized"] : []),
       `--app=${documentAddress(firstDocument)}`,
     ]);
-    this.#pipe.ended.subscribe((code) => this.ended.tell(code));
+    this.#pipe.ended.subscribe((code) => {
+      this.ended.tell(code);
+      for (const targetId of [...this.pages.keys()]) this.#forget(targetId);
+    });
     this.#pipe.on("Target.attachedToTarget", (attached) => this.#attach(attached));
     this.#pipe.on("Target.targetDestroyed", ({ targetId }) => this.#forget(targetId));
     this.#pipe.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
