@@ -22,12 +22,14 @@ import { durableRename, writeNewFile } from "../migration/files.ts";
 import { expectedMigrations } from "../migration/released.ts";
 import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
 import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
+import { flushWhile } from "./flush.ts";
 import {
   type BackupManifest,
   type BackupPackage,
   type BackupSource,
   manifestPath,
   newManifest,
+  packagedDatabase,
   packageSuffix,
   storedSizeBytes,
   totalSizeBytes,
@@ -99,7 +101,10 @@ async function makePackage(attempt: Attempt): Promise<BackupPackage> {
   try {
     await removeLeftovers();
     mkdirSync(temporary);
-    const content = await packageFiles.copyShop(shopFiles(), temporary);
+    const content = await flushWhile(
+      path.join(temporary, packagedDatabase),
+      packageFiles.copyShop(shopFiles(), temporary),
+    );
     const manifest = describePackage(attempt, content, temporary);
     writeNewFile(manifestPath(temporary), `${JSON.stringify(manifest, null, 2)}\n`);
     await validateBackupPackage(temporary);
@@ -149,7 +154,7 @@ function describePackage(
     source,
     appVersion: technicalLogger.metadata.appVersion,
     schemaVersion: expectedMigrations.at(-1)?.[0] ?? "unknown",
-    database: { fileName: "orvela-pos.db", ...database, integrityCheck: "ok" },
+    database: { fileName: packagedDatabase, ...database, integrityCheck: "ok" },
     assets,
     createdBy: {
       userId: creatorId,

@@ -1,0 +1,28 @@
+import { type FileHandle, open } from "node:fs/promises";
+import { setTimeout as wait } from "node:timers/promises";
+
+/**
+ * Brings a growing file to disk bit by bit. Left to itself the system writes a gigabyte at once, and a sale that is
+ * saved at that moment waits for all of it.
+ */
+export async function flushWhile<T>(file: string, growing: Promise<T>): Promise<T> {
+  const stop = new AbortController();
+  const flushing = flushUntil(file, stop.signal);
+  try {
+    return await growing;
+  } finally {
+    stop.abort();
+    await flushing;
+  }
+}
+
+async function flushUntil(file: string, stopped: AbortSignal): Promise<void> {
+  let handle: FileHandle | undefined;
+  while (!stopped.aborted) {
+    // It appears a moment later. Whether it reached the disk is asked by those who wrote it.
+    handle ??= await open(file, "r+").catch(() => undefined);
+    await handle?.datasync().catch(() => {});
+    await wait(10);
+  }
+  await handle?.close();
+}
