@@ -31,7 +31,7 @@ import { InterfacePage } from "./interface-page.ts";
 import { BrowserMainWindow } from "./main-window.ts";
 import { messageHtml } from "./message-page.ts";
 import { openPreview } from "./preview-window.ts";
-import { StartupCover } from "./startup-cover.ts";
+import { StartupCover, scriptAddress } from "./startup-cover.ts";
 import { openSwitchWindow } from "./switch-window.ts";
 import { WindowWatch } from "./window-watch.ts";
 
@@ -230,7 +230,9 @@ export class BrowserDesktop implements Desktop {
     if (origin !== interfaceOrigin || !("folder" in served)) return null;
     if (pathname === "/favicon.ico" && this.#icon)
       return { status: 200, headers: { "content-type": "image/png" }, body: await readFile(this.#icon) };
-    return readInterfaceFile(served.folder, address, this.#cover?.scriptSources() ?? []);
+    if (pathname === scriptAddress && this.#cover)
+      return { status: 200, headers: { "content-type": "text/javascript" }, body: this.#cover.script() };
+    return readInterfaceFile(served.folder, address);
   }
 
   // The browser wants the window's place before it can tell the size of the display: that of the last start is the best

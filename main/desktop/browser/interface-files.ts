@@ -14,31 +14,11 @@ const contentTypes: Record<string, string> = {
   ".woff2": "font/woff2",
 };
 
-/** The page runs its own scripts only, and those of the documents that the service lays over it. */
-const contentPolicy = (scriptSources: readonly string[]): string =>
-  [
-    "default-src 'self'",
-    `script-src ${["'self'", ...scriptSources].join(" ")}`,
-    "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: orvela-pos-image:",
-    "font-src 'self' data:",
-    "object-src 'none'",
-    "base-uri 'none'",
-    "form-action 'none'",
-  ].join("; ");
-
-export async function readInterfaceFile(
-  folder: string,
-  address: string,
-  scriptSources: readonly string[],
-): Promise<PageResponse> {
+export async function readInterfaceFile(folder: string, address: string): Promise<PageResponse> {
   const { pathname } = new URL(address);
   const file = path.join(folder, pathname === "/" ? "index.html" : decodeURIComponent(pathname));
   if (!file.startsWith(folder + path.sep)) return missing;
-  const headers = {
-    "content-type": contentTypes[path.extname(file)] ?? "application/octet-stream",
-    "content-security-policy": contentPolicy(scriptSources),
-  };
+  const headers = { "content-type": contentTypes[path.extname(file)] ?? "application/octet-stream" };
   try {
     return { status: 200, headers, body: await readFile(file) };
   } catch {

@@ -1,5 +1,6 @@
 // The interface in its page. It may load while the service still starts: its requests wait until the main window opens.
 import type { Answer } from "../../runtime/dispatcher.ts";
+import { interfaceOrigin } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { PageBridge } from "./page-bridge.ts";
 import type { StartupCover } from "./startup-cover.ts";
@@ -22,6 +23,9 @@ export class InterfacePage {
     this.bridge = new PageBridge(page, new URL(address).origin, async (channel, payload) =>
       (await this.#answer.promise)(channel, payload),
     );
+    this.bridge.signals.subscribe(({ signal }) => {
+      if (signal === "transition loaded") cover?.markSeen();
+    });
     this.painted = new Promise((resolve) => {
       page.on("Page.lifecycleEvent", ({ name, frameId }) => {
         if (this.#loaded && name === "firstPaint" && frameId === page.id) resolve();
@@ -40,9 +44,13 @@ export class InterfacePage {
   }
 
   async #load(): Promise<string | null> {
-    this.bridge.install(this.#cover?.isOpen() ? this.#cover.overInterface() : null);
+    this.bridge.install(
+      this.#cover?.isOpen()
+        ? this.#cover.overInterface({ keepsScript: !this.#address.startsWith(interfaceOrigin) })
+        : null,
+    );
     const failure = await this.page.load(this.#address);
-    this.#cover?.repeatCalls();
+    this.#cover?.markSeen();
     // A page that is loaded again shows itself at once.
     this.bridge.cover(null);
     return failure;

@@ -37,7 +37,8 @@ declare const MutationObserver: new (
   hear: () => void,
 ) => { observe(target: object, options: object): void; disconnect(): void };
 
-export type PageSignal = "interface ready" | "resized" | "transition closed" | "address asked" | "bridge failed";
+export type PageSignal =
+  "transition loaded" | "transition closed" | "interface ready" | "resized" | "address asked" | "bridge failed";
 export type PageCall = [id: number, channel: string, payload?: unknown] | [signal: PageSignal, value?: unknown];
 export type BridgeRow = [group: string, method: string, channel: string, sendsPayload: boolean];
 
@@ -115,6 +116,7 @@ export function installBridge(
     frame.style.cssText = "position:fixed;inset:0;width:100%;height:100%;border:0;z-index:2147483647";
     frame.addEventListener("load", () => {
       frame.contentWindow.close = () => tell("transition closed");
+      tell("transition loaded");
     });
     root.append(frame);
   }

@@ -1,17 +1,19 @@
 // The transition page of an ordinary start. It lies over the interface, which loads behind it.
-import { createHash } from "node:crypto";
+import { setTimeout as wait } from "node:timers/promises";
 import type { TransitionWindow } from "../desktop.ts";
 import { Notice } from "../notice.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import type { Cover } from "./page-script.ts";
 
+export const scriptAddress = "/transition.js";
+const longestWaitMs = 3000;
 const coverId = "orvela-pos-transition";
+const inlineScript = /<script>(.*?)<\/script>/s;
 
 export class StartupCover implements TransitionWindow {
   readonly #closed = new Notice<void>();
   readonly onClosed = this.#closed.subscribe;
-  /** The last call of each function, for a page that has not loaded yet. */
-  readonly #calls = new Map<string, unknown>();
+  readonly #seen = Promise.withResolvers<void>();
   readonly #html: string;
   readonly #page: Promise<BrowserPage>;
   #isOpen = true;
@@ -31,35 +33,35 @@ export class StartupCover implements TransitionWindow {
   /** The window shows nothing else. */
   keepInFront(): void {}
 
-  /** Does not wait for the page: the start goes on while the window opens. */
+  /**
+   * Waits until the page is seen: the work that follows would keep the window empty. A window that does not come holds
+   * nothing up.
+   */
   async call(functionName: string, argument: unknown): Promise<void> {
-    this.#calls.set(functionName, argument);
-    void this.#callPage(functionName, argument);
-  }
-  repeatCalls(): void {
-    for (const [functionName, argument] of this.#calls) void this.#callPage(functionName, argument);
-  }
-
-  async #callPage(functionName: string, argument: unknown): Promise<void> {
+    await Promise.race([this.#seen.promise, wait(longestWaitMs, undefined, { ref: false })]);
+    const page = await this.#page;
     const call = `[${JSON.stringify(functionName)}]?.(${JSON.stringify(argument)})`;
-    const script = `document.getElementById("${coverId}")?.contentWindow?.${call}`;
-    await this.#page.then((page) => page.run(script)).catch(() => {});
+    await page.run(`document.getElementById("${coverId}")?.contentWindow?.${call}`);
+  }
+  markSeen(): void {
+    this.#seen.resolve();
   }
 
-  overInterface(): Cover {
-    return { id: coverId, html: this.#html };
+  /** The built interface allows no script that stands in a page itself: this one comes from an address like its own. */
+  overInterface({ keepsScript }: { keepsScript: boolean }): Cover {
+    const html = keepsScript
+      ? this.#html
+      : this.#html.replace(inlineScript, `<script src="${scriptAddress}"></script>`);
+    return { id: coverId, html };
   }
-
-  /** Names its own scripts to a page that allows no others. */
-  scriptSources(): string[] {
-    return [...this.#html.matchAll(/<script>(.*?)<\/script>/gs)].map(
-      ([, script = ""]) => `'sha256-${createHash("sha256").update(script).digest("base64")}'`,
-    );
+  script(): string {
+    return inlineScript.exec(this.#html)?.[1] ?? "";
   }
 
   async close(): Promise<void> {
     if (!this.#isOpen) return;
     this.#isOpen = false;
+    this.#seen.resolve();
     const page = await this.#page.catch(() => null);
     if (page?.isOpen()) await page.run(`document.getElementById("${coverId}")?.remove()`).catch(() => {});
     this.#closed.tell();
