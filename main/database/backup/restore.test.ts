@@ -85,7 +85,6 @@ test("brings the old shop back when the restored one can't be opened", async () 
     "promotion-code-encryption.key",
   ]);
   expect(await shop.request("backup:status")).toMatchObject({ restartRequiredAfterRestore: false });
-  rmSync(inPackage(backup), { recursive: true });
 });
 
 test("the shop becomes what it was, and waits for a new start", async () => {
