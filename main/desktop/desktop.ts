@@ -24,6 +24,8 @@ export interface Desktop {
   stop(): Promise<void>;
   /** Arguments for the next start of the application, made once `stop` has ended. */
   relaunchAfterStop(args: readonly string[]): void;
+  /** Runs the installer of a new version once `stop` has ended, and then starts the application again. */
+  installAfterStop(installer: string): void;
   /** Starts the application a second time, on its own, with its windows' own folder. Waits until it has started. */
   startCompanion(start: CompanionStart): Promise<void>;
 

@@ -192,6 +192,7 @@ export class PlayedDesktop implements Desktop {
   readonly openedAddresses: string[] = [];
   readonly companions: CompanionStart[] = [];
   relaunchArgs: readonly string[] | null = null;
+  installer: string | null = null;
   stopped = false;
 
   /** What the test lets happen: `desktop.resumed.tell()`. */
@@ -231,6 +232,9 @@ export class PlayedDesktop implements Desktop {
   }
   relaunchAfterStop(args: readonly string[]) {
     this.relaunchArgs = args;
+  }
+  installAfterStop(installer: string) {
+    this.installer = installer;
   }
   async startCompanion(start: CompanionStart) {
     this.companions.push(start);

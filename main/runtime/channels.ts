@@ -3,6 +3,7 @@ import { rendererErrorReporter } from "./interface-errors.ts";
 import { exportTechnicalLogs } from "./log-export.ts";
 import { getRuntimeMode } from "./profile.ts";
 import { resetTrainingProfile, switchRuntimeMode } from "./relaunch.ts";
+import { checkForUpdates, downloadUpdate, getUpdateStatus, installDownloadedUpdate } from "./updates/updates.ts";
 
 export const channels = {
   "runtime:getMode": getRuntimeMode,
@@ -10,4 +11,8 @@ export const channels = {
   "runtime:resetTrainingProfile": resetTrainingProfile,
   "logging:reportRendererError": rendererErrorReporter.report,
   "logging:export": exportTechnicalLogs,
+  "updates:getStatus": getUpdateStatus,
+  "updates:check": checkForUpdates,
+  "updates:download": downloadUpdate,
+  "updates:install": installDownloadedUpdate,
 } satisfies Operations;

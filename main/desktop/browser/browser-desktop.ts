@@ -23,6 +23,7 @@ import type {
 import { Notice, type Stop } from "../notice.ts";
 import { watchForResume } from "../resume-watch.ts";
 import { claimInstance } from "../single-instance.ts";
+import { startInstaller } from "../start-installer.ts";
 import type { System } from "../system.ts";
 import { Browser, type FirstPlace, imageScheme, interfaceOrigin, type PageResponse } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
@@ -68,6 +69,7 @@ export class BrowserDesktop implements Desktop {
   #icon: string | null = null;
   #releaseInstance: Stop | null = null;
   #relaunchArgs: readonly string[] | null = null;
+  #installer: string | null = null;
   #isStopping = false;
 
   constructor(options: BrowserDesktopOptions) {
@@ -85,11 +87,15 @@ export class BrowserDesktop implements Desktop {
     this.#isStopping = true;
     await this.#browser?.close();
     this.#releaseInstance?.();
-    if (this.#relaunchArgs) await startApplication(this.#relaunchArgs, process.env);
+    if (this.#installer) await startInstaller(this.#installer);
+    else if (this.#relaunchArgs) await startApplication(this.#relaunchArgs, process.env);
   }
 
   relaunchAfterStop(args: readonly string[]): void {
     this.#relaunchArgs = args;
+  }
+  installAfterStop(installer: string): void {
+    this.#installer = installer;
   }
 
   startCompanion({ args, windowFolder, environment }: CompanionStart): Promise<void> {
