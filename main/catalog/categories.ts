@@ -24,12 +24,12 @@ export const findEveryCategory = (storeId: string): CategoryDetail[] => readCate
 export const findProductCategory = (storeId: string, id: string): CategoryDetail | undefined =>
   readCategories(storeId, sql`c.kind = 'PRODUCT' AND c.id = ${id}`)[0];
 
-/** Roots first. */
+/** Roots first. The sign before `kind` keeps SQLite from reading all products of that kind for every category. */
 const readCategories = (storeId: string, which: Sql) =>
   getDatabaseClient().query<CategoryDetail>(sql`
     SELECT c.id, c.parentId, c.name, c.description, c.active, (
       SELECT count(*) FROM Product p
-      WHERE p.storeId = c.storeId AND p.categoryId = c.id AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL
+      WHERE p.storeId = c.storeId AND p.categoryId = c.id AND +p.kind = 'PRODUCT' AND p.deletedAt IS NULL
     ) AS productCount
     FROM Category c WHERE c.storeId = ${storeId} AND c.deletedAt IS NULL AND ${which}
     ORDER BY c.parentId, c.name, c.id`);

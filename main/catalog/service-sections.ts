@@ -32,7 +32,7 @@ export function listServiceSections(token: string, activeOnly = false): ServiceS
   return getDatabaseClient().query<ServiceSection>(sql`
     SELECT c.id, c.name, (
       SELECT count(*) FROM Product p
-      WHERE p.storeId = c.storeId AND p.categoryId = c.id AND p.kind = 'SERVICE' AND p.deletedAt IS NULL ${counted}
+      WHERE p.storeId = c.storeId AND p.categoryId = c.id AND +p.kind = 'SERVICE' AND p.deletedAt IS NULL ${counted}
     ) AS serviceCount
     FROM Category c WHERE c.storeId = ${session.storeId} AND c.kind = 'SERVICE' AND c.active AND c.deletedAt IS NULL
     ORDER BY c.createdAt, c.id`);
