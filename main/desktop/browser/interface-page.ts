@@ -3,9 +3,14 @@ import type { Answer } from "../../runtime/dispatcher.ts";
 import { interfaceOrigin } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { PageBridge } from "./page-bridge.ts";
+import type { PageSignal } from "./page-script.ts";
 import type { StartupCover } from "./startup-cover.ts";
 
-export type AnswerRequest = (channel: string, payload: unknown) => Promise<Answer>;
+/** Whoever the page speaks with. */
+export interface Listener {
+  answer(channel: string, payload: unknown): Promise<Answer>;
+  hear(signal: PageSignal, value: unknown): void;
+}
 
 export class InterfacePage {
   readonly page: BrowserPage;
@@ -13,7 +18,7 @@ export class InterfacePage {
   readonly painted: Promise<void>;
   readonly #address: string;
   readonly #cover: StartupCover | null;
-  readonly #answer = Promise.withResolvers<AnswerRequest>();
+  readonly #listener = Promise.withResolvers<Listener>();
   #loaded: Promise<string | null> | null = null;
 
   constructor(page: BrowserPage, address: string, cover: StartupCover | null) {
@@ -21,10 +26,11 @@ export class InterfacePage {
     this.#address = address;
     this.#cover = cover;
     this.bridge = new PageBridge(page, new URL(address).origin, async (channel, payload) =>
-      (await this.#answer.promise)(channel, payload),
+      (await this.#listener.promise).answer(channel, payload),
     );
-    this.bridge.signals.subscribe(({ signal }) => {
+    this.bridge.signals.subscribe(({ signal, value }) => {
       if (signal === "transition loaded") cover?.markSeen();
+      else void this.#listener.promise.then(({ hear }) => hear(signal, value));
     });
     this.painted = new Promise((resolve) => {
       page.on("Page.lifecycleEvent", ({ name, frameId }) => {
@@ -33,8 +39,8 @@ export class InterfacePage {
     });
   }
 
-  answerRequests(answer: AnswerRequest): void {
-    this.#answer.resolve(answer);
+  speakWith(listener: Listener): void {
+    this.#listener.resolve(listener);
   }
 
   /** Loads the interface, if that has not begun; answers what kept it from loading, or null. */

@@ -67,8 +67,10 @@ export class BrowserMainWindow implements MainWindow {
 
   async loadInterface(): Promise<void> {
     const { content, answer } = this.#parts;
-    content.bridge.signals.subscribe(({ signal, value }) => this.#hear(signal, value));
-    content.answerRequests((channel, payload) => answer(channel, payload, this.page));
+    content.speakWith({
+      answer: (channel, payload) => answer(channel, payload, this.page),
+      hear: (signal, value) => this.#hear(signal, value),
+    });
     void content.painted.then(() => this.#firstPaint.tell());
     const failure = await content.load();
     // The browser's own page about it comes next.

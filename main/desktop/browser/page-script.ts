@@ -65,8 +65,10 @@ export function installBridge(
     let lastId = 0;
     const ask = (channel: string, payload: unknown) =>
       new Promise((resolve, reject) => {
-        tell(++lastId, channel, payload);
-        waiting.set(lastId, { resolve, reject });
+        waiting.set(++lastId, { resolve, reject });
+        // Written as text, nothing at all would become null.
+        if (payload === undefined) tell(lastId, channel);
+        else tell(lastId, channel, payload);
       });
     const bridge: Record<string, Record<string, unknown>> = {};
     for (const [group, method, channel, sendsPayload] of rows) {

@@ -1,0 +1,166 @@
+// The desktop by itself: a small page in the place of the interface, and a service that answers what the test wants.
+import { mkdirSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
+import type { MainWindow } from "../../main/desktop/desktop.ts";
+import { currentSystem } from "../../main/desktop/system.ts";
+import { attachToWindow, newDataDirectory } from "./running-application.ts";
+
+const folder = newDataDirectory();
+const onePixel = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+  "base64",
+);
+const openDesktop = () =>
+  new BrowserDesktop({
+    system: currentSystem(),
+    folder: path.join(folder, "window"),
+    interface: { folder: path.join(folder, "interface") },
+    opensDebuggingPort: true,
+  });
+
+const desktop = openDesktop();
+const requests: unknown[][] = [];
+const ready: number[] = [];
+let secondStarts = 0;
+let window: MainWindow;
+let driver: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  mkdirSync(path.join(folder, "interface"));
+  writeFileSync(
+    path.join(folder, "interface", "index.html"),
+    `<!doctype html><title>Orvela POS</title>
+    <script>globalThis.atFirstScript = typeof orvelaPOS; orvelaPOS.runtime.rendererReady();</script>
+    <h1>Bonjour</h1><img src="orvela-pos-image://local/caf%C3%A9.png">`,
+  );
+  expect(await desktop.claimSingleInstance(() => secondStarts++)).toBe(true);
+  const html = "<h2>Un instant</h2><script>globalThis.show = (text) => { document.title = text; };</script>";
+  const size = { width: 540, height: 360 };
+  const transition = await desktop.openTransitionWindow({
+    title: "Orvela POS",
+    html,
+    size,
+    background: "#fff",
+    purpose: "startup",
+  });
+  await transition.call("show", "INTERFACE");
+  desktop.onInterfaceReady((number) => ready.push(number));
+  desktop.answerRequests(async (...request) => {
+    requests.push(request);
+    return request[0] === "products:get" ? { refusal: "NOT_FOUND: Produit introuvable." } : { reply: '{"ok":true}' };
+  });
+  desktop.serveImages(async (address) => ({
+    status: address === "orvela-pos-image://local/caf%C3%A9.png" ? 200 : 404,
+    headers: { "content-type": "image/png" },
+    body: onePixel,
+  }));
+  window = await desktop.openMainWindow({
+    title: "Orvela POS",
+    icon: "",
+    place: () => ({ bounds: { x: 40, y: 60, width: 1200, height: 800 }, minimumSize: { width: 900, height: 600 } }),
+  });
+  await window.loadInterface();
+  const attached = await vi.waitUntil(() => attachToWindow(path.join(folder, "window")), { timeout: 10_000 });
+  ({ browser: driver, page } = attached);
+  page.setDefaultTimeout(3000);
+  // The start's page lies over the interface until it is closed.
+  const cover = page.frames()[1];
+  expect(await cover?.title()).toBe("INTERFACE");
+  await transition.close();
+  await vi.waitUntil(() => page.frames().length === 1);
+  window.show();
+}, 30_000);
+afterAll(async () => {
+  await driver?.close();
+  await desktop.stop();
+});
+beforeEach(() => void requests.splice(0));
+
+test("the page asks the service and sees nothing else of it", async () => {
+  expect(await page.evaluate("atFirstScript")).toBe("object");
+  expect(ready).toEqual([window.page]);
+  expect(await page.evaluate("orvelaPOS.products.list({ token: 't', query: 'thé' })")).toEqual({ ok: true });
+  await expect(page.evaluate("orvelaPOS.products.get({ token: 't', id: '1' })")).rejects.toThrow(
+    "NOT_FOUND: Produit introuvable.",
+  );
+  await page.evaluate("orvelaPOS.backup.status('dropped')");
+  expect(requests).toEqual([
+    ["products:list", { token: "t", query: "thé" }, window.page],
+    ["products:get", { token: "t", id: "1" }, window.page],
+    ["backup:status", undefined, window.page],
+  ]);
+  const added = "Object.getOwnPropertyNames(globalThis).filter((name) => /orvela|^send|^answer/.test(name))";
+  expect(await page.evaluate(added)).toEqual(["orvelaPOS"]);
+  expect(await page.evaluate("orvelaPOS.runtime.getMode = null, typeof orvelaPOS.runtime.getMode")).toBe("function");
+});
+
+test("pictures come from the service", async () => {
+  expect(await page.evaluate("document.images[0].naturalWidth")).toBe(1);
+});
+
+test("frames have no bridge, and the window goes nowhere else", async () => {
+  const bridgeInFrame = `new Promise((done) => {
+    const frame = document.createElement("iframe");
+    frame.src = "/index.html";
+    frame.onload = () => done(Object.getOwnPropertyNames(frame.contentWindow).filter((n) => /orvela|^send/.test(n)));
+    document.body.append(frame);
+  })`;
+  expect(await page.evaluate(bridgeInFrame)).toEqual([]);
+
+  const asked: string[] = [];
+  window.onAddressAsked((address) => asked.push(address));
+  await page.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<a id="away" href="https://example.org/">x</a><a id="new" href="/help" target="_blank">y</a>')`);
+  await page.click("#away");
+  await page.click("#new");
+  expect(await page.evaluate("open('mailto:aide@example.org')")).toBeNull();
+  expect(asked).toEqual(["https://example.org/", "https://orvela-pos.local/help", "mailto:aide@example.org"]);
+  await page.evaluate("void (location.href = 'https://example.org/')");
+  await page.evaluate("new Promise((done) => setTimeout(done, 200))");
+  expect(await page.innerText("h1")).toBe("Bonjour");
+  expect(driver.contexts()[0]?.pages()).toHaveLength(1);
+});
+
+test("the window keeps its smallest size and tells its place", async () => {
+  expect(window.bounds()).toEqual({ x: 40, y: 60, width: 1200, height: 800 });
+  expect(window.workArea()).toEqual({ x: 0, y: 0, width: 1440, height: 920 });
+  let moves = 0;
+  window.onMoved(() => moves++);
+  const user = await page.context().newCDPSession(page);
+  const { windowId } = await user.send("Browser.getWindowForTarget");
+  await user.send("Browser.setWindowBounds", { windowId, bounds: { left: 10, top: 20, width: 300, height: 200 } });
+  await vi.waitUntil(() => moves > 0, { timeout: 5000 });
+  await vi.waitUntil(() => page.evaluate("outerWidth === 900 && outerHeight === 600"), { timeout: 5000 });
+  expect(window.bounds()).toEqual({ x: 10, y: 20, width: 900, height: 600 });
+});
+
+test("a second start is told to the first", async () => {
+  const second = openDesktop();
+  expect(await second.claimSingleInstance(() => {})).toBe(false);
+  await second.stop();
+  await vi.waitUntil(() => secondStarts === 1);
+});
+
+test("a page may ask to stay open; the service decides", async () => {
+  // Whoever listens to the driver's dialogs must answer them: here the service does.
+  page.on("dialog", () => {});
+  await page.evaluate("void addEventListener('beforeunload', (event) => event.preventDefault())");
+  await page.click("h1");
+  const answers = [true, false];
+  const asked = vi.fn(() => answers.shift() ?? false);
+  window.answerStayOpen(asked);
+  const closed = vi.fn();
+  desktop.onLastWindowClosed(closed);
+  const userCloses = async () => (await page.context().newCDPSession(page)).send("Page.close").catch(() => {});
+  await userCloses();
+  await vi.waitUntil(() => asked.mock.calls.length === 1);
+  expect(await page.innerText("h1")).toBe("Bonjour");
+  expect(window.isOpen()).toBe(true);
+  void userCloses();
+  await vi.waitUntil(() => !window.isOpen(), { timeout: 5000 });
+  expect(closed).toHaveBeenCalled();
+});
