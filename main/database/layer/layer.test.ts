@@ -161,6 +161,10 @@ test("changes say what they did", () => {
     [2, 7n],
   ]);
   expect(db.upsert("Shop", ["code"], { code: "NORD", size: 1 }, {}).size).toBe(2);
+  expect(db.update("Shop", { code: "NORD" }, { size: undefined })).toBe(1);
+  const revision = 2n ** 62n;
+  db.update("Shop", { code: "NORD" }, { revision });
+  expect(db.updateOne("Shop", { code: "NORD" }, { revision: increment() }).revision).toBe(revision + 1n);
   expect(db.delete("Item", { shop: { code: "MAIN" } })).toBe(1);
 });
 
@@ -191,6 +195,7 @@ test("a refusal names the table and the fields", () => {
     [() => db.insert("Shop", { code: "PORT", size: 1, opensAt: new Date("nonsense") }), "value Shop opensAt"],
     [() => loose.insert("Item", { shopId, name: "Thé", active: true }), "value Item active"],
     [() => loose.update("Item", { id }, { name: increment() }), "value Item name"],
+    [() => db.update("Item", { id }, { stock: increment(0.5) }), "value Item stock"],
     [() => loose.many("Item; DROP TABLE Item"), "value Item; DROP TABLE Item"],
     [() => loose.many("Item", { 'x" OR 1': 1 }), 'value Item x" OR 1'],
     [() => db.one("Item", { id: undefined }), "value Item id"],
@@ -240,6 +245,7 @@ test("statements of one's own", () => {
   expect(rows(sql`AND name ${containing("_")}`)).toEqual([]);
   expect(db.query(sql`SELECT revision, size FROM Shop`)).toEqual([{ revision: 0n, size: 1 }]);
   expect(db.run(sql`UPDATE Item SET stock = ${3}`)).toBe(2);
+  expect(db.query(sql`SELECT 7 / ${2} AS whole, 7 / ${2.5} AS part`)).toEqual([{ whole: 3, part: 2.8 }]);
 });
 
 test("ids grow, also when the clock is set back", () => {

@@ -23,12 +23,15 @@ export function sql(texts: TemplateStringsArray, ...inserted: unknown[]): Sql {
       values.push(...value.values);
     } else {
       text += parameter;
-      values.push(plain(value));
+      values.push(exact(plain(value)));
     }
     text += texts[index + 1];
   });
   return new Sql(text, values);
 }
+
+/** The driver binds every number as a fraction, and 7 / 2 would be 3.5. */
+const exact = (value: Stored): Stored => (Number.isSafeInteger(value) ? BigInt(value as number) : value);
 
 /** sql`name ${containing(search)}`; letters a to z match in either case. */
 export const containing = (part: string): Sql => like(`%${escaped(part)}%`);

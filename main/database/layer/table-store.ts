@@ -84,7 +84,7 @@ export class TableStore {
     const full = complete(layout, row);
     const values = storedRow(layout, full);
     const target = by.map((name) => layout.field(name).sql).join(", ");
-    const settings = this.#settings(layout, changes, values) || `${layout.fields[0]?.sql} = ${layout.fields[0]?.sql}`;
+    const settings = this.#settings(layout, changes, values);
     const text = `${layout.insertion} ON CONFLICT (${target}) DO UPDATE SET ${settings} RETURNING ${layout.selection}`;
     const [written] = this.#explaining(layout, { ...full, ...changes }, () => this.#statements.read(text, values));
     return written as LooseRow;
@@ -177,9 +177,11 @@ export class TableStore {
     const texts: string[] = [];
     const set = (field: Field, value: unknown) => {
       if (value instanceof Increment) {
-        if (!/int/.test(field.column.traits.kind)) throw new DatabaseError("value", layout.table, [field.name]);
+        if (!/int/.test(field.column.traits.kind) || !Number.isInteger(Number(value.by)))
+          throw new DatabaseError("value", layout.table, [field.name]);
         texts.push(`${field.sql} = ${field.sql} + ?`);
-        values.push(value.by);
+        // A number is bound as a fraction, which a 64-bit sum doesn't survive.
+        values.push(BigInt(value.by));
       } else {
         texts.push(`${field.sql} = ?`);
         values.push(store(value, field.column, layout.table, field.name));
@@ -187,7 +189,8 @@ export class TableStore {
     };
     for (const [name, value] of Object.entries(changes)) if (value !== undefined) set(layout.field(name), value);
     for (const field of layout.touched) if (changes[field.name] === undefined) set(field, now());
-    return texts.join(", ");
+    // The statement needs one, also when nothing is to change.
+    return texts.join(", ") || `${layout.fields[0]?.sql} = ${layout.fields[0]?.sql}`;
   }
 
   /** SQLite doesn't say which reference a refused change would break: look for it. */
