@@ -33,7 +33,7 @@ export function clearBackupRecoveryMode(): void {
   recoveryReason = null;
 }
 
-/** Nothing in the service turns recovery mode on by itself; support and tests do. */
+/** Nothing in the service turns recovery mode on yet. */
 export function enterBackupRecoveryMode(reason: string): void {
   recoveryReason = reason;
 }

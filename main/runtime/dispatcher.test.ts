@@ -65,12 +65,26 @@ test("a channel that is not built yet says so", async () => {
   });
 });
 
-test("recovery mode refuses before the payload is read", async () => {
+test("the school and recovery mode refuse before the payload is read", async () => {
+  const refusalOf = async (channel: string) => {
+    const answer = await answerRequest(channel, undefined, 1);
+    return "refusal" in answer && answer.refusal;
+  };
+  for (const channel of ["backup:list", "updates:check"])
+    handle(channel, (payload) => (payload as { token: string }).token);
   enterBackupRecoveryMode("Base illisible");
-  handle("backup:list", (payload) => (payload as { token: string }).token);
-  expect(await answerRequest("backup:list", undefined, 1)).toEqual({
-    refusal: "APP_RECOVERY_MODE: Mode récupération actif. Seule la restauration depuis backup disque est autorisée.",
-  });
+  expect(await refusalOf("backup:list")).toBe(
+    "APP_RECOVERY_MODE: Mode récupération actif. Seule la restauration depuis backup disque est autorisée.",
+  );
+  process.argv.push("--orvela-pos-training");
+  try {
+    expect(await refusalOf("updates:check")).toBe(
+      "TRAINING_EXTERNAL_ACTION_BLOCKED: Cette action externe est désactivée dans le profil de formation.",
+    );
+    expect(await refusalOf("backup:list")).toMatch(/^APP_RECOVERY_MODE: /);
+  } finally {
+    process.argv.pop();
+  }
 });
 
 test("a held service lets running requests end, and serves the waiting ones afterwards", async () => {

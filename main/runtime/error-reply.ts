@@ -10,8 +10,3 @@ export function errorReplyText(error: unknown, correlationId?: string): string {
   const reference = correlationId ? ` Référence support : ${correlationId}.` : "";
   return `INTERNAL_ERROR: Une erreur technique inattendue est survenue.${reference}`;
 }
-
-/** A new failure that carries nothing but that line. */
-export function normalizeError(error: unknown, correlationId?: string): Error {
-  return new Error(errorReplyText(error, correlationId));
-}

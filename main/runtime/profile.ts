@@ -58,8 +58,6 @@ export const getBackupDirectory = (): string => path.join(getRuntimeRoot(), "bac
 export const getLogDirectory = (): string => path.join(getRuntimeRoot(), "logs");
 export const getRecoveryDirectory = (): string => path.join(getRuntimeRoot(), "recovery");
 export const getDatabasePath = (): string => path.join(getDataDirectory(), DB_FILE_NAME);
-export const getDatabaseUrl = (): string => databaseUrl(getDatabasePath());
-export const databaseUrl = (databasePath: string): string => `file:${databasePath.replaceAll("\\", "/")}`;
 
 // These belong to both profiles: a wipe of the school leaves them alone.
 export const getTrainingProgressPath = (): string => path.join(getBaseRuntimeRoot(), "training-progress.json");
