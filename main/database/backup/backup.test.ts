@@ -16,7 +16,7 @@ import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { loadPromotionCodeKey } from "../../pricing/promotion-code-key.ts";
 import { runAutomaticBackupIfNeeded } from "../automatic-backup.ts";
 import { getDatabaseClient } from "../client.ts";
-import { renameWithTransientRetry } from "./create.ts";
+import { renameWithTransientRetry } from "./make-package.ts";
 import type { BackupManifest } from "./manifest.ts";
 import { withBackupOperation } from "./operation.ts";
 
