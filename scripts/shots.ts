@@ -11,7 +11,6 @@ import { trainingAccounts } from "../shared/access/training-accounts.ts";
 import { normalizeLanguageCode } from "../shared/translations/index.ts";
 import { openBrowser, openInterface } from "../test/interface.ts";
 import { openTestShop } from "../test/shop.ts";
-import { buildInterfaceIfChanged } from "./build-interface.ts";
 import { fillShop } from "./fill-shop.ts";
 import { shootReceipts } from "./shots/receipts.ts";
 import { firstStart, type Screen, schoolSignedIn, schoolSignedOut, signedIn, signedOut } from "./shots/screens.ts";
@@ -33,7 +32,6 @@ const isSchool = values["orvela-pos-training"];
 const folder = path.join(import.meta.dirname, "..", "build", "shots");
 const isWanted = (name: string) => wanted.length === 0 || wanted.some((part) => name.startsWith(part));
 
-buildInterfaceIfChanged();
 mkdirSync(folder, { recursive: true });
 // The school runs in a process of its own, as it does in a shop.
 const school = isSchool ? null : spawnSchool();
@@ -68,34 +66,36 @@ function spawnSchool() {
   return once(child, "exit");
 }
 
-async function shootAll(screens: readonly Screen[], user?: { username: string; pin: string }): Promise<void> {
+type User = { username: string; pin: string };
+
+async function shootAll(screens: readonly Screen[], user?: User): Promise<void> {
   const chosen = screens.filter(({ name }) => isWanted(name));
   if (chosen.length === 0) return;
   for (const language of languages) {
     const settings = { displayLanguage: language, touchKeyboardEnabled: !user, touchKeyboardLayout: "AZERTY" } as const;
     getDatabaseClient().update("CompanySettings", {}, settings);
-    await Promise.all(
-      sizes.map(async (size) => {
-        const page = await openInterface(browser, shop.desktop, size);
-        await page.evaluate((code) => localStorage.setItem("orvela-pos-display-language", code), language);
-        for (const screen of chosen) await shoot(page, screen, `${screen.name}-${language}-${size.width}.png`, user);
-        await page.context().close();
-      }),
-    );
+    const page = await openInterface(browser, shop.desktop);
+    await page.evaluate((code) => localStorage.setItem("orvela-pos-display-language", code), language);
+    await page.reload();
+    for (const screen of chosen) await shoot(page, screen, language, user);
+    await page.context().close();
   }
 }
 
-async function shoot(page: Page, { path = "/", act }: Screen, file: string, user?: { username: string; pin: string }) {
+async function shoot(page: Page, { name, path = "/", act }: Screen, language: string, user?: User): Promise<void> {
   if (user && (await page.locator(".shell").count()) === 0) await signIn(page, user);
   await page.evaluate(`location.hash = "${path}"`);
   await standStill(page);
   await act?.(page);
-  writeFileSync(`${folder}/${file}`, await standStill(page));
+  for (const size of sizes) {
+    await page.setViewportSize(size);
+    writeFileSync(`${folder}/${name}-${language}-${size.width}.png`, await standStill(page));
+  }
   // The next screen begins anew.
-  if (act || !user) await page.reload();
+  if (act) await page.reload();
 }
 
-async function signIn(page: Page, { username, pin }: { username: string; pin: string }) {
+async function signIn(page: Page, { username, pin }: User) {
   const [nameField, pinField] = [page.locator("form input").first(), page.locator(".pin input")];
   await nameField.fill(username);
   await pinField.fill(pin);

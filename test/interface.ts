@@ -1,15 +1,14 @@
-// The built interface in a headless browser, asking a test's own service: every page without a display.
-import { readFile } from "node:fs/promises";
+// The interface in a headless browser, asking a test's own service: every page without a display.
 import { extname, join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { build } from "vite";
 import { table } from "../bridge/table.ts";
 import type { PlayedDesktop } from "../main/desktop/played-desktop.ts";
 import { answerRequest } from "../main/runtime/dispatcher.ts";
 import { registerCatalogImageProtocol } from "../main/runtime/image-scheme.ts";
-import { buildInterfaceIfChanged } from "../scripts/build-interface.ts";
 
 const origin = "https://orvela-pos.local";
-const built = join(import.meta.dirname, "..", "build", "interface");
+const configFile = join(import.meta.dirname, "..", "vite.config.ts");
 const contentTypes: Record<string, string> = {
   ".html": "text/html",
   ".js": "text/javascript",
@@ -20,7 +19,6 @@ const contentTypes: Record<string, string> = {
 };
 
 export async function openBrowser(): Promise<Browser> {
-  buildInterfaceIfChanged();
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
   return chromium.launch({ executablePath: "/usr/lib/chromium/chromium", args: asRoot });
 }
@@ -31,12 +29,16 @@ export async function openInterface(
   desktop: PlayedDesktop,
   size = { width: 1440, height: 920 },
 ): Promise<Page> {
+  builtFiles ??= buildInMemory();
+  const files = await builtFiles;
   const context = await browser.newContext({ viewport: size, locale: "fr", reducedMotion: "reduce" });
   const page = await context.newPage();
   await page.route(`${origin}/**`, async (route) => {
     const { pathname } = new URL(route.request().url());
-    const file = join(built, pathname === "/" ? "index.html" : pathname);
-    await route.fulfill({ body: await readFile(file), contentType: contentTypes[extname(file)] });
+    const name = pathname === "/" ? "index.html" : pathname.slice(1);
+    const content = files.get(name);
+    if (content === undefined) return route.fulfill({ status: 404 });
+    await route.fulfill({ body: Buffer.from(content), contentType: contentTypes[extname(name)] });
   });
   registerCatalogImageProtocol();
   await page.route("orvela-pos-image:**", async (route) => {
@@ -47,6 +49,15 @@ export async function openInterface(
   await page.addInitScript(installBridge, JSON.parse(JSON.stringify(table)));
   await page.goto(`${origin}/`);
   return page;
+}
+
+let builtFiles: ReturnType<typeof buildInMemory> | undefined;
+
+/** Neither needs a finished build nor disturbs one that is running. */
+async function buildInMemory(): Promise<Map<string, string | Uint8Array>> {
+  const result = await build({ configFile, logLevel: "error", build: { write: false } });
+  const outputs = [result].flat().flatMap((built) => ("output" in built ? built.output : []));
+  return new Map(outputs.map((file) => [file.fileName, file.type === "chunk" ? file.code : file.source]));
 }
 
 type Methods = Record<string, Record<string, { channel: string }>>;

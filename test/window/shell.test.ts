@@ -131,6 +131,7 @@ describe("in a shop that has its people", () => {
   });
 
   test("a page that can't be drawn leaves a way back and a report", async () => {
+    await page.evaluate("void Promise.reject(null)");
     await page.evaluate("orvelaPOS.settings.getRuntime = async () => ({ companyName: null })");
     await field("Utilisateur").fill("awa");
     await field("PIN").fill(pin);
@@ -140,6 +141,6 @@ describe("in a shop that has its people", () => {
     await button("Connexion PIN").waitFor();
     await technicalLogger.flush();
     const log = readFileSync(technicalLogger.getCurrentFilePath(), "utf8");
-    expect(log.match(/"event":"interface.render_failed"/g)).toHaveLength(1);
+    expect(log.match(/"event":"(interface.render_failed|unhandledrejection)"/g)).toHaveLength(2);
   });
 });
