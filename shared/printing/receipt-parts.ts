@@ -95,9 +95,13 @@ export function sideBySide(...texts: (string | null | undefined | false)[]): Htm
     : present.map((text, index) => html`${index > 0 && " / "}<span class="unit">${text}</span>`);
 }
 
-/** A label at the left, its value at the right. */
+/** A label at the left, its amount at the right. */
 export const row = (label: string, value: string, className = ""): Html =>
   html`<div class="line ${className}"><span>${label}</span><strong>${value}</strong></div>`;
+
+/** A label at the left, what it says at the right. */
+export const fact = (label: string, value: string): Html =>
+  html`<div class="fact"><span>${label}</span><span>${value}</span></div>`;
 
 export const muted = (...parts: HtmlPart[]): Html => html`<p class="muted">${parts}</p>`;
 

@@ -54,12 +54,17 @@ h2 { margin-bottom: 4px; font-size: calc(var(--text) + 1px); text-transform: upp
 section, footer { margin-top: var(--gap); padding-top: var(--inner-gap); border-top: var(--separator); }
 .unit { display: inline-block; max-width: 100%; }
 .muted, .detail { color: #555; font-size: calc(var(--text) - 1px); }
+.detail > strong { font-weight: inherit; }
+
+/* A long reference breaks beside its label, whose words stay whole. */
+.fact { display: grid; grid-template-columns: fit-content(55%) 1fr; column-gap: 8px; padding: 1px 0; }
+.fact > :first-child { overflow-wrap: break-word; }
+.fact > :last-child { text-align: right; }
 
 /* The label gives way first; an amount that still finds no room takes a line of its own. */
 .line { display: flex; flex-wrap: wrap; justify-content: space-between; column-gap: 8px; padding: 1px 0; }
 .line > :first-child { flex: 1 1 min-content; overflow-wrap: break-word; }
-.line > :last-child { margin-left: auto; text-align: right; }
-.line > strong { white-space: nowrap; }
+.line > strong { margin-left: auto; white-space: nowrap; }
 .grand {
   margin: 5px 0;
   padding: 6px 0;
@@ -105,7 +110,7 @@ footer { text-align: center; }
 @media print {
   @page { margin: 0; }
   * { color: #000 !important; }
-  tr, footer, .line, li { break-inside: avoid; }
+  tr, footer, .fact, .line, li { break-inside: avoid; }
   h1, h2 { break-after: avoid; }
 }
 `;

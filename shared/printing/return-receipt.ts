@@ -2,6 +2,7 @@ import { storedKey } from "../translations/index.ts";
 import { type Html, type HtmlPart, html } from "./html.ts";
 import {
   articleCodes,
+  fact,
   muted,
   paymentLabel,
   type ReceiptSettings,
@@ -76,23 +77,20 @@ ${notice}
   return receiptPage({ writer, settings, training, style, body });
 }
 
-const detail = (label: string, value: string): Html =>
-  html`<div class="line"><span>${label}</span><span>${value}</span></div>`;
-
 function buildReturnBlock({ t, dateTime, config: { content } }: ReceiptWriter, returned: ReceiptReturn): Html {
   const session = returned.cashSessionReference ?? returned.cashSessionId;
   const methods = returned.refundMethods.map((method) => paymentLabel(t, method));
   return html`<section>
 <h2>${t(returned.status === "CANCELLED" ? "returnReceipt.cancelledTitle" : "returnReceipt.title")}</h2>
-${detail(t("returnReceipt.returnReference"), returned.returnNumber)}
-${detail(t("returnReceipt.statusLabel"), t(storedKey("returnReceipt.status", returned.status)))}
-${detail(t("returnReceipt.typeLabel"), t(storedKey("returnReceipt.type", returned.type)))}
-${detail(t("returnReceipt.originalSale"), returned.saleNumber)}
-${detail(t("receiptDocument.date"), dateTime(returned.createdAt))}
-${content.showCashSession && session && detail(t("returnReceipt.cashSession"), session)}
-${content.showCashier && detail(t("receiptDocument.cashier"), returned.cashierName)}
-${content.showCustomer && returned.customer && detail(t("receiptDocument.customer"), returned.customer.name)}
-${detail(t("returnReceipt.refund"), methods.join(" + "))}
+${fact(t("returnReceipt.returnReference"), returned.returnNumber)}
+${fact(t("returnReceipt.statusLabel"), t(storedKey("returnReceipt.status", returned.status)))}
+${fact(t("returnReceipt.typeLabel"), t(storedKey("returnReceipt.type", returned.type)))}
+${fact(t("returnReceipt.originalSale"), returned.saleNumber)}
+${fact(t("receiptDocument.date"), dateTime(returned.createdAt))}
+${content.showCashSession && session && fact(t("returnReceipt.cashSession"), session)}
+${content.showCashier && fact(t("receiptDocument.cashier"), returned.cashierName)}
+${content.showCustomer && returned.customer && fact(t("receiptDocument.customer"), returned.customer.name)}
+${fact(t("returnReceipt.refund"), methods.join(" + "))}
 </section>`;
 }
 

@@ -4,6 +4,7 @@ import { code128BarcodeSvg } from "./code128.ts";
 import { Html, type HtmlPart, html } from "./html.ts";
 import {
   articleCodes,
+  fact,
   muted,
   paymentLabel,
   type ReceiptSettings,
@@ -136,16 +137,13 @@ function identityLines({ config: { identity } }: ReceiptWriter): HtmlPart {
   ];
 }
 
-const detailLine = (label: string, value: string): Html =>
-  html`<div class="line detail"><span>${label}</span><span>${value}</span></div>`;
-
 function buildSaleBlock({ t, dateTime, config: { content } }: ReceiptWriter, sale: ReceiptSale): Html {
-  return html`<section>
-${detailLine(t("receiptDocument.sale"), sale.reference)}
-${detailLine(t("receiptDocument.date"), dateTime(sale.createdAt))}
-${content.showRegister && sale.registerName && detailLine(t("receiptDocument.register"), sale.registerName)}
-${content.showCashSession && sale.cashSessionReference && detailLine(t("receiptDocument.session"), sale.cashSessionReference)}
-${content.showCashier && sale.cashierName && detailLine(t("receiptDocument.cashier"), sale.cashierName)}
+  return html`<section class="detail">
+${fact(t("receiptDocument.sale"), sale.reference)}
+${fact(t("receiptDocument.date"), dateTime(sale.createdAt))}
+${content.showRegister && sale.registerName && fact(t("receiptDocument.register"), sale.registerName)}
+${content.showCashSession && sale.cashSessionReference && fact(t("receiptDocument.session"), sale.cashSessionReference)}
+${content.showCashier && sale.cashierName && fact(t("receiptDocument.cashier"), sale.cashierName)}
 </section>`;
 }
 
@@ -247,7 +245,9 @@ function buildTaxes(writer: ReceiptWriter, sale: ReceiptSale): HtmlPart {
 
 const buildTaxDetails = ({ money, taxLabel, config }: ReceiptWriter, { taxLines }: ReceiptSale): HtmlPart =>
   config.content.showTaxDetails &&
-  taxLines.filter((tax) => tax.taxAmountCents > 0).map((tax) => detailLine(taxLabel(tax), money(tax.taxAmountCents)));
+  taxLines
+    .filter((tax) => tax.taxAmountCents > 0)
+    .map((tax) => row(taxLabel(tax), money(tax.taxAmountCents), "detail"));
 
 function buildPayments({ t, money, config }: ReceiptWriter, { payments }: ReceiptSale): Html | null {
   if (!config.content.showPaymentDetails || payments.length === 0) return null;
