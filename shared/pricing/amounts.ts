@@ -1,5 +1,5 @@
 // Money is whole cents and rates are basis points: 10000 bps is the whole amount.
-const wholeBps = 10000;
+export const wholeBps = 10000;
 
 export const sumCents = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
 

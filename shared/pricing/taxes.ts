@@ -1,4 +1,4 @@
-import { applyBps, sumCents } from "./amounts.ts";
+import { applyBps, sumCents, wholeBps } from "./amounts.ts";
 
 export type TaxMode = "DISABLED" | "ADDED" | "INCLUDED";
 
@@ -36,8 +36,6 @@ export interface CartTaxLine {
 export interface CartTaxResult extends TaxResult {
   lines: (TaxResult & { lineKey: string })[];
 }
-
-const wholeBps = 10000;
 
 /** The mode of a stored text. Older shops hold "ADVANCED", which taxes like INCLUDED. */
 export function normalizeConfiguredTaxMode(text: string | null | undefined): TaxMode {

@@ -1,3 +1,4 @@
+import type { PermissionKey } from "../access/permission-catalog.ts";
 import { hasResolvedPermission } from "../access/permissions.ts";
 import { AppError } from "../app-error.ts";
 import type { NormalizedPayments } from "./payments.ts";
@@ -7,8 +8,7 @@ export function ensureSalePaymentPermissions(
   { permissions, isRootSuperAdmin }: { permissions: readonly string[]; isRootSuperAdmin: boolean },
   { payments, creditAmountCents, loyaltyAmountCents }: NormalizedPayments,
 ): void {
-  const may = (key: Parameters<typeof hasResolvedPermission>[1]) =>
-    hasResolvedPermission(permissions, key, isRootSuperAdmin);
+  const may = (key: PermissionKey) => hasResolvedPermission(permissions, key, isRootSuperAdmin);
   if (payments.some(({ method }) => method === "MOBILE_MONEY") && !may("payments.mobile_money")) {
     throw new AppError("PAYMENT_MOBILE_MONEY_FORBIDDEN", "Permission insuffisante pour accepter le Mobile Money.");
   }

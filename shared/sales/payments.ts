@@ -18,9 +18,8 @@ export const supportedV1PaymentMethods: readonly PaymentMethod[] = [
 ];
 
 /** Methods that move an account of the customer, and so need one. */
-export const isAccountPaymentMethod = (method: string): method is "CUSTOMER_CREDIT" | "LOYALTY_POINTS" =>
+export const isAccountPaymentMethod = (method: string): boolean =>
   method === "CUSTOMER_CREDIT" || method === "LOYALTY_POINTS";
-export const requiresCustomerForPayment = isAccountPaymentMethod;
 
 /** A payment as the till sends it. */
 export interface SalePaymentRequest {
@@ -124,7 +123,7 @@ function settle(request: SalePaymentRequest, leftCents: number, options: SalePay
     note: request.note ?? null,
     ...(request.method === "MOBILE_MONEY" && mobileMoneyDetails(request, options.mobileMoneyConfig)),
   };
-  if (!options.customerId) assertNeedsNoCustomer(request.method);
+  if (isAccountPaymentMethod(request.method) && !options.customerId) throw customerRequired(request.method);
   if (leftCents <= 0) throw new AppError("PAYMENT_OVER_TOTAL", "Le total de la vente est déjà couvert.");
   if (request.method === "CASH") return { ...payment, ...countCash(request, leftCents) };
 
@@ -157,14 +156,10 @@ function mobileMoneyDetails(request: SalePaymentRequest, config: MobileMoneyConf
   };
 }
 
-function assertNeedsNoCustomer(method: PaymentMethod): void {
-  if (method === "CUSTOMER_CREDIT") {
-    throw new AppError("CUSTOMER_REQUIRED_FOR_CREDIT", "Sélectionnez un client pour utiliser le crédit.");
-  }
-  if (method === "LOYALTY_POINTS") {
-    throw new AppError("CUSTOMER_REQUIRED_FOR_LOYALTY", "Sélectionnez un client pour utiliser la fidélité.");
-  }
-}
+const customerRequired = (method: PaymentMethod): AppError =>
+  method === "CUSTOMER_CREDIT"
+    ? new AppError("CUSTOMER_REQUIRED_FOR_CREDIT", "Sélectionnez un client pour utiliser le crédit.")
+    : new AppError("CUSTOMER_REQUIRED_FOR_LOYALTY", "Sélectionnez un client pour utiliser la fidélité.");
 
 function countCash(request: SalePaymentRequest, leftCents: number) {
   const receivedAmountCents = request.receivedAmountCents ?? request.amountCents;
