@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
 import { clearBackupRecoveryMode, enterBackupRecoveryMode } from "../database/backup-state.ts";
-import { answerRequest, handle, withRequestsHeld } from "./dispatcher.ts";
+import { answerRequest, awayFromShop, handle, withRequestsHeld } from "./dispatcher.ts";
 import { AppError, assertFound, UserValidationError } from "./errors.ts";
 import { operationFingerprint } from "./operation-fingerprint.ts";
 import { fingerprintSensitiveValue, technicalLogger } from "./technical-log.ts";
@@ -98,6 +98,24 @@ test("a held service lets running requests end, and serves the waiting ones afte
   sale.resolve();
   await Promise.all([running, restore, later]);
   expect(steps).toEqual(["sale ends", "restore", "later"]);
+});
+
+test("nobody waits for a request that waits for its user, and it goes on when the files are there again", async () => {
+  const steps: string[] = [];
+  const dialog = Promise.withResolvers<void>();
+  const exporting = answerOf(async () => {
+    await awayFromShop(() => dialog.promise);
+    steps.push("export");
+  });
+  const restoring = answerOf(() =>
+    withRequestsHeld(async () => {
+      dialog.resolve();
+      await new Promise(setImmediate);
+      steps.push("restore");
+    }),
+  );
+  await Promise.all([exporting, restoring]);
+  expect(steps).toEqual(["restore", "export"]);
 });
 
 test.each([

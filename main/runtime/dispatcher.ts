@@ -91,18 +91,25 @@ function assertAllowed(channel: string): void {
   });
 }
 
-const running = new Set<Promise<unknown>>();
-const ownRequest = new AsyncLocalStorage<{ done?: Promise<unknown> }>();
+const running = new Set<object>();
+const ownRequest = new AsyncLocalStorage<object>();
 let held: Promise<void> | null = null;
+let oneLeft = Promise.withResolvers<void>();
 
-function track<T>(serve: () => Promise<T>): Promise<T> {
-  const request: { done?: Promise<unknown> } = {};
-  const served = ownRequest.run(request, serve);
-  const done = served.catch(() => {});
-  request.done = done;
-  running.add(done);
-  void done.then(() => running.delete(done));
-  return served;
+async function track<T>(serve: () => Promise<T>): Promise<T> {
+  const request = {};
+  running.add(request);
+  try {
+    return await ownRequest.run(request, serve);
+  } finally {
+    leave(request);
+  }
+}
+
+function leave(request: object): void {
+  running.delete(request);
+  oneLeft.resolve();
+  oneLeft = Promise.withResolvers();
 }
 
 /** Runs a task while no other request does: those running end first, new ones wait and then pass the guards again. */
@@ -111,11 +118,23 @@ export async function withRequestsHeld<T>(task: () => Promise<T>): Promise<T> {
   const { promise, resolve: release } = Promise.withResolvers<void>();
   held = promise;
   try {
-    const own = ownRequest.getStore()?.done;
-    await Promise.all([...running].filter((request) => request !== own));
+    const own = ownRequest.getStore();
+    while ([...running].some((request) => request !== own)) await oneLeft.promise;
     return await task();
   } finally {
     held = null;
     release();
+  }
+}
+
+/** For what waits on a person or the network, away from the shop's files: nothing has to wait for it meanwhile. */
+export async function awayFromShop<T>(work: () => Promise<T>): Promise<T> {
+  const request = ownRequest.getStore();
+  if (request) leave(request);
+  try {
+    return await work();
+  } finally {
+    while (held) await held;
+    if (request) running.add(request);
   }
 }

@@ -7,6 +7,7 @@ import { requireAuth } from "../access/session.ts";
 import { inWorker } from "../database/worker.ts";
 import { getDesktop } from "../desktop/desktop.ts";
 import { now } from "./clock.ts";
+import { awayFromShop } from "./dispatcher.ts";
 import { AppError } from "./errors.ts";
 import { archivePattern, type TechnicalLogger, technicalLogger } from "./technical-log.ts";
 
@@ -21,11 +22,14 @@ const logFiles = inWorker<typeof import("./log-export-file.ts")>(new URL("./log-
 
 export async function exportTechnicalLogs(token: string): Promise<LogExport> {
   const { storeId, userId } = requireAuth(token, "logs.export");
-  const destination = await getDesktop().chooseSaveFile({
-    title: "Exporter les logs support Orvela POS",
-    defaultPath: path.join(getDesktop().documentsFolder(), exportFileName()),
-    fileType: { name: "Orvela POS JSON Lines", extension: "jsonl" },
-  });
+  const desktop = getDesktop();
+  const destination = await awayFromShop(() =>
+    desktop.chooseSaveFile({
+      title: "Exporter les logs support Orvela POS",
+      defaultPath: path.join(desktop.documentsFolder(), exportFileName()),
+      fileType: { name: "Orvela POS JSON Lines", extension: "jsonl" },
+    }),
+  );
   if (!destination) return { cancelled: true, fileName: null, fileCount: 0, exportedAt: null };
   const exported = await exportOrRefuse(destination);
   const { fileCount, exportedAt } = exported;

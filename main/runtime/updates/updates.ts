@@ -2,6 +2,7 @@
 import { requireSettingsPermissions } from "../../access/settings.ts";
 import { getDesktop } from "../../desktop/desktop.ts";
 import { now } from "../clock.ts";
+import { awayFromShop } from "../dispatcher.ts";
 import { AppError } from "../errors.ts";
 import { isPackagedRun } from "../profile.ts";
 import { quit } from "../quit.ts";
@@ -60,7 +61,7 @@ export async function checkForUpdates(token: string): Promise<UpdateStatus> {
   assertUpdaterSupported();
   change({ state: "CHECKING", error: null, lastCheckedAt: now().toISOString() });
   try {
-    available = await findNewerRelease(currentStatus().currentVersion);
+    available = await awayFromShop(() => findNewerRelease(currentStatus().currentVersion));
     const state = available ? "AVAILABLE" : "NOT_AVAILABLE";
     return change({ state, availableVersion: available?.version ?? null, error: null });
   } catch (error) {
@@ -73,10 +74,10 @@ export async function downloadUpdate(token: string): Promise<UpdateStatus> {
   assertUpdaterSupported();
   change({ state: "DOWNLOADING", progressPercent: 0, error: null });
   try {
-    const release = available ?? (await findNewerRelease(currentStatus().currentVersion));
+    const release = available ?? (await awayFromShop(() => findNewerRelease(currentStatus().currentVersion)));
     if (!release) throw new Error("Aucune nouvelle version à télécharger.");
-    const file = await downloadInstaller(release, (progressPercent) =>
-      change({ state: "DOWNLOADING", progressPercent }),
+    const file = await awayFromShop(() =>
+      downloadInstaller(release, (progressPercent) => change({ state: "DOWNLOADING", progressPercent })),
     );
     downloaded = { release, file };
     return change({
