@@ -29,7 +29,7 @@ export class ConditionWriter {
       if (key === "or") {
         const choices = (condition as Conditions[]).map((choice) => this.write(layout, choice, name));
         texts.push(`(${choices.join(" OR ") || "FALSE"})`);
-      } else if (key === "not") texts.push(`NOT (${this.write(layout, condition as Conditions, name)})`);
+      } else if (key === "not") texts.push(`(${this.write(layout, condition as Conditions, name)}) IS NOT TRUE`);
       else if (layout.has(key)) texts.push(this.#field(layout, layout.field(key), condition, name));
       else texts.push(this.#related(layout, key, condition as Conditions, name));
     }
@@ -53,6 +53,7 @@ export class ConditionWriter {
     return texts.join(" AND ") || "TRUE";
   }
 
+  // A row without a value isn't equal to any: "not" and "notIn" find it, where SQL's own NOT would lose it.
   #comparison(comparison: string, value: unknown, stored: (value: unknown) => Stored): string {
     switch (comparison) {
       case "not":
@@ -62,7 +63,7 @@ export class ConditionWriter {
       case "in":
         return this.#piece(among((value as unknown[]).map(stored)));
       case "notIn":
-        return `NOT ${this.#piece(among((value as unknown[]).map(stored)))}`;
+        return `${this.#piece(among((value as unknown[]).map(stored)))} IS NOT TRUE`;
       case "contains":
         return this.#piece(containing(value as string));
       case "startsWith":

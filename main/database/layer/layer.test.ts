@@ -127,6 +127,8 @@ test("conditions", () => {
     [{ parentId: null }, ["Coffret 100%", "Coffret_1"]],
     [{ parentId: { not: null } }, ["thé"]],
     [{ parentId: { not: box.id } }, ["Coffret 100%", "Coffret_1"]],
+    [{ parentId: { notIn: [box.id] } }, ["Coffret 100%", "Coffret_1"]],
+    [{ not: { parentId: box.id } }, ["Coffret 100%", "Coffret_1"]],
     [{ or: [{ isActive: false }, { name: "thé" }], stock: 0 }, ["thé"]],
     [{ or: [] }, []],
     [{ not: { isActive: true, stock: 5 } }, ["Coffret_1", "thé"]],
