@@ -9,9 +9,17 @@ import { type Filling, Random, type ShopSize } from "./fill/filling.ts";
 import { fillPeople } from "./fill/people.ts";
 import { fillSales } from "./fill/sales.ts";
 import { fillStock } from "./fill/stock.ts";
+import { fillTaxes } from "./fill/taxes.ts";
 
 /** A part may use what the parts before it wrote. A new one gets its own file in scripts/fill. */
-const parts: readonly ((filling: Filling) => void)[] = [fillPeople, fillCatalog, fillCustomers, fillStock, fillSales];
+const parts: readonly ((filling: Filling) => void)[] = [
+  fillPeople,
+  fillCatalog,
+  fillTaxes,
+  fillCustomers,
+  fillStock,
+  fillSales,
+];
 
 const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales: 600, days: 30 };
 
