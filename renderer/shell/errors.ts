@@ -15,6 +15,16 @@ export class TranslatedError extends Error {
   override name = "TranslatedError";
 }
 
+/** Stops a form before anything is sent: names the field, and says how to put it right. */
+export class FieldError extends TranslatedError {
+  override name = "FieldError";
+  readonly field: string;
+  constructor(field: string, message: string) {
+    super(message);
+    this.field = field;
+  }
+}
+
 /** The text of a failed request without what the request layer puts in front of it. */
 export function applicationErrorMessage(error: unknown): string | null {
   if (!(error instanceof Error)) return null;

@@ -14,6 +14,10 @@ export interface Latest<Data> extends Answer<Data> {
   reload: () => Promise<boolean>;
   /** Puts in what a change has answered, without asking again. */
   setData: (data: Data) => void;
+  /** Changes what is shown, such as one row that was saved; an answer on its way still replaces it. */
+  patchData: (change: (data: Data) => Data) => void;
+  /** Lets an answer on its way arrive in vain. */
+  drop: () => void;
 }
 
 interface LatestOptions {
@@ -79,7 +83,14 @@ export function useLatest<Data>(
     newest.current.turn += 1;
     setAnswer({ data, error: null, isLoading: false });
   }, []);
-  return { ...answer, reload, setData };
+  const patchData = useCallback((change: (data: Data) => Data) => {
+    setAnswer((old) => (old.data === null ? old : { ...old, data: change(old.data) }));
+  }, []);
+  const drop = useCallback(() => {
+    newest.current.turn += 1;
+    setAnswer((old) => (old.isLoading ? { ...old, isLoading: false } : old));
+  }, []);
+  return { ...answer, reload, setData, patchData, drop };
 }
 
 async function inTime<Data>(request: Promise<Data>, timeoutMs: number, text = ""): Promise<Data> {

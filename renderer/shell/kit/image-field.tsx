@@ -12,6 +12,8 @@ interface ImageFieldProps {
   error?: ReactNode;
   /** A stored path or a chosen picture; absent when there is none. */
   image?: string | null;
+  /** False where the picture already stands elsewhere, such as in a summary. */
+  showsImage?: boolean;
   accept?: string;
   disabled?: boolean;
   /** The chosen file and its content as a data URL. */
@@ -26,6 +28,7 @@ export function ImageField({
   hint,
   error,
   image,
+  showsImage = true,
   accept = "image/png,image/jpeg,image/webp,image/gif",
   disabled,
   onImage,
@@ -56,7 +59,7 @@ export function ImageField({
 
   return (
     <div className="image-field">
-      <Thumb image={image} icon={ImageIcon} className="photo" />
+      {showsImage && <Thumb image={image} icon={ImageIcon} className="photo" />}
       <div>
         <div className="row">
           <Button

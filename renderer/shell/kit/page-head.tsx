@@ -1,6 +1,8 @@
 import type { ReactNode } from "react";
 
 interface PageHeadProps {
+  /** What the page is a part of, over its title. */
+  eyebrow?: ReactNode;
   title: ReactNode;
   /** At most one line. */
   description?: ReactNode;
@@ -10,10 +12,11 @@ interface PageHeadProps {
   children?: ReactNode;
 }
 
-export function PageHead({ title, description, mark, children }: PageHeadProps) {
+export function PageHead({ eyebrow, title, description, mark, children }: PageHeadProps) {
   return (
     <header className="page-head">
       <div>
+        {eyebrow && <span className="eyebrow">{eyebrow}</span>}
         <div className="row">
           <h1>{title}</h1>
           {mark}
