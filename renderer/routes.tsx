@@ -23,9 +23,15 @@ export const pageRoutes: readonly PageRoute[] = [
   { path: "/sales/:id", page: LegacySaleDetailRedirect },
   { path: "/cash", page: NotBuiltPage },
   { path: "/cash-control", page: NotBuiltPage, guard: { anyOf: ["cash_control.read"] } },
-  { path: "/products", page: NotBuiltPage },
+  {
+    path: "/products",
+    page: page(() => import("./pages/catalog/products/products-page.tsx").then((file) => file.ProductsPage)),
+  },
   { path: "/services", page: NotBuiltPage, guard: { anyOf: ["services.manage"] } },
-  { path: "/products/new", page: NotBuiltPage },
+  {
+    path: "/products/new",
+    page: page(() => import("./pages/catalog/new-product/new-product-page.tsx").then((file) => file.ProductCreatePage)),
+  },
   { path: "/labels", page: NotBuiltPage, guard: { anyOf: ["labels.print"] } },
   { path: "/categories", page: NotBuiltPage },
   { path: "/inventory", page: NotBuiltPage },

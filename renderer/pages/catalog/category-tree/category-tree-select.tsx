@@ -1,0 +1,176 @@
+import "./category-tree-select.css";
+import { Check, ChevronDown, Network, Search, X } from "lucide-react";
+import { useEffect, useId, useMemo, useRef, useState } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Button, classNames, EmptyState, FieldLabel, type Icon, Input, Popup } from "../../../shell/kit/index.ts";
+import type { CategoryRow } from "../records.ts";
+import { buildCategoryTree, categoryPathLabel, normalizeCategorySearch, pickableCategoryIds } from "./category-tree.ts";
+import { CategoryTreeOption } from "./category-tree-option.tsx";
+
+interface CategoryTreeSelectProps {
+  categories: readonly CategoryRow[];
+  /** The id of a category, empty for none. */
+  value: string;
+  onChange: (categoryId: string) => void;
+  label: string;
+  showLabel?: boolean;
+  /** What it means to choose none, such as "Toutes les catégories". */
+  emptyLabel?: string;
+  emptyIcon?: Icon;
+  /** For filters: also shows and offers what is out of use. */
+  allowInactiveSelection?: boolean;
+  disabled?: boolean;
+  className?: string;
+}
+
+/** Picks one category, or none, from the tree. */
+export function CategoryTreeSelect({
+  categories,
+  value,
+  onChange,
+  label,
+  showLabel = true,
+  emptyLabel,
+  emptyIcon = X,
+  allowInactiveSelection = false,
+  disabled,
+  className,
+}: CategoryTreeSelectProps) {
+  const { t } = useI18n();
+  const tree = useMemo(() => buildCategoryTree(categories), [categories]);
+  const trigger = useRef<HTMLButtonElement>(null);
+  const popupId = useId();
+  const [isOpen, setOpen] = useState(false);
+  const [query, setQuery] = useState("");
+  const { expandedIds, toggle } = useExpandedIds(tree.byId.get(value)?.path);
+
+  const selected = tree.byId.get(value);
+  const noneLabel = emptyLabel ?? t("products.options.noCategory");
+  const shownLabel = selected ? categoryPathLabel(selected) : noneLabel;
+
+  function close() {
+    setOpen(false);
+    setQuery("");
+  }
+  function choose(categoryId: string) {
+    close();
+    trigger.current?.focus();
+    onChange(categoryId);
+  }
+
+  return (
+    <div className={classNames("field", className)}>
+      {showLabel && <FieldLabel label={label} />}
+      <button
+        ref={trigger}
+        type="button"
+        className="input category-select"
+        title={shownLabel}
+        aria-label={`${label}: ${shownLabel}`}
+        aria-haspopup="tree"
+        aria-expanded={isOpen}
+        aria-controls={isOpen ? popupId : undefined}
+        disabled={disabled}
+        // Opening again after this shows the same search.
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Network className="icon" />
+        <span className="cut">{shownLabel}</span>
+        {selected && !selected.category.active && <small>{t("products.options.inactive")}</small>}
+        <ChevronDown className="icon push" />
+      </button>
+      <Popup id={popupId} open={isOpen} anchor={trigger} onClose={close} className="category-picker">
+        <CategorySearch query={query} onQuery={setQuery} />
+        <Options
+          tree={tree}
+          visibleIds={pickableCategoryIds(tree, { value, query, allowInactiveSelection })}
+          none={{ label: noneLabel, icon: emptyIcon }}
+          value={value}
+          isSearching={normalizeCategorySearch(query) !== ""}
+          allowInactiveSelection={allowInactiveSelection}
+          expandedIds={expandedIds}
+          onToggle={toggle}
+          onChoose={choose}
+        />
+      </Popup>
+    </div>
+  );
+}
+
+/** Opens the way to the selected category; what the user has opened stays open. */
+function useExpandedIds(path: readonly CategoryRow[] | undefined) {
+  const [expandedIds, setExpandedIds] = useState<ReadonlySet<string>>(new Set());
+  useEffect(() => {
+    const ancestors = path?.slice(0, -1) ?? [];
+    if (ancestors.length > 0) setExpandedIds((ids) => new Set([...ids, ...ancestors.map(({ id }) => id)]));
+  }, [path]);
+  const toggle = (id: string) =>
+    setExpandedIds((ids) => new Set(ids.has(id) ? [...ids].filter((other) => other !== id) : [...ids, id]));
+  return { expandedIds, toggle };
+}
+
+function CategorySearch({ query, onQuery }: { query: string; onQuery: (query: string) => void }) {
+  const { t } = useI18n();
+  const input = useRef<HTMLInputElement>(null);
+  // The touch keyboard would cover the list: it comes only when the field is pressed.
+  const [hasFocus, setHasFocus] = useState(false);
+  useEffect(() => {
+    input.current?.focus({ preventScroll: true });
+    setHasFocus(true);
+  }, []);
+  return (
+    <Input
+      ref={input}
+      icon={Search}
+      keyboard={hasFocus ? "text" : "off"}
+      placeholder={t("categories.search.placeholder")}
+      aria-label={t("categories.search.placeholder")}
+      value={query}
+      onText={onQuery}
+      action={
+        query && (
+          <Button
+            type="button"
+            variant="ghost"
+            icon={X}
+            title={t("common.actions.clear")}
+            onClick={() => {
+              onQuery("");
+              input.current?.focus();
+            }}
+          />
+        )
+      }
+    />
+  );
+}
+
+interface OptionsProps extends Omit<Parameters<typeof CategoryTreeOption>[0], "node"> {
+  tree: ReturnType<typeof buildCategoryTree>;
+  none: { label: string; icon: Icon };
+}
+
+function Options({ tree, none: { label, icon: NoneIcon }, ...shared }: OptionsProps) {
+  const { t } = useI18n();
+  const roots = tree.roots.filter(({ category }) => shared.visibleIds.has(category.id));
+  const isNone = shared.value === "";
+  return (
+    <div role="tree" aria-label={t("categories.tree.aria")} className="category-options">
+      <button
+        type="button"
+        role="treeitem"
+        aria-selected={isNone}
+        className="category-option"
+        onClick={() => shared.onChoose("")}
+      >
+        <NoneIcon className="icon" />
+        <b>{label}</b>
+        {isNone && <Check className="icon push" />}
+      </button>
+      {roots.map((node) => (
+        <CategoryTreeOption key={node.category.id} node={node} {...shared} />
+      ))}
+      {roots.length === 0 && <EmptyState icon={Search} title={t("categories.list.noResultsDescription")} />}
+    </div>
+  );
+}

@@ -1,0 +1,126 @@
+import "./new-product.css";
+import { ArrowLeft, Plus } from "lucide-react";
+import { useState } from "react";
+import { useNavigate } from "react-router";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
+import { errorMessage, FieldError } from "../../../shell/errors.ts";
+import { useBusy } from "../../../shell/hooks/use-busy.ts";
+import { type Failure, useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { Button, Card, Check, ErrorLine, ImageField, PageHead, ScrollArea } from "../../../shell/kit/index.ts";
+import { service } from "../../../shell/service.ts";
+import { loadProductChoices, noChoices } from "../product-form/product-choices.ts";
+import { useTaxCategories } from "../product-form/use-tax-categories.ts";
+import type { VariantForm } from "../product-form/variant-form.ts";
+import type { VariantSaveInput } from "../records.ts";
+import { GeneralCard } from "./general-card.tsx";
+import { emptyProductForm, type NewProductForm, newProductInput, readNewVariant } from "./new-product.ts";
+import { NewProductSummary } from "./new-product-summary.tsx";
+import { PriceCard } from "./price-card.tsx";
+import { VariantsCard } from "./variants-card.tsx";
+
+export interface ProductFieldsProps {
+  form: NewProductForm;
+  setForm: (change: (form: NewProductForm) => NewProductForm) => void;
+  failure: Failure;
+}
+
+export function ProductCreatePage() {
+  const { t } = useI18n();
+  const token = useToken();
+  const mayDisable = useAuth().can("products.disable");
+  const goTo = useNavigate();
+  const notify = useToast();
+  const failure = useFailure();
+  const [isSaving, whileSaving] = useBusy();
+  const choices = useLatest(() => loadProductChoices(token), [token]);
+  const taxes = useTaxCategories();
+  const [form, setForm] = useState(emptyProductForm);
+  const [image, setImage] = useState<string>();
+  const [variants, setVariants] = useState<readonly VariantSaveInput[]>([]);
+  const [variant, setVariant] = useState<VariantForm | null>(null);
+
+  function addVariant() {
+    if (!variant) return;
+    try {
+      const added = readNewVariant(variant, t);
+      failure.report(null);
+      setVariants([...variants, added]);
+      setForm((now) => ({ ...now, stockQuantity: "0" }));
+      setVariant(null);
+    } catch (error) {
+      failure.report(error);
+    }
+  }
+
+  const create = () =>
+    whileSaving(async () => {
+      try {
+        const product = newProductInput({ form, image, variants, variant }, { taxes, t });
+        failure.report(null);
+        await service.products.save({ token, product });
+        notify(t("products.toasts.created"), "good");
+        goTo("/products");
+      } catch (error) {
+        failure.report(error);
+        if (!(error instanceof FieldError)) notify(t("products.toasts.createError"), "bad");
+      }
+    });
+
+  const loadError = choices.error ?? taxes.error;
+  const fields = { form, setForm, failure };
+  return (
+    <main className="page new-product">
+      <PageHead
+        eyebrow={t("products.create.eyebrow")}
+        title={t("products.create.title")}
+        description={t("products.create.description")}
+      >
+        <Button type="button" variant="secondary" icon={ArrowLeft} onClick={() => goTo("/products")}>
+          {t("products.create.back")}
+        </Button>
+      </PageHead>
+      <ErrorLine>{failure.text ?? (loadError ? errorMessage(loadError) : null)}</ErrorLine>
+      <div className="new-product-columns">
+        <ScrollArea>
+          <Card heading={t("products.create.optionalImage")} description={t("products.create.optionalImageHelp")}>
+            <ImageField
+              chooseLabel={t("products.actions.chooseImage")}
+              removeLabel={t("products.actions.removeImage")}
+              hint={image ? undefined : t("products.create.noImage")}
+              accept="image/*"
+              image={image}
+              onImage={setImage}
+              onRemove={() => setImage(undefined)}
+            />
+          </Card>
+          <GeneralCard {...fields} choices={choices.data ?? noChoices} taxes={taxes} />
+          <PriceCard {...fields} hasVariants={variants.length > 0} />
+          <VariantsCard
+            variants={variants}
+            onRemove={(removed) => setVariants(variants.filter((other) => other !== removed))}
+            variant={variant}
+            setVariant={setVariant}
+            onAdd={addVariant}
+            failure={failure}
+          />
+        </ScrollArea>
+        <NewProductSummary form={form} variantCount={variants.length} />
+      </div>
+      <footer className="action-bar">
+        <span className="small soft">{t("products.create.status")}</span>
+        <Check
+          label={t("products.create.activeProduct")}
+          checked={form.active}
+          disabled={!mayDisable}
+          onCheck={(active) => setForm((now) => ({ ...now, active }))}
+        />
+        <Button type="button" icon={Plus} loading={isSaving} className="push" onClick={create}>
+          {t("products.actions.create")}
+        </Button>
+      </footer>
+    </main>
+  );
+}

@@ -1,0 +1,73 @@
+// A product that is being put together, and what of it is sent.
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { FieldError } from "../../../shell/errors.ts";
+import { formReader } from "../product-form/form-reader.ts";
+import { formToProductInput, type ProductForm } from "../product-form/product-form.ts";
+import { assertTaxTreatment } from "../product-form/tax-treatment.ts";
+import type { TaxCategories } from "../product-form/use-tax-categories.ts";
+import { emptyVariantForm, readVariant, type VariantForm } from "../product-form/variant-form.ts";
+import type { ProductSaveInput, VariantSaveInput } from "../records.ts";
+
+export interface NewProductForm extends ProductForm {
+  stockQuantity: string;
+}
+
+export const emptyProductForm: NewProductForm = {
+  name: "",
+  description: "",
+  sku: "",
+  barcode: "",
+  categoryId: "",
+  taxTreatment: "",
+  supplierId: "",
+  purchasePrice: "0.00",
+  salePrice: "0.00",
+  stockQuantity: "0",
+  lowStockThreshold: "0",
+  active: true,
+};
+
+export interface NewProductDraft {
+  form: NewProductForm;
+  image?: string;
+  variants: readonly VariantSaveInput[];
+  /** The variant that is being typed; null while its form is closed. */
+  variant: VariantForm | null;
+}
+
+interface Rules {
+  taxes: Pick<TaxCategories, "options" | "isEnabled">;
+  t: Translate;
+}
+
+export function newProductInput({ form, image, variants, variant }: NewProductDraft, rules: Rules): ProductSaveInput {
+  const { t, taxes } = rules;
+  if (!form.name.trim()) throw new FieldError("name", t("products.validation.productNameRequired"));
+  if (!form.salePrice.trim()) throw new FieldError("salePrice", t("products.validation.salePriceRequired"));
+  assertTaxTreatment(form.taxTreatment, taxes, t);
+  const read = formReader(form, t);
+  const numbers = {
+    purchasePriceCents: read.money("purchasePrice", "products.fields.purchasePrice"),
+    salePriceCents: read.money("salePrice", "products.fields.salePrice"),
+    stockQuantity: read.wholeNumber("stockQuantity", "products.fields.initialStock"),
+    lowStockThreshold: read.wholeNumber("lowStockThreshold", "products.fields.lowStockThreshold"),
+  };
+  // Somebody who typed a variant and forgot to add it still wants it.
+  const all = variant && isStarted(variant) ? [...variants, readNewVariant(variant, t)] : [...variants];
+  if (all.length > 0) numbers.stockQuantity = 0;
+  return formToProductInput(form, numbers, all, image);
+}
+
+export const readNewVariant = (variant: VariantForm, t: Translate): VariantSaveInput =>
+  readVariant(variant, "products.fields.lowStockThreshold", t);
+
+function isStarted({ imageData, ...texts }: VariantForm): boolean {
+  return imageData !== undefined || Object.values(texts).join() !== Object.values(emptyVariantForm).join();
+}
+
+/** "Couleur Rouge", "Taille M" */
+export function variantAttributeLabels(variant: VariantSaveInput, t: Translate): string[] {
+  return (["color", "size", "format", "model"] as const)
+    .filter((name) => variant[name])
+    .map((name) => `${t(`products.fields.${name}`)} ${variant[name]}`);
+}

@@ -1,0 +1,147 @@
+import "../product-form/product-lines.css";
+import { Layers, Plus } from "lucide-react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { textFields } from "../../../shell/form-fields.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { Badge, Button, Card, Field, ImageField, Thumb } from "../../../shell/kit/index.ts";
+import { emptyVariantForm, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
+import type { VariantSaveInput } from "../records.ts";
+import { variantAttributeLabels } from "./new-product.ts";
+
+interface VariantsCardProps {
+  variants: readonly VariantSaveInput[];
+  onRemove: (variant: VariantSaveInput) => void;
+  /** The variant that is being typed; null while its form is closed. */
+  variant: VariantForm | null;
+  setVariant: (change: (variant: VariantForm | null) => VariantForm | null) => void;
+  onAdd: () => void;
+  failure: Failure;
+}
+
+export function VariantsCard({ variants, onRemove, variant, setVariant, onAdd, failure }: VariantsCardProps) {
+  const { t } = useI18n();
+  return (
+    <Card
+      heading={t("products.create.variantsTitle")}
+      description={t("products.create.variantsHelp")}
+      actions={
+        !variant && (
+          <Button type="button" variant="secondary" icon={Plus} onClick={() => setVariant(() => emptyVariantForm)}>
+            {t("products.actions.addSizeColor")}
+          </Button>
+        )
+      }
+    >
+      {variants.length === 0 && <p className="small soft">{t("products.create.noVariants")}</p>}
+      <ul className="product-lines">
+        {variants.map((added, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two variants may be alike in everything
+          <VariantLine key={index} variant={added} onRemove={() => onRemove(added)} />
+        ))}
+      </ul>
+      {variant && (
+        <NewVariantForm
+          form={variant}
+          setForm={(change) => setVariant((now) => now && change(now))}
+          failure={failure}
+          onCancel={() => setVariant(() => null)}
+          onAdd={onAdd}
+        />
+      )}
+    </Card>
+  );
+}
+
+function VariantLine({ variant, onRemove }: { variant: VariantSaveInput; onRemove: () => void }) {
+  const { t } = useI18n();
+  const attributes = variantAttributeLabels(variant, t);
+  return (
+    <li>
+      <Thumb image={variant.imageData} icon={Layers} />
+      <div>
+        <b>{variant.name}</b>
+        <small>
+          {variant.sku ?? t("products.detail.noSku")} · {variant.barcode ?? t("products.detail.noBarcode")}
+        </small>
+        {attributes.length > 0 && <small>{attributes.join(" · ")}</small>}
+      </div>
+      <Badge>{variant.stockQuantity}</Badge>
+      <Button type="button" variant="ghost" size="sm" onClick={onRemove}>
+        {t("common.actions.remove")}
+      </Button>
+    </li>
+  );
+}
+
+interface NewVariantFormProps {
+  form: VariantForm;
+  setForm: (change: (form: VariantForm) => VariantForm) => void;
+  failure: Failure;
+  onCancel: () => void;
+  onAdd: () => void;
+}
+
+function NewVariantForm({ form, setForm, failure, onCancel, onAdd }: NewVariantFormProps) {
+  const { t } = useI18n();
+  const field = textFields(form, setForm, failure, variantPrefix);
+  const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
+  return (
+    <div className="form-grid new-product-variant">
+      <h3 className="wide">{t("products.create.newVariant")}</h3>
+      <Field
+        className="wide"
+        label={t("products.fields.variantNameLong")}
+        placeholder={t("products.create.variantNamePlaceholder")}
+        required
+        autoFocus
+        {...field("name")}
+      />
+      {(["color", "size", "format", "model"] as const).map((name) => (
+        <Field
+          key={name}
+          label={t(`products.fields.${name}`)}
+          placeholder={t(`products.create.${name}Placeholder`)}
+          {...field(name)}
+        />
+      ))}
+      <Field
+        label={t("products.fields.variantSku")}
+        placeholder={t("products.create.variantSkuPlaceholder")}
+        keyboard="code"
+        {...field("sku")}
+      />
+      <Field
+        label={t("products.fields.variantBarcode")}
+        placeholder={t("products.create.variantBarcodePlaceholder")}
+        keyboard="code"
+        {...field("barcode")}
+      />
+      <Field
+        label={t("products.fields.specificPrice")}
+        placeholder={t("products.create.optional")}
+        keyboard="numeric"
+        {...field("price")}
+      />
+      <Field label={t("products.fields.initialStock")} keyboard="integer" {...field("stockQuantity")} />
+      <Field label={t("products.fields.lowThreshold")} keyboard="integer" {...field("lowStockThreshold")} />
+      <div className="new-product-variant-image">
+        <ImageField
+          chooseLabel={t("products.create.optionalVariantImage")}
+          accept="image/*"
+          image={form.imageData}
+          showsImage={form.imageData !== undefined}
+          onImage={setImage}
+          onRemove={() => setImage()}
+        />
+      </div>
+      <div className="wide row">
+        <Button type="button" variant="ghost" className="push" onClick={onCancel}>
+          {t("common.actions.cancel")}
+        </Button>
+        <Button type="button" variant="secondary" icon={Plus} onClick={onAdd}>
+          {t("products.actions.addVariation")}
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,37 @@
+import { Barcode } from "lucide-react";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Button, Field } from "../../../shell/kit/index.ts";
+import { service } from "../../../shell/service.ts";
+
+interface BarcodeFieldProps {
+  name: string;
+  value: string;
+  invalid: boolean;
+  onText: (barcode: string) => void;
+  onFailure: (error: unknown) => void;
+}
+
+/** For goods without a code of their own, the shop makes one. */
+export function BarcodeField({ onFailure, ...field }: BarcodeFieldProps) {
+  const { t } = useI18n();
+  const token = useToken();
+  const generate = () =>
+    service.products.generateBarcode({ token }).then(({ barcode }) => field.onText(barcode), onFailure);
+  return (
+    <Field
+      {...field}
+      label={t("products.fields.barcode")}
+      keyboard="code"
+      action={
+        <Button
+          type="button"
+          variant="ghost"
+          icon={Barcode}
+          title={t("products.actions.generate")}
+          onClick={generate}
+        />
+      }
+    />
+  );
+}

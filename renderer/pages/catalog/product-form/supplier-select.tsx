@@ -1,0 +1,33 @@
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { SelectField } from "../../../shell/kit/index.ts";
+import type { ProductDetail, SupplierDetail } from "../records.ts";
+
+interface SupplierSelectProps {
+  suppliers: readonly SupplierDetail[];
+  /** Keeps its supplier in sight, also one who is out of use or whom the user may not see. */
+  product?: ProductDetail;
+  value: string;
+  onValue: (supplierId: string) => void;
+  className?: string;
+}
+
+export function SupplierSelect({ suppliers, product, ...rest }: SupplierSelectProps) {
+  const { t } = useI18n();
+  const isListed = suppliers.some(({ id }) => id === rest.value);
+  const isOwn = rest.value !== "" && rest.value === product?.supplierId && product.supplierName !== null;
+  return (
+    <SelectField {...rest} label={t("products.fields.supplier")}>
+      <option value="">{t("products.options.none")}</option>
+      {isOwn && !isListed && (
+        <option value={rest.value}>
+          {product.supplierName} · {t("products.options.inactive")}
+        </option>
+      )}
+      {suppliers.map(({ id, name }) => (
+        <option key={id} value={id}>
+          {name}
+        </option>
+      ))}
+    </SelectField>
+  );
+}

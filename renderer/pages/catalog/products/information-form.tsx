@@ -1,0 +1,165 @@
+import { Boxes, Printer } from "lucide-react";
+import { useNavigate } from "react-router";
+import { useAuth } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { textFields } from "../../../shell/form-fields.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import {
+  ask,
+  Button,
+  Check,
+  Fact,
+  Facts,
+  Field,
+  ImageField,
+  submitOnly,
+  TextAreaField,
+} from "../../../shell/kit/index.ts";
+import { CategoryTreeSelect } from "../category-tree/category-tree-select.tsx";
+import { BarcodeField } from "../product-form/barcode-field.tsx";
+import type { ProductChoices } from "../product-form/product-choices.ts";
+import type { ProductForm } from "../product-form/product-form.ts";
+import { SupplierSelect } from "../product-form/supplier-select.tsx";
+import { TaxTreatmentSelect } from "../product-form/tax-treatment-select.tsx";
+import type { TaxCategories } from "../product-form/use-tax-categories.ts";
+import type { ProductDetail } from "../records.ts";
+
+interface InformationFormProps {
+  /** For a submit button that stands elsewhere. */
+  id: string;
+  product: ProductDetail;
+  form: ProductForm;
+  setForm: (change: (form: ProductForm) => ProductForm) => void;
+  image: string | undefined;
+  setImage: (dataUrl?: string) => void;
+  choices: ProductChoices;
+  taxes: TaxCategories;
+  failure: Failure;
+  onSubmit: () => void;
+}
+
+export function InformationForm({
+  id,
+  product,
+  form,
+  setForm,
+  image,
+  setImage,
+  choices,
+  taxes,
+  failure,
+  onSubmit,
+}: InformationFormProps) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const field = textFields(form, setForm, failure);
+  const seesCost = can("products.cost.view");
+  return (
+    <form id={id} noValidate className="form-grid two" onSubmit={submitOnly(onSubmit)}>
+      <div className="wide">
+        <ImageField
+          chooseLabel={t("products.actions.chooseImage")}
+          hint={t("products.detail.imageHelp")}
+          accept="image/*"
+          image={image}
+          showsImage={false}
+          onImage={setImage}
+          onRemove={() => setImage()}
+        />
+      </div>
+      <Field className="wide" label={t("products.fields.name")} required {...field("name")} />
+      <TextAreaField className="wide" label={t("products.fields.description")} {...field("description")} />
+      <Field label="SKU" keyboard="code" {...field("sku")} />
+      <BarcodeField {...field("barcode")} onFailure={failure.report} />
+      <CategoryTreeSelect
+        className="wide"
+        categories={choices.categories}
+        value={form.categoryId}
+        onChange={field("categoryId").onText}
+        label={t("products.fields.category")}
+      />
+      <TaxTreatmentSelect className="wide" taxes={taxes} {...field("taxTreatment")} />
+      <SupplierSelect
+        className="wide"
+        suppliers={choices.suppliers}
+        product={product}
+        value={form.supplierId}
+        onValue={field("supplierId").onText}
+      />
+      <Field
+        label={t("products.fields.purchasePrice")}
+        keyboard="numeric"
+        {...field("purchasePrice")}
+        {...(!seesCost && { value: "", disabled: true })}
+      />
+      <Field label={t("products.fields.salePrice")} keyboard="numeric" required {...field("salePrice")} />
+      <Field label={t("products.fields.lowThreshold")} keyboard="integer" {...field("lowStockThreshold")} />
+      <ActiveCheck
+        product={product}
+        isActive={form.active}
+        onActive={(active) => setForm((now) => ({ ...now, active }))}
+      />
+      <Facts look="quiet" className="wide">
+        <Fact label={t("products.detail.createdUpdated")}>{t("products.detail.currentApiUnavailable")}</Fact>
+      </Facts>
+      <ProductLinks product={product} />
+    </form>
+  );
+}
+
+interface ActiveCheckProps {
+  product: ProductDetail;
+  isActive: boolean;
+  onActive: (isActive: boolean) => void;
+}
+
+function ActiveCheck({ product, isActive, onActive }: ActiveCheckProps) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  async function change(next: boolean) {
+    const isDeactivation = !next && product.active;
+    const title = t("products.confirm.deactivateTitle");
+    const text = t("products.confirm.deactivateNamed", { name: product.name });
+    if (!isDeactivation || (await ask({ title, text, tone: "danger" }))) onActive(next);
+  }
+  return (
+    <Check
+      label={t("products.detail.active")}
+      checked={isActive}
+      disabled={!can("products.disable")}
+      className="product-active"
+      onCheck={change}
+    />
+  );
+}
+
+function ProductLinks({ product }: { product: ProductDetail }) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const goTo = useNavigate();
+  return (
+    <div className="wide row product-links">
+      <Button
+        type="button"
+        variant="secondary"
+        size="sm"
+        icon={Boxes}
+        onClick={() => goTo(`/inventory?productId=${product.id}`)}
+      >
+        {t("products.actions.openStock")}
+      </Button>
+      {can("labels.print") && (
+        <Button
+          type="button"
+          variant="secondary"
+          size="sm"
+          icon={Printer}
+          disabled={!product.active}
+          onClick={() => goTo(`/labels?productId=${encodeURIComponent(product.id)}`)}
+        >
+          {t("products.actions.printLabels")}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import "../product-form/product-lines.css";
+import { History, RefreshCw } from "lucide-react";
+import { storedKey } from "../../../../shared/translations/index.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { dateTime } from "../../../shell/format.ts";
+import { Badge, EmptyState } from "../../../shell/kit/index.ts";
+import type { StockMovement } from "../records.ts";
+
+const shownMovements = 12;
+
+interface ProductHistoryProps {
+  /** The newest first; null while they are asked for. */
+  movements: readonly StockMovement[] | null;
+}
+
+export function ProductHistory({ movements }: ProductHistoryProps) {
+  const { t } = useI18n();
+  if (!movements) return <EmptyState icon={RefreshCw} title={t("products.detail.historyLoading")} />;
+  if (movements.length === 0) return <EmptyState icon={History} title={t("products.detail.noMovement")} />;
+  return (
+    <ul className="product-lines">
+      {movements.slice(0, shownMovements).map((movement) => (
+        <li key={movement.id}>
+          <div>
+            <b>{t(storedKey("inventory.movement", movement.type, "ADJUSTMENT"))}</b>
+            <span>{movement.reason}</span>
+            <small>
+              {[dateTime(movement.createdAt), movement.userName, stockChange(movement)].filter(Boolean).join(" · ")}
+            </small>
+          </div>
+          <Badge tone={movement.quantity < 0 ? "danger" : "success"}>
+            {movement.quantity > 0 ? `+${movement.quantity}` : movement.quantity}
+          </Badge>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+const stockChange = ({ previousStock, newStock }: StockMovement) =>
+  previousStock === null || newStock === null ? null : `${previousStock} -> ${newStock}`;

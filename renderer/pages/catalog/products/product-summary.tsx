@@ -1,0 +1,68 @@
+import { ImageIcon } from "lucide-react";
+import { storedKey } from "../../../../shared/translations/index.ts";
+import { useAuth } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { formatNumber } from "../../../shell/format.ts";
+import { Badge, Fact, Facts, Money, Thumb } from "../../../shell/kit/index.ts";
+import { productTaxTreatmentLabel } from "../product-form/tax-treatment.ts";
+import type { ProductDetail, TaxCategoryOption } from "../records.ts";
+import { ActiveBadge } from "./product-table.tsx";
+import { stockToneFromStatus } from "./stock-tone.ts";
+
+interface ProductSummaryProps {
+  product: ProductDetail;
+  taxCategories: readonly TaxCategoryOption[];
+  /** Chosen in the form and not saved yet. */
+  chosenImage?: string;
+}
+
+/** The product as it is stored, whatever stands in the form. */
+export function ProductSummary({ product, taxCategories, chosenImage }: ProductSummaryProps) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const currency = useCurrency();
+  const { name, description, stockStatus, sku, barcode } = product;
+  const tax = productTaxTreatmentLabel(product, taxCategories, t);
+  return (
+    <>
+      <div className="summary">
+        <Thumb image={chosenImage ?? product.imagePath} icon={ImageIcon} className="photo" />
+        <div>
+          <div className="row">
+            <ActiveBadge isActive={product.active} />
+            <Badge tone={stockToneFromStatus(stockStatus)}>{t(storedKey("products.stockStatus", stockStatus))}</Badge>
+          </div>
+          <h2 title={name}>{name}</h2>
+          <p className="small soft">{description || t("products.detail.noDescription")}</p>
+        </div>
+      </div>
+      <Facts look="even">
+        <Fact label={t("products.detail.salePrice")}>
+          <Money cents={product.salePriceCents} currency={currency} />
+        </Fact>
+        <Fact label={t("products.detail.stock")}>{product.stockQuantity}</Fact>
+        <Fact label={t("products.detail.approximateMargin")}>
+          {can("products.cost.view") ? marginLabel(product) : "-"}
+        </Fact>
+      </Facts>
+      <Facts look="even quiet">
+        <Fact label="SKU" title={sku ?? "-"}>
+          {sku ?? "-"}
+        </Fact>
+        <Fact label={t("products.detail.code")} title={barcode ?? "-"}>
+          {barcode ?? "-"}
+        </Fact>
+        <Fact label={t("products.detail.tax")} title={tax}>
+          {tax}
+        </Fact>
+      </Facts>
+    </>
+  );
+}
+
+function marginLabel({ salePriceCents, purchasePriceCents }: ProductDetail): string {
+  if (salePriceCents <= 0) return "-";
+  const percent = ((salePriceCents - purchasePriceCents) / salePriceCents) * 100;
+  return `${formatNumber(percent, { minimumFractionDigits: 1, maximumFractionDigits: 1 })} %`;
+}

@@ -1,0 +1,98 @@
+import { memo } from "react";
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { Badge, type Column, DataTable, Money, NameCell, Thumb } from "../../../shell/kit/index.ts";
+import type { ProductDetail } from "../records.ts";
+import { stockToneFromStatus } from "./stock-tone.ts";
+
+interface ProductTableProps {
+  products: readonly ProductDetail[];
+  isFirstLoad: boolean;
+  /** Another search begins at the top of the table. */
+  searched: string;
+  openedId: string | null;
+  onOpen: (productId: string) => void;
+}
+
+/** Drawn again only for other rows, so that the page stays quick while somebody searches. */
+export const ProductTable = memo(function ProductTable({
+  products,
+  isFirstLoad,
+  searched,
+  openedId,
+  onOpen,
+}: ProductTableProps) {
+  const { t } = useI18n();
+  const currency = useCurrency();
+  return (
+    <DataTable
+      columns={productColumns(t, currency)}
+      rows={products}
+      empty={t(isFirstLoad ? "products.list.loading" : "products.list.empty")}
+      label={t("products.list.title")}
+      getRowKey={({ id }) => id}
+      onRowClick={({ id }) => onOpen(id)}
+      selectedRowKey={openedId}
+      shown={searched}
+      className="product-table"
+    />
+  );
+});
+
+const productColumns = (t: Translate, currency: string): Column<ProductDetail>[] => [
+  {
+    key: "product",
+    header: t("products.columns.product"),
+    kind: "name",
+    render: (product) => (
+      <NameCell
+        start={<Thumb image={product.imagePath} />}
+        name={product.name}
+        detail={
+          product.hasVariants
+            ? t("products.list.variants", { count: product.variants.length })
+            : t("products.list.simple")
+        }
+      />
+    ),
+  },
+  { key: "sku", header: "SKU", dispensable: true, render: ({ sku }) => sku ?? "-" },
+  {
+    key: "barcode",
+    header: t("products.columns.barcode"),
+    dispensable: true,
+    render: ({ barcode }) => barcode ?? "-",
+  },
+  {
+    key: "category",
+    header: t("products.columns.category"),
+    render: ({ categoryName }) => categoryName ?? t("products.list.noCategory"),
+  },
+  {
+    key: "price",
+    header: t("products.columns.salePrice"),
+    kind: "number",
+    render: ({ salePriceCents }) => <Money cents={salePriceCents} currency={currency} />,
+  },
+  {
+    key: "stock",
+    header: t("products.columns.stock"),
+    kind: "number",
+    render: ({ stockQuantity, stockStatus }) => <Badge tone={stockToneFromStatus(stockStatus)}>{stockQuantity}</Badge>,
+  },
+  {
+    key: "status",
+    header: t("products.columns.status"),
+    render: ({ active }) => <ActiveBadge isActive={active} />,
+  },
+];
+
+export function ActiveBadge({ isActive }: { isActive: boolean }) {
+  const { t } = useI18n();
+  return (
+    <Badge tone={isActive ? "success" : "danger"}>
+      {t(isActive ? "common.status.active" : "common.status.inactive")}
+    </Badge>
+  );
+}

@@ -1,0 +1,80 @@
+import "../product-form/product-lines.css";
+import { Layers } from "lucide-react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { textFields } from "../../../shell/form-fields.ts";
+import { decimalFromCents } from "../../../shell/format.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { Badge, EmptyState, Field, ImageField, Money, submitOnly, Thumb } from "../../../shell/kit/index.ts";
+import { type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
+import type { ProductDetail } from "../records.ts";
+import { stockToneFromStatus } from "./stock-tone.ts";
+
+export function VariantList({ product }: { product: ProductDetail }) {
+  const { t } = useI18n();
+  const currency = useCurrency();
+  if (product.variants.length === 0) return <EmptyState icon={Layers} title={t("products.detail.noVariants")} />;
+  return (
+    <ul className="product-lines">
+      {product.variants.map((variant) => (
+        <li key={variant.id}>
+          <Thumb image={variant.imagePath} icon={Layers} />
+          <div>
+            <b>{variant.name}</b>
+            <small>
+              {variant.sku ?? t("products.detail.noSku")} · {variant.barcode ?? t("products.detail.noBarcode")}
+            </small>
+          </div>
+          <Badge tone={stockToneFromStatus(variant.stockStatus)}>{variant.stockQuantity}</Badge>
+          <Money cents={variant.priceCents ?? product.salePriceCents} currency={currency} />
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+interface AddVariantFormProps {
+  /** For a submit button that stands elsewhere. */
+  id: string;
+  product: ProductDetail;
+  form: VariantForm;
+  setForm: (change: (form: VariantForm) => VariantForm) => void;
+  failure: Failure;
+  onSubmit: () => void;
+}
+
+export function AddVariantForm({ id, product, form, setForm, failure, onSubmit }: AddVariantFormProps) {
+  const { t } = useI18n();
+  const field = textFields(form, setForm, failure, variantPrefix);
+  const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
+  return (
+    <form id={id} noValidate className="form-grid two" onSubmit={submitOnly(onSubmit)}>
+      <h3 className="wide">{t("products.detail.addVariantTitle")}</h3>
+      <div className="wide">
+        <ImageField
+          chooseLabel={t("products.create.optionalVariantImage")}
+          accept="image/*"
+          image={form.imageData}
+          showsImage={form.imageData !== undefined}
+          onImage={setImage}
+          onRemove={() => setImage()}
+        />
+      </div>
+      <Field className="wide" label={t("products.fields.variantName")} required {...field("name")} />
+      <Field label="SKU" keyboard="code" {...field("sku")} />
+      <Field label={t("products.fields.barcode")} keyboard="code" {...field("barcode")} />
+      <Field label={t("products.fields.color")} {...field("color")} />
+      <Field label={t("products.fields.size")} {...field("size")} />
+      <Field label={t("products.fields.format")} {...field("format")} />
+      <Field label={t("products.fields.model")} {...field("model")} />
+      <Field
+        label={t("products.fields.specificPrice")}
+        keyboard="numeric"
+        placeholder={decimalFromCents(product.salePriceCents)}
+        {...field("price")}
+      />
+      <Field label={t("products.fields.initialStock")} keyboard="integer" {...field("stockQuantity")} />
+      <Field label={t("products.fields.lowThreshold")} keyboard="integer" {...field("lowStockThreshold")} />
+    </form>
+  );
+}

@@ -1,0 +1,131 @@
+import "./products.css";
+import { Package, Plus } from "lucide-react";
+import { useCallback, useState } from "react";
+import { useNavigate } from "react-router";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { errorMessage } from "../../../shell/errors.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { Badge, Button, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
+import { service } from "../../../shell/service.ts";
+import { useTaxCategories } from "../product-form/use-tax-categories.ts";
+import type { StockMovement } from "../records.ts";
+import { ProductFilters } from "./product-filters.tsx";
+import { ProductPanel, type ProductTab } from "./product-panel.tsx";
+import { ProductSearchForm } from "./product-search-form.tsx";
+import { ProductTable } from "./product-table.tsx";
+import { useProducts } from "./use-products.ts";
+
+export function ProductsPage() {
+  const { t } = useI18n();
+  const goTo = useNavigate();
+  const [openedId, setOpenedId] = useState<string | null>(null);
+  const [tab, setTab] = useState<ProductTab>("info");
+  const failure = useFailure();
+  const catalog = useProducts((productId) => open(productId));
+  const { products, shown, isLoading } = catalog;
+  const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");
+
+  const product = products.items.find(({ id }) => id === openedId);
+  const taxes = useTaxCategories();
+  const history = useHistory(product?.id);
+
+  const { forgetCode } = catalog;
+  const { report } = failure;
+  const open = useCallback(
+    (productId: string) => {
+      forgetCode();
+      report(null);
+      setOpenedId(productId);
+      setTab("info");
+    },
+    [forgetCode, report],
+  );
+  function search(...wanted: Parameters<typeof catalog.search>) {
+    failure.report(null);
+    catalog.search(...wanted);
+  }
+
+  const error = catalog.error ?? history.error ?? taxes.error;
+  return (
+    <main className="page fixed">
+      <PageHead title={t("products.page.title")} description={t("products.page.description")}>
+        <Button icon={Plus} onClick={() => goTo("/products/new")}>
+          {t("products.actions.new")}
+        </Button>
+      </PageHead>
+      <ProductSearchForm
+        onTyping={catalog.dropTyped}
+        onTyped={(query) => search({ query }, "typed")}
+        onSubmit={(query) => search({ query }, "submitted")}
+        areFiltersOpen={areFiltersOpen}
+        onFiltersToggle={() => setFiltersOpen(!areFiltersOpen)}
+      />
+      {areFiltersOpen && (
+        <ProductFilters
+          shown={shown}
+          categories={catalog.choices.categories}
+          isLoading={isLoading}
+          onFilter={(change) => search(change)}
+        />
+      )}
+      <ErrorLine>{failure.text ?? (error ? errorMessage(error) : null)}</ErrorLine>
+      <div className="split">
+        <section className="card list">
+          <header>
+            <h2>{t("products.list.title")}</h2>
+            <span className="small soft">
+              {t("products.list.count", { shown: products.items.length, total: products.total })}
+            </span>
+            <Badge>{isLoading ? t("products.list.loadingShort") : t("products.list.page", products)}</Badge>
+          </header>
+          <ProductTable
+            products={products.items}
+            isFirstLoad={catalog.isFirstLoad}
+            searched={JSON.stringify(shown)}
+            openedId={openedId}
+            onOpen={open}
+          />
+          <Pager {...products} busy={isLoading} onPage={(page) => search({ page })} />
+        </section>
+        {product ? (
+          <ProductPanel
+            // Filled anew for another product, and when it becomes known how products are taxed.
+            key={`${product.id} ${taxes.state === "ready"} ${taxes.isEnabled}`}
+            product={product}
+            choices={catalog.choices}
+            taxes={taxes}
+            movements={history.movements}
+            tab={tab}
+            onTab={setTab}
+            failure={failure}
+            onSaved={catalog.replace}
+            onVariantAdded={history.reload}
+          />
+        ) : (
+          <section className="card detail">
+            <EmptyState icon={Package} title={t("products.detail.selectTitle")}>
+              {t("products.detail.selectDescription")}
+            </EmptyState>
+          </section>
+        )}
+      </div>
+    </main>
+  );
+}
+
+const none: readonly StockMovement[] = [];
+
+/** The newest movements of a product and of its variants. */
+function useHistory(productId: string | undefined) {
+  const token = useToken();
+  const request = async (): Promise<StockMovement[]> => {
+    const page = await service.stock.getMovements({ token, productId, page: 1, pageSize: 50 });
+    return (page as { items: StockMovement[] }).items;
+  };
+  const { data, isLoading, error, reload } = useLatest(productId ? request : null, [token, productId], {
+    forgets: true,
+  });
+  return { movements: data ?? (isLoading ? null : none), error, reload };
+}

@@ -1,0 +1,128 @@
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
+import { useSearchParams } from "react-router";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { type Latest, useLatest } from "../../../shell/hooks/use-latest.ts";
+import { service } from "../../../shell/service.ts";
+import { loadProductChoices, noChoices, type ProductChoices } from "../product-form/product-choices.ts";
+import { exactProductMatch } from "../product-form/product-form.ts";
+import type { ProductDetail, ProductPage } from "../records.ts";
+
+export type ProductStatusFilter = "ALL" | "ACTIVE" | "INACTIVE" | "LOW_STOCK";
+
+export interface ProductSearch {
+  query: string;
+  status: ProductStatusFilter;
+  /** Empty for all. */
+  categoryId: string;
+  page: number;
+}
+
+const everyProduct: ProductSearch = { query: "", status: "ALL", categoryId: "", page: 1 };
+const nothingYet: ProductPage = {
+  items: [],
+  total: 0,
+  page: 1,
+  pageSize: 25,
+  totalPages: 1,
+  hasNextPage: false,
+  hasPreviousPage: false,
+};
+
+interface Wanted extends ProductSearch {
+  isTyped: boolean;
+}
+
+interface Answer {
+  search: Wanted;
+  products: ProductPage;
+  choices: ProductChoices;
+}
+
+async function load(token: string, search: Wanted, known?: ProductChoices): Promise<Answer> {
+  const { query, status, categoryId, page, isTyped } = search;
+  const [products, choices] = await Promise.all([
+    service.products.listPage({
+      token,
+      query: query || undefined,
+      page,
+      pageSize: nothingYet.pageSize,
+      status,
+      categoryId: categoryId || null,
+    }),
+    // Typing asks for products alone, so that they come at once.
+    (isTyped && known) || loadProductChoices(token),
+  ]);
+  return { search, products, choices };
+}
+
+/**
+ * The catalog as searched. What is shown, filters included, always comes from one answer: a search that fails or is
+ * overtaken by the next one changes nothing.
+ */
+export function useProducts(onCodeFound: (productId: string) => void) {
+  const token = useToken();
+  const [address, setAddress] = useSearchParams();
+  const [wanted, setWanted] = useState<Wanted>(() => ({
+    ...everyProduct,
+    categoryId: address.get("categoryId") ?? "",
+    isTyped: false,
+  }));
+  const list: Latest<Answer> = useLatest(() => load(token, wanted, list.data?.choices), [token, wanted]);
+
+  const { data, error, isLoading } = list;
+  const shown = data?.search ?? wanted;
+  const isCode = useRef(false);
+
+  function search(change: Partial<ProductSearch>, how: "typed" | "submitted" | "filtered" = "filtered") {
+    if (how === "typed" && change.query === shown.query && !isLoading) return;
+    isCode.current = how === "submitted";
+    // After a failure it goes on from what is shown.
+    const last = error && data ? { ...data.search, query: wanted.query } : wanted;
+    setWanted({ ...last, page: 1, ...change, isTyped: how === "typed" });
+  }
+
+  const openCode = useEffectEvent(() => {
+    if (!data || !isCode.current) return;
+    isCode.current = false;
+    const product = exactProductMatch(data.products.items, data.search.query);
+    if (product) onCodeFound(product.id);
+  });
+  const writeAddress = useEffectEvent(() => {
+    if (shown.categoryId) address.set("categoryId", shown.categoryId);
+    else address.delete("categoryId");
+    setAddress(address, { replace: true });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each answer
+  useEffect(() => openCode(), [data?.search]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a filter is no step of the back button
+  useEffect(() => writeAddress(), [shown.categoryId]);
+
+  const { patchData } = list;
+  const replace = useCallback(
+    (saved: ProductDetail) =>
+      patchData((now) => {
+        const items = now.products.items.map((product) => (product.id === saved.id ? saved : product));
+        return { ...now, products: { ...now.products, items } };
+      }),
+    [patchData],
+  );
+  return {
+    search,
+    shown,
+    products: data?.products ?? nothingYet,
+    choices: data?.choices ?? noChoices,
+    isFirstLoad: !data && isLoading,
+    isLoading,
+    error,
+    /** Puts a saved product in the place of its row. */
+    replace,
+    /** What was typed before would only get in the way of what is being typed now. */
+    dropTyped() {
+      if (wanted.isTyped) list.drop();
+    },
+    /** The user opened something else: a code that is still being looked up no longer opens its product. */
+    forgetCode: useCallback(() => {
+      isCode.current = false;
+    }, []),
+  };
+}
