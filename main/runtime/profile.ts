@@ -37,13 +37,11 @@ export function resolveRuntimeMode(
 
 export const isTrainingMode = (args?: readonly string[]): boolean => resolveRuntimeMode(args) === "training";
 
-export function runtimeModeInfo(): RuntimeModeInfo {
+export function getRuntimeMode(): RuntimeModeInfo {
   const mode = resolveRuntimeMode();
   const isTraining = mode === "training";
   return { mode, isTraining, profileLabel: isTraining ? "Boutique école" : "Production" };
 }
-
-export const getRuntimeMode = runtimeModeInfo;
 
 export function getBaseRuntimeRoot(): string {
   return path.resolve(process.env.ORVELA_POS_DATA_DIR || (isPackagedRun() ? getUserDataFolder() : process.cwd()));
