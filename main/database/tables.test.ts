@@ -1,10 +1,9 @@
 import { readdirSync, readFileSync } from "node:fs";
 import Sqlite from "better-sqlite3";
 import { afterAll, expect, test } from "vitest";
-import type { Table } from "../../schema/columns.ts";
+import type { Kind, Table } from "../../schema/columns.ts";
 import { schema, type TableName, tables } from "../../schema/tables.ts";
 import { openTables } from "./layer/index.ts";
-import { declaredTypes } from "./layer/values.ts";
 
 const connection = new Sqlite(":memory:");
 connection.pragma("foreign_keys = ON");
@@ -17,6 +16,14 @@ afterAll(() => db.close());
 const names = Object.keys(tables) as TableName[];
 const rows = <R>(pragma: string, of: string) => connection.pragma(`${pragma}(${of})`) as R[];
 const sorted = (texts: Iterable<string>) => [...texts].sort();
+
+const declaredTypes: Record<Kind, string> = {
+  text: "TEXT",
+  int: "INTEGER",
+  bigint: "BIGINT",
+  boolean: "BOOLEAN",
+  time: "DATETIME",
+};
 
 /** What the typed data says about a table, in the words of the file. */
 function declared(name: string, { columns, keys }: Table) {

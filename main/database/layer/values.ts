@@ -56,11 +56,3 @@ export function readerFor(declared: string | null, exact: boolean): Reader | und
       return exact ? (value: unknown) => (typeof value === "bigint" ? Number(value) : value) : undefined;
   }
 }
-
-export const declaredTypes: Record<Kind, string> = {
-  text: "TEXT",
-  int: "INTEGER",
-  bigint: "BIGINT",
-  boolean: "BOOLEAN",
-  time: "DATETIME",
-};
