@@ -126,8 +126,11 @@ test("the school has its accounts after every start, the shop never", async () =
   try {
     ensureRuntimeDirectories();
     await ensureTrainingSeedData();
-    db.update("User", { username: "caissier" }, { pinHash: null, pinLockedUntil: new Date(Date.now() + 60_000) });
+    db.update("User", { username: "superviseur" }, { pinHash: null, pinLockedUntil: new Date(Date.now() + 60_000) });
     db.update("CompanySettings", {}, { backupEnabled: true });
+    // The pupils may rename everybody.
+    db.update("User", { isRootSuperAdmin: true }, { username: "prof" });
+    db.update("User", { username: "caissier" }, { username: "formateur" });
     await ensureTrainingSeedData();
   } finally {
     process.argv.pop();

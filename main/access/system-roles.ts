@@ -31,9 +31,9 @@ export function syncPermissionCatalog(): void {
 
 /** The role that holds every right: `SUPER_ADMIN`, or the oldest one that stood for it under another name. */
 export function ensureSuperAdminRole() {
-  const [oldest, ...others] = findSuperAdminRoles();
-  const chosen = [oldest, ...others].find((role) => role?.name === superAdmin) ?? oldest;
-  const role = ensureRole(chosen ?? null, superAdmin, true, "Accès complet au système");
+  const candidates = findSuperAdminRoles();
+  const chosen = candidates.find(({ name }) => name === superAdmin) ?? candidates[0] ?? null;
+  const role = ensureRole(chosen, superAdmin, true, "Accès complet au système");
   reconcileRolePermissions(role.id, allPermissionKeys);
   return role;
 }

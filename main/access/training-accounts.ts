@@ -31,6 +31,10 @@ export function ensureTrainingAccounts(storeId: string, secrets: TrainingSecrets
   const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
   const root = db.get("User", { isRootSuperAdmin: true }, oldestFirst);
   const { username } = trainingAccounts.trainer;
+  // The pupils may have given the trainer another name, and this one to somebody else.
+  for (const { id } of db.many("User", { username, id: { not: root.id } })) {
+    db.update("User", { id }, { username: `${username}-${id}` });
+  }
   const roleId = db.get("Role", { isSuperAdminRole: true }, oldestFirst).id;
   db.update(
     "User",
@@ -41,7 +45,9 @@ export function ensureTrainingAccounts(storeId: string, secrets: TrainingSecrets
   const ensureAccount = (name: "cashier" | "supervisor", id: string, fullName: string, roleId: string) => {
     const account = { storeId, fullName, roleId, deletedAt: null, ...secrets[name], ...fresh };
     const { username } = trainingAccounts[name];
-    db.upsert("User", ["username"], { id, username, ...account }, account);
+    // Renamed, the account of an earlier start lives on with its id.
+    const freeId = db.count("User", { id }) === 0 ? id : undefined;
+    db.upsert("User", ["username"], { id: freeId, username, ...account }, account);
   };
   ensureAccount("cashier", "training-user-cashier", "Camille Démonstration", ensureTrainingCashierRole());
   ensureAccount("supervisor", "training-user-manager", "Sacha Démonstration", db.get("Role", { name: "MANAGER" }).id);

@@ -1,9 +1,9 @@
 import { createUserSchema, type NewUser, type UserChanges, updateUserSchema } from "../../shared/access/user-rules.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
-import { AppError, assertFound } from "../runtime/errors.ts";
+import { AppError } from "../runtime/errors.ts";
 import { findUserByUsername, requirePermission, type UserWithRole } from "./identity.ts";
 import { noPasswordFailures, noPinFailures } from "./lockout.ts";
-import { findRoleById } from "./role-lookup.ts";
+import { loadRole } from "./role-lookup.ts";
 import { hashSecret } from "./secrets.ts";
 import { requireAuth, type SessionContext } from "./session.ts";
 import { auditUser, loadStoreUser, loadUserDetail, parseUserInput, type UserDetail } from "./users.ts";
@@ -105,7 +105,7 @@ function ensureUniqueUsername(username: string, ownId?: string): void {
 
 function resolveRole(roleId: string | null | undefined) {
   if (roleId === null || roleId === undefined) return null;
-  const role = assertFound(findRoleById(roleId), "Rôle introuvable.");
+  const role = loadRole(roleId);
   if (!role.active) throw new AppError("ROLE_INACTIVE", "Ce rôle est inactif.");
   return role;
 }

@@ -83,8 +83,10 @@ test("names are taken in every store, and for good; roles must exist and be acti
     const taken = shop.request("users:update", { token, userId, user: { username } });
     await expect(taken).rejects.toThrow("USERNAME_CONFLICT: Ce nom utilisateur existe déjà.");
   }
-  const assign = (roleId: string) => shop.request("users:assignRole", { token, userId, roleId });
+  const assign = (roleId: unknown) => shop.request("users:assignRole", { token, userId, roleId });
   await expect(assign("none")).rejects.toThrow("NOT_FOUND: Rôle introuvable.");
+  // As a condition it would find the first role, which may do everything.
+  await expect(assign({ not: null })).rejects.toThrow(/^VALIDATION_ERROR: /);
   await expect(assign(addRole("Fermé", false).id)).rejects.toThrow("ROLE_INACTIVE: Ce rôle est inactif.");
 
   const foreign = shop.request("users:getById", { token, userId: elsewhere.id });

@@ -1,5 +1,8 @@
 import type { Row } from "../../schema/tables.ts";
+import { paymentMethodCodes } from "../../shared/settings/payment-methods.ts";
 import { defaultPeripheralConfigJson } from "../../shared/settings/peripheral-config.ts";
+import { defaultQuickAmountsCents } from "../../shared/settings/settings.ts";
+import { defaultAutoHideSidebarRoutes } from "../../shared/settings/sidebar-routes.ts";
 import { ensureTrainingAccounts, hashTrainingSecrets } from "../access/training-accounts.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { isTrainingMode } from "../runtime/profile.ts";
@@ -57,10 +60,10 @@ const firstFurnishing = {
     defaultPrinter: null,
     peripheralConfig: defaultPeripheralConfigJson,
     posProductTilesEnabled: true,
-    paymentQuickAmountsCents: "[500,1000,2000,5000]",
-    enabledPaymentMethods: '["CASH","CARD","MOBILE_MONEY","BANK_TRANSFER","LOYALTY_POINTS","CUSTOMER_CREDIT"]',
+    paymentQuickAmountsCents: JSON.stringify(defaultQuickAmountsCents),
+    enabledPaymentMethods: JSON.stringify(paymentMethodCodes),
     touchKeyboardEnabled: true,
-    autoHideSidebarRoutes: '["/sales"]',
+    autoHideSidebarRoutes: JSON.stringify(defaultAutoHideSidebarRoutes),
     displayLanguage: "fr",
   },
 };
