@@ -25,32 +25,33 @@ export async function hashTrainingSecrets(): Promise<TrainingSecrets> {
 
 /** Whatever the pupils did to them, the accounts of the school work again after each start. */
 export function ensureTrainingAccounts(storeId: string, secrets: TrainingSecrets): void {
+  ensureTrainer(secrets.trainer);
   const db = getDatabaseClient();
-  const fresh = { active: true, ...noPasswordFailures, ...noPinFailures, syncStatus: "TRAINING_LOCAL" } as const;
-
-  const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
-  const root = db.get("User", { isRootSuperAdmin: true }, oldestFirst);
-  const { username } = trainingAccounts.trainer;
-  // The pupils may have given the trainer another name, and this one to somebody else.
-  for (const { id } of db.many("User", { username, id: { not: root.id } })) {
-    db.update("User", { id }, { username: `${username}-${id}` });
-  }
-  const roleId = db.get("Role", { isSuperAdminRole: true }, oldestFirst).id;
-  db.update(
-    "User",
-    { id: root.id },
-    { username, fullName: "Formateur Orvela POS", roleId, ...secrets.trainer, ...fresh },
-  );
-
   const ensureAccount = (name: "cashier" | "supervisor", id: string, fullName: string, roleId: string) => {
     const account = { storeId, fullName, roleId, deletedAt: null, ...secrets[name], ...fresh };
-    const { username } = trainingAccounts[name];
     // Renamed, the account of an earlier start lives on with its id.
     const freeId = db.count("User", { id }) === 0 ? id : undefined;
-    db.upsert("User", ["username"], { id: freeId, username, ...account }, account);
+    db.upsert("User", ["username"], { id: freeId, username: trainingAccounts[name].username, ...account }, account);
   };
   ensureAccount("cashier", "training-user-cashier", "Camille Démonstration", ensureTrainingCashierRole());
   ensureAccount("supervisor", "training-user-manager", "Sacha Démonstration", db.get("Role", { name: "MANAGER" }).id);
+}
+
+const fresh = { active: true, ...noPasswordFailures, ...noPinFailures, syncStatus: "TRAINING_LOCAL" } as const;
+
+/** The root teaches. */
+function ensureTrainer(secrets: TrainingSecrets["trainer"]): void {
+  const db = getDatabaseClient();
+  const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
+  const root = db.get("User", { isRootSuperAdmin: true }, oldestFirst);
+  const roleId = db.get("Role", { isSuperAdminRole: true }, oldestFirst).id;
+  const { username } = trainingAccounts.trainer;
+  // The pupils may have renamed the trainer and given the name to somebody else.
+  for (const { id } of db.many("User", { username, id: { not: root.id } })) {
+    db.update("User", { id }, { username: `${username}-${id}` });
+  }
+  const trainer = { username, fullName: "Formateur Orvela POS", roleId, ...secrets, ...fresh };
+  db.update("User", { id: root.id }, trainer);
 }
 
 function ensureTrainingCashierRole(): string {
