@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { expect, test, vi } from "vitest";
+import { eventually } from "../../test/eventually.ts";
 
 test("the installer runs when the application has ended, and starts it again with its arguments", async () => {
   const folder = mkdtempSync(path.join(process.env.ORVELA_TEST_RUN_DIR ?? tmpdir(), "install-"));
@@ -19,5 +20,5 @@ test("the installer runs when the application has ended, and starts it again wit
   );
   execFileSync(process.execPath, [inFolder("application.ts"), "--kept"]);
   await vi.waitFor(() => expect(readFileSync(inFolder("started-again"), "utf8")).toBe("--kept"), { timeout: 4000 });
-  await vi.waitUntil(() => !existsSync(inFolder("updates")));
+  await eventually(() => !existsSync(inFolder("updates")));
 });

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { eventually } from "../../test/eventually.ts";
 import { PlayedDesktop } from "../desktop/played-desktop.ts";
 import { getBaseRuntimeRoot } from "./profile.ts";
 
@@ -38,7 +39,7 @@ const logEntries = (folder = "logs") =>
     .filter(Boolean)
     .map((line) => JSON.parse(line));
 const logged = (event: string, folder?: string) => logEntries(folder).filter((entry) => entry.event === event);
-const mainWindow = () => vi.waitUntil(() => desktop.mainWindows[0], { timeout: 5000 });
+const mainWindow = () => eventually(() => desktop.mainWindows[0]);
 const stagesShown = () => desktop.transitionWindows[0]?.calls.map(({ argument }) => argument);
 
 test("opens the shop behind the start page, and ends in order", async () => {
@@ -52,7 +53,7 @@ test("opens the shop behind the start page, and ends in order", async () => {
 
   desktop.interfaceReady.tell(window.page);
   expect(window.shown).toBe(true);
-  await vi.waitUntil(() => desktop.transitionWindows[0]?.isOpen() === false);
+  await eventually(() => desktop.transitionWindows[0]?.isOpen() === false);
   expect(stagesShown()).toEqual(["DATABASE", "INTERFACE", "READY"]);
 
   window.windowState = "minimised";
@@ -82,7 +83,7 @@ test("a database that can't be used is named to the user with its reference", as
   let stoppedWhileReading = true;
   vi.spyOn(desktop, "showMessage").mockImplementation(async (message) => {
     desktop.lastWindowClosed.tell();
-    await vi.waitUntil(() => logged("application.stopping").length > 0);
+    await eventually(() => logged("application.stopping").length > 0);
     stoppedWhileReading = desktop.stopped;
     desktop.messages.push(message);
   });
@@ -107,11 +108,11 @@ test("an interface that can't be loaded gives way to a diagnosis, once", async (
   window.loadFailed.tell({ errorCode: -1, description: "a frame", isMainFrame: false });
   expect(window.content).toBe("interface");
   window.loadFailed.tell({ errorCode: -102, description: "refused", isMainFrame: true });
-  await vi.waitUntil(() => window.shown);
+  await eventually(() => window.shown);
   expect(window.content).toContain("Erreur de chargement -102");
   window.loadFailed.tell({ errorCode: -7, description: "again", isMainFrame: true });
   expect(window.content).toContain("-102");
-  await vi.waitUntil(() => stagesShown()?.at(-1) === "ERROR");
+  await eventually(() => stagesShown()?.at(-1) === "ERROR");
   desktop.interfaceReady.tell(window.page);
   expect(stagesShown()).toEqual(["DATABASE", "INTERFACE", "ERROR"]);
 });
@@ -124,7 +125,7 @@ test("an interface that stays silent for 30 seconds leaves the window hidden unt
   await start();
   const window = await mainWindow();
   timers[0]?.();
-  await vi.waitUntil(() => stagesShown()?.at(-1) === "ERROR");
+  await eventually(() => stagesShown()?.at(-1) === "ERROR");
   desktop.interfaceReady.tell(window.page);
   expect(window.shown).toBe(false);
   desktop.secondStart();
@@ -138,7 +139,7 @@ test("a start that another process shows reports its stages to it", async () => 
   const window = await mainWindow();
   expect((await readRuntimeTransitionState(id))?.stage).toBe("INTERFACE");
   desktop.interfaceReady.tell(window.page);
-  await vi.waitUntil(async () => (await readRuntimeTransitionState(id))?.stage === "READY");
+  await eventually(async () => (await readRuntimeTransitionState(id))?.stage === "READY");
   expect(desktop.transitionWindows).toEqual([]);
   expect(logged("training.runtime_started", "training-profile/logs")).toHaveLength(1);
 });
@@ -159,7 +160,7 @@ test("switches to the school, once, and passes the way on", async () => {
   expect(desktop.companions).toEqual([]);
 
   const first = desktop.request("runtime:switchMode", { mode: "training" }, page);
-  await vi.waitUntil(() => desktop.companions[0]);
+  await eventually(() => desktop.companions[0]);
   expect(await desktop.request("runtime:switchMode", { mode: "training" }, page)).toEqual({ reply: '{"ok":true}' });
   const { getRuntimeTransitionHostRequest, markRuntimeTransitionHostReady } = await import("./transition-state.ts");
   const request = getRuntimeTransitionHostRequest(desktop.companions[0]?.args);
@@ -182,10 +183,10 @@ test("the process between two profiles shows the stages until the next one is re
   const transition = await beginRuntimeTransition("production");
   const folder = path.join(dataDirectory, ".runtime-transitions", transition.id);
   const { ended } = await start(...transitionHostArgs(transition));
-  await vi.waitUntil(() => existsSync(path.join(folder, "host-ready")));
+  await eventually(() => existsSync(path.join(folder, "host-ready")));
   for (const stage of ["DATABASE", "ERROR", "READY"] as const) {
     await updateRuntimeTransitionStage(transition.id, stage);
-    await vi.waitUntil(() => stagesShown()?.at(-1) === stage);
+    await eventually(() => stagesShown()?.at(-1) === stage);
   }
   await ended;
   expect(desktop.transitionWindows[0]?.options.html).toContain("Retour à la production");
@@ -216,7 +217,7 @@ test("quitting waits for work on the shop's files", async () => {
   const work = Promise.withResolvers<void>();
   void finishBeforeQuit(work.promise);
   void quit();
-  await vi.waitUntil(() => logged("application.stopping").length > 0);
+  await eventually(() => logged("application.stopping").length > 0);
   expect(desktop.stopped).toBe(false);
   work.resolve();
   await ended;

@@ -4,6 +4,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import path from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { eventually } from "../../../test/eventually.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { technicalLogger } from "../technical-log.ts";
 
@@ -99,6 +100,6 @@ test("installing ends the application in order", async () => {
   publish("2.0.0");
   await ask("download");
   expect(await ask("install")).toEqual({ ok: true });
-  await vi.waitUntil(() => shop.desktop.stopped);
+  await eventually(() => shop.desktop.stopped);
   expect(existsSync(shop.desktop.installer ?? "")).toBe(true);
 });
