@@ -1,14 +1,12 @@
 // The first password of the root, and the one that only developers' databases may have.
-import build from "../../package.json" with { type: "json" };
 import { getDatabaseClient, transaction } from "../database/client.ts";
+import { buildSetting } from "../runtime/build-settings.ts";
 import { isPackagedRun, isTrainingMode } from "../runtime/profile.ts";
 import { writeAuditLog } from "./audit.ts";
 import { noPasswordFailures } from "./lockout.ts";
 import { secretMatches } from "./secrets.ts";
 
-/** A setting of the build; npm hands it over, but an installed till may start without npm. */
-const developmentPassword = () =>
-  process.env.npm_package_config_development_password || build.config.development_password;
+const developmentPassword = () => buildSetting("development_password");
 
 const isDevelopmentRun = () => !isPackagedRun() && process.env.NODE_ENV !== "production";
 

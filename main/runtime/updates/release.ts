@@ -2,6 +2,7 @@
 // installers lie beside it, and `release.json.sig` holds the description's Ed25519 signature in base64.
 import { createPublicKey, verify } from "node:crypto";
 import { z } from "zod";
+import { buildSetting } from "../build-settings.ts";
 
 const releaseSchema = z.object({
   version: z.string().regex(/^\d+\.\d+\.\d+(-[\w.]+)?$/),
@@ -18,8 +19,7 @@ export interface Release {
 }
 
 /** Settings of the build: `config.update_feed` and, for a feed without https, `config.update_key` in package.json. */
-export const getFeedAddress = (): string => process.env.npm_package_config_update_feed ?? "";
-const getFeedKey = () => process.env.npm_package_config_update_key || null;
+export const getFeedAddress = (): string => buildSetting("update_feed");
 
 const answerTimeoutMs = 20_000;
 
@@ -44,7 +44,7 @@ function parseDescription(text: string) {
 
 /** Whoever can change the description decides which program runs here. */
 async function readTrusted(address: URL): Promise<Buffer> {
-  const key = getFeedKey();
+  const key = buildSetting("update_key");
   if (!key && address.protocol !== "https:") throw new Error(untrusted);
   const description = await read(address);
   if (key) {
