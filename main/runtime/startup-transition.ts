@@ -1,7 +1,6 @@
 // The start, as the user sees it: in a window of its own, or in that of the process that changed the profile.
 import { setTimeout as wait } from "node:timers/promises";
 import type { TransitionWindow } from "../desktop/desktop.ts";
-import { now } from "./clock.ts";
 import { resolveRuntimeMode } from "./profile.ts";
 import {
   getRuntimeTransitionId,
@@ -15,7 +14,7 @@ const minimumDisplayMs = 650;
 
 let activeRuntimeTransitionId: string | null = null;
 let startupTransitionWindow: TransitionWindow | null = null;
-let startupTransitionShownAt = 0;
+let shownLongEnough: Promise<void> = Promise.resolve();
 
 /** Another process shows this start and its failure. */
 export const isShownByTransitionHost = (): boolean => activeRuntimeTransitionId !== null;
@@ -28,7 +27,7 @@ export async function openStartupTransition(): Promise<void> {
     targetMode: resolveRuntimeMode(),
     purpose: "startup",
   });
-  startupTransitionShownAt = now().getTime();
+  shownLongEnough = wait(minimumDisplayMs);
 }
 
 export async function setStartupTransitionStage(stage: TransitionStage): Promise<void> {
@@ -38,7 +37,7 @@ export async function setStartupTransitionStage(stage: TransitionStage): Promise
 
 export async function finishStartupTransition(): Promise<void> {
   await setStartupTransitionStage("READY");
-  await wait(Math.max(0, startupTransitionShownAt + minimumDisplayMs - now().getTime()));
+  await shownLongEnough;
   await closeStartupTransition();
 }
 

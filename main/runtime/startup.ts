@@ -31,8 +31,9 @@ export async function startPrimaryApplication(transition: Promise<void>): Promis
   await technicalLogger.flush();
   resetTrainingProfileBeforeBootstrap();
   ensureRuntimeDirectories();
+  // The user may close the window at any time.
+  if (isQuitting()) return;
   await finishBeforeQuit(prepareDatabase());
-  // The user may have closed the window meanwhile.
   if (isQuitting()) return;
   startRootPasswordCheck();
   await expireSessions();
@@ -125,9 +126,9 @@ export async function handleStartupFailure(error: unknown): Promise<void> {
         : "Consultez les logs support ou contactez l’assistance.",
     };
     const shown = closeStartupTransition().then(() => getDesktop().showMessage(message));
-    // No window is left now, which ends the application: not before the user has read this. Without a desktop there is
-    // nothing to say it with; the log has it.
-    await finishBeforeQuit(shown).catch(() => {});
+    // No window is left now, which ends the application: not before the user has read this. Where no window opens, only
+    // the terminal can tell why.
+    await finishBeforeQuit(shown).catch(console.error);
   }
   await quit();
 }

@@ -23,7 +23,16 @@ const watchdogMs = 90_000;
 const closingDelayMs = 350;
 
 /** Resolves when the next process is ready to take over, or the user has closed the window. */
-export async function runRuntimeTransitionHost({ id, targetMode }: RuntimeTransition): Promise<void> {
+export async function runRuntimeTransitionHost(transition: RuntimeTransition): Promise<void> {
+  try {
+    await showTransition(transition);
+  } finally {
+    await getDesktop().stop();
+    await removeWindowFolder(transition.id);
+  }
+}
+
+async function showTransition({ id, targetMode }: RuntimeTransition): Promise<void> {
   const window = await createRuntimeTransitionWindow({ targetMode, purpose: "switch" });
   await markRuntimeTransitionHostReady(id);
   const watchdog = setTimeout(() => void updateRuntimeTransitionStage(id, "ERROR").catch(() => {}), watchdogMs);
@@ -42,8 +51,6 @@ export async function runRuntimeTransitionHost({ id, targetMode }: RuntimeTransi
     await window.close();
     await cleanupRuntimeTransition(id);
   }
-  await getDesktop().stop();
-  await removeWindowFolder(id);
 }
 
 /** What the window of this process keeps; nobody needs it afterwards. */

@@ -48,5 +48,5 @@ export async function listBackups(token: string): Promise<BackupEntry[]> {
   const detected = packages
     .filter(({ manifest }) => !known.has(manifest.backupId))
     .map((found) => backupDtoFromPackage(found, { detectedOnDisk: true }));
-  return [...recorded, ...detected].sort((a, b) => (a.createdAt < b.createdAt ? 1 : -1)).slice(0, maxEntries);
+  return [...recorded, ...detected].sort((a, b) => b.createdAt.localeCompare(a.createdAt)).slice(0, maxEntries);
 }

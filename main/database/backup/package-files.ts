@@ -57,7 +57,7 @@ export function scanPackages(backupDirectory: string): BackupPackage[] {
   return readdirSync(backupDirectory, { withFileTypes: true })
     .filter((entry) => entry.isDirectory() && entry.name.endsWith(packageSuffix))
     .flatMap((entry) => lookAtPackage(path.join(backupDirectory, entry.name)) ?? [])
-    .sort((a, b) => (a.manifest.createdAt < b.manifest.createdAt ? 1 : -1));
+    .sort((a, b) => b.manifest.createdAt.localeCompare(a.manifest.createdAt));
 }
 
 function lookAtPackage(packagePath: string): BackupPackage | null {
