@@ -72,7 +72,7 @@ export function ProductCreatePage() {
   const loadError = choices.error ?? taxes.error;
   const fields = { form, setForm, failure };
   return (
-    <main className="page new-product">
+    <main className="page fixed new-product">
       <PageHead
         eyebrow={t("products.create.eyebrow")}
         title={t("products.create.title")}

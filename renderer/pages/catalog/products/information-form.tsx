@@ -69,8 +69,10 @@ export function InformationForm({
       </div>
       <Field className="wide" label={t("products.fields.name")} required {...field("name")} />
       <TextAreaField className="wide" label={t("products.fields.description")} {...field("description")} />
-      <Field label="SKU" keyboard="code" {...field("sku")} />
-      <BarcodeField {...field("barcode")} onFailure={failure.report} />
+      <div className="wide product-codes">
+        <Field label="SKU" keyboard="code" {...field("sku")} />
+        <BarcodeField {...field("barcode")} onFailure={failure.report} />
+      </div>
       <CategoryTreeSelect
         className="wide"
         categories={choices.categories}

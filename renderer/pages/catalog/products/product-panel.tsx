@@ -84,19 +84,19 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
     );
 
   return (
-    <section className="card detail product-panel">
-      <ProductSummary product={product} taxCategories={taxes.options} chosenImage={image} />
-      <Tabs
-        label={product.name}
-        choices={[
-          { value: "info", label: t("products.detail.tabs.information") },
-          { value: "variants", label: t("products.detail.tabs.variants") },
-          { value: "history", label: t("products.detail.tabs.history") },
-        ]}
-        value={tab}
-        onValue={onTab}
-      />
+    <section className="card detail">
       <ScrollArea shown={tab}>
+        <ProductSummary product={product} taxCategories={taxes.options} chosenImage={image} />
+        <Tabs
+          label={product.name}
+          choices={[
+            { value: "info", label: t("products.detail.tabs.information") },
+            { value: "variants", label: t("products.detail.tabs.variants") },
+            { value: "history", label: t("products.detail.tabs.history") },
+          ]}
+          value={tab}
+          onValue={onTab}
+        />
         {tab === "info" && (
           <InformationForm
             {...{ product, choices, taxes, failure, form, setForm, image, setImage }}

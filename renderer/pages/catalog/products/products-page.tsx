@@ -47,7 +47,12 @@ export function ProductsPage() {
     catalog.search(...wanted);
   }
 
-  const error = catalog.error ?? history.error ?? taxes.error;
+  const loadError = catalog.error ?? history.error ?? taxes.error;
+  const retry = (
+    <Button type="button" variant="secondary" size="sm" onClick={catalog.reload}>
+      {t("common.actions.retry")}
+    </Button>
+  );
   return (
     <main className="page fixed">
       <PageHead title={t("products.page.title")} description={t("products.page.description")}>
@@ -70,7 +75,9 @@ export function ProductsPage() {
           onFilter={(change) => search(change)}
         />
       )}
-      <ErrorLine>{failure.text ?? (error ? errorMessage(error) : null)}</ErrorLine>
+      <ErrorLine action={!failure.text && catalog.error ? retry : null}>
+        {failure.text ?? (loadError ? errorMessage(loadError) : null)}
+      </ErrorLine>
       <div className="split">
         <section className="card list">
           <header>
@@ -120,12 +127,10 @@ const none: readonly StockMovement[] = [];
 /** The newest movements of a product and of its variants. */
 function useHistory(productId: string | undefined) {
   const token = useToken();
-  const request = async (): Promise<StockMovement[]> => {
-    const page = await service.stock.getMovements({ token, productId, page: 1, pageSize: 50 });
-    return (page as { items: StockMovement[] }).items;
-  };
-  const { data, isLoading, error, reload } = useLatest(productId ? request : null, [token, productId], {
-    forgets: true,
-  });
-  return { movements: data ?? (isLoading ? null : none), error, reload };
+  const { data, isLoading, error, reload } = useLatest(
+    productId ? () => service.stock.getMovements({ token, productId, page: 1, pageSize: 50 }) : null,
+    [token, productId],
+    { forgets: true },
+  );
+  return { movements: data?.items ?? (isLoading ? null : none), error, reload };
 }

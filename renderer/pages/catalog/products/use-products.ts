@@ -114,6 +114,7 @@ export function useProducts(onCodeFound: (productId: string) => void) {
     isFirstLoad: !data && isLoading,
     isLoading,
     error,
+    reload: list.reload,
     /** Puts a saved product in the place of its row. */
     replace,
     /** What was typed before would only get in the way of what is being typed now. */
