@@ -1,7 +1,11 @@
 // The tree in which products are filed. Sections of services lie in the same table, under their own kind.
+import { z } from "zod";
 import { requireAuth } from "../access/session.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { type Sql, sql } from "../database/layer/index.ts";
+
+/** Also of a section of services. */
+export const categoryIdSchema = z.string().trim().min(1);
 
 export interface CategoryDetail {
   id: string;

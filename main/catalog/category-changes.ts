@@ -1,20 +1,19 @@
 import { z } from "zod";
 import { writeAuditLog } from "../access/audit.ts";
-import { requiredText } from "../access/schemas.ts";
+import { optionalText, requiredText } from "../access/schemas.ts";
 import { can, requireAuth, type SessionContext } from "../access/session.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { isTaken } from "../database/layer/index.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
-import { type CategoryDetail, findProductCategory } from "./categories.ts";
+import { type CategoryDetail, categoryIdSchema, findProductCategory } from "./categories.ts";
 import { nameKey, normalizeName } from "./names.ts";
 
-const categoryIdSchema = z.string().trim().min(1);
 const categorySchema = z.object({
   id: categoryIdSchema.optional(),
   parentId: categoryIdSchema.nullish(),
   name: requiredText("Catégorie", 120).transform(normalizeName),
-  description: z.string().trim().max(300).nullish(),
+  description: optionalText(300),
   active: z.boolean().optional(),
 });
 export type CategoryInput = z.input<typeof categorySchema>;

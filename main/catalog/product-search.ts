@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { ItemKind } from "../../schema/tables.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { containing, type Sql, sql } from "../database/layer/index.ts";
+import { categoryIdSchema } from "./categories.ts";
 import { findProductsByIds, type Product } from "./products.ts";
 
 export const productListSchema = z.object({
@@ -11,7 +12,7 @@ export const productListSchema = z.object({
   query: z.string().trim().max(120).optional(),
   activeOnly: z.boolean().optional(),
   status: z.enum(["ALL", "ACTIVE", "INACTIVE", "LOW_STOCK"]).optional(),
-  categoryId: z.string().trim().min(1).nullish(),
+  categoryId: categoryIdSchema.nullish(),
   page: z.int().min(1).optional(),
   pageSize: z.int().min(1).max(100).optional(),
 });

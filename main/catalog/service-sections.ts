@@ -1,11 +1,13 @@
 // The flat list of sections in which services are filed.
 import { z } from "zod";
 import { writeAuditLog } from "../access/audit.ts";
+import { requiredText } from "../access/schemas.ts";
 import { requireAuth } from "../access/session.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
+import { categoryIdSchema } from "./categories.ts";
 import { nameKey, normalizeName } from "./names.ts";
 import { assertCatalogReadPermission } from "./product-queries.ts";
 
@@ -15,10 +17,9 @@ export interface ServiceSection {
   serviceCount: number;
 }
 
-const sectionIdSchema = z.string().trim().min(1);
 const sectionSchema = z.object({
-  id: sectionIdSchema.optional(),
-  name: z.string().trim().min(1).max(120).transform(normalizeName),
+  id: categoryIdSchema.optional(),
+  name: requiredText("Section", 120).transform(normalizeName),
 });
 export type ServiceSectionInput = z.input<typeof sectionSchema>;
 
@@ -72,7 +73,7 @@ export function deleteServiceSection(
   sectionId: string,
 ): { sectionId: string; detachedServiceCount: number } {
   const { storeId, userId } = requireAuth(token, "services.manage");
-  const id = sectionIdSchema.parse(sectionId);
+  const id = categoryIdSchema.parse(sectionId);
   return transaction(() => {
     const db = getDatabaseClient();
     const section = db.one("Category", { id, storeId, kind, deletedAt: null });

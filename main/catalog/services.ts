@@ -1,13 +1,14 @@
 // What the shop does for a price: products without stock, filed in sections in place of categories.
+import { z } from "zod";
+import { categoryIdSchema } from "./categories.ts";
 import type { ProductDetail } from "./product-detail.ts";
 import type { ProductPayload } from "./product-payload.ts";
 import { listProductsPage, type ProductPage } from "./product-queries.ts";
 import { saveProduct } from "./product-save.ts";
 import type { ProductSearchOptions } from "./product-search.ts";
 
-interface InSection {
-  sectionId?: string | null;
-}
+const inSectionSchema = z.object({ sectionId: categoryIdSchema.nullish() });
+type InSection = z.input<typeof inSectionSchema>;
 export type ServiceSearchOptions = Omit<ProductSearchOptions, "kind" | "categoryId" | "uncategorized"> & InSection;
 export type ServicePayload = Omit<ProductPayload, "kind" | "categoryId"> & InSection;
 
@@ -21,5 +22,7 @@ export const listServicesPage = (token: string, { sectionId, ...options }: Servi
   });
 
 /** Without a `sectionId` a service stays in its section, with null it leaves it. */
-export const saveService = (token: string, { sectionId, ...service }: ServicePayload): Promise<ProductDetail> =>
-  saveProduct(token, { ...service, kind: "SERVICE", categoryId: sectionId });
+export function saveService(token: string, service: ServicePayload): Promise<ProductDetail> {
+  const { sectionId } = inSectionSchema.parse(service);
+  return saveProduct(token, { ...service, kind: "SERVICE", categoryId: sectionId });
+}

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { requireAuth, requirePermission } from "../access/session.ts";
 import { AppError } from "../runtime/errors.ts";
-import { type CategoryDetail, findEveryCategory } from "./categories.ts";
+import { type CategoryDetail, categoryIdSchema, findEveryCategory } from "./categories.ts";
 import { byName } from "./name-order.ts";
 import { findProductsByIds, type Product } from "./products.ts";
 import { sortedSlice } from "./sorted-slice.ts";
@@ -43,7 +43,7 @@ export interface StockValuation {
 
 const stockValuationSchema = z.object({
   query: z.string().trim().max(120).default(""),
-  categoryId: z.string().trim().min(1).nullish(),
+  categoryId: categoryIdSchema.nullish(),
   includeDescendants: z.boolean().default(true),
   includeZeroStock: z.boolean().default(false),
   activity: z.enum(["ALL", "ACTIVE", "INACTIVE"]).default("ALL"),
