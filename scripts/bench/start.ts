@@ -55,7 +55,8 @@ async function startBrowserMs(folder: string): Promise<number> {
   const system = currentSystem();
   const program = system.findBrowser() ?? "";
   const startMs = performance.now();
-  const options = { program, folder, flags: system.browserFlags, opensDebuggingPort: false, answer: async () => null };
+  const flags = system.browserFlags;
+  const options = { program, folder, flags, saveFolder: folder, opensDebuggingPort: false, answer: async () => null };
   const browser = new Browser(options, "<title>Orvela POS</title><h1>Bonjour</h1>", null);
   const page = await browser.firstPage();
   const painted = () => page.run("new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))");

@@ -1,4 +1,5 @@
 // The desktop by itself: a small page in the place of the interface, and a service that answers what the test wants.
+
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Browser, Page } from "playwright-core";
@@ -6,6 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
 import { currentSystem } from "../../main/desktop/system.ts";
+import { eventually } from "../eventually.ts";
 import { attachToWindow, newDataDirectory } from "./running-application.ts";
 
 const folder = newDataDirectory();
@@ -64,14 +66,14 @@ beforeAll(async () => {
     place: () => ({ bounds: { x: 40, y: 60, width: 1200, height: 800 }, minimumSize: { width: 900, height: 600 } }),
   });
   await window.loadInterface();
-  const attached = await vi.waitUntil(() => attachToWindow(path.join(folder, "window")), { timeout: 10_000 });
+  const attached = await eventually(() => attachToWindow(path.join(folder, "window")));
   ({ browser: driver, page } = attached);
   page.setDefaultTimeout(3000);
   // The start's page lies over the interface until it is closed.
   const cover = page.frames()[1];
   expect(await cover?.title()).toBe("INTERFACE");
   await transition.close();
-  await vi.waitUntil(() => page.frames().length === 1);
+  await eventually(() => page.frames().length === 1);
   window.show();
 }, 30_000);
 afterAll(async () => {
@@ -133,16 +135,50 @@ test("the window keeps its smallest size and tells its place", async () => {
   const user = await page.context().newCDPSession(page);
   const { windowId } = await user.send("Browser.getWindowForTarget");
   await user.send("Browser.setWindowBounds", { windowId, bounds: { left: 10, top: 20, width: 300, height: 200 } });
-  await vi.waitUntil(() => moves > 0, { timeout: 5000 });
-  await vi.waitUntil(() => page.evaluate("outerWidth === 900 && outerHeight === 600"), { timeout: 5000 });
+  await eventually(() => moves > 0);
+  await eventually(() => page.evaluate("outerWidth === 900 && outerHeight === 600"));
   expect(window.bounds()).toEqual({ x: 10, y: 20, width: 900, height: 600 });
+});
+
+test("the user chooses where to save, and is asked before a file is replaced", async () => {
+  writeFileSync(path.join(folder, "logs.jsonl"), "old");
+  const ask = async () => {
+    const opened = page.context().waitForEvent("page");
+    const defaultPath = path.join(folder, "logs.jsonl");
+    const chosen = desktop.chooseSaveFile({
+      title: "Exporter",
+      defaultPath,
+      fileType: { name: "", extension: "jsonl" },
+    });
+    const dialog = await opened;
+    await dialog.getByLabel("Exporter").waitFor();
+    return { chosen, dialog };
+  };
+  const { chosen, dialog } = await ask();
+  await dialog.getByText("Enregistrer", { exact: true }).click();
+  await dialog.getByRole("dialog").getByText("Annuler").click();
+  await dialog.getByText("Nouveau dossier").click();
+  await dialog.getByRole("dialog").getByRole("textbox").fill("support");
+  await dialog.getByRole("dialog").getByText("OK").click();
+  await dialog.getByRole("button", { name: "support" }).waitFor();
+  await dialog.getByLabel("Exporter").fill("avril");
+  await dialog.getByText("Enregistrer", { exact: true }).click();
+  expect(await chosen).toBe(path.join(folder, "support", "avril.jsonl"));
+
+  const second = await ask();
+  // The window is gone before the key comes up.
+  await second.dialog.keyboard.press("Escape").catch(() => {});
+  expect(await second.chosen).toBeNull();
+  const third = await ask();
+  await third.dialog.close();
+  expect(await third.chosen).toBeNull();
 });
 
 test("a second start is told to the first", async () => {
   const second = openDesktop();
   expect(await second.claimSingleInstance(() => {})).toBe(false);
   await second.stop();
-  await vi.waitUntil(() => secondStarts === 1);
+  await eventually(() => secondStarts === 1);
 });
 
 test("a page may ask to stay open; the service decides", async () => {
@@ -157,10 +193,10 @@ test("a page may ask to stay open; the service decides", async () => {
   desktop.onLastWindowClosed(closed);
   const userCloses = async () => (await page.context().newCDPSession(page)).send("Page.close").catch(() => {});
   await userCloses();
-  await vi.waitUntil(() => asked.mock.calls.length === 1);
+  await eventually(() => asked.mock.calls.length === 1);
   expect(await page.innerText("h1")).toBe("Bonjour");
   expect(window.isOpen()).toBe(true);
   void userCloses();
-  await vi.waitUntil(() => !window.isOpen(), { timeout: 5000 });
+  await eventually(() => !window.isOpen());
   expect(closed).toHaveBeenCalled();
 });

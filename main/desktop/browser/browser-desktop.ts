@@ -17,6 +17,7 @@ import type {
   PrintPage,
   SaveFileOptions,
   SecretProtection,
+  Size,
   TransitionWindow,
   TransitionWindowOptions,
 } from "../desktop.ts";
@@ -32,6 +33,7 @@ import { InterfacePage } from "./interface-page.ts";
 import { BrowserMainWindow } from "./main-window.ts";
 import { messageHtml } from "./message-page.ts";
 import { openPreview } from "./preview-window.ts";
+import { askForSaveFile } from "./save-dialog.ts";
 import { StartupCover, scriptAddress } from "./startup-cover.ts";
 import { openSwitchWindow } from "./switch-window.ts";
 import { WindowWatch } from "./window-watch.ts";
@@ -150,8 +152,7 @@ export class BrowserDesktop implements Desktop {
   }
 
   async openPreviewWindow(options: PreviewWindowOptions): Promise<OpenWindow> {
-    if (!this.#browser || !this.#firstPage) throw new Error("No window is open");
-    return openPreview(this.#browser, await this.#firstPage, options);
+    return openPreview(await this.#openSideWindow(options.size), options);
   }
 
   async showMessage(message: Message): Promise<void> {
@@ -163,8 +164,15 @@ export class BrowserDesktop implements Desktop {
     await page.run("new Promise((done) => { globalThis.close = done; }).then(() => null)").catch(() => {});
   }
 
-  async chooseSaveFile(_options: SaveFileOptions): Promise<string | null> {
-    throw new Error("Not built yet");
+  async chooseSaveFile(options: SaveFileOptions): Promise<string | null> {
+    const page = await this.#openSideWindow({ width: 640, height: 560 });
+    // A window that was closed is an answer, too.
+    const file = await askForSaveFile(page, options).catch((error) => {
+      if (page.isOpen()) throw error;
+      return null;
+    });
+    await page.close();
+    return file;
   }
 
   async openAddress(address: string): Promise<void> {
@@ -180,6 +188,16 @@ export class BrowserDesktop implements Desktop {
   }
   async openPrintPage(): Promise<PrintPage> {
     throw new Error("Not built yet");
+  }
+
+  /** A further window, in the middle of the first. */
+  async #openSideWindow({ width, height }: Size): Promise<BrowserPage> {
+    const opener = await this.#firstPage;
+    if (!this.#browser || !opener?.isOpen()) throw new Error("No window is open");
+    const { bounds } = await opener.place();
+    const left = Math.round(bounds.x + (bounds.width - width) / 2);
+    const top = Math.round(bounds.y + Math.max(0, bounds.height - height) / 2);
+    return this.#browser.openFrom(opener, `left=${left},top=${top},width=${width},height=${height}`);
   }
 
   #contentOf(page: BrowserPage): InterfacePage {
@@ -200,7 +218,8 @@ export class BrowserDesktop implements Desktop {
     if (!program) throw new Error("Orvela POS needs the Chromium browser, which is not installed");
     const answer = (address: string) => this.#answerPage(address);
     const flags = system.browserFlags;
-    const browser = new Browser({ program, folder, flags, opensDebuggingPort, answer }, html, place);
+    const saveFolder = system.documentsFolder();
+    const browser = new Browser({ program, folder, flags, saveFolder, opensDebuggingPort, answer }, html, place);
     this.#browser = browser;
     browser.lastPageClosed.subscribe(() => this.#tellLastWindowClosed());
     browser.ended.subscribe((exitCode) => {

@@ -90,14 +90,10 @@ export class BrowserPage {
     return result.value;
   }
 
-  /** Opens an empty window as if the page had asked for it, out of reach of the page's own scripts. */
-  async openWindow(features: string): Promise<void> {
+  /** Runs a script as if the user had asked for what it does, out of reach of the page's own scripts. */
+  async runAsUser(script: string): Promise<void> {
     const { executionContextId } = await this.send("Page.createIsolatedWorld", { frameId: this.id });
-    await this.send("Runtime.evaluate", {
-      contextId: executionContextId,
-      userGesture: true,
-      expression: `void open("about:blank", "_blank", ${JSON.stringify(`noopener,popup,${features}`)})`,
-    });
+    await this.send("Runtime.evaluate", { contextId: executionContextId, userGesture: true, expression: script });
   }
 
   async place(): Promise<WindowPlace> {

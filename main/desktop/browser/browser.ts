@@ -15,6 +15,8 @@ export interface BrowserOptions {
   /** Where the browser keeps its profile. */
   folder: string;
   flags: readonly string[];
+  /** Where files go that the page lets the user download. */
+  saveFolder: string;
   /** Lets tests drive the windows from outside. */
   opensDebuggingPort: boolean;
   /** What a page gets for an address; "pass" lets the network answer, null leaves the page as it is. */
@@ -51,12 +53,14 @@ const interceptedAddresses: Protocol.Fetch.RequestPattern[] = [
   { urlPattern: "*", resourceType: "Document" },
 ];
 
-const preferences = {
+const preferences = (saveFolder: string) => ({
   credentials_enable_service: false,
   translate: { enabled: false },
+  // It would open at the edge of a window that has no place for it.
   download_bubble: { partial_view_enabled: false },
-  download: { prompt_for_download: true },
-};
+  // Its dialog would replace existing files without a question; a download without it takes a free name.
+  download: { prompt_for_download: false, default_directory: saveFolder },
+});
 
 export class Browser {
   readonly ended = new Notice<number>();
@@ -70,7 +74,7 @@ export class Browser {
   /** Opens at once with a first window that shows this document. */
   constructor(options: BrowserOptions, firstDocument: string, place: FirstPlace | null) {
     this.#options = options;
-    prepareProfile(options.folder);
+    prepareProfile(options);
     this.#pipe = new BrowserPipe(options.program, [
       ...options.flags,
       ...flags,
@@ -109,7 +113,7 @@ export class Browser {
   /** A further window, opened by one that is there. The page has no way back to it. */
   async openFrom(opener: BrowserPage, features: string): Promise<BrowserPage> {
     const page = this.#nextPage();
-    await opener.openWindow(features);
+    await opener.runAsUser(`void open("about:blank", "_blank", ${JSON.stringify(`noopener,popup,${features}`)})`);
     return page;
   }
 
@@ -172,11 +176,11 @@ export class Browser {
   }
 }
 
-function prepareProfile(folder: string): void {
+function prepareProfile({ folder, saveFolder }: BrowserOptions): void {
   const file = path.join(folder, "Default", "Preferences");
   if (existsSync(file)) return;
   mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 });
-  writeFileSync(file, JSON.stringify(preferences));
+  writeFileSync(file, JSON.stringify(preferences(saveFolder)));
   // Without it the browser replaces the preferences at its first start.
   writeFileSync(path.join(folder, "First Run"), "");
 }

@@ -1,14 +1,8 @@
 import type { OpenWindow, PreviewWindowOptions } from "../desktop.ts";
-import type { Browser } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { WindowWatch } from "./window-watch.ts";
 
-export async function openPreview(
-  browser: Browser,
-  opener: BrowserPage,
-  { html, size, minimumSize }: PreviewWindowOptions,
-): Promise<OpenWindow> {
-  const page = await browser.openFrom(opener, `width=${size.width},height=${size.height}`);
+export async function openPreview(page: BrowserPage, { html, minimumSize }: PreviewWindowOptions): Promise<OpenWindow> {
   try {
     await page.loadDocument(html);
   } catch (error) {

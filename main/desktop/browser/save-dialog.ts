@@ -1,0 +1,66 @@
+// The browser's own dialog replaces existing files without a question, so the till asks itself.
+import { existsSync, mkdirSync, readdirSync } from "node:fs";
+import path from "node:path";
+import type { SaveFileOptions } from "../desktop.ts";
+import type { BrowserPage } from "./browser-page.ts";
+import { type SaveDialogAnswer, type SaveDialogState, saveDialogHtml } from "./save-dialog-page.ts";
+
+/** Answers the chosen file, or null. */
+export async function askForSaveFile(page: BrowserPage, options: SaveFileOptions): Promise<string | null> {
+  await page.loadDocument(saveDialogHtml);
+  let folder = path.dirname(options.defaultPath);
+  let name = path.basename(options.defaultPath);
+  for (;;) {
+    const answer = await call<SaveDialogAnswer>(page, "choose", describe(folder, name, options));
+    if (answer.did === "cancel") return null;
+    name = answer.name;
+    if (answer.did === "open") folder = answer.folder;
+    if (answer.did === "go into") folder = path.join(folder, answer.child);
+    if (answer.did === "create") folder = await create(page, folder, answer.child);
+    if (answer.did !== "save") continue;
+    const file = path.resolve(folder, withExtension(name, options.fileType.extension));
+    const question = `« ${path.basename(file)} » existe déjà. Remplacer ce fichier ?`;
+    if (!existsSync(file) || (await call<boolean>(page, "ask", question))) return file;
+  }
+}
+
+async function create(page: BrowserPage, folder: string, child: string): Promise<string> {
+  try {
+    mkdirSync(path.join(folder, child), { recursive: true });
+    return path.join(folder, child);
+  } catch {
+    await call(page, "ask", "Ce dossier ne peut pas être créé ici.");
+    return folder;
+  }
+}
+
+function describe(folder: string, name: string, { title, fileType }: SaveFileOptions): SaveDialogState {
+  const entries = readableEntries(folder).filter((entry) => !entry.name.startsWith("."));
+  const names = (wanted: typeof entries) => wanted.map((entry) => entry.name).sort((a, b) => a.localeCompare(b));
+  return {
+    title,
+    path: pathTo(folder),
+    folders: names(entries.filter((entry) => entry.isDirectory())),
+    files: names(entries.filter((entry) => entry.isFile() && entry.name.endsWith(`.${fileType.extension}`))),
+    name,
+  };
+}
+
+function readableEntries(folder: string) {
+  try {
+    return readdirSync(folder, { withFileTypes: true });
+  } catch {
+    return [];
+  }
+}
+
+function pathTo(folder: string): SaveDialogState["path"] {
+  const parent = path.dirname(folder);
+  return [...(parent === folder ? [] : pathTo(parent)), { name: path.basename(folder) || folder, folder }];
+}
+
+const withExtension = (name: string, extension: string): string =>
+  path.extname(name).toLowerCase() === `.${extension}` ? name : `${name}.${extension}`;
+
+const call = async <T>(page: BrowserPage, name: string, argument: unknown): Promise<T> =>
+  (await page.run(`${name}(${JSON.stringify(argument)})`)) as T;
