@@ -8,8 +8,8 @@ import { byName } from "./name-order.ts";
 import { canSeeCost } from "./product-queries.ts";
 import { findProductsPage } from "./product-search.ts";
 import { findProductById, findProductsByIds, type Product, type ProductVariant } from "./products.ts";
-import { getStockStatus, type StockStatus } from "./stock-status.ts";
-import { type StockTrackingMode, shownStatus, stockTargetSchema, targetKey } from "./stock-target.ts";
+import { getStockStatus, type StockStatus, shownStatus } from "./stock-status.ts";
+import { type StockTrackingMode, stockTargetSchema, targetKey } from "./stock-target.ts";
 
 export interface InventoryTarget {
   key: string;

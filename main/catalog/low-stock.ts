@@ -3,8 +3,7 @@ import { requireAuth } from "../access/session.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import { byName } from "./name-order.ts";
-import { getStockStatus, type StockStatus } from "./stock-status.ts";
-import { shownStatus } from "./stock-target.ts";
+import { getStockStatus, type StockStatus, shownStatus } from "./stock-status.ts";
 
 interface LowStockRow {
   productId: string;

@@ -2,7 +2,7 @@
 import type { ItemKind } from "../../schema/tables.ts";
 import { resolveCatalogImagePath } from "./image-files.ts";
 import type { Product, ProductVariant } from "./products.ts";
-import { getStockStatus, type StockStatus } from "./stock-status.ts";
+import { getStockStatus, getVariantsStatus, type StockStatus, shownStatus, totalStock } from "./stock-status.ts";
 
 export interface ProductVariantDetail {
   id: string;
@@ -87,29 +87,24 @@ export function mapProduct(product: Product, includeCost = true): ProductDetail 
   };
 }
 
-export function mapVariant(variant: ProductVariant): ProductVariantDetail {
-  const stockStatus = getStockStatus(variant.stockQuantity, variant.lowStockThreshold);
-  return {
-    id: variant.id,
-    productId: variant.productId,
-    name: variant.name,
-    imagePath: resolveCatalogImagePath(variant.imagePath),
-    sku: variant.sku,
-    barcode: variant.barcode,
-    size: variant.size,
-    color: variant.color,
-    format: variant.format,
-    shoeSize: variant.shoeSize,
-    model: variant.model,
-    priceCents: variant.priceCents,
-    stockQuantity: variant.stockQuantity,
-    lowStockThreshold: variant.lowStockThreshold,
-    stockStatus,
-    isLowStock: stockStatus !== "IN_STOCK",
-    isOutOfStock: stockStatus === "OUT_OF_STOCK",
-    active: variant.active,
-  };
-}
+export const mapVariant = (variant: ProductVariant): ProductVariantDetail => ({
+  id: variant.id,
+  productId: variant.productId,
+  name: variant.name,
+  imagePath: resolveCatalogImagePath(variant.imagePath),
+  sku: variant.sku,
+  barcode: variant.barcode,
+  size: variant.size,
+  color: variant.color,
+  format: variant.format,
+  shoeSize: variant.shoeSize,
+  model: variant.model,
+  priceCents: variant.priceCents,
+  stockQuantity: variant.stockQuantity,
+  lowStockThreshold: variant.lowStockThreshold,
+  ...shownStatus(getStockStatus(variant.stockQuantity, variant.lowStockThreshold)),
+  active: variant.active,
+});
 
 function trackingMode(product: Product): ProductDetail["stockTrackingMode"] {
   if (product.kind === "SERVICE") return "NONE";
@@ -124,10 +119,5 @@ function shownStock(product: Product): Pick<ProductDetail, "stockQuantity" | "st
   }
   // What can't be sold isn't shown: the stored sum also counts inactive variants.
   const active = product.variants.filter((variant) => variant.active);
-  const stockQuantity = active.reduce((sum, variant) => sum + variant.stockQuantity, 0);
-  if (stockQuantity <= 0) return { stockQuantity, stockStatus: "OUT_OF_STOCK" };
-  const isLow = active.some(
-    (variant) => getStockStatus(variant.stockQuantity, variant.lowStockThreshold) !== "IN_STOCK",
-  );
-  return { stockQuantity, stockStatus: isLow ? "LOW_STOCK" : "IN_STOCK" };
+  return { stockQuantity: totalStock(active), stockStatus: getVariantsStatus(active) };
 }

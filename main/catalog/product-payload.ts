@@ -1,22 +1,15 @@
 // What the product form sends.
 import { z } from "zod";
-import { optionalText, requiredText } from "../access/schemas.ts";
-import { parseForm } from "./form-input.ts";
+import { requiredText } from "../access/schemas.ts";
+import { clearedText, parseForm } from "./form-input.ts";
 
-/** The columns hold no more. */
-const largestNumber = 2_147_483_647;
-
-const wholeNumber = (invalid: string, negative: string) =>
-  z.number(invalid).int(invalid).max(largestNumber, invalid).min(0, negative);
-const amountCentsSchema = wholeNumber("Le prix doit être un montant valide.", "Le prix ne peut pas être négatif.");
-const stockNumberSchema = wholeNumber(
-  "La quantité de stock doit être un entier valide.",
-  "La quantité de stock ne peut pas être négative.",
-);
+const amountCentsSchema = z.int32("Le prix doit être un montant valide.").min(0, "Le prix ne peut pas être négatif.");
+const stockNumberSchema = z
+  .int32("La quantité de stock doit être un entier valide.")
+  .min(0, "La quantité de stock ne peut pas être négative.");
 
 // An empty text stands for nothing. What a form leaves out is cleared or gets its default, but for the fields that
 // stay undefined here: they are kept.
-const clearedText = (maxLength: number) => optionalText(maxLength).transform((text) => text || null);
 const chosenId = z
   .string()
   .nullish()

@@ -72,7 +72,7 @@ export function assertTaxCategoryUsable(
 
 /** Disabling products and changing their prices are rights of their own. */
 export function assertMayChange(session: SessionContext, input: ProductInput, stored: StoredProduct | null): void {
-  const { active = true, salePriceCents, purchasePriceCents } = input;
+  const { active, salePriceCents, purchasePriceCents } = input;
   const mayDisable = can(session, "products.disable");
   if (!stored) {
     if (!active && !mayDisable) throw refused("Permission insuffisante pour créer un produit inactif.");

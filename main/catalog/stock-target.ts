@@ -4,7 +4,7 @@ import type { Row } from "../../schema/tables.ts";
 import { idSchema } from "../access/schemas.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { AppError, assertFound } from "../runtime/errors.ts";
-import { getStockStatus, type StockStatus } from "./stock-status.ts";
+import { getStockStatus, getVariantsStatus, type StockStatus, shownStatus, totalStock } from "./stock-status.ts";
 
 export type StockTrackingMode = "PRODUCT" | "VARIANT" | "AGGREGATED_VARIANTS";
 type Variant = Row<"ProductVariant">;
@@ -108,22 +108,9 @@ function describeTarget(product: ProductWithVariants, variant: Variant | null): 
   };
 }
 
-/** Low as soon as one live variant is low or out, inactive ones included. The product's own threshold doesn't count. */
+/** Inactive variants count too. The product's own threshold doesn't, as long as one of them lives. */
 export function buildAggregateVariantStatus(product: ProductWithVariants) {
   const { variants } = product;
   if (variants.length === 0) return shownStatus(getStockStatus(product.stockQuantity, product.lowStockThreshold));
-  if (totalStock(variants) <= 0) return shownStatus("OUT_OF_STOCK");
-  const isLow = variants.some(
-    (variant) => getStockStatus(variant.stockQuantity, variant.lowStockThreshold) !== "IN_STOCK",
-  );
-  return shownStatus(isLow ? "LOW_STOCK" : "IN_STOCK");
+  return shownStatus(getVariantsStatus(variants));
 }
-
-const totalStock = (variants: readonly Variant[]) => variants.reduce((sum, variant) => sum + variant.stockQuantity, 0);
-
-/** A status with the two flags that screens ask for. */
-export const shownStatus = (stockStatus: StockStatus) => ({
-  stockStatus,
-  isLowStock: stockStatus !== "IN_STOCK",
-  isOutOfStock: stockStatus === "OUT_OF_STOCK",
-});

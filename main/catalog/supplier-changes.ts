@@ -1,10 +1,11 @@
 import { z } from "zod";
 import type { Row } from "../../schema/tables.ts";
 import { writeAuditLog } from "../access/audit.ts";
-import { idSchema, optionalText } from "../access/schemas.ts";
+import { idSchema } from "../access/schemas.ts";
 import { requireAuth, type SessionContext } from "../access/session.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { AppError } from "../runtime/errors.ts";
+import { clearedText } from "./form-input.ts";
 import { nameKey, normalizeName } from "./names.ts";
 import { generateNextSupplierCode } from "./supplier-code.ts";
 import { loadSupplier, mapSupplier, parseSupplierForm, type SupplierDetail } from "./suppliers.ts";
@@ -16,8 +17,6 @@ const emailSchema = z
   .refine((email) => email === "" || z.email().safeParse(email).success, "Email invalide.")
   .max(160);
 
-const emptyToNull = (text: string | null | undefined) => text || null;
-
 /** Every field is written: one that is left out is cleared. */
 const supplierSchema = z.object({
   name: z
@@ -26,11 +25,11 @@ const supplierSchema = z.object({
     .min(2, "Le nom du fournisseur doit contenir au moins 2 caractères.")
     .max(160)
     .transform(normalizeName),
-  contactName: optionalText(160).transform(emptyToNull),
-  phone: optionalText(80).transform(emptyToNull),
-  email: emailSchema.nullish().transform(emptyToNull),
-  address: optionalText(500).transform(emptyToNull),
-  notes: optionalText(1500).transform(emptyToNull),
+  contactName: clearedText(160),
+  phone: clearedText(80),
+  email: emailSchema.nullish().transform((email) => email || null),
+  address: clearedText(500),
+  notes: clearedText(1500),
 });
 export type SupplierInput = z.input<typeof supplierSchema>;
 type SupplierFields = z.output<typeof supplierSchema>;
@@ -121,26 +120,8 @@ function writeSupplierAudit(
   });
 }
 
-const snapshot = ({
-  id,
-  storeId,
-  supplierCode,
-  name,
-  contactName,
-  phone,
-  email,
-  address,
-  notes,
-  isActive,
-}: Supplier) => ({
-  supplierId: id,
-  storeId,
-  supplierCode,
-  name,
-  contactName,
-  phone,
-  email,
-  address,
-  notes,
-  isActive,
-});
+/** What the audit journal keeps of a supplier. */
+function snapshot(supplier: Supplier) {
+  const { id, createdAt, updatedAt, ...fields } = mapSupplier(supplier);
+  return { supplierId: id, storeId: supplier.storeId, ...fields };
+}
