@@ -1,4 +1,4 @@
-// The heavy work on backup packages. Called through `background.ts`, so that the till sells on; a thread of its own
+// The heavy work on backup packages. Called through `packages.ts`, so that the till sells on; a thread of its own
 // knows nothing of the running profile, so every path is given.
 import { createHash } from "node:crypto";
 import {
