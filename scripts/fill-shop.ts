@@ -7,6 +7,7 @@ import { fillCatalog } from "./fill/catalog.ts";
 import { fillCustomers } from "./fill/customers.ts";
 import { type Filling, Random, type ShopSize } from "./fill/filling.ts";
 import { fillPeople } from "./fill/people.ts";
+import { fillPictures } from "./fill/pictures.ts";
 import { fillSales } from "./fill/sales.ts";
 import { fillStock } from "./fill/stock.ts";
 import { fillTaxes } from "./fill/taxes.ts";
@@ -16,6 +17,7 @@ const parts: readonly ((filling: Filling) => void)[] = [
   fillPeople,
   fillCatalog,
   fillTaxes,
+  fillPictures,
   fillCustomers,
   fillStock,
   fillSales,
