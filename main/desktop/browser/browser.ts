@@ -89,7 +89,7 @@ export class Browser {
       for (const targetId of [...this.pages.keys()]) this.#forget(targetId);
     });
     this.#pipe.on("Target.attachedToTarget", (attached) => this.#attach(attached));
-    this.#pipe.on("Target.targetDestroyed", ({ targetId }) => this.#forget(targetId));
+    this.#pipe.on("Target.detachedFromTarget", ({ targetId = "" }) => this.#forget(targetId));
     this.#pipe.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       const page = this.pages.get(targetId);
       if (page) this.pageGone.tell({ page, reason: status, exitCode: errorCode });

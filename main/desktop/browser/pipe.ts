@@ -13,6 +13,7 @@ type Event<E extends keyof Events> = Events[E][0];
 
 interface Waiting {
   method: string;
+  session: string | undefined;
   resolve(result: never): void;
   reject(error: Error): void;
 }
@@ -46,6 +47,8 @@ export class BrowserPipe {
     this.#toBrowser.on("error", () => {});
     fromBrowser.on("error", () => {});
     fromBrowser.on("data", (piece: Buffer) => this.#receive(piece));
+    // A page that closes leaves its questions without an answer.
+    this.on("Target.detachedFromTarget", ({ sessionId }) => this.#giveUp("the page has closed", sessionId));
     this.#process.once("error", () => this.#end(-1));
     this.#process.once("exit", (code) => this.#end(code ?? -1));
   }
@@ -59,7 +62,7 @@ export class BrowserPipe {
     return new Promise((resolve, reject) => {
       if (!this.#isOpen) return reject(new Error(`${method}: the browser has ended`));
       const id = ++this.#lastId;
-      this.#waiting.set(id, { method, resolve, reject });
+      this.#waiting.set(id, { method, session, resolve, reject });
       this.#toBrowser.write(`${JSON.stringify({ id, method, params: params ?? {}, sessionId: session })}\0`);
     });
   }
@@ -103,8 +106,15 @@ export class BrowserPipe {
   #end(code: number): void {
     if (!this.#isOpen) return;
     this.#isOpen = false;
-    for (const { method, reject } of this.#waiting.values()) reject(new Error(`${method}: the browser has ended`));
-    this.#waiting.clear();
+    this.#giveUp("the browser has ended");
     this.ended.tell(code);
+  }
+
+  #giveUp(reason: string, onlySession?: string): void {
+    for (const [id, { method, session, reject }] of this.#waiting) {
+      if (onlySession && session !== onlySession) continue;
+      this.#waiting.delete(id);
+      reject(new Error(`${method}: ${reason}`));
+    }
   }
 }
