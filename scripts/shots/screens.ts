@@ -8,7 +8,13 @@ export interface Screen {
   act?: (page: Page) => Promise<void>;
 }
 
-const press = (selector: string) => async (page: Page) => page.locator(selector).first().click();
+/** One after the other. */
+const press =
+  (...selectors: string[]) =>
+  async (page: Page) => {
+    for (const selector of selectors) await page.locator(selector).first().click();
+  };
+const thirdRow = "tbody tr[tabindex]:nth-child(3)";
 
 /** On a computer that has no shop yet. */
 export const firstStart: readonly Screen[] = [
@@ -39,7 +45,12 @@ export const signedIn: readonly Screen[] = [
   { name: "cash-day", path: "/cash" },
   { name: "cash-control", path: "/cash-control" },
   { name: "products", path: "/products" },
+  { name: "products-opened", path: "/products", act: press("form .button:last-child", thirdRow) },
+  { name: "products-variants", path: "/products", act: press(thirdRow, ".detail .tabs button:nth-child(2)") },
+  { name: "products-history", path: "/products", act: press(thirdRow, ".detail .tabs button:nth-child(3)") },
+  { name: "products-category", path: "/products", act: press(thirdRow, ".category-select") },
   { name: "product-new", path: "/products/new" },
+  { name: "product-new-variant", path: "/products/new", act: press(".scroll .card:last-child .button") },
   { name: "services", path: "/services" },
   { name: "labels", path: "/labels" },
   { name: "categories", path: "/categories" },
