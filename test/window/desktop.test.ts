@@ -200,3 +200,16 @@ test("a page may ask to stay open; the service decides", async () => {
   await eventually(() => !window.isOpen());
   expect(closed).toHaveBeenCalled();
 });
+
+test("a message is read even when no window is left", async () => {
+  const read = desktop.showMessage({ title: "Orvela POS", message: "Le démarrage a échoué.", detail: "<b>A & B</b>" });
+  const dialog = await vi.waitUntil(
+    async () => {
+      const attached = await attachToWindow(path.join(folder, "window"));
+      return (await attached?.page.getByText("<b>A & B</b>").count()) ? attached?.page : null;
+    },
+    { timeout: 10_000 },
+  );
+  await dialog?.getByRole("button", { name: "OK" }).click();
+  await read;
+});

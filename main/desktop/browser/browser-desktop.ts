@@ -134,8 +134,9 @@ export class BrowserDesktop implements Desktop {
     watch.minimumSize = minimumSize;
     // The title bar comes on top: a window that leaves no room for it would put it off the screen.
     const isMaximised = workArea.height - bounds.height < titleBarHeight;
-    if (!isMaximised) watch.setBounds(bounds);
-    else if (watch.state !== "maximised") await page.maximise();
+    if (!isMaximised || watch.state !== "maximised") watch.setBounds(bounds);
+    // A till that runs nothing but this application has no window manager, and keeps the size above.
+    if (isMaximised && watch.state !== "maximised") await page.maximise();
     this.#keepPlace({ ...bounds, isMaximised });
     watch.displaysChanged.subscribe(() => this.#displaysChanged.tell());
     const window = new BrowserMainWindow({

@@ -25,7 +25,7 @@ button {
 <main role="alertdialog" aria-labelledby="message" aria-describedby="detail">
 <h1 id="message">${escapeHtml(message)}</h1>
 <p id="detail">${escapeHtml(detail)}</p>
-<button type="button" autofocus onclick="close()">OK</button>
+<button type="button" autofocus onclick="window.close()">OK</button>
 </main>
 </body>
 </html>
