@@ -1,4 +1,4 @@
-import { type ComponentProps, type RefObject, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type ComponentProps, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "./class-names.ts";
 import { useIsLocked, useLayer } from "./layers.ts";
@@ -26,7 +26,7 @@ function OpenPopup({ anchor, onClose, className, children, ...rest }: Omit<Popup
     anchor.current?.focus();
   });
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const follow = () => {
       const viewport = { width: innerWidth, height: innerHeight };
       if (anchor.current) setPlace(placePopup(anchor.current.getBoundingClientRect(), viewport));
@@ -49,7 +49,8 @@ function OpenPopup({ anchor, onClose, className, children, ...rest }: Omit<Popup
 
   return (
     <div {...rest} ref={box} className={classNames("popup", className)} style={place} inert={useIsLocked()}>
-      {children}
+      {/* Only once it has its place: what is in it may take the focus or scroll to the current choice. */}
+      {place && children}
     </div>
   );
 }

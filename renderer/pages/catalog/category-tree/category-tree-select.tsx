@@ -115,7 +115,7 @@ function CategorySearch({ query, onQuery }: { query: string; onQuery: (query: st
   // The touch keyboard would cover the list: it comes only when the field is pressed.
   const [hasFocus, setHasFocus] = useState(false);
   useEffect(() => {
-    input.current?.focus({ preventScroll: true });
+    input.current?.focus();
     setHasFocus(true);
   }, []);
   return (
@@ -154,8 +154,12 @@ function Options({ tree, none: { label, icon: NoneIcon }, ...shared }: OptionsPr
   const { t } = useI18n();
   const roots = tree.roots.filter(({ category }) => shared.visibleIds.has(category.id));
   const isNone = shared.value === "";
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
+  }, []);
   return (
-    <div role="tree" aria-label={t("categories.tree.aria")} className="category-options">
+    <div ref={list} role="tree" aria-label={t("categories.tree.aria")} className="category-options">
       <button
         type="button"
         role="treeitem"
