@@ -64,8 +64,7 @@ test("a new shop gets its administrator, who signs in with a finger", async () =
   await button("Connexion PIN").click();
   await page.getByRole("alert").waitFor();
   expect(await field("PIN").inputValue()).toBe("");
-  await field("PIN").click();
-  await touch(pin);
+  await page.keyboard.type(pin);
   await button("Connexion PIN").click();
   await page.getByText("Awa Kossou").waitFor();
 });
@@ -99,9 +98,11 @@ describe("in a shop that has its people", () => {
     await lockCard().waitFor();
     await page.keyboard.press("Escape");
     await touch("MOT");
+    // The keyboard puts its caret back for a moment, longer than this service takes to refuse.
+    await page.waitForTimeout(150);
     await page.keyboard.press("Enter");
     await lockCard().getByText("NIP ou mot de passe invalide.").waitFor();
-    await field("NIP ou mot de passe").fill(password);
+    await page.keyboard.type(password);
     await page.keyboard.press("Enter");
     await lockCard().waitFor({ state: "detached" });
     expect(await page.getByRole("dialog").count()).toBe(1);

@@ -18,13 +18,21 @@ export function LockOverlay() {
   const [error, setError] = useState<unknown>(null);
   const [isBusy, whileBusy] = useBusy();
   const overlay = useRef<HTMLDivElement>(null);
+  const secretField = useRef<HTMLInputElement>(null);
   const keepTabInside = useDialogFocus(overlay);
   useLayer("lock", true, () => {});
 
   const send = (request: () => Promise<void>) =>
-    whileBusy(() => {
+    whileBusy(async () => {
       setError(null);
-      return request().catch(setError);
+      try {
+        await request();
+      } catch (failure) {
+        setError(failure);
+        // The next try takes the place of this one.
+        secretField.current?.focus();
+        secretField.current?.select();
+      }
     });
 
   return (
@@ -50,6 +58,7 @@ export function LockOverlay() {
           </div>
           <p className="soft">{t("nav.shell.lockedDescription", { user: user?.fullName || t("sales.user") })}</p>
           <Input
+            ref={secretField}
             type="password"
             size="lg"
             icon={Lock}

@@ -1,4 +1,5 @@
-import { useCallback, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
+import { giveFocusBack } from "./use-dialog-focus.ts";
 
 /**
  * Lets one piece of work run at a time: `const [isSaving, whileSaving] = useBusy()`, then
@@ -7,9 +8,12 @@ import { useCallback, useRef, useState } from "react";
 export function useBusy() {
   const [isBusy, setBusy] = useState(false);
   const isRunning = useRef(false);
+  // The pressed button is disabled meanwhile and loses the focus by it.
+  const focused = useRef<Element | null>(null);
   const run = useCallback(async (work: () => Promise<void>) => {
     if (isRunning.current) return;
     isRunning.current = true;
+    focused.current = document.activeElement;
     setBusy(true);
     try {
       await work();
@@ -18,5 +22,8 @@ export function useBusy() {
       setBusy(false);
     }
   }, []);
+  useEffect(() => {
+    if (!isBusy) giveFocusBack(focused.current);
+  }, [isBusy]);
   return [isBusy, run] as const;
 }

@@ -24,11 +24,7 @@ export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: st
       const target = first ? box?.querySelector<HTMLElement>(first) : box;
       (target ?? box)?.focus({ preventScroll: true });
     }
-    return () => {
-      // Whoever closed the dialog may already have sent the focus elsewhere, as the till does to its scan field.
-      const isFree = !document.activeElement || document.activeElement === document.body;
-      if (isFree && opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
-    };
+    return () => giveFocusBack(opener);
   }, [dialog, first, opener]);
 
   return function keepTabInside(event: KeyboardEvent) {
@@ -41,4 +37,10 @@ export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: st
     event.preventDefault();
     stops.at(event.shiftKey ? -1 : 0)?.focus();
   };
+}
+
+/** Unless the focus has already been sent elsewhere, as the till does to its scan field. */
+export function giveFocusBack(element: Element | null): void {
+  const isFree = !document.activeElement || document.activeElement === document.body;
+  if (isFree && element instanceof HTMLElement && element.isConnected) element.focus({ preventScroll: true });
 }

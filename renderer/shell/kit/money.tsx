@@ -1,3 +1,4 @@
+import type { CSSProperties } from "react";
 import { moneyParts } from "../format.ts";
 import { classNames } from "./class-names.ts";
 
@@ -9,11 +10,13 @@ interface MoneyProps {
 
 /** An amount whose digits win over its currency; the text stays whole for copying and for screen readers. */
 export function Money({ cents, currency, className }: MoneyProps) {
+  const parts = moneyParts(cents, currency);
+  const digits = parts.filter((part) => !part.isCurrency).map((part) => part.value);
+  // Its length lets the style sheets make a long amount fit where it stands.
+  const style = { "--characters": digits.join("").trim().length } as CSSProperties;
   return (
-    <span className={classNames("money", className)}>
-      {moneyParts(cents, currency).map((part) =>
-        part.isCurrency ? <small key="currency">{part.value}</small> : part.value,
-      )}
+    <span className={classNames("money", className)} style={style}>
+      {parts.map((part) => (part.isCurrency ? <small key="currency">{part.value}</small> : part.value))}
     </span>
   );
 }

@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { userValidationRules as rules } from "../../../shared/access/user-issues.ts";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
@@ -32,11 +33,13 @@ interface CreateFormProps {
 export function CreateForm({ administrator, onAdministrator, sending, onCreated, onBack }: CreateFormProps) {
   const { t } = useI18n();
   const { completeInitialSetup } = useAuth();
+  const form = useRef<HTMLFormElement>(null);
 
   async function create() {
     const pin = administrator.pin.trim() || null;
     const isCreated = await sending.send(() => completeInitialSetup({ ...administrator, pin }));
-    if (!isCreated) return;
+    // The service judges, and says only that something is wrong: the field that can't be right shows where.
+    if (!isCreated) return form.current?.querySelector<HTMLInputElement>("input:invalid")?.focus();
     onAdministrator({ ...administrator, password: "", confirmPassword: "", pin: "" });
     onCreated(administrator.username);
   }
@@ -47,20 +50,23 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
     onText: (text: string) => onAdministrator({ ...administrator, [name]: text }),
   });
   return (
-    <form onSubmit={submitOnly(create)}>
+    <form ref={form} noValidate onSubmit={submitOnly(create)}>
       <div className="fields">
-        <Field label={t("auth.fullName")} {...field("fullName")} autoComplete="off" autoFocus />
-        <Field label={t("auth.username")} {...field("username")} autoComplete="off" />
+        <Field label={t("auth.fullName")} required {...field("fullName")} autoComplete="off" autoFocus />
+        <Field label={t("auth.username")} required {...field("username")} autoComplete="off" />
         <Field
           label={t("auth.password")}
           hint={t("users.validation.passwordTooShort", { min: rules.passwordMinLength })}
           type="password"
+          required
+          pattern={`.{${rules.passwordMinLength},}`}
           {...field("password")}
           autoComplete="new-password"
         />
         <Field
           label={t("auth.passwordConfirmation")}
           type="password"
+          required
           {...field("confirmPassword")}
           autoComplete="new-password"
         />
@@ -70,6 +76,7 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
           type="password"
           keyboard="numeric"
           inputMode="numeric"
+          pattern={`[0-9]{${rules.pinMinLength},${rules.pinMaxLength}}`}
           {...field("pin")}
           autoComplete="off"
         />

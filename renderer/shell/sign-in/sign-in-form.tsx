@@ -1,5 +1,5 @@
 import { Lock, UserRound } from "lucide-react";
-import type { Dispatch, SetStateAction } from "react";
+import { type Dispatch, type SetStateAction, useRef } from "react";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button, ErrorLine, Field, Segmented, submitOnly } from "../kit/index.ts";
@@ -25,14 +25,18 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
   const { login, loginWithPin } = useAuth();
   const { way, username, pin, password } = credentials;
   const isPin = way === "pin";
+  const secretField = useRef<HTMLInputElement>(null);
   const type = (typed: Partial<Credentials>) => onCredentials((old) => ({ ...old, ...typed }));
 
   async function signIn() {
     const isSignedIn = await sending.send(() =>
       isPin ? loginWithPin({ username, pin }) : login({ username, password }),
     );
-    // A wrong PIN is typed anew, not corrected.
-    if (!isSignedIn && isPin) type({ pin: "" });
+    if (isSignedIn) return;
+    // Nobody corrects dots: a wrong secret is typed anew.
+    if (isPin) type({ pin: "" });
+    secretField.current?.focus();
+    secretField.current?.select();
   }
 
   return (
@@ -58,6 +62,7 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
         />
         {isPin ? (
           <Field
+            ref={secretField}
             label="PIN"
             className="pin"
             type="password"
@@ -71,6 +76,7 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
           />
         ) : (
           <Field
+            ref={secretField}
             label={t("auth.password")}
             type="password"
             icon={Lock}
