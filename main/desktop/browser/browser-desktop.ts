@@ -132,12 +132,17 @@ export class BrowserDesktop implements Desktop {
     const workArea = watch.workArea();
     const { bounds, minimumSize } = options.place(workArea);
     watch.minimumSize = minimumSize;
-    // The title bar comes on top: a window that leaves no room for it would put it off the screen.
+    // The title bar comes on top. A window that leaves no room for it fills the display, and has that room when the user
+    // makes it smaller.
     const isMaximised = workArea.height - bounds.height < titleBarHeight;
-    if (!isMaximised || watch.state !== "maximised") watch.setBounds(bounds);
-    // A till that runs nothing but this application has no window manager, and keeps the size above.
-    if (isMaximised && watch.state !== "maximised") await page.maximise();
-    this.#keepPlace({ ...bounds, isMaximised });
+    const place = isMaximised
+      ? { ...bounds, y: bounds.y + titleBarHeight, height: bounds.height - titleBarHeight }
+      : bounds;
+    if (!isMaximised || watch.state !== "maximised") {
+      watch.setBounds(place);
+      if (isMaximised) await page.maximise();
+    }
+    this.#keepPlace({ ...place, isMaximised });
     watch.displaysChanged.subscribe(() => this.#displaysChanged.tell());
     const window = new BrowserMainWindow({
       number: ++this.#mainWindowCount,
