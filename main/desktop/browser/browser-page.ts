@@ -20,6 +20,9 @@ export class BrowserPage {
   readonly #pipe: BrowserPipe;
   readonly #session: string;
   #window: Promise<number> = Promise.resolve(0);
+  /** The document that loaded last. */
+  #loaded = "";
+  readonly #loads = new Notice<void>();
   #isOpen = true;
 
   constructor(pipe: BrowserPipe, session: string, id: string) {
@@ -33,6 +36,11 @@ export class BrowserPage {
     this.on("Page.javascriptDialogOpening", ({ type }) => {
       // A page of ours may ask its user, but only the service decides whether a window stays.
       if (type === "beforeunload") this.order("Page.handleJavaScriptDialog", { accept: !this.asksToStay() });
+    });
+    this.on("Page.lifecycleEvent", ({ name, frameId, loaderId }) => {
+      if (name !== "load" || frameId !== this.id) return;
+      this.#loaded = loaderId;
+      this.#loads.tell();
     });
     this.order("Page.enable");
     this.order("Page.setLifecycleEventsEnabled", { enabled: true });
@@ -61,17 +69,21 @@ export class BrowserPage {
 
   /** Answers why the address could not be loaded, or null. */
   async load(address: string): Promise<string | null> {
-    const loaded = new Promise<void>((resolve) => {
-      const stop = [this.on("Page.loadEventFired", done), this.closed.subscribe(done)];
-      function done() {
-        for (const end of stop) end();
-        resolve();
-      }
-    });
-    const { errorText } = await this.send("Page.navigate", { url: address });
+    const { errorText, loaderId } = await this.send("Page.navigate", { url: address });
     if (errorText) return errorText;
-    await loaded;
+    // The page before it may only now tell that it has loaded.
+    while (this.#isOpen && this.#loaded !== loaderId) await this.#nextLoad();
     return null;
+  }
+
+  #nextLoad(): Promise<void> {
+    return new Promise((resolve) => {
+      const done = () => {
+        for (const stop of stops) stop();
+        resolve();
+      };
+      const stops = [this.#loads.subscribe(done), this.closed.subscribe(done)];
+    });
   }
 
   async loadDocument(html: string): Promise<void> {

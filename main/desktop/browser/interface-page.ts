@@ -29,7 +29,7 @@ export class InterfacePage {
       (await this.#listener.promise).answer(channel, payload),
     );
     this.bridge.signals.subscribe(({ signal, value }) => {
-      if (signal === "transition loaded") cover?.markSeen();
+      if (signal === "transition loaded") cover?.markLoaded();
       else void this.#listener.promise.then(({ hear }) => hear(signal, value));
     });
     this.painted = new Promise((resolve) => {
@@ -56,7 +56,7 @@ export class InterfacePage {
         : null,
     );
     const failure = await this.page.load(this.#address);
-    this.#cover?.markSeen();
+    this.#cover?.markLoaded();
     // A page that is loaded again shows itself at once.
     this.bridge.cover(null);
     return failure;

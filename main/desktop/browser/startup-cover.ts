@@ -1,21 +1,20 @@
 // The transition page of an ordinary start. It lies over the interface, which loads behind it.
-import { setTimeout as wait } from "node:timers/promises";
 import type { TransitionWindow } from "../desktop.ts";
 import { Notice } from "../notice.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import type { Cover } from "./page-script.ts";
 
 export const scriptAddress = "/transition.js";
-const longestWaitMs = 3000;
 const coverId = "orvela-pos-transition";
 const inlineScript = /<script>(.*?)<\/script>/s;
 
 export class StartupCover implements TransitionWindow {
   readonly #closed = new Notice<void>();
   readonly onClosed = this.#closed.subscribe;
-  readonly #seen = Promise.withResolvers<void>();
+  readonly #calls = new Map<string, unknown>();
   readonly #html: string;
   readonly #page: Promise<BrowserPage>;
+  #isLoaded = false;
   #isOpen = true;
 
   constructor(html: string, page: Promise<BrowserPage>) {
@@ -33,18 +32,19 @@ export class StartupCover implements TransitionWindow {
   /** The window shows nothing else. */
   keepInFront(): void {}
 
-  /**
-   * Waits until the page is seen: the work that follows would keep the window empty. A window that does not come holds
-   * nothing up.
-   */
+  /** Does not wait for the page: it hears the last call of each function when it has loaded. */
   async call(functionName: string, argument: unknown): Promise<void> {
-    await Promise.race([this.#seen.promise, wait(longestWaitMs, undefined, { ref: false })]);
-    const page = await this.#page;
-    const call = `[${JSON.stringify(functionName)}]?.(${JSON.stringify(argument)})`;
-    await page.run(`document.getElementById("${coverId}")?.contentWindow?.${call}`);
+    this.#calls.set(functionName, argument);
+    if (this.#isLoaded) await this.#callPage(functionName, argument);
   }
-  markSeen(): void {
-    this.#seen.resolve();
+  markLoaded(): void {
+    this.#isLoaded = true;
+    for (const [functionName, argument] of this.#calls) this.#callPage(functionName, argument).catch(() => {});
+  }
+
+  async #callPage(functionName: string, argument: unknown): Promise<void> {
+    const call = `[${JSON.stringify(functionName)}]?.(${JSON.stringify(argument)})`;
+    await (await this.#page).run(`document.getElementById("${coverId}")?.contentWindow?.${call}`);
   }
 
   /** The built interface allows no script that stands in a page itself: this one comes from an address like its own. */
@@ -61,7 +61,6 @@ export class StartupCover implements TransitionWindow {
   async close(): Promise<void> {
     if (!this.#isOpen) return;
     this.#isOpen = false;
-    this.#seen.resolve();
     const page = await this.#page.catch(() => null);
     if (page?.isOpen()) await page.run(`document.getElementById("${coverId}")?.remove()`).catch(() => {});
     this.#closed.tell();
