@@ -1,10 +1,11 @@
 import { CreditCard, Store } from "lucide-react";
-import { NavLink } from "react-router";
+import type { ReactNode } from "react";
+import { useMatch } from "react-router";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
-import { ScrollArea } from "../kit/index.ts";
+import { PageLink, ScrollArea } from "../kit/index.ts";
 import { isItemShown, navGroups } from "./navigation.ts";
 import { UserMenu } from "./user-menu.tsx";
 
@@ -38,7 +39,7 @@ export function Sidebar() {
               {items
                 .filter((item) => isItemShown(item, { isTraining, can }))
                 .map(({ to, labelKey, icon: ItemIcon }) => (
-                  <NavLink key={to} to={to} end={to === "/"}>
+                  <NavLink key={to} to={to}>
                     <ItemIcon className="icon" />
                     {t(labelKey)}
                   </NavLink>
@@ -50,4 +51,9 @@ export function Sidebar() {
       <UserMenu />
     </aside>
   );
+}
+
+function NavLink({ to, ...rest }: { to: string; className?: string; children: ReactNode }) {
+  const isCurrent = useMatch({ path: to, end: to === "/" }) !== null;
+  return <PageLink to={to} aria-current={isCurrent ? "page" : undefined} {...rest} />;
 }

@@ -1,11 +1,10 @@
 import { GraduationCap, Store } from "lucide-react";
-import { Link } from "react-router";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
 import { useToast } from "../contexts/toast.tsx";
 import { useTraining } from "../contexts/training.tsx";
 import { errorMessage } from "../errors.ts";
-import { Button } from "../kit/index.ts";
+import { Button, PageLink } from "../kit/index.ts";
 
 /** Nobody may take the school for the shop: it says so on top of every page. */
 export function TrainingBar() {
@@ -16,10 +15,10 @@ export function TrainingBar() {
   const progress = { completed: dashboard?.completedCount ?? 0, total: dashboard?.totalCount ?? 0 };
   return (
     <div className="training-bar">
-      <Link to="/training" className="row">
+      <PageLink to="/training" className="row">
         <GraduationCap className="icon" />
         <b>{t("training.modeBar.label")}</b>
-      </Link>
+      </PageLink>
       <span>{t("training.modeBar.isolation")}</span>
       <span className="push">{t("training.modeBar.progress", progress)}</span>
       <Button

@@ -1,6 +1,6 @@
 import { GraduationCap, LogOut, Settings, Shield, UserRound } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
-import { Link, useLocation } from "react-router";
+import { useLocation } from "react-router";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
@@ -8,7 +8,7 @@ import { useToast } from "../contexts/toast.tsx";
 import { errorMessage } from "../errors.ts";
 import { useBusy } from "../hooks/use-busy.ts";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
-import { Badge, Popup } from "../kit/index.ts";
+import { Badge, PageLink, Popup } from "../kit/index.ts";
 import { userInitials } from "./navigation.ts";
 
 export function UserMenu() {
@@ -64,14 +64,14 @@ function MenuItems({ onClose }: { onClose: () => void }) {
   const notify = useToast();
   const [isLeaving, whileLeaving] = useBusy();
   const menu = useRef<HTMLDivElement>(null);
-  const keepTabInside = useDialogFocus(menu, "[role=menuitem]:enabled, a[role=menuitem]");
+  const keepTabInside = useDialogFocus(menu, "[role=menuitem]:enabled");
 
   const signOut = () => whileLeaving(() => logout().catch((error) => notify(errorMessage(error), "bad")));
   function followKeys(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step) return keepTabInside(event);
     event.preventDefault();
-    const items = [...(menu.current?.querySelectorAll<HTMLElement>("a, button:enabled") ?? [])];
+    const items = [...(menu.current?.querySelectorAll<HTMLElement>("button:enabled") ?? [])];
     const current = items.indexOf(document.activeElement as HTMLElement);
     items.at((current + step) % items.length)?.focus();
   }
@@ -92,10 +92,10 @@ function MenuItems({ onClose }: { onClose: () => void }) {
         <Badge className="push">{t("common.soon")}</Badge>
       </button>
       {can("settings.read") && (
-        <Link to="/settings" role="menuitem" onClick={onClose}>
+        <PageLink to="/settings" role="menuitem" onClick={onClose}>
           <Settings className="icon" />
           {t("nav.items.settings")}
-        </Link>
+        </PageLink>
       )}
       <button type="button" role="menuitem" className="danger" disabled={isLeaving} onClick={signOut}>
         <LogOut className="icon" />

@@ -12,8 +12,11 @@ export interface Failure {
   unmark: () => void;
 }
 
-/** Why the last attempt of a page failed. The field that stopped it gets the focus. */
-export function useFailure(): Failure {
+/**
+ * Why the last attempt of a page failed. The field that stopped it gets the focus. `arisen` is what failed without an
+ * attempt, such as a list that a form needs: it is told until the next one.
+ */
+export function useFailure(arisen: unknown = null): Failure {
   const [error, setError] = useState<unknown>(null);
   const [isMarked, setMarked] = useState(false);
   const report = useCallback((next: unknown) => {
@@ -22,6 +25,9 @@ export function useFailure(): Failure {
   }, []);
   const unmark = useCallback(() => setMarked(false), []);
 
+  useEffect(() => {
+    if (arisen) report(arisen);
+  }, [arisen, report]);
   useEffect(() => {
     if (error instanceof FieldError) document.getElementsByName(error.field)[0]?.focus();
   }, [error]);

@@ -20,6 +20,7 @@ export { Money } from "./money.tsx";
 export { NameCell } from "./name-cell.tsx";
 export { ErrorLine, Notice, Toast } from "./notice.tsx";
 export { ActionBar, PageHead } from "./page-head.tsx";
+export { PageLink } from "./page-link.tsx";
 export { Pager } from "./pager.tsx";
 export { Popup } from "./popup.tsx";
 export { ScrollArea } from "./scroll-area.tsx";

@@ -41,7 +41,7 @@ export function TouchKeyboard({ layout = "QWERTY", presentation = "floating", ta
       <header>
         <span className="row" title={t("touchKeyboard.title")}>
           <Keyboard className="icon" />
-          <b>{label}</b>
+          <b className="cut">{label}</b>
         </span>
         <span className="small soft">
           {t(`touchKeyboard.modes.${mode}`)} · {layout === "AZERTY" ? "AZERTY" : "QWERTY"}
