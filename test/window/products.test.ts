@@ -49,9 +49,14 @@ const find = async (text: string) => {
 test("finds a product by name, code and filter, and changes what it costs", async () => {
   await find("riz parfumé 5");
   expect(await opened().count()).toBe(0);
-  await search().fill("6180000000119");
-  await search().press("Enter");
-  await expect.poll(() => opened().innerText()).toBe("Huile végétale 1 L");
+  await search().selectText();
+  for (const [code, name] of [
+    ["6180000000690", "Beurre 200 g"],
+    ["art-00011", "Huile végétale 1 L"],
+  ]) {
+    await page.keyboard.type(`${code}\n`);
+    await expect.poll(() => opened().allInnerTexts()).toEqual([name]);
+  }
 
   await search().fill("");
   await button("Filtres").click();

@@ -5,7 +5,7 @@ import { useNavigate } from "react-router";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
-import { errorMessage, FieldError } from "../../../shell/errors.ts";
+import { FieldError } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { type Failure, useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -33,10 +33,10 @@ export function ProductCreatePage() {
   const mayDisable = useAuth().can("products.disable");
   const goTo = useNavigate();
   const notify = useToast();
-  const failure = useFailure();
   const [isSaving, whileSaving] = useBusy();
   const choices = useLatest(() => loadProductChoices(token), [token]);
   const taxes = useTaxCategories();
+  const failure = useFailure(choices.error ?? taxes.error);
   const [form, setForm] = useState(emptyProductForm);
   const [image, setImage] = useState<string>();
   const [variants, setVariants] = useState<readonly VariantSaveInput[]>([]);
@@ -69,7 +69,6 @@ export function ProductCreatePage() {
       }
     });
 
-  const loadError = choices.error ?? taxes.error;
   const fields = { form, setForm, failure };
   return (
     <main className="page fixed new-product">
@@ -82,7 +81,7 @@ export function ProductCreatePage() {
           {t("products.create.back")}
         </Button>
       </PageHead>
-      <ErrorLine>{failure.text ?? (loadError ? errorMessage(loadError) : null)}</ErrorLine>
+      <ErrorLine>{failure.text}</ErrorLine>
       <div className="new-product-columns">
         <ScrollArea>
           <Card heading={t("products.create.optionalImage")} description={t("products.create.optionalImageHelp")}>

@@ -21,6 +21,7 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
   const { onTyping, onTyped, onSubmit, areFiltersOpen, onFiltersToggle } = props;
   const { t } = useI18n();
   const [text, setText] = useState("");
+  const field = useRef<HTMLInputElement>(null);
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(rest.current), []);
 
@@ -33,10 +34,13 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
   function submit() {
     clearTimeout(rest.current);
     onSubmit(text.trim());
+    // The next code that is scanned takes the place of this one.
+    field.current?.select();
   }
   return (
     <form className="row" onSubmit={submitOnly(submit)}>
       <SearchField
+        ref={field}
         label={t("products.search.placeholder")}
         unit={<ScanBarcode className="icon" />}
         value={text}

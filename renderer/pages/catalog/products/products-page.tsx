@@ -22,7 +22,6 @@ export function ProductsPage() {
   const goTo = useNavigate();
   const [openedId, setOpenedId] = useState<string | null>(null);
   const [tab, setTab] = useState<ProductTab>("info");
-  const failure = useFailure();
   const catalog = useProducts((productId) => open(productId));
   const { products, shown, isLoading } = catalog;
   const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");
@@ -30,6 +29,7 @@ export function ProductsPage() {
   const product = products.items.find(({ id }) => id === openedId);
   const taxes = useTaxCategories();
   const history = useHistory(product?.id);
+  const failure = useFailure(history.error ?? taxes.error);
 
   const { forgetCode } = catalog;
   const { report } = failure;
@@ -47,7 +47,6 @@ export function ProductsPage() {
     catalog.search(...wanted);
   }
 
-  const loadError = catalog.error ?? history.error ?? taxes.error;
   const retry = (
     <Button type="button" variant="secondary" size="sm" onClick={catalog.reload}>
       {t("common.actions.retry")}
@@ -76,7 +75,7 @@ export function ProductsPage() {
         />
       )}
       <ErrorLine action={!failure.text && catalog.error ? retry : null}>
-        {failure.text ?? (loadError ? errorMessage(loadError) : null)}
+        {failure.text ?? (catalog.error ? errorMessage(catalog.error) : null)}
       </ErrorLine>
       <div className="split">
         <section className="card list">

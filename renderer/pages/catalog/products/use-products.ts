@@ -74,7 +74,7 @@ export function useProducts(onCodeFound: (productId: string) => void) {
   const isCode = useRef(false);
 
   function search(change: Partial<ProductSearch>, how: "typed" | "submitted" | "filtered" = "filtered") {
-    if (how === "typed" && change.query === shown.query && !isLoading) return;
+    if (how === "typed" && change.query === shown.query && !isLoading && !error) return;
     isCode.current = how === "submitted";
     // After a failure it goes on from what is shown.
     const last = error && data ? { ...data.search, query: wanted.query } : wanted;
