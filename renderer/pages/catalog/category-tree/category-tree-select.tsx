@@ -66,7 +66,7 @@ export function CategoryTreeSelect({
         type="button"
         className="input category-select"
         title={shownLabel}
-        aria-label={`${label}: ${shownLabel}`}
+        aria-label={label}
         aria-haspopup="tree"
         aria-expanded={isOpen}
         aria-controls={isOpen ? popupId : undefined}

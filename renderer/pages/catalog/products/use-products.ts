@@ -119,7 +119,7 @@ export function useProducts(onCodeFound: (productId: string) => void) {
     replace,
     /** What was typed before would only get in the way of what is being typed now. */
     dropTyped() {
-      if (wanted.isTyped) list.drop();
+      if (wanted.isTyped && isLoading) list.drop();
     },
     /** The user opened something else: a code that is still being looked up no longer opens its product. */
     forgetCode: useCallback(() => {
