@@ -1,5 +1,5 @@
 // What differs between systems. Everything else of the desktop is the same wherever the browser runs.
-import type { SecretProtection } from "./desktop.ts";
+import type { DesktopPrinter, PrintOutcome, SecretProtection, Size } from "./desktop.ts";
 import { linux } from "./linux/linux.ts";
 
 export interface System {
@@ -11,6 +11,23 @@ export interface System {
   openAddress(address: string): void;
   documentsFolder(): string;
   secrets: SecretProtection;
+  printers: Printers;
+}
+
+export interface PrintedDocument {
+  title: string;
+  pdf: Uint8Array;
+  /** Without it the printer takes its own paper. */
+  paperMicrons?: Size;
+}
+
+export interface Printers {
+  list(): Promise<DesktopPrinter[]>;
+  defaultPaper(printer: string): Promise<Size | null>;
+  /** The number of the last job that this user sent; it grows with each. */
+  lastJob(): Promise<number>;
+  /** Resolves when the printer has taken the whole document, or will not. */
+  print(printer: string, document: PrintedDocument): Promise<PrintOutcome>;
 }
 
 export function currentSystem(): System {

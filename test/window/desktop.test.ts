@@ -6,7 +6,7 @@ import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
-import { currentSystem } from "../../main/desktop/system.ts";
+import { currentSystem, type PrintedDocument, type Printers } from "../../main/desktop/system.ts";
 import { eventually } from "../eventually.ts";
 import { attachToWindow, newDataDirectory } from "./running-application.ts";
 
@@ -15,9 +15,19 @@ const onePixel = Buffer.from(
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
   "base64",
 );
+const printed: { printer: string; document: PrintedDocument }[] = [];
+const printers: Printers = {
+  list: async () => [],
+  lastJob: async () => 0,
+  defaultPaper: async () => null,
+  print: async (printer, document) => {
+    printed.push({ printer, document });
+    return { sent: true };
+  },
+};
 const openDesktop = () =>
   new BrowserDesktop({
-    system: currentSystem(),
+    system: { ...currentSystem(), printers },
     folder: path.join(folder, "window"),
     interface: { folder: path.join(folder, "interface") },
     opensDebuggingPort: true,
@@ -172,6 +182,24 @@ test("the user chooses where to save, and is asked before a file is replaced", a
   const third = await ask();
   await third.dialog.close();
   expect(await third.chosen).toBeNull();
+});
+
+test("a receipt is measured and printed on paper of its own length", async () => {
+  const sheet = await desktop.openPrintPage();
+  await sheet.load(
+    "<!doctype html><title>Reçu</title><style>body { margin: 0 }</style><p style='height: 192px; margin: 0'>Café</p>",
+  );
+  expect(await sheet.run("document.body.getBoundingClientRect().height")).toBe(192);
+  const paperMicrons = { width: 80_000, height: 50_800 };
+  expect(await sheet.print({ printer: "recu", silent: true, paperMicrons })).toEqual({ sent: true });
+  await sheet.close();
+  const [{ printer, document } = expect.fail("nothing printed")] = printed;
+  expect([printer, document.title, document.paperMicrons]).toEqual(["recu", "Reçu", paperMicrons]);
+  const pdf = Buffer.from(document.pdf).toString("latin1");
+  const [, width, height] = /MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/.exec(pdf) ?? [];
+  expect(Number(width)).toBeCloseTo(226.8, 0);
+  expect(Number(height)).toBeCloseTo(144, 0);
+  expect(pdf).toContain("/Count 1");
 });
 
 test("a second start is told to the first", async () => {

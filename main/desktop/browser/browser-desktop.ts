@@ -3,6 +3,7 @@ import { spawn } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import path from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import type { Answer } from "../../runtime/dispatcher.ts";
 import type {
   CompanionStart,
@@ -14,6 +15,7 @@ import type {
   Message,
   OpenWindow,
   PreviewWindowOptions,
+  PrintOutcome,
   PrintPage,
   SaveFileOptions,
   SecretProtection,
@@ -26,13 +28,21 @@ import { watchForResume } from "../resume-watch.ts";
 import { claimInstance } from "../single-instance.ts";
 import { startInstaller } from "../start-installer.ts";
 import type { System } from "../system.ts";
-import { Browser, type FirstPlace, imageScheme, interfaceOrigin, type PageResponse } from "./browser.ts";
+import {
+  Browser,
+  type BrowserOptions,
+  type FirstPlace,
+  imageScheme,
+  interfaceOrigin,
+  type PageResponse,
+} from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { readInterfaceFile } from "./interface-files.ts";
 import { InterfacePage } from "./interface-page.ts";
 import { BrowserMainWindow } from "./main-window.ts";
 import { messageHtml } from "./message-page.ts";
 import { openPreview } from "./preview-window.ts";
+import { BrowserPrintPage, PrintBrowser } from "./print-page.ts";
 import { askForSaveFile } from "./save-dialog.ts";
 import { StartupCover, scriptAddress } from "./startup-cover.ts";
 import { openSwitchWindow } from "./switch-window.ts";
@@ -63,6 +73,7 @@ export class BrowserDesktop implements Desktop {
   readonly #requests = Promise.withResolvers<(channel: string, payload: unknown, page: number) => Promise<Answer>>();
   readonly #images = Promise.withResolvers<(address: string) => Promise<ImageAnswer>>();
   #browser: Browser | null = null;
+  #printBrowser: PrintBrowser | null = null;
   #firstPage: Promise<BrowserPage> | null = null;
   #cover: StartupCover | null = null;
   #content: InterfacePage | null = null;
@@ -87,7 +98,7 @@ export class BrowserDesktop implements Desktop {
 
   async stop(): Promise<void> {
     this.#isStopping = true;
-    await this.#browser?.close();
+    await Promise.all([this.#browser?.close(), this.#printBrowser?.close()]);
     this.#releaseInstance?.();
     if (this.#installer) await startInstaller(this.#installer);
     else if (this.#relaunchArgs) await startApplication(this.#relaunchArgs, process.env);
@@ -189,11 +200,38 @@ export class BrowserDesktop implements Desktop {
     return this.#options.system.documentsFolder();
   }
 
-  async listPrinters(): Promise<DesktopPrinter[]> {
-    throw new Error("Not built yet");
+  listPrinters(): Promise<DesktopPrinter[]> {
+    return this.#options.system.printers.list();
   }
   async openPrintPage(): Promise<PrintPage> {
-    throw new Error("Not built yet");
+    this.#printBrowser ??= new PrintBrowser({
+      ...this.#browserOptions(),
+      folder: path.join(this.#options.folder, "printing"),
+      opensDebuggingPort: false,
+    });
+    return new BrowserPrintPage({
+      page: await this.#printBrowser.openPage(),
+      printers: this.#options.system.printers,
+      printWithDialog: (html) => this.#printWithDialog(html),
+    });
+  }
+
+  async #printWithDialog(html: string): Promise<PrintOutcome> {
+    const page = await this.#openSideWindow({ width: 900, height: 700 });
+    try {
+      await page.loadDocument(html);
+      const { printers } = this.#options.system;
+      const before = await printers.lastJob();
+      await page.run("print()");
+      // The dialog is closed and does not tell whether something was printed: its job may follow a moment later.
+      for (let waitedMs = 0; waitedMs <= longestJobDelayMs; waitedMs += 100) {
+        if ((await printers.lastJob()) > before) return { sent: true };
+        await wait(100);
+      }
+      return { sent: false, reason: "cancelled" };
+    } finally {
+      await page.close();
+    }
   }
 
   /** A further window, in the middle of the first. */
@@ -219,13 +257,7 @@ export class BrowserDesktop implements Desktop {
   }
 
   #openBrowser(html: string, place: FirstPlace | null): Promise<BrowserPage> {
-    const { system, folder, opensDebuggingPort } = this.#options;
-    const program = system.findBrowser();
-    if (!program) throw new Error("Orvela POS needs the Chromium browser, which is not installed");
-    const answer = (address: string) => this.#answerPage(address);
-    const flags = system.browserFlags;
-    const saveFolder = system.documentsFolder();
-    const browser = new Browser({ program, folder, flags, saveFolder, opensDebuggingPort, answer }, html, place);
+    const browser = new Browser(this.#browserOptions(), html, place);
     this.#browser = browser;
     browser.lastPageClosed.subscribe(() => this.#tellLastWindowClosed());
     browser.ended.subscribe((exitCode) => {
@@ -242,6 +274,15 @@ export class BrowserDesktop implements Desktop {
     firstPage.catch(() => {});
     this.#firstPage = firstPage;
     return firstPage;
+  }
+
+  #browserOptions(): BrowserOptions {
+    const { system, folder, opensDebuggingPort } = this.#options;
+    const program = system.findBrowser();
+    if (!program) throw new Error("Orvela POS needs the Chromium browser, which is not installed");
+    const answer = (address: string) => this.#answerPage(address);
+    const saveFolder = system.documentsFolder();
+    return { program, folder, flags: system.browserFlags, saveFolder, opensDebuggingPort, answer };
   }
 
   #tellLastWindowClosed(): void {
@@ -280,6 +321,7 @@ export class BrowserDesktop implements Desktop {
   }
 }
 
+const longestJobDelayMs = 2000;
 const titleBarHeight = 40;
 const placeFile = "window-place.json";
 const emptyPage = '<!doctype html><title>Orvela POS</title><body style="background:#f5f8fc">';

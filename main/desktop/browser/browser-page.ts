@@ -11,6 +11,9 @@ export interface WindowPlace {
 
 const states = { normal: "normal", minimized: "minimised", maximized: "maximised", fullscreen: "full screen" } as const;
 
+// The browser refuses longer ones: a document with large pictures in it.
+const longestAddress = 2_000_000;
+
 /** A document that travels in its own address. */
 export const documentAddress = (html: string): string => `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
 
@@ -87,8 +90,13 @@ export class BrowserPage {
   }
 
   async loadDocument(html: string): Promise<void> {
-    const failure = await this.load(documentAddress(html));
+    const address = documentAddress(html);
+    const isShort = address.length < longestAddress;
+    const failure = await this.load(isShort ? address : documentAddress(""));
     if (failure) throw new Error(failure);
+    if (isShort) return;
+    await this.send("Page.setDocumentContent", { frameId: this.id, html });
+    await this.run("document.readyState === 'complete' || new Promise((done) => { onload = () => done(true); })");
   }
 
   /** The value of a script, after its promise. */

@@ -60,7 +60,11 @@ const preferences = (saveFolder: string) => ({
   download_bubble: { partial_view_enabled: false },
   // Its dialog would replace existing files without a question; a download without it takes a free name.
   download: { prompt_for_download: false, default_directory: saveFolder },
+  printing: { print_preview_sticky_settings: { appState: JSON.stringify(printDialog) } },
 });
+
+// Receipts and coupons bring their own margins, and no line with the date and an address.
+const printDialog = { version: 2, marginsType: 1, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true };
 
 export class Browser {
   readonly ended = new Notice<number>();
@@ -114,6 +118,13 @@ export class Browser {
   async openFrom(opener: BrowserPage, features: string): Promise<BrowserPage> {
     const page = this.#nextPage();
     await opener.runAsUser(`void open("about:blank", "_blank", ${JSON.stringify(`noopener,popup,${features}`)})`);
+    return page;
+  }
+
+  /** A further page of a browser without windows. */
+  async openUnseen(): Promise<BrowserPage> {
+    const page = this.#nextPage();
+    await this.#pipe.send("Target.createTarget", { url: "about:blank" });
     return page;
   }
 

@@ -4,6 +4,7 @@ import { homedir } from "node:os";
 import path from "node:path";
 import type { System } from "../system.ts";
 import { keyringSecrets } from "./keyring-secrets.ts";
+import { printers } from "./printers.ts";
 
 // The `chromium` on the path is a script that adds flags and extensions of its own.
 const browsers = [
@@ -28,6 +29,7 @@ export const linux: System = {
     return existsSync(folder) ? folder : home;
   },
   secrets: keyringSecrets,
+  printers,
 };
 
 function configuredDocumentsFolder(home: string): string | undefined {
