@@ -75,6 +75,19 @@ describe("layers", () => {
     expect(await page.locator("[role=dialog] :focus").count()).toBe(1);
   });
 
+  test("in a small window the keys leave the buttons of a dialog free", async () => {
+    await page.setViewportSize({ width: 1180, height: 760 });
+    await button("Formulaire").click();
+    await field("Téléphone").click();
+    const keysTop = (await dialog("Clavier tactile").boundingBox())?.y ?? 0;
+    const bottomOf = async (name: string) => {
+      const box = await button(name).boundingBox();
+      return box ? box.y + box.height : 0;
+    };
+    await expect.poll(() => bottomOf("Créer le client")).toBeLessThan(keysTop);
+    await page.setViewportSize({ width: 1440, height: 920 });
+  });
+
   test("a typed confirmation wants the very name", async () => {
     await button("Nom à taper").click();
     const confirm = dialog("Confirmer").getByRole("button", { name: "Confirmer" });

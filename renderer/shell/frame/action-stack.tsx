@@ -4,7 +4,7 @@ import { useI18n } from "../contexts/i18n.tsx";
 import { useToast } from "../contexts/toast.tsx";
 import { errorMessage } from "../errors.ts";
 import { useBusy } from "../hooks/use-busy.ts";
-import { Button } from "../kit/index.ts";
+import { Button, type ButtonProps } from "../kit/index.ts";
 import { addServiceEvent, refreshEvent, sendWindowEvent } from "../window-events.ts";
 import type { CashPanel } from "./cash-panels.tsx";
 
@@ -20,9 +20,7 @@ export function ActionStack({ isMenuHidden, onMenuToggle, till }: ActionStackPro
   const { t } = useI18n();
   return (
     <div className="action-stack">
-      <Button
-        type="button"
-        variant="secondary"
+      <StackButton
         icon={Menu}
         title={t(isMenuHidden ? "nav.shell.showSidebar" : "nav.shell.hideSidebar")}
         onClick={onMenuToggle}
@@ -40,42 +38,23 @@ function TillActions({ openPanel, onOpenPanel }: NonNullable<ActionStackProps["t
   const lock = () => whileLocking(() => lockSession().catch((error) => notify(errorMessage(error), "bad")));
   return (
     <>
-      <Button
-        type="button"
-        variant="secondary"
-        icon={Lock}
-        title={t("nav.shell.lockPos")}
-        disabled={isLocking}
-        onClick={lock}
-      />
-      <Button
-        type="button"
-        variant="secondary"
-        icon={RefreshCw}
-        title={t("nav.shell.refreshPos")}
-        onClick={() => sendWindowEvent(refreshEvent)}
-      />
-      <Button
-        type="button"
-        variant="secondary"
+      <StackButton icon={Lock} title={t("nav.shell.lockPos")} disabled={isLocking} onClick={lock} />
+      <StackButton icon={RefreshCw} title={t("nav.shell.refreshPos")} onClick={() => sendWindowEvent(refreshEvent)} />
+      <StackButton
         icon={Banknote}
         title={t("nav.shell.cashOperations")}
         aria-expanded={openPanel === "operations"}
         aria-controls="cash-operations-panel"
         onClick={() => onOpenPanel("operations")}
       />
-      <Button
-        type="button"
-        variant="secondary"
+      <StackButton
         icon={Inbox}
         title={t("nav.shell.openCashDrawer")}
         aria-expanded={openPanel === "drawer"}
         onClick={() => onOpenPanel("drawer")}
       />
       {can("sales.create") && can("products.read") && (
-        <Button
-          type="button"
-          variant="secondary"
+        <StackButton
           icon={ConciergeBell}
           title={t("services.add")}
           disabled={isSessionLocked}
@@ -85,3 +64,5 @@ function TillActions({ openPanel, onOpenPanel }: NonNullable<ActionStackProps["t
     </>
   );
 }
+
+const StackButton = (props: ButtonProps) => <Button type="button" variant="secondary" {...props} />;

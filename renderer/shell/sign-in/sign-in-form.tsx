@@ -60,32 +60,17 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
           autoComplete="off"
           autoFocus
         />
-        {isPin ? (
-          <Field
-            ref={secretField}
-            label="PIN"
-            className="pin"
-            type="password"
-            keyboard="numeric"
-            inputMode="numeric"
-            icon={Lock}
-            size="lg"
-            value={pin}
-            onText={(pin) => type({ pin })}
-            autoComplete="off"
-          />
-        ) : (
-          <Field
-            ref={secretField}
-            label={t("auth.password")}
-            type="password"
-            icon={Lock}
-            size="lg"
-            value={password}
-            onText={(password) => type({ password })}
-            autoComplete="off"
-          />
-        )}
+        <Field
+          ref={secretField}
+          label={isPin ? "PIN" : t("auth.password")}
+          type="password"
+          icon={Lock}
+          size="lg"
+          value={credentials[way]}
+          onText={(secret) => type({ [way]: secret })}
+          autoComplete="off"
+          {...(isPin && { className: "pin", keyboard: "numeric", inputMode: "numeric" })}
+        />
         <ErrorLine>{sending.error}</ErrorLine>
         <Button size="xl" fullWidth loading={sending.isBusy}>
           {t(isPin ? "auth.pinSignIn" : "auth.signIn")}
