@@ -1,6 +1,4 @@
 // The desktop on the Chromium-family browser that the machine has.
-import { spawn } from "node:child_process";
-import { readFileSync, writeFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -26,6 +24,7 @@ import type {
 import { Notice, type Stop } from "../notice.ts";
 import { watchForResume } from "../resume-watch.ts";
 import { claimInstance } from "../single-instance.ts";
+import { startApplication } from "../start-application.ts";
 import { startInstaller } from "../start-installer.ts";
 import type { System } from "../system.ts";
 import {
@@ -39,13 +38,14 @@ import {
 import type { BrowserPage } from "./browser-page.ts";
 import { readInterfaceFile } from "./interface-files.ts";
 import { InterfacePage } from "./interface-page.ts";
+import { keepPlace, readLastPlace } from "./last-place.ts";
 import { BrowserMainWindow } from "./main-window.ts";
 import { messageHtml } from "./message-page.ts";
 import { openPreview } from "./preview-window.ts";
 import { BrowserPrintPage, PrintBrowser } from "./print-page.ts";
 import { askForSaveFile } from "./save-dialog.ts";
 import { StartupCover, scriptAddress } from "./startup-cover.ts";
-import { openSwitchWindow } from "./switch-window.ts";
+import { centred, openSwitchWindow } from "./switch-window.ts";
 import { WindowWatch } from "./window-watch.ts";
 
 export interface BrowserDesktopOptions {
@@ -112,6 +112,9 @@ export class BrowserDesktop implements Desktop {
   }
 
   startCompanion({ args, windowFolder, environment }: CompanionStart): Promise<void> {
+    // Its window opens in front of this one.
+    const place = readLastPlace(this.#options.folder);
+    if (place) keepPlace(windowFolder, place);
     return startApplication(args, { ...environment, ORVELA_POS_WINDOW_FOLDER: windowFolder });
   }
 
@@ -124,12 +127,13 @@ export class BrowserDesktop implements Desktop {
 
   async openTransitionWindow(options: TransitionWindowOptions): Promise<TransitionWindow> {
     if (options.purpose === "switch") {
-      const page = this.#openBrowser(options.html, { x: 0, y: 0, ...options.size });
+      const last = readLastPlace(this.#options.folder);
+      const page = this.#openBrowser(options.html, last && centred(options.size, last));
       return openSwitchWindow(await page, options);
     }
     // The window opens empty: a page of its own would have to leave it again, with a flash, for that of the interface.
     // The rest of the start need not wait until it is seen.
-    const page = this.#openBrowser(emptyPage, this.#lastPlace());
+    const page = this.#openBrowser(emptyPage, readLastPlace(this.#options.folder));
     this.#cover = new StartupCover(options.html, page);
     void page.then((opened) => this.#contentOf(opened).load()).catch(() => {});
     return this.#cover;
@@ -153,7 +157,7 @@ export class BrowserDesktop implements Desktop {
       watch.setBounds(place);
       if (isMaximised) await page.maximise();
     }
-    this.#keepPlace({ ...place, isMaximised });
+    keepPlace(this.#options.folder, { ...place, isMaximised });
     watch.displaysChanged.subscribe(() => this.#displaysChanged.tell());
     const window = new BrowserMainWindow({
       number: ++this.#mainWindowCount,
@@ -253,7 +257,7 @@ export class BrowserDesktop implements Desktop {
   async #windowPage(): Promise<BrowserPage> {
     const page = await this.#firstPage?.catch(() => null);
     if (page?.isOpen()) return page;
-    return this.#openBrowser(emptyPage, this.#lastPlace());
+    return this.#openBrowser(emptyPage, readLastPlace(this.#options.folder));
   }
 
   #openBrowser(html: string, place: FirstPlace | null): Promise<BrowserPage> {
@@ -306,39 +310,8 @@ export class BrowserDesktop implements Desktop {
       return { status: 200, headers: { "content-type": "text/javascript" }, body: this.#cover.script() };
     return readInterfaceFile(served.folder, address);
   }
-
-  // The browser wants the window's place before it can tell the size of the display: that of the last start is the best
-  // guess.
-  #lastPlace(): FirstPlace | null {
-    try {
-      return JSON.parse(readFileSync(path.join(this.#options.folder, placeFile), "utf8"));
-    } catch {
-      return null;
-    }
-  }
-  #keepPlace(place: FirstPlace): void {
-    writeFileSync(path.join(this.#options.folder, placeFile), JSON.stringify(place));
-  }
 }
 
 const longestJobDelayMs = 2000;
 const titleBarHeight = 40;
-const placeFile = "window-place.json";
 const emptyPage = '<!doctype html><title>Orvela POS</title><body style="background:#f5f8fc">';
-
-/** Starts this application once more, on its own; resolves when it runs. */
-function startApplication(args: readonly string[], environment: NodeJS.ProcessEnv): Promise<void> {
-  const [script = ""] = process.argv.slice(1);
-  return new Promise((resolve, reject) => {
-    const started = spawn(process.execPath, [...process.execArgv, script, ...args], {
-      detached: true,
-      stdio: "ignore",
-      env: environment,
-    });
-    started.once("error", reject);
-    started.once("spawn", () => {
-      started.unref();
-      resolve();
-    });
-  });
-}

@@ -1,5 +1,5 @@
 // The window that stands alone while the application changes profile.
-import type { Bounds, TransitionWindow, TransitionWindowOptions } from "../desktop.ts";
+import type { Bounds, Size, TransitionWindow, TransitionWindowOptions } from "../desktop.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { WindowWatch } from "./window-watch.ts";
 
@@ -24,7 +24,7 @@ export async function openSwitchWindow(
   };
 }
 
-const centred = ({ width, height }: { width: number; height: number }, area: Bounds): Bounds => ({
+export const centred = ({ width, height }: Size, area: Bounds): Bounds => ({
   x: Math.floor(area.x + (area.width - width) / 2),
   y: Math.floor(area.y + (area.height - height) / 2),
   width,

@@ -1,0 +1,20 @@
+// The browser wants the window's place before it can tell the size of the display: that of the last start is the best
+// guess.
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import type { FirstPlace } from "./browser.ts";
+
+const fileIn = (folder: string) => path.join(folder, "window-place.json");
+
+export function readLastPlace(folder: string): FirstPlace | null {
+  try {
+    return JSON.parse(readFileSync(fileIn(folder), "utf8"));
+  } catch {
+    return null;
+  }
+}
+
+export function keepPlace(folder: string, place: FirstPlace): void {
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(fileIn(folder), JSON.stringify(place));
+}
