@@ -120,13 +120,43 @@ test("creates a product with variants, the last of them not even added", async (
   expect(await row("Pagne").innerText()).toContain("2 variante(s)");
 });
 
-test("what was opened while a code was looked up stays open", async () => {
-  await page.evaluate(`
-    const { listPage } = orvelaPOS.products;
-    orvelaPOS.products.listPage = async (wanted) => {
+/** From now on. */
+const answerLate = (method: string) =>
+  page.evaluate(`{
+    const answer = orvelaPOS.products.${method};
+    orvelaPOS.products.${method} = async (wanted) => {
       await new Promise((resolve) => setTimeout(resolve, 300));
-      return listPage(wanted);
-    }`);
+      return answer(wanted);
+    }
+  }`);
+
+test("a filter pressed while a search is being typed counts, and the keyboard stays where it was", async () => {
+  await button("Filtres").click();
+  await search().pressSequentially("riz");
+  await button("Inactifs").click();
+  await expect.poll(() => rows().count()).toBe(0);
+  await button("Tous").click();
+  await search().fill("");
+  await page.getByText("Page 1/4", { exact: true }).waitFor();
+  await button("Suivant").press("Enter");
+  await page.getByText("Page 2/4", { exact: true }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByText("Page 3/4", { exact: true }).waitFor();
+});
+
+test("whoever leaves while a product is being created is not called back", async () => {
+  await answerLate("save");
+  await button("Nouveau produit").click();
+  await field("Nom du produit").fill("Tapis");
+  await field("Régime fiscal").selectOption("Aucune taxe — produit non taxable");
+  await button("Créer le produit").click();
+  await page.getByRole("link", { name: "Clients" }).click();
+  await toast("Produit créé.");
+  expect(await page.evaluate("location.hash")).toBe("#/customers");
+});
+
+test("what was opened while a code was looked up stays open", async () => {
+  await answerLate("listPage");
   await rows().nth(1).click();
   const name = await opened().innerText();
   await search().fill("6180000000690");

@@ -1,5 +1,5 @@
-import { useCallback, useEffect, useRef, useState } from "react";
-import { giveFocusBack } from "./use-dialog-focus.ts";
+import { useCallback, useRef, useState } from "react";
+import { useKeptFocus } from "./use-kept-focus.ts";
 
 /**
  * Lets one piece of work run at a time: `const [isSaving, whileSaving] = useBusy()`, then
@@ -8,12 +8,10 @@ import { giveFocusBack } from "./use-dialog-focus.ts";
 export function useBusy() {
   const [isBusy, setBusy] = useState(false);
   const isRunning = useRef(false);
-  // The pressed button is disabled meanwhile and loses the focus by it.
-  const focused = useRef<Element | null>(null);
+  useKeptFocus(isBusy);
   const run = useCallback(async (work: () => Promise<void>) => {
     if (isRunning.current) return;
     isRunning.current = true;
-    focused.current = document.activeElement;
     setBusy(true);
     try {
       await work();
@@ -22,8 +20,5 @@ export function useBusy() {
       setBusy(false);
     }
   }, []);
-  useEffect(() => {
-    if (!isBusy) giveFocusBack(focused.current);
-  }, [isBusy]);
   return [isBusy, run] as const;
 }

@@ -15,8 +15,7 @@ const focusable = [
  * Returns the dialog's key handler.
  */
 export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: string) {
-  // Read before the dialog is drawn: a field in it may take the focus at once.
-  const [opener] = useState(() => document.activeElement);
+  useFocusReturn();
 
   useEffect(() => {
     const box = dialog.current;
@@ -24,8 +23,7 @@ export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: st
       const target = first ? box?.querySelector<HTMLElement>(first) : box;
       (target ?? box)?.focus({ preventScroll: true });
     }
-    return () => giveFocusBack(opener);
-  }, [dialog, first, opener]);
+  }, [dialog, first]);
 
   return function keepTabInside(event: KeyboardEvent) {
     const box = dialog.current;
@@ -37,6 +35,13 @@ export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: st
     event.preventDefault();
     stops.at(event.shiftKey ? -1 : 0)?.focus();
   };
+}
+
+/** Gives the focus back to what opened this part of the page, once it is closed. */
+export function useFocusReturn(): void {
+  // Read before anything is drawn: a field may take the focus at once.
+  const [opener] = useState(() => document.activeElement);
+  useEffect(() => () => giveFocusBack(opener), [opener]);
 }
 
 /** Unless the focus has already been sent elsewhere, as the till does to its scan field. */

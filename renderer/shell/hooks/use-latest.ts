@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { TranslatedError } from "../errors.ts";
+import { useKeptFocus } from "./use-kept-focus.ts";
 
 interface Answer<Data> {
   /** The newest answer; stays while the next one is on its way. */
@@ -16,8 +17,6 @@ export interface Latest<Data> extends Answer<Data> {
   setData: (data: Data) => void;
   /** Changes what is shown, such as one row that was saved; an answer on its way still replaces it. */
   patchData: (change: (data: Data) => Data) => void;
-  /** Lets an answer on its way arrive in vain. */
-  drop: () => void;
 }
 
 interface LatestOptions {
@@ -41,6 +40,7 @@ export function useLatest<Data>(
   { delayMs = 0, timeoutMs, timeoutText, forgets = false }: LatestOptions = {},
 ): Latest<Data> {
   const [answer, setAnswer] = useState<Answer<Data>>({ data: null, error: null, isLoading: request !== null });
+  useKeptFocus(answer.isLoading);
   const newest = useRef({ request, turn: 0 });
   useLayoutEffect(() => {
     newest.current.request = request;
@@ -52,7 +52,7 @@ export function useLatest<Data>(
     const { turn } = newest.current;
     const isLate = () => turn !== newest.current.turn;
     if (!send) return false;
-    setAnswer((old) => ({ ...old, error: null, isLoading: true }));
+    setAnswer(ask);
     try {
       const data = await (timeoutMs ? inTime(send(), timeoutMs, timeoutText) : send());
       if (isLate()) return false;
@@ -71,7 +71,7 @@ export function useLatest<Data>(
       setAnswer({ data: null, error: null, isLoading: false });
       return;
     }
-    setAnswer((old) => ({ data: forgets ? null : old.data, error: null, isLoading: true }));
+    setAnswer((old) => ask(forgets ? { ...old, data: null } : old));
     const timer = delayMs > 0 ? setTimeout(reload, delayMs) : void reload();
     return () => {
       clearTimeout(timer ?? undefined);
@@ -86,12 +86,12 @@ export function useLatest<Data>(
   const patchData = useCallback((change: (data: Data) => Data) => {
     setAnswer((old) => (old.data === null ? old : { ...old, data: change(old.data) }));
   }, []);
-  const drop = useCallback(() => {
-    newest.current.turn += 1;
-    setAnswer((old) => (old.isLoading ? { ...old, isLoading: false } : old));
-  }, []);
-  return { ...answer, reload, setData, patchData, drop };
+  return { ...answer, reload, setData, patchData };
 }
+
+/** The same answer where nothing changes, so that a page is not drawn again for each key that is typed. */
+const ask = <Data>(old: Answer<Data>): Answer<Data> =>
+  old.isLoading && old.error === null ? old : { ...old, error: null, isLoading: true };
 
 async function inTime<Data>(request: Promise<Data>, timeoutMs: number, text = ""): Promise<Data> {
   const { promise, reject } = Promise.withResolvers<never>();

@@ -1,13 +1,13 @@
 import "./new-product.css";
 import { ArrowLeft, Plus } from "lucide-react";
 import { useState } from "react";
-import { useNavigate } from "react-router";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { FieldError } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { type Failure, useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Button, Card, Check, ErrorLine, ImageField, PageHead, ScrollArea } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -31,7 +31,7 @@ export function ProductCreatePage() {
   const { t } = useI18n();
   const token = useToken();
   const mayDisable = useAuth().can("products.disable");
-  const goTo = useNavigate();
+  const goTo = useGoTo();
   const notify = useToast();
   const [isSaving, whileSaving] = useBusy();
   const choices = useLatest(() => loadProductChoices(token), [token]);

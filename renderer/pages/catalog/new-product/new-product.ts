@@ -5,7 +5,7 @@ import { formReader } from "../product-form/form-reader.ts";
 import { formToProductInput, type ProductForm } from "../product-form/product-form.ts";
 import { assertTaxTreatment } from "../product-form/tax-treatment.ts";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
-import { emptyVariantForm, readVariant, type VariantForm } from "../product-form/variant-form.ts";
+import { emptyVariantForm, readVariant, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { ProductSaveInput, VariantSaveInput } from "../records.ts";
 
 export interface NewProductForm extends ProductForm {
@@ -58,8 +58,10 @@ export function newProductInput({ form, image, variants, variant }: NewProductDr
   return formToProductInput(form, numbers, all, image);
 }
 
-export const readNewVariant = (variant: VariantForm, t: Translate): VariantSaveInput =>
-  readVariant(variant, "products.fields.lowStockThreshold", t);
+export function readNewVariant(variant: VariantForm, t: Translate): VariantSaveInput {
+  if (!variant.name.trim()) throw new FieldError(`${variantPrefix}name`, t("products.validation.variantNameRequired"));
+  return readVariant(variant, "products.fields.lowStockThreshold", t);
+}
 
 function isStarted({ imageData, ...texts }: VariantForm): boolean {
   return imageData !== undefined || Object.values(texts).join() !== Object.values(emptyVariantForm).join();

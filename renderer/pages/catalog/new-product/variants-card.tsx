@@ -2,6 +2,7 @@ import "../product-form/product-lines.css";
 import { Layers, Plus } from "lucide-react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
+import { useFocusReturn } from "../../../shell/hooks/use-dialog-focus.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Badge, Button, Card, Field, ImageField, Thumb } from "../../../shell/kit/index.ts";
 import { emptyVariantForm, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
@@ -25,11 +26,15 @@ export function VariantsCard({ variants, onRemove, variant, setVariant, onAdd, f
       heading={t("products.create.variantsTitle")}
       description={t("products.create.variantsHelp")}
       actions={
-        !variant && (
-          <Button type="button" variant="secondary" icon={Plus} onClick={() => setVariant(() => emptyVariantForm)}>
-            {t("products.actions.addSizeColor")}
-          </Button>
-        )
+        <Button
+          type="button"
+          variant="secondary"
+          icon={Plus}
+          hidden={variant !== null}
+          onClick={() => setVariant(() => emptyVariantForm)}
+        >
+          {t("products.actions.addSizeColor")}
+        </Button>
       }
     >
       {variants.length === 0 && <p className="small soft">{t("products.create.noVariants")}</p>}
@@ -84,6 +89,7 @@ interface NewVariantFormProps {
 function NewVariantForm({ form, setForm, failure, onCancel, onAdd }: NewVariantFormProps) {
   const { t } = useI18n();
   const field = textFields(form, setForm, failure, variantPrefix);
+  useFocusReturn();
   const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
   return (
     <div className="form-grid new-product-variant">

@@ -10,24 +10,30 @@ interface TaxTreatmentSelectProps {
   value: string;
   invalid: boolean;
   onText: (treatment: string) => void;
+  /** For goods that may already lie in a category out of use. */
+  showsInactive?: boolean;
   className?: string;
 }
 
-export function TaxTreatmentSelect({ taxes, onText, ...rest }: TaxTreatmentSelectProps) {
+export function TaxTreatmentSelect({ taxes, value, onText, showsInactive, ...rest }: TaxTreatmentSelectProps) {
   const { t } = useI18n();
+  const options = taxes.options.filter(({ active }) => active || showsInactive);
+  // While its category is not known, a select would show the first treatment that it offers.
+  const isKnown = value === NO_TAX_TREATMENT || options.some(({ id }) => id === value);
   return (
     <SelectField
       {...rest}
       label={t("products.fields.taxTreatment")}
       required={taxes.isEnabled}
       disabled={taxes.state !== "ready"}
+      value={isKnown ? value : ""}
       onValue={onText}
     >
       <option value="" disabled>
         {t(placeholder(taxes))}
       </option>
       <option value={NO_TAX_TREATMENT}>{t("products.options.noTax")}</option>
-      {taxes.options.map(({ id, name, active, isDefault }) => (
+      {options.map(({ id, name, active, isDefault }) => (
         <option key={id} value={id} disabled={!active}>
           {[name, isDefault && t("products.options.default"), !active && t("products.options.inactive")]
             .filter(Boolean)

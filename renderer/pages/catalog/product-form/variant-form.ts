@@ -1,6 +1,5 @@
 // The fields of a variant that is being added, to a product or on the page of a new one.
 import type { LabelKey, Translate } from "../../../../shared/translations/index.ts";
-import { FieldError } from "../../../shell/errors.ts";
 import type { VariantSaveInput } from "../records.ts";
 import { formReader } from "./form-reader.ts";
 
@@ -38,7 +37,6 @@ export const variantPrefix = "variant.";
 
 /** The pages name the threshold differently, and so do their messages. */
 export function readVariant(form: VariantForm, thresholdLabel: LabelKey, t: Translate): VariantSaveInput {
-  if (!form.name.trim()) throw new FieldError(`${variantPrefix}name`, t("products.validation.variantNameRequired"));
   const read = formReader(form, t, variantPrefix);
   return {
     name: form.name,

@@ -80,7 +80,7 @@ export function InformationForm({
         onChange={field("categoryId").onText}
         label={t("products.fields.category")}
       />
-      <TaxTreatmentSelect className="wide" taxes={taxes} {...field("taxTreatment")} />
+      <TaxTreatmentSelect className="wide" showsInactive taxes={taxes} {...field("taxTreatment")} />
       <SupplierSelect
         className="wide"
         suppliers={choices.suppliers}

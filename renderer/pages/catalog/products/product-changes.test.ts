@@ -87,7 +87,7 @@ test.each([
     changedProduct,
     draft({ lowStockThreshold: "2,5" }),
   ],
-  ["variant.name", "Le nom de variante est obligatoire.", productWithVariant, draft({}, { price: "-1" })],
+  ["variant.name", "Nom variante est obligatoire.", productWithVariant, draft({}, { price: "-1" })],
   [
     "variant.price",
     "Prix spécifique ne peut pas être négatif.",

@@ -4,7 +4,7 @@ import { formReader } from "../product-form/form-reader.ts";
 import { formToProductInput, type ProductForm, variantToInput } from "../product-form/product-form.ts";
 import { assertTaxTreatment } from "../product-form/tax-treatment.ts";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
-import { readVariant, type VariantForm } from "../product-form/variant-form.ts";
+import { readVariant, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { ProductDetail, ProductSaveInput } from "../records.ts";
 
 /** A product as it is stored, and what has been typed since. */
@@ -31,6 +31,7 @@ export function changedProduct({ product, form, image }: ProductDraft, rules: Ru
 
 /** A chosen picture of the product waits for its own save. */
 export function productWithVariant({ product, form, variant }: ProductDraft, rules: Rules): ProductSaveInput {
+  formReader(variant, rules.t, variantPrefix).text("name", "products.fields.variantName");
   assertTaxTreatment(form.taxTreatment, rules.taxes, rules.t);
   const added = readVariant(variant, "products.fields.lowThreshold", rules.t);
   const numbers = readNumbers(form, "products.fields.productLowThreshold", rules);

@@ -1,38 +1,25 @@
 import { ListFilter, ScanBarcode } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, SearchField, submitOnly } from "../../../shell/kit/index.ts";
 
-const restMs = 250;
-
 interface ProductSearchFormProps {
-  /** At each change of the text. */
-  onTyping: () => void;
-  /** When the typing rests. */
-  onTyped: (query: string) => void;
-  /** Enter, as scanners send it too, or the button. */
+  onType: (query: string) => void;
   onSubmit: (query: string) => void;
   areFiltersOpen: boolean;
   onFiltersToggle: () => void;
 }
 
-/** Keeps the text to itself while it is typed, so that a keystroke draws this line and nothing else of the page. */
-export function ProductSearchForm(props: ProductSearchFormProps) {
-  const { onTyping, onTyped, onSubmit, areFiltersOpen, onFiltersToggle } = props;
+export function ProductSearchForm({ onType, onSubmit, areFiltersOpen, onFiltersToggle }: ProductSearchFormProps) {
   const { t } = useI18n();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(rest.current), []);
 
   function type(next: string) {
     setText(next);
-    onTyping();
-    clearTimeout(rest.current);
-    rest.current = setTimeout(() => onTyped(next.trim()), restMs);
+    onType(next.trim());
   }
   function submit() {
-    clearTimeout(rest.current);
     onSubmit(text.trim());
     // The next code that is scanned takes the place of this one.
     field.current?.select();

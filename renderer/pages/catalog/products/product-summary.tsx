@@ -46,7 +46,7 @@ export function ProductSummary({ product, taxCategories, chosenImage }: ProductS
           {can("products.cost.view") ? marginLabel(product) : "-"}
         </Fact>
       </Facts>
-      <Facts look="even quiet">
+      <Facts look="even quiet" className="product-keys">
         <Fact label="SKU" title={sku ?? "-"}>
           {sku ?? "-"}
         </Fact>

@@ -22,7 +22,7 @@ export function ProductsPage() {
   const goTo = useNavigate();
   const [openedId, setOpenedId] = useState<string | null>(null);
   const [tab, setTab] = useState<ProductTab>("info");
-  const catalog = useProducts((productId) => open(productId));
+  const catalog = useProducts({ onSearch: () => report(null), onCodeFound: (productId) => open(productId) });
   const { products, shown, isLoading } = catalog;
   const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");
 
@@ -42,10 +42,6 @@ export function ProductsPage() {
     },
     [forgetCode, report],
   );
-  function search(...wanted: Parameters<typeof catalog.search>) {
-    failure.report(null);
-    catalog.search(...wanted);
-  }
 
   const retry = (
     <Button type="button" variant="secondary" size="sm" onClick={catalog.reload}>
@@ -60,9 +56,8 @@ export function ProductsPage() {
         </Button>
       </PageHead>
       <ProductSearchForm
-        onTyping={catalog.dropTyped}
-        onTyped={(query) => search({ query }, "typed")}
-        onSubmit={(query) => search({ query }, "submitted")}
+        onType={catalog.typeSearch}
+        onSubmit={catalog.submitSearch}
         areFiltersOpen={areFiltersOpen}
         onFiltersToggle={() => setFiltersOpen(!areFiltersOpen)}
       />
@@ -71,7 +66,7 @@ export function ProductsPage() {
           shown={shown}
           categories={catalog.choices.categories}
           isLoading={isLoading}
-          onFilter={(change) => search(change)}
+          onFilter={catalog.search}
         />
       )}
       <ErrorLine action={!failure.text && catalog.error ? retry : null}>
@@ -93,7 +88,7 @@ export function ProductsPage() {
             openedId={openedId}
             onOpen={open}
           />
-          <Pager {...products} busy={isLoading} onPage={(page) => search({ page })} />
+          <Pager {...products} busy={isLoading} onPage={(page) => catalog.search({ page })} />
         </section>
         {product ? (
           <ProductPanel

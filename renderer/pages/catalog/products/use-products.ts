@@ -29,8 +29,11 @@ const nothingYet: ProductPage = {
 };
 
 interface Wanted extends ProductSearch {
+  /** Still being typed: asked when the typing rests. */
   isTyped: boolean;
 }
+
+const typingRestMs = 250;
 
 interface Answer {
   search: Wanted;
@@ -55,11 +58,17 @@ async function load(token: string, search: Wanted, known?: ProductChoices): Prom
   return { search, products, choices };
 }
 
+interface ProductsOptions {
+  /** At each search, page turns and filters included. */
+  onSearch: () => void;
+  onCodeFound: (productId: string) => void;
+}
+
 /**
  * The catalog as searched. What is shown, filters included, always comes from one answer: a search that fails or is
  * overtaken by the next one changes nothing.
  */
-export function useProducts(onCodeFound: (productId: string) => void) {
+export function useProducts({ onSearch, onCodeFound }: ProductsOptions) {
   const token = useToken();
   const [address, setAddress] = useSearchParams();
   const [wanted, setWanted] = useState<Wanted>(() => ({
@@ -67,18 +76,19 @@ export function useProducts(onCodeFound: (productId: string) => void) {
     categoryId: address.get("categoryId") ?? "",
     isTyped: false,
   }));
-  const list: Latest<Answer> = useLatest(() => load(token, wanted, list.data?.choices), [token, wanted]);
-
+  const list: Latest<Answer> = useLatest(() => load(token, wanted, list.data?.choices), [token, wanted], {
+    delayMs: wanted.isTyped ? typingRestMs : 0,
+  });
   const { data, error, isLoading } = list;
   const shown = data?.search ?? wanted;
   const isCode = useRef(false);
 
-  function search(change: Partial<ProductSearch>, how: "typed" | "submitted" | "filtered" = "filtered") {
-    if (how === "typed" && change.query === shown.query && !isLoading && !error) return;
-    isCode.current = how === "submitted";
+  function search(change: Partial<Wanted>) {
+    onSearch();
+    isCode.current = false;
     // After a failure it goes on from what is shown.
     const last = error && data ? { ...data.search, query: wanted.query } : wanted;
-    setWanted({ ...last, page: 1, ...change, isTyped: how === "typed" });
+    setWanted({ ...last, page: 1, isTyped: false, ...change });
   }
 
   const openCode = useEffectEvent(() => {
@@ -108,6 +118,18 @@ export function useProducts(onCodeFound: (productId: string) => void) {
   );
   return {
     search,
+    typeSearch(query: string) {
+      if (query !== wanted.query) search({ query, isTyped: true });
+    },
+    /** Enter, as scanners send it too, or the button: a product's own code opens it. */
+    submitSearch(query: string) {
+      search({ query });
+      isCode.current = true;
+    },
+    /** The user opened something else: a code that is still being looked up no longer opens its product. */
+    forgetCode: useCallback(() => {
+      isCode.current = false;
+    }, []),
     shown,
     products: data?.products ?? nothingYet,
     choices: data?.choices ?? noChoices,
@@ -117,13 +139,5 @@ export function useProducts(onCodeFound: (productId: string) => void) {
     reload: list.reload,
     /** Puts a saved product in the place of its row. */
     replace,
-    /** What was typed before would only get in the way of what is being typed now. */
-    dropTyped() {
-      if (wanted.isTyped && isLoading) list.drop();
-    },
-    /** The user opened something else: a code that is still being looked up no longer opens its product. */
-    forgetCode: useCallback(() => {
-      isCode.current = false;
-    }, []),
   };
 }
