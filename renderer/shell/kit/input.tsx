@@ -46,6 +46,8 @@ export interface InputProps
     InputExtras {
   /** Numbers are typed as text with the keyboard "integer" or "numeric": number fields turn "2,5" into 25. */
   type?: "text" | "search" | "password" | "email" | "tel" | "url" | "date" | "time" | "datetime-local";
+  /** The value that stands for nothing yet, such as "0.00": what is typed next takes its place. */
+  zero?: string;
   /** Width in characters. */
   nativeSize?: number;
   "data-touch-keyboard"?: string;
@@ -80,14 +82,21 @@ function TextInput({
   nativeSize,
   className,
   keyboard,
+  zero,
   onText,
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
   const typing = useTyping({ ...rest, onText });
+  function selectZero({ currentTarget: field }: FocusEvent<HTMLInputElement>) {
+    // The touch keyboard first places its own caret.
+    if (zero) setTimeout(() => field.value === zero && field.select(), 150);
+  }
   return (
     <input
       inputMode={inputModes[keyboard ?? "off"]}
       data-touch-keyboard={keyboard}
+      data-touch-clear-value={zero}
+      onFocus={selectZero}
       {...rest}
       {...typing}
       className={controlClass({ size, density, fullWidth }, className)}

@@ -48,9 +48,22 @@ function OpenPopup({ anchor, onClose, className, children, ...rest }: Omit<Popup
   }, [anchor]);
 
   return (
-    <div {...rest} ref={box} className={classNames("popup", className)} style={place} inert={useIsLocked()}>
+    <div
+      {...rest}
+      ref={box}
+      className={classNames("popup", className)}
+      style={place && { ...place, translate: aboveKeyboard(place) }}
+      inert={useIsLocked()}
+    >
       {/* Only once it has its place: what is in it may take the focus or scroll to the current choice. */}
       {place && children}
     </div>
   );
+}
+
+/** Under the touch keyboard nobody could press anything: it moves up as far as it has to. */
+function aboveKeyboard({ top, bottom = 0, maxHeight }: PopupPlace): string {
+  const start = top ?? innerHeight - bottom - maxHeight;
+  const covered = `100vh - ${start + maxHeight}px - var(--keyboard-height, 0px)`;
+  return `0 max(${12 - start}px, min(0px, ${covered}))`;
 }

@@ -10,15 +10,21 @@ export function PriceCard({ form, setForm, failure, hasVariants }: ProductFields
   return (
     <Card heading={t("products.create.priceStock")} description={t("products.create.priceStockHelp")}>
       <div className="form-grid new-product-numbers">
-        <Field label={t("products.fields.purchasePrice")} keyboard="numeric" {...field("purchasePrice")} />
-        <Field label={t("products.fields.salePrice")} keyboard="numeric" required {...field("salePrice")} />
+        <Field label={t("products.fields.purchasePrice")} keyboard="numeric" zero="0.00" {...field("purchasePrice")} />
+        <Field label={t("products.fields.salePrice")} keyboard="numeric" zero="0.00" required {...field("salePrice")} />
         <Field
           label={t("products.fields.initialStock")}
           keyboard="integer"
+          zero="0"
           disabled={hasVariants}
           {...field("stockQuantity")}
         />
-        <Field label={t("products.fields.lowStockThreshold")} keyboard="integer" {...field("lowStockThreshold")} />
+        <Field
+          label={t("products.fields.lowStockThreshold")}
+          keyboard="integer"
+          zero="0"
+          {...field("lowStockThreshold")}
+        />
         {hasVariants && <p className="wide small soft">{t("products.create.mainStockDisabled")}</p>}
       </div>
     </Card>

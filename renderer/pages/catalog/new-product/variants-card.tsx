@@ -128,8 +128,8 @@ function NewVariantForm({ form, setForm, failure, onCancel, onAdd }: NewVariantF
         keyboard="numeric"
         {...field("price")}
       />
-      <Field label={t("products.fields.initialStock")} keyboard="integer" {...field("stockQuantity")} />
-      <Field label={t("products.fields.lowThreshold")} keyboard="integer" {...field("lowStockThreshold")} />
+      <Field label={t("products.fields.initialStock")} keyboard="integer" zero="0" {...field("stockQuantity")} />
+      <Field label={t("products.fields.lowThreshold")} keyboard="integer" zero="0" {...field("lowStockThreshold")} />
       <div className="new-product-variant-image">
         <ImageField
           chooseLabel={t("products.create.optionalVariantImage")}

@@ -91,11 +91,12 @@ export function InformationForm({
       <Field
         label={t("products.fields.purchasePrice")}
         keyboard="numeric"
+        zero="0.00"
         {...field("purchasePrice")}
         {...(!seesCost && { value: "", disabled: true })}
       />
-      <Field label={t("products.fields.salePrice")} keyboard="numeric" required {...field("salePrice")} />
-      <Field label={t("products.fields.lowThreshold")} keyboard="integer" {...field("lowStockThreshold")} />
+      <Field label={t("products.fields.salePrice")} keyboard="numeric" zero="0.00" required {...field("salePrice")} />
+      <Field label={t("products.fields.lowThreshold")} keyboard="integer" zero="0" {...field("lowStockThreshold")} />
       <ActiveCheck
         product={product}
         isActive={form.active}

@@ -73,8 +73,8 @@ export function AddVariantForm({ id, product, form, setForm, failure, onSubmit }
         placeholder={decimalFromCents(product.salePriceCents)}
         {...field("price")}
       />
-      <Field label={t("products.fields.initialStock")} keyboard="integer" {...field("stockQuantity")} />
-      <Field label={t("products.fields.lowThreshold")} keyboard="integer" {...field("lowStockThreshold")} />
+      <Field label={t("products.fields.initialStock")} keyboard="integer" zero="0" {...field("stockQuantity")} />
+      <Field label={t("products.fields.lowThreshold")} keyboard="integer" zero="0" {...field("lowStockThreshold")} />
     </form>
   );
 }
