@@ -89,7 +89,8 @@ function TextInput({
   const typing = useTyping({ ...rest, onText });
   function selectZero({ currentTarget: field }: FocusEvent<HTMLInputElement>) {
     // The touch keyboard first places its own caret.
-    if (zero) setTimeout(() => field.value === zero && field.select(), 150);
+    const select = () => field === document.activeElement && field.value === zero && field.select();
+    if (zero) setTimeout(select, 150);
   }
   return (
     <input
