@@ -29,6 +29,7 @@ afterAll(async () => {
 });
 beforeEach(async () => {
   await page.getByRole("link", { name: "Tableau de bord" }).click();
+  await search().waitFor({ state: "detached" });
   await page.getByRole("link", { name: "Produits" }).click();
   await rows().first().waitFor();
 });
@@ -90,6 +91,7 @@ test("adds a variant and sees its stock come in", async () => {
   await row("Sandales").click();
   await button("Variantes").click();
   await field("Nom variante").fill("46");
+  await field("Code-barres").pressSequentially("6190000000469\n");
   await field("Stock initial").fill("5");
   await button("Ajouter la variante").click();
   await toast("Variante ajoutée.");

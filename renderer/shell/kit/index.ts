@@ -26,6 +26,6 @@ export { Popup } from "./popup.tsx";
 export { ScrollArea } from "./scroll-area.tsx";
 export { SearchField } from "./search-field.tsx";
 export { Select } from "./select.tsx";
-export { StatusBadge } from "./status-badge.tsx";
+export { ActiveBadge, StatusBadge } from "./status-badge.tsx";
 export { Thumb } from "./thumb.tsx";
 export { TypedConfirmation } from "./typed-confirmation.tsx";

@@ -7,3 +7,13 @@ export function StatusBadge({ of: kind, status }: { of: StatusKind; status: stri
   const { t } = useI18n();
   return <Badge tone={statusTone(kind, status)}>{t(statusKey(kind, status))}</Badge>;
 }
+
+/** Whether something is in use: a product, a supplier, a user. */
+export function ActiveBadge({ isActive }: { isActive: boolean }) {
+  const { t } = useI18n();
+  return (
+    <Badge tone={isActive ? "success" : "danger"}>
+      {t(isActive ? "common.status.active" : "common.status.inactive")}
+    </Badge>
+  );
+}

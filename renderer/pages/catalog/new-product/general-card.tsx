@@ -7,7 +7,7 @@ import type { ProductChoices } from "../product-form/product-choices.ts";
 import { SupplierSelect } from "../product-form/supplier-select.tsx";
 import { TaxTreatmentSelect } from "../product-form/tax-treatment-select.tsx";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
-import type { ProductFieldsProps } from "./new-product-page.tsx";
+import type { ProductFieldsProps } from "./new-product.ts";
 
 interface GeneralCardProps extends ProductFieldsProps {
   choices: ProductChoices;

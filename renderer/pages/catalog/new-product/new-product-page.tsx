@@ -6,7 +6,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { FieldError } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
-import { type Failure, useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Button, Card, Check, ErrorLine, ImageField, PageHead, ScrollArea } from "../../../shell/kit/index.ts";
@@ -16,16 +16,10 @@ import { useTaxCategories } from "../product-form/use-tax-categories.ts";
 import type { VariantForm } from "../product-form/variant-form.ts";
 import type { VariantSaveInput } from "../records.ts";
 import { GeneralCard } from "./general-card.tsx";
-import { emptyProductForm, type NewProductForm, newProductInput, readNewVariant } from "./new-product.ts";
+import { emptyProductForm, newProductInput, readNewVariant } from "./new-product.ts";
 import { NewProductSummary } from "./new-product-summary.tsx";
 import { PriceCard } from "./price-card.tsx";
 import { VariantsCard } from "./variants-card.tsx";
-
-export interface ProductFieldsProps {
-  form: NewProductForm;
-  setForm: (change: (form: NewProductForm) => NewProductForm) => void;
-  failure: Failure;
-}
 
 export function ProductCreatePage() {
   const { t } = useI18n();

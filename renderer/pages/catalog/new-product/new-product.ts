@@ -1,6 +1,7 @@
 // A product that is being put together, and what of it is sent.
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { FieldError } from "../../../shell/errors.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { formReader } from "../product-form/form-reader.ts";
 import { formToProductInput, type ProductForm } from "../product-form/product-form.ts";
 import { assertTaxTreatment } from "../product-form/tax-treatment.ts";
@@ -26,6 +27,13 @@ export const emptyProductForm: NewProductForm = {
   lowStockThreshold: "0",
   active: true,
 };
+
+/** What each card of fields is given. */
+export interface ProductFieldsProps {
+  form: NewProductForm;
+  setForm: (change: (form: NewProductForm) => NewProductForm) => void;
+  failure: Failure;
+}
 
 export interface NewProductDraft {
   form: NewProductForm;

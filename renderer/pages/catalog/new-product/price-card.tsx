@@ -1,7 +1,7 @@
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
 import { Card, Field } from "../../../shell/kit/index.ts";
-import type { ProductFieldsProps } from "./new-product-page.tsx";
+import type { ProductFieldsProps } from "./new-product.ts";
 
 /** With variants, each of them has a stock of its own. */
 export function PriceCard({ form, setForm, failure, hasVariants }: ProductFieldsProps & { hasVariants: boolean }) {

@@ -4,7 +4,8 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useFocusReturn } from "../../../shell/hooks/use-dialog-focus.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
-import { Badge, Button, Card, Field, ImageField, Thumb } from "../../../shell/kit/index.ts";
+import { Badge, Button, Card, Field, Thumb } from "../../../shell/kit/index.ts";
+import { VariantImageField, VariantNumberFields } from "../product-form/variant-fields.tsx";
 import { emptyVariantForm, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { VariantSaveInput } from "../records.ts";
 import { variantAttributeLabels } from "./new-product.ts";
@@ -90,7 +91,6 @@ function NewVariantForm({ form, setForm, failure, onCancel, onAdd }: NewVariantF
   const { t } = useI18n();
   const field = textFields(form, setForm, failure, variantPrefix);
   useFocusReturn();
-  const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
   return (
     <div className="form-grid new-product-variant">
       <h3 className="wide">{t("products.create.newVariant")}</h3>
@@ -122,23 +122,9 @@ function NewVariantForm({ form, setForm, failure, onCancel, onAdd }: NewVariantF
         keyboard="code"
         {...field("barcode")}
       />
-      <Field
-        label={t("products.fields.specificPrice")}
-        placeholder={t("products.create.optional")}
-        keyboard="numeric"
-        {...field("price")}
-      />
-      <Field label={t("products.fields.initialStock")} keyboard="integer" zero="0" {...field("stockQuantity")} />
-      <Field label={t("products.fields.lowThreshold")} keyboard="integer" zero="0" {...field("lowStockThreshold")} />
+      <VariantNumberFields field={field} pricePlaceholder={t("products.create.optional")} />
       <div className="new-product-variant-image">
-        <ImageField
-          chooseLabel={t("products.create.optionalVariantImage")}
-          accept="image/*"
-          image={form.imageData}
-          showsImage={form.imageData !== undefined}
-          onImage={setImage}
-          onRemove={() => setImage()}
-        />
+        <VariantImageField form={form} setForm={setForm} />
       </div>
       <div className="wide row">
         <Button type="button" variant="ghost" className="push" onClick={onCancel}>

@@ -1,4 +1,5 @@
 import { Barcode } from "lucide-react";
+import type { KeyboardEvent } from "react";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Field } from "../../../shell/kit/index.ts";
@@ -23,6 +24,7 @@ export function BarcodeField({ onFailure, ...field }: BarcodeFieldProps) {
       {...field}
       label={t("products.fields.barcode")}
       keyboard="code"
+      onKeyDown={dropEnter}
       action={
         <Button
           type="button"
@@ -34,4 +36,9 @@ export function BarcodeField({ onFailure, ...field }: BarcodeFieldProps) {
       }
     />
   );
+}
+
+/** Scanners end a code with Enter, which would send a form that is still half empty. */
+export function dropEnter(event: KeyboardEvent): void {
+  if (event.key === "Enter") event.preventDefault();
 }

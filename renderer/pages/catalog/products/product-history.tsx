@@ -25,7 +25,8 @@ export function ProductHistory({ movements }: ProductHistoryProps) {
             <b>{t(storedKey("inventory.movement", movement.type, "ADJUSTMENT"))}</b>
             <span>{movement.reason}</span>
             <small>
-              {[dateTime(movement.createdAt), movement.userName, stockChange(movement)].filter(Boolean).join(" · ")}
+              {[dateTime(movement.createdAt), movement.userName].filter(Boolean).join(" · ")}
+              {stockChange(movement)}
             </small>
           </div>
           <Badge tone={movement.quantity < 0 ? "danger" : "success"}>
@@ -37,5 +38,12 @@ export function ProductHistory({ movements }: ProductHistoryProps) {
   );
 }
 
-const stockChange = ({ previousStock, newStock }: StockMovement) =>
-  previousStock === null || newStock === null ? null : `${previousStock} -> ${newStock}`;
+function stockChange({ previousStock, newStock }: StockMovement) {
+  if (previousStock === null || newStock === null) return null;
+  return (
+    <>
+      {" · "}
+      <span className="whole">{`${previousStock} -> ${newStock}`}</span>
+    </>
+  );
+}

@@ -4,10 +4,9 @@ import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { formatNumber } from "../../../shell/format.ts";
-import { Badge, Fact, Facts, Money, Thumb } from "../../../shell/kit/index.ts";
+import { ActiveBadge, Badge, Fact, Facts, Money, Thumb } from "../../../shell/kit/index.ts";
 import { productTaxTreatmentLabel } from "../product-form/tax-treatment.ts";
 import type { ProductDetail, TaxCategoryOption } from "../records.ts";
-import { ActiveBadge } from "./product-table.tsx";
 import { stockToneFromStatus } from "./stock-tone.ts";
 
 interface ProductSummaryProps {

@@ -2,7 +2,7 @@ import { memo } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
-import { Badge, type Column, DataTable, Money, NameCell, Thumb } from "../../../shell/kit/index.ts";
+import { ActiveBadge, Badge, type Column, DataTable, Money, NameCell, Thumb } from "../../../shell/kit/index.ts";
 import type { ProductDetail } from "../records.ts";
 import { stockToneFromStatus } from "./stock-tone.ts";
 
@@ -87,12 +87,3 @@ const productColumns = (t: Translate, currency: string): Column<ProductDetail>[]
     render: ({ active }) => <ActiveBadge isActive={active} />,
   },
 ];
-
-export function ActiveBadge({ isActive }: { isActive: boolean }) {
-  const { t } = useI18n();
-  return (
-    <Badge tone={isActive ? "success" : "danger"}>
-      {t(isActive ? "common.status.active" : "common.status.inactive")}
-    </Badge>
-  );
-}

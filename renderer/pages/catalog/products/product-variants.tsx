@@ -5,7 +5,9 @@ import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
 import { decimalFromCents } from "../../../shell/format.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
-import { Badge, EmptyState, Field, ImageField, Money, submitOnly, Thumb } from "../../../shell/kit/index.ts";
+import { Badge, EmptyState, Field, Money, submitOnly, Thumb } from "../../../shell/kit/index.ts";
+import { dropEnter } from "../product-form/barcode-field.tsx";
+import { VariantImageField, VariantNumberFields } from "../product-form/variant-fields.tsx";
 import { type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { ProductDetail } from "../records.ts";
 import { stockToneFromStatus } from "./stock-tone.ts";
@@ -46,35 +48,20 @@ interface AddVariantFormProps {
 export function AddVariantForm({ id, product, form, setForm, failure, onSubmit }: AddVariantFormProps) {
   const { t } = useI18n();
   const field = textFields(form, setForm, failure, variantPrefix);
-  const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
   return (
     <form id={id} noValidate className="form-grid two" onSubmit={submitOnly(onSubmit)}>
       <h3 className="wide">{t("products.detail.addVariantTitle")}</h3>
       <div className="wide">
-        <ImageField
-          chooseLabel={t("products.create.optionalVariantImage")}
-          accept="image/*"
-          image={form.imageData}
-          showsImage={form.imageData !== undefined}
-          onImage={setImage}
-          onRemove={() => setImage()}
-        />
+        <VariantImageField form={form} setForm={setForm} />
       </div>
       <Field className="wide" label={t("products.fields.variantName")} required {...field("name")} />
       <Field label="SKU" keyboard="code" {...field("sku")} />
-      <Field label={t("products.fields.barcode")} keyboard="code" {...field("barcode")} />
+      <Field label={t("products.fields.barcode")} keyboard="code" onKeyDown={dropEnter} {...field("barcode")} />
       <Field label={t("products.fields.color")} {...field("color")} />
       <Field label={t("products.fields.size")} {...field("size")} />
       <Field label={t("products.fields.format")} {...field("format")} />
       <Field label={t("products.fields.model")} {...field("model")} />
-      <Field
-        label={t("products.fields.specificPrice")}
-        keyboard="numeric"
-        placeholder={decimalFromCents(product.salePriceCents)}
-        {...field("price")}
-      />
-      <Field label={t("products.fields.initialStock")} keyboard="integer" zero="0" {...field("stockQuantity")} />
-      <Field label={t("products.fields.lowThreshold")} keyboard="integer" zero="0" {...field("lowStockThreshold")} />
+      <VariantNumberFields field={field} pricePlaceholder={decimalFromCents(product.salePriceCents)} />
     </form>
   );
 }

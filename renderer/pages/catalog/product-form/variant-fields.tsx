@@ -1,0 +1,48 @@
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import type { textFields } from "../../../shell/form-fields.ts";
+import { Field, ImageField } from "../../../shell/kit/index.ts";
+import type { VariantForm } from "./variant-form.ts";
+
+// What the forms of a variant have in common, on the page of a new product and at an existing one.
+
+interface VariantImageFieldProps {
+  form: VariantForm;
+  setForm: (change: (form: VariantForm) => VariantForm) => void;
+}
+
+export function VariantImageField({ form: { imageData }, setForm }: VariantImageFieldProps) {
+  const { t } = useI18n();
+  const setImage = (chosen?: string) => setForm((now) => ({ ...now, imageData: chosen }));
+  return (
+    <ImageField
+      chooseLabel={t("products.create.optionalVariantImage")}
+      accept="image/*"
+      image={imageData}
+      showsImage={imageData !== undefined}
+      onImage={setImage}
+      onRemove={() => setImage()}
+    />
+  );
+}
+
+interface VariantNumberFieldsProps {
+  field: ReturnType<typeof textFields<VariantForm>>;
+  /** Stands where it has no price of its own. */
+  pricePlaceholder: string;
+}
+
+export function VariantNumberFields({ field, pricePlaceholder }: VariantNumberFieldsProps) {
+  const { t } = useI18n();
+  return (
+    <>
+      <Field
+        label={t("products.fields.specificPrice")}
+        placeholder={pricePlaceholder}
+        keyboard="numeric"
+        {...field("price")}
+      />
+      <Field label={t("products.fields.initialStock")} keyboard="integer" zero="0" {...field("stockQuantity")} />
+      <Field label={t("products.fields.lowThreshold")} keyboard="integer" zero="0" {...field("lowStockThreshold")} />
+    </>
+  );
+}
