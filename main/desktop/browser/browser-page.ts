@@ -23,6 +23,7 @@ export class BrowserPage {
   readonly #pipe: BrowserPipe;
   readonly #session: string;
   #window: Promise<number> = Promise.resolve(0);
+  #prepared: Promise<unknown> = Promise.resolve();
   /** The document that loaded last. */
   #loaded = "";
   readonly #loads = new Notice<void>();
@@ -34,7 +35,6 @@ export class BrowserPage {
     this.id = id;
   }
 
-  /** Whatever is sent after this finds the page prepared: the browser takes its orders one by one. */
   prepare(): void {
     this.on("Page.javascriptDialogOpening", ({ type }) => {
       // A page of ours may ask its user, but only the service decides whether a window stays.
@@ -45,13 +45,21 @@ export class BrowserPage {
       this.#loaded = loaderId;
       this.#loads.tell();
     });
-    this.order("Page.enable");
-    this.order("Page.setLifecycleEventsEnabled", { enabled: true });
-    this.order("Runtime.enable");
+    this.holdDocuments(this.send("Page.enable"));
+    this.holdDocuments(this.send("Page.setLifecycleEventsEnabled", { enabled: true }));
+    this.holdDocuments(this.send("Runtime.enable"));
     this.#window = this.#pipe
       .send("Browser.getWindowForTarget", { targetId: this.id })
       .then(({ windowId }) => windowId);
     this.#window.catch(() => {});
+  }
+
+  /** A document that came before this is done would know nothing of it. */
+  holdDocuments(preparation: Promise<unknown>): void {
+    this.#prepared = Promise.allSettled([this.#prepared, preparation]);
+  }
+  whenPrepared(): Promise<unknown> {
+    return this.#prepared;
   }
 
   /** The page wants its window to stay open; true lets it. */
@@ -72,6 +80,8 @@ export class BrowserPage {
 
   /** Answers why the address could not be loaded, or null. */
   async load(address: string): Promise<string | null> {
+    // Other documents are held where their request is answered: their way there takes a while.
+    if (address.startsWith("data:")) await this.#prepared;
     const { errorText, loaderId } = await this.send("Page.navigate", { url: address });
     if (errorText) return errorText;
     // The page before it may only now tell that it has loaded.

@@ -169,7 +169,8 @@ export class Browser {
     if (this.pages.size === 0) this.lastPageClosed.tell();
   }
 
-  async #answer({ requestId, request }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+  async #answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
+    if (resourceType === "Document") await this.pages.get(frameId)?.whenPrepared();
     const response = await this.#options.answer(request.url).catch(() => null);
     // The page may have gone meanwhile.
     await this.#respond(requestId, response).catch(() => {});

@@ -45,7 +45,7 @@ export class PageBridge {
       if (name === this.#sendName && this.#contexts.has(executionContextId))
         void this.#receive(JSON.parse(payload), executionContextId);
     });
-    this.#page.order("Runtime.addBinding", { name: this.#sendName });
+    this.#page.holdDocuments(this.#page.send("Runtime.addBinding", { name: this.#sendName }));
     this.cover(cover);
   }
 
@@ -54,7 +54,7 @@ export class PageBridge {
     const previous = this.#script;
     const source = callText(installBridge, this.#origin, this.#sendName, this.#answerName, rows, cover);
     this.#script = this.#page.send("Page.addScriptToEvaluateOnNewDocument", { source });
-    this.#script.catch(() => {});
+    this.#page.holdDocuments(this.#script);
     previous?.then((script) => this.#page.order("Page.removeScriptToEvaluateOnNewDocument", script)).catch(() => {});
   }
 
