@@ -5,13 +5,15 @@ import { getBaseRuntimeRoot } from "./runtime/profile.ts";
 
 // Without it half of the start would go into reading the same code again.
 enableCompileCache(path.join(getBaseRuntimeRoot(), "code-cache"));
-const [{ createDesktop }, { setDesktop }, { runApplication }] = await Promise.all([
-  import("./desktop/create-desktop.ts"),
-  import("./desktop/desktop.ts"),
-  import("./runtime/application.ts"),
-]);
+const { createDesktop } = await import("./desktop/create-desktop.ts");
+const { setDesktop } = await import("./desktop/desktop.ts");
+const { getRuntimeTransitionHostRequest } = await import("./runtime/transition-state.ts");
 
+const desktop = createDesktop();
+setDesktop(desktop);
+// What keeps it from opening is told when the start needs it.
+if (!getRuntimeTransitionHostRequest()) await desktop.openAhead().catch(() => {});
+const { runApplication } = await import("./runtime/application.ts");
 const { version } = JSON.parse(readFileSync(new URL("../package.json", import.meta.url), "utf8"));
-setDesktop(createDesktop());
 await runApplication(version);
 process.exit();

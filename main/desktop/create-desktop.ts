@@ -1,12 +1,11 @@
 import path from "node:path";
 import { getBaseRuntimeRoot, getDevelopmentServerAddress } from "../runtime/profile.ts";
 import { BrowserDesktop } from "./browser/browser-desktop.ts";
-import type { Desktop } from "./desktop.ts";
 import { currentSystem } from "./system.ts";
 
 const builtInterface = path.resolve(import.meta.dirname, "..", "..", "build", "interface");
 
-export function createDesktop(environment: NodeJS.ProcessEnv = process.env): Desktop {
+export function createDesktop(environment: NodeJS.ProcessEnv = process.env): BrowserDesktop {
   const developmentServer = getDevelopmentServerAddress(environment);
   return new BrowserDesktop({
     system: currentSystem(),

@@ -80,7 +80,9 @@ export class BrowserDesktop implements Desktop {
   #mainWindow: BrowserMainWindow | null = null;
   #mainWindowCount = 0;
   #icon: string | null = null;
-  #releaseInstance: Stop | null = null;
+  /** How to give up the place of the one running till; null where another has it. */
+  #instance: Promise<Stop | null> | null = null;
+  #onSecondStart = () => {};
   #relaunchArgs: readonly string[] | null = null;
   #installer: string | null = null;
   #isStopping = false;
@@ -90,16 +92,22 @@ export class BrowserDesktop implements Desktop {
     this.secrets = options.system.secrets;
   }
 
+  /** The window takes longest to come: it can open, still empty, before the rest of the application is read. */
+  async openAhead(): Promise<void> {
+    if (await this.claimSingleInstance(() => {})) this.#openBrowser(emptyPage, readLastPlace(this.#options.folder));
+  }
+
   async claimSingleInstance(onSecondStart: () => void): Promise<boolean> {
     const { folder, system } = this.#options;
-    this.#releaseInstance = await claimInstance(folder, system.instanceAddress, onSecondStart);
-    return this.#releaseInstance !== null;
+    this.#onSecondStart = onSecondStart;
+    this.#instance ??= claimInstance(folder, system.instanceAddress, () => this.#onSecondStart());
+    return (await this.#instance) !== null;
   }
 
   async stop(): Promise<void> {
     this.#isStopping = true;
     await Promise.all([this.#browser?.close(), this.#printBrowser?.close()]);
-    this.#releaseInstance?.();
+    (await this.#instance)?.();
     if (this.#installer) await startInstaller(this.#installer);
     else if (this.#relaunchArgs) await startApplication(this.#relaunchArgs, process.env);
   }
@@ -133,7 +141,7 @@ export class BrowserDesktop implements Desktop {
     }
     // The window opens empty: a page of its own would have to leave it again, with a flash, for that of the interface.
     // The rest of the start need not wait until it is seen.
-    const page = this.#openBrowser(emptyPage, readLastPlace(this.#options.folder));
+    const page = this.#windowPage();
     this.#cover = new StartupCover(options.html, page);
     void page.then((opened) => this.#contentOf(opened).load()).catch(() => {});
     return this.#cover;
