@@ -171,3 +171,13 @@ test("what was opened while a code was looked up stays open", async () => {
   await search().fill("");
   await expect.poll(() => opened().allInnerTexts()).toEqual([newest]);
 });
+
+test("while it is not known how the shop taxes, a product shows no treatment that it has not", async () => {
+  await page.evaluate(`orvelaPOS.taxes.getProductTaxCategoryOptions = () => Promise.reject(new Error("Indisponible"))`);
+  await button("Nouveau produit").click();
+  await button("Retour Produits").click();
+  await find("sandales");
+  await rows().first().click();
+  const shown = field("Régime fiscal").locator("option:checked");
+  expect(await shown.innerText()).toBe("Catégories de taxe indisponibles");
+});

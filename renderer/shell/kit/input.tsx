@@ -11,6 +11,7 @@ import {
 import { useI18n } from "../contexts/i18n.tsx";
 import { useTypedText } from "../hooks/use-typed-text.ts";
 import type { TouchKeyboardMode } from "../touch-keyboard/field.ts";
+import { selectNeutralValue } from "../touch-keyboard/writing.ts";
 import { Button } from "./button.tsx";
 import { classNames } from "./class-names.ts";
 import type { Icon } from "./icon.ts";
@@ -87,17 +88,12 @@ function TextInput({
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
   const typing = useTyping({ ...rest, onText });
-  function selectZero({ currentTarget: field }: FocusEvent<HTMLInputElement>) {
-    // The touch keyboard first places its own caret.
-    const select = () => field === document.activeElement && field.value === zero && field.select();
-    if (zero) setTimeout(select, 150);
-  }
   return (
     <input
       inputMode={inputModes[keyboard ?? "off"]}
       data-touch-keyboard={keyboard}
       data-touch-clear-value={zero}
-      onFocus={selectZero}
+      onFocus={({ currentTarget }) => selectNeutralValue(currentTarget)}
       {...rest}
       {...typing}
       className={controlClass({ size, density, fullWidth }, className)}

@@ -10,7 +10,7 @@ import {
   type TouchKeyboardMode,
   touchModeFromTarget,
 } from "./field.ts";
-import { placeNeutralCaretAtEnd } from "./writing.ts";
+import { selectNeutralValue } from "./writing.ts";
 
 export interface OpenField {
   target: TouchField;
@@ -40,7 +40,7 @@ export function useOpenField({ presentation, keyboard, scope, defaultLabel }: Op
       if (!serves(target)) return;
       setOpenField((old) => ({ target, mode, label, opening: (old?.opening ?? 0) + 1 }));
       if (document.activeElement !== target) target.focus({ preventScroll: true });
-      placeNeutralCaretAtEnd(target);
+      selectNeutralValue(target);
       clearTimeout(scrolling.current);
       scrolling.current = setTimeout(() => {
         if (!target.isConnected || !serves(target)) return;

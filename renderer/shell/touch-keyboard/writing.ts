@@ -28,10 +28,10 @@ export function neutralReplacementValue(field: TouchField): string | undefined {
   return field.dataset.touchClearValue || undefined;
 }
 
-export function placeNeutralCaretAtEnd(field: TouchField): void {
+/** So that it also gives way to a key of a real keyboard. */
+export function selectNeutralValue(field: TouchField): void {
   const neutral = neutralReplacementValue(field);
-  if (neutral !== undefined && neutral === field.value)
-    scheduleSelection(field, neutral.length, neutral.length, neutral);
+  if (neutral !== undefined && neutral === field.value) scheduleSelection(field, 0, neutral.length);
 }
 
 function selectionOf(field: TouchField): { start: number; end: number } {
