@@ -18,20 +18,23 @@ export async function measure(report: Report): Promise<void> {
   buildInterfaceIfChanged();
   const stopDisplay = await startDisplay();
   const profile = mkdtempSync(path.join(tmpdir(), "orvela-bench-browser-"));
-  const ours: number[] = [];
-  const bare: number[] = [];
-  // The first start of each fills its caches.
-  for (let round = 0; round <= rounds; round++) {
-    const [serviceMs, browserMs] = [await startServiceMs(), await startBrowserMs(profile)];
-    if (round === 0) continue;
-    ours.push(serviceMs);
-    bare.push(browserMs);
+  try {
+    const ours: number[] = [];
+    const bare: number[] = [];
+    // The first start of each fills its caches.
+    for (let round = 0; round <= rounds; round++) {
+      const [serviceMs, browserMs] = [await startServiceMs(), await startBrowserMs(profile)];
+      if (round === 0) continue;
+      ours.push(serviceMs);
+      bare.push(browserMs);
+    }
+    const [oursMs, bareMs] = [median(ours), median(bare)];
+    const ratio = (oursMs / bareMs).toFixed(2);
+    report("Interface ready", `${oursMs.toFixed(0)} ms, bare browser ${bareMs.toFixed(0)} ms: ${ratio} times`);
+  } finally {
+    rmSync(profile, { recursive: true, force: true });
+    stopDisplay();
   }
-  rmSync(profile, { recursive: true, force: true });
-  stopDisplay();
-  const [oursMs, bareMs] = [median(ours), median(bare)];
-  const ratio = (oursMs / bareMs).toFixed(2);
-  report("Interface ready", `${oursMs.toFixed(0)} ms, bare browser ${bareMs.toFixed(0)} ms: ${ratio} times`);
 }
 
 async function startServiceMs(): Promise<number> {
@@ -41,8 +44,10 @@ async function startServiceMs(): Promise<number> {
   const startMs = performance.now();
   const service = spawn(process.execPath, [path.resolve("main/start.ts")], { stdio: "ignore" });
   while (opened() === before) {
-    if (service.exitCode !== null || performance.now() - startMs > 20_000)
+    if (service.exitCode !== null || performance.now() - startMs > 20_000) {
+      service.kill();
       throw new Error("The application did not start");
+    }
     await wait(5);
   }
   const elapsedMs = performance.now() - startMs;
