@@ -102,6 +102,16 @@ test("a database that can't be used is named to the user with its reference", as
   expect(desktop.stopped).toBe(true);
 });
 
+test("a window that the user closes while it opens is no failure", async () => {
+  vi.spyOn(desktop, "openMainWindow").mockImplementation(async () => {
+    desktop.lastWindowClosed.tell();
+    throw new Error("the page has closed");
+  });
+  await (await start()).ended;
+  expect(desktop.messages).toEqual([]);
+  expect(desktop.stopped).toBe(true);
+});
+
 test("an interface that can't be loaded gives way to a diagnosis, once", async () => {
   await start();
   const window = await mainWindow();

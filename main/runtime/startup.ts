@@ -108,6 +108,8 @@ function reconcileSessions(): void {
 }
 
 export async function handleStartupFailure(error: unknown): Promise<void> {
+  // A window that the user closes meanwhile takes the rest of the start along.
+  if (isQuitting() && !(error instanceof DatabaseMigrationError)) return quit();
   const correlationId = error instanceof DatabaseMigrationError ? error.correlationId : undefined;
   await setStartupTransitionStage("ERROR").catch(() => {});
   await technicalLogger.fatal({

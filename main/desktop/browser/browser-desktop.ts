@@ -269,12 +269,16 @@ export class BrowserDesktop implements Desktop {
   }
 
   #openBrowser(html: string, place: FirstPlace | null): Promise<BrowserPage> {
-    const browser = new Browser(this.#browserOptions(), html, place);
+    const options = this.#browserOptions();
+    const browser = new Browser(options, html, place);
     this.#browser = browser;
+    let hasOpened = false;
     browser.lastPageClosed.subscribe(() => this.#tellLastWindowClosed());
     browser.ended.subscribe((exitCode) => {
-      if (exitCode !== 0 && !this.#isStopping)
+      if (exitCode !== 0 && !this.#isStopping) {
         this.#helperGone.tell({ type: "browser", reason: "ended unexpectedly", exitCode });
+        if (!hasOpened) tellNoWindow(options.program);
+      }
       this.#tellLastWindowClosed();
     });
     browser.pageGone.subscribe(({ page, reason, exitCode }) => {
@@ -283,7 +287,12 @@ export class BrowserDesktop implements Desktop {
     });
     const firstPage = browser.firstPage();
     // Whoever asks for the window next hears of a failure.
-    firstPage.catch(() => {});
+    firstPage.then(
+      () => {
+        hasOpened = true;
+      },
+      () => {},
+    );
     this.#firstPage = firstPage;
     return firstPage;
   }
@@ -323,3 +332,9 @@ export class BrowserDesktop implements Desktop {
 const longestJobDelayMs = 2000;
 const titleBarHeight = 40;
 const emptyPage = '<!doctype html><title>Orvela POS</title><body style="background:#f5f8fc">';
+
+/** Only the terminal can tell. */
+function tellNoWindow(program: string): void {
+  console.error(`Orvela POS could not open its window. Run ${program} in this terminal to see why.`);
+  process.exitCode = 1;
+}
