@@ -1,5 +1,6 @@
 // One browser process with a profile of its own: the windows of the application, without anything of a browser around.
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import path from "node:path";
 import type { Protocol } from "devtools-protocol";
 import type { Bounds } from "../desktop.ts";
@@ -189,10 +190,20 @@ export class Browser {
 }
 
 function prepareProfile({ folder, saveFolder }: BrowserOptions): void {
+  removeForeignLock(path.join(folder, "SingletonLock"));
   const file = path.join(folder, "Default", "Preferences");
   if (existsSync(file)) return;
   mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(preferences(saveFolder)));
   // Without it the browser replaces the preferences at its first start.
   writeFileSync(path.join(folder, "First Run"), "");
+}
+
+/** After a power cut and under a new host name, the browser would take its own lock for that of another computer. */
+function removeForeignLock(lock: string): void {
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+  } catch {
+    // There is none.
+  }
 }
