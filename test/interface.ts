@@ -4,6 +4,7 @@ import { type Browser, chromium, type Page } from "playwright-core";
 import { build } from "vite";
 import { table } from "../bridge/table.ts";
 import type { PlayedDesktop } from "../main/desktop/played-desktop.ts";
+import { currentSystem } from "../main/desktop/system.ts";
 import { answerRequest } from "../main/runtime/dispatcher.ts";
 import { registerCatalogImageProtocol } from "../main/runtime/image-scheme.ts";
 
@@ -19,8 +20,8 @@ const contentTypes: Record<string, string> = {
 };
 
 export async function openBrowser(): Promise<Browser> {
-  const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  return chromium.launch({ executablePath: "/usr/lib/chromium/chromium", args: asRoot });
+  const { findBrowser, browserFlags } = currentSystem();
+  return chromium.launch({ executablePath: findBrowser() ?? "", args: [...browserFlags] });
 }
 
 /** The service must be open: `openTestShop()`. */

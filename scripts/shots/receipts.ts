@@ -1,7 +1,8 @@
 import { join } from "node:path";
-import { chromium, type Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { type Html, html } from "../../shared/printing/html.ts";
 import { supportedLanguageCodes } from "../../shared/translations/index.ts";
+import { openBrowser } from "../../test/interface.ts";
 import { receiptSamples } from "./receipt-samples.ts";
 
 const papers = [
@@ -14,10 +15,7 @@ const papers = [
 
 /** One picture for each receipt and language: all papers side by side, as they come out of the printer. */
 export async function shootReceipts(folder: string): Promise<void> {
-  const browser = await chromium.launch({
-    executablePath: "/usr/lib/chromium/chromium",
-    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
-  });
+  const browser = await openBrowser();
   try {
     const page = await browser.newPage({ deviceScaleFactor: 2, viewport: { width: 1840, height: 600 } });
     await page.emulateMedia({ media: "print" });

@@ -1,6 +1,7 @@
-import { type Browser, chromium, type Page } from "playwright-core";
+import type { Browser, Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { openBrowser } from "../interface.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -9,8 +10,7 @@ let page: Page;
 beforeAll(async () => {
   server = await createServer({ configFile: "vite.config.ts", server: { port: 0, hmr: false }, logLevel: "error" });
   await server.listen();
-  const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  browser = await chromium.launch({ executablePath: "/usr/lib/chromium/chromium", args: asRoot });
+  browser = await openBrowser();
   page = await browser.newPage({ viewport: { width: 1440, height: 920 } });
   await page.goto(`${server.resolvedUrls?.local[0]}pages/dev/index.html`);
 });

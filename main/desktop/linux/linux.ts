@@ -3,15 +3,10 @@ import { existsSync, readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import path from "node:path";
 import type { System } from "../system.ts";
+// The `chromium` on the path is a script that adds flags and extensions of its own.
+import browsers from "./browsers.json" with { type: "json" };
 import { keyringSecrets } from "./keyring-secrets.ts";
 import { printers } from "./printers.ts";
-
-// The `chromium` on the path is a script that adds flags and extensions of its own.
-const browsers = [
-  "/usr/lib/chromium/chromium",
-  "/usr/lib/chromium-browser/chromium-browser",
-  "/opt/google/chrome/chrome",
-];
 
 export const linux: System = {
   findBrowser: () => browsers.find((file) => existsSync(file)) ?? null,
