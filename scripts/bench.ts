@@ -15,12 +15,18 @@ interface Topic {
   size?: Partial<ShopSize>;
 }
 
+const topics = readdirSync(new URL("bench/", import.meta.url), "utf8")
+  .map((file) => basename(file, ".ts"))
+  .sort();
 const wanted = process.argv.slice(2);
-for (const file of readdirSync(new URL("bench/", import.meta.url)).sort()) {
-  const name = basename(file, ".ts");
-  if (wanted.length > 0 && !wanted.includes(name)) continue;
+const unknown = wanted.find((name) => !topics.includes(name));
+if (unknown) {
+  console.error(`There is no topic "${unknown}", but: ${topics.join(", ")}`);
+  process.exit(1);
+}
+for (const name of wanted.length > 0 ? wanted : topics) {
   console.log(`\n${name}`);
-  await measureTopic((await import(`./bench/${file}`)) as Topic);
+  await measureTopic((await import(`./bench/${name}.ts`)) as Topic);
 }
 
 async function measureTopic({ measure, size = { products: 5000, customers: 500, sales: 3000 } }: Topic): Promise<void> {

@@ -33,6 +33,7 @@ const folder = path.join(import.meta.dirname, "..", "build", "shots");
 const isWanted = (name: string) => wanted.length === 0 || wanted.some((part) => name.startsWith(part));
 
 mkdirSync(folder, { recursive: true });
+if (!isSchool) console.log("Taking the pictures: all of them need about a minute...");
 // The school runs in a process of its own, as it does in a shop.
 const school = isSchool ? null : spawnSchool();
 
