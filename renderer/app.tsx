@@ -58,12 +58,13 @@ function AppRoutes() {
   if (booting || mode.booting) return <BootScreen />;
   if (!mode.info) return <BootScreen error={mode.error} onRetry={mode.refresh} />;
   if (!token || !user) return <LoginPage />;
-  if (!settings)
+  if (!settings) {
     return (
       <BootScreen error={error} onRetry={refresh}>
         <LeaveLockedSession />
       </BootScreen>
     );
+  }
   return (
     <Routes>
       <Route element={<AppShell />}>

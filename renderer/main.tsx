@@ -17,9 +17,10 @@ const element = (
 const router = createHashRouter([{ path: "*", element }]);
 
 const root = document.getElementById("root");
-if (root)
+if (root) {
   createRoot(root).render(
     <StrictMode>
       <RouterProvider router={router} />
     </StrictMode>,
   );
+}

@@ -29,8 +29,9 @@ const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales
 export async function fillShop(wanted: Partial<ShopSize> = {}): Promise<void> {
   const { connection } = getDatabaseClient();
   // Quick, not careful: whoever is interrupted here starts again with a new folder.
-  for (const setting of ["journal_mode = MEMORY", "synchronous = OFF", "cache_size = -1000000"])
+  for (const setting of ["journal_mode = MEMORY", "synchronous = OFF", "cache_size = -1000000"]) {
     connection.pragma(setting);
+  }
   const filling = { ...nameShop(), size: { ...ordinary, ...wanted }, random: new Random(7) };
   for (const fill of parts) transaction(() => fill(filling));
   // The next use of the database opens it with its careful settings again.

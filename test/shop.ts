@@ -83,8 +83,9 @@ function signInWith(permissions: readonly PermissionKey[]): string {
     const db = getDatabaseClient();
     const { storeId } = db.get("User", { isRootSuperAdmin: true });
     const role = db.insert("Role", { name });
-    for (const { id } of db.many("Permission", { key: { in: permissions } }))
+    for (const { id } of db.many("Permission", { key: { in: permissions } })) {
       db.insert("RolePermission", { roleId: role.id, permissionId: id });
+    }
     return db.insert("User", { storeId, roleId: role.id, username: name, fullName: name }).id;
   });
   return openSession(userId);

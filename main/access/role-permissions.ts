@@ -58,10 +58,12 @@ export function giveKeys(session: SessionContext, roleId: string, change: KeyCha
     before: { permissionKeys: held },
     after: { permissionKeys: keys },
   });
-  if (granted.length > 0)
+  if (granted.length > 0) {
     auditRole(session, roleId, "SENSITIVE_PERMISSION_GRANTED", { metadata: { permissionKeys: granted } });
-  if (removed.length > 0)
+  }
+  if (removed.length > 0) {
     auditRole(session, roleId, "SENSITIVE_PERMISSION_REMOVED", { metadata: { permissionKeys: removed } });
+  }
 }
 
 export function replaceRolePermissions({ userId }: SessionContext, roleId: string, permissionIds: string[]): void {

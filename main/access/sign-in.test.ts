@@ -32,8 +32,9 @@ describe("passwords", () => {
   test("five wrong ones lock for 15 minutes; the PIN still works and frees the password", async () => {
     const binta = addUser("binta");
     shop.setTime(new Date("2026-03-02T10:00:00Z"));
-    for (let guess = 0; guess < 5; guess++)
+    for (let guess = 0; guess < 5; guess++) {
       await expect(byPassword("binta", "wrong")).rejects.toThrow(/^INVALID_LOGIN: /);
+    }
     await expect(byPassword("binta")).rejects.toThrow("LOGIN_LOCKED: Compte temporairement verrouillé.");
     const journal = journalOf(binta);
     expect(journal).toHaveLength(5);

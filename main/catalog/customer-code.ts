@@ -32,8 +32,9 @@ export function customerCodeChecksum(scopeSeed: string, sequence: number): strin
     .toUpperCase()
     .replace(/[^A-Z0-9]/g, "");
   let value = 17;
-  for (const character of seed + sequenceBlock(sequence, 0))
+  for (const character of seed + sequenceBlock(sequence, 0)) {
     value = (value * 31 + character.charCodeAt(0)) % 36 ** customerCodeChecksumLength;
+  }
   return base36(value, customerCodeChecksumLength);
 }
 

@@ -35,8 +35,9 @@ test("which pictures are taken", () => {
   expect(decodeImage("data:image/JPEG;base64,AAAA").extension).toBe("jpg");
   expect(decodeImage(ofBytes(5_242_880)).buffer).toHaveLength(5_242_880);
   expect(() => decodeImage(ofBytes(5_242_881))).toThrow("Image trop lourde. Limite: 5 Mo.");
-  for (const text of ["data:image/svg+xml;base64,AAAA", "data:image/png;base64,AA\nAA", "/etc/passwd", ""])
+  for (const text of ["data:image/svg+xml;base64,AAAA", "data:image/png;base64,AA\nAA", "/etc/passwd", ""]) {
     expect(() => decodeImage(text)).toThrow("Format image invalide.");
+  }
 });
 
 test("absent keeps, null removes, a new picture replaces; old files go after the write", async () => {

@@ -119,8 +119,9 @@ describe("the journal of movements", () => {
       { ...common, id: "3", productId: "rice", type: "OUT", quantity: -2, reason: "Vente", createdAt: at(10) } as const,
       { ...common, id: "4", productId: "salt", type: "SYNC_BASELINE", reason: "Départ", createdAt: at(10) } as const,
       { ...common, id: "5", productId: "cut", reason: "Livraison", createdAt: at(11) },
-    ])
+    ]) {
       db.insert("StockMovement", movement);
+    }
   });
   const journal = (filter: MovementFilter) => shop.request("stock:getMovements", { token: shop.token, ...filter });
 

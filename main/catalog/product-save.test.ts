@@ -179,8 +179,9 @@ test("a service has no stock, variants, supplier or cost, and stays one", async 
     { purchasePriceCents: 1 },
     { supplierId: "x" },
     { variants: [{ name: "S" }] },
-  ])
+  ]) {
     await expect(save({ id: service.id, ...field }, stylist)).rejects.toThrow("SERVICE_STOCK_NOT_ALLOWED");
+  }
   const { id } = insertProduct({});
   await expect(save({ id, kind: "SERVICE" }, stylist)).rejects.toThrow("FORBIDDEN");
   await expect(save({ id, kind: "SERVICE" })).rejects.toThrow("PRODUCT_KIND_IMMUTABLE");

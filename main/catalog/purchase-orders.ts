@@ -48,8 +48,9 @@ export function createPurchase(token: string, purchase: PurchaseInput): Purchase
     if (!db.one("Supplier", { id: supplierId, storeId, isActive: true, deletedAt: null })) {
       throw new AppError("PURCHASE_SUPPLIER_INVALID", "Fournisseur invalide pour cette commande.");
     }
-    for (const { productId, variantId } of items)
+    for (const { productId, variantId } of items) {
       validateStockTarget({ storeId, productId, variantId, requireWritableTarget: true });
+    }
 
     const { id } = db.insert("PurchaseOrder", { ...order, reference: purchaseReference(), storeId, subtotalCents });
     for (const line of items) db.insert("PurchaseItem", { ...line, variantId: line.variantId || null, purchaseId: id });

@@ -75,8 +75,15 @@ test("stock is put right by what was counted or by a difference, never below not
     newStock: 0,
   });
   expect(await adjust({ ...change, quantityDelta: 2 })).toMatchObject({ newStock: 2 });
-  for (const wrong of [{}, { countedStock: 1, delta: 1 }, { delta: 0 }, { delta: 1, reason: " " }, { delta: 2 ** 31 }])
+  for (const wrong of [
+    {},
+    { countedStock: 1, delta: 1 },
+    { delta: 0 },
+    { delta: 1, reason: " " },
+    { delta: 2 ** 31 },
+  ]) {
     await expect(adjust({ ...change, ...wrong })).rejects.toThrow("VALIDATION_ERROR: Données invalides.");
+  }
   expect(movementsOf(id)).toBe(2);
 
   const token = shop.signInWith(["stock.adjust"]);

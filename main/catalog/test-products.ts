@@ -19,8 +19,9 @@ export function insertProduct(product: Partial<ProductRow>, variants: readonly P
       ...product,
       storeId: storeId(),
     });
-    for (const variant of variants)
+    for (const variant of variants) {
       db.insert("ProductVariant", { name: "Variante", ...variant, productId: row.id, storeId: row.storeId });
+    }
     return row;
   });
 }

@@ -31,8 +31,9 @@ test("a slice is what sorting everything would put there", () => {
     [70, 95],
     [190, 215],
     [0, 200],
-  ] as const)
+  ] as const) {
     expect(sortedSlice(numbers, ascending, start, end)).toEqual(sorted.slice(start, end));
+  }
 });
 
 describe("the valuation", () => {

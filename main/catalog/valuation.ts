@@ -86,8 +86,9 @@ function chooseCategories(categories: readonly CategoryDetail[], id: string, wit
   const chosen = new Set([id]);
   if (!withDescendants) return [...chosen];
   // A set also visits what is added to it on the way.
-  for (const parent of chosen)
+  for (const parent of chosen) {
     for (const category of categories) if (category.parentId === parent) chosen.add(category.id);
+  }
   return [...chosen];
 }
 

@@ -10,16 +10,18 @@ export interface RequestAllowance {
 }
 
 export function assertBackupIpcAllowed(_channel: string, allowance: RequestAllowance = {}): void {
-  if (recoveryReason !== null && !allowance.allowDuringRecovery)
+  if (recoveryReason !== null && !allowance.allowDuringRecovery) {
     throw new AppError(
       "APP_RECOVERY_MODE",
       "Mode récupération actif. Seule la restauration depuis backup disque est autorisée.",
     );
-  if (restartRequired && !allowance.allowDuringRestart)
+  }
+  if (restartRequired && !allowance.allowDuringRestart) {
     throw new AppError(
       "APP_RESTART_REQUIRED",
       "L’application doit être redémarrée après restauration avant toute nouvelle opération.",
     );
+  }
 }
 
 export const isRestartRequiredAfterRestore = (): boolean => restartRequired;

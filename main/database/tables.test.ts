@@ -8,8 +8,9 @@ import { openTables } from "./layer/index.ts";
 const connection = new Sqlite(":memory:");
 connection.pragma("foreign_keys = ON");
 const migrations = new URL("../../schema/migrations/", import.meta.url);
-for (const name of readdirSync(migrations).sort())
+for (const name of readdirSync(migrations).sort()) {
   connection.exec(readFileSync(new URL(`${name}/migration.sql`, migrations), "utf8"));
+}
 const db = openTables(connection, schema);
 afterAll(() => db.close());
 
@@ -105,13 +106,14 @@ test("the migrations build the tables that the typed data describe", () => {
 });
 
 test("relations run over fields that hold ids", () => {
-  for (const [name, relations] of Object.entries(schema.relations))
+  for (const [name, relations] of Object.entries(schema.relations)) {
     for (const { many, to, field } of Object.values(relations)) {
       const [holder, target] = many ? [to, name] : [name, to];
       const reference = (tables[holder as TableName] as Table).columns[field]?.traits.reference;
       // A variant names its product together with the product's store.
       if (holder !== "ProductVariant") expect(reference?.table, `${name}: ${field}`).toBe(target);
     }
+  }
 });
 
 test("an insert without times gets the same form of time from the file as from the data layer", () => {

@@ -8,11 +8,12 @@ export interface DevelopmentRelaunch {
 }
 
 export function assertDevelopmentRelaunchPossible(): void {
-  if (!process.connected)
+  if (!process.connected) {
     throw new AppError(
       "DEVELOPMENT_RELAUNCH_UNAVAILABLE",
       "La relance du serveur de développement est indisponible. Redémarrez-le à la main.",
     );
+  }
 }
 
 export function scheduleDevelopmentRelaunch(transition: RuntimeTransition): void {

@@ -70,8 +70,9 @@ test("the school and recovery mode refuse before the payload is read", async () 
     const answer = await answerRequest(channel, undefined, 1);
     return "refusal" in answer && answer.refusal;
   };
-  for (const channel of ["backup:list", "updates:check"])
+  for (const channel of ["backup:list", "updates:check"]) {
     handle(channel, (payload) => (payload as { token: string }).token);
+  }
   enterBackupRecoveryMode("Base illisible");
   expect(await refusalOf("backup:list")).toBe(
     "APP_RECOVERY_MODE: Mode récupération actif. Seule la restauration depuis backup disque est autorisée.",

@@ -62,7 +62,7 @@ export async function answerRequest(channel: string, payload: unknown, page: num
     const result = await track(async () => handler(payload, { page }));
     return { reply: JSON.stringify(result) ?? "null" };
   } catch (error) {
-    if (!isExpectedApplicationError(error))
+    if (!isExpectedApplicationError(error)) {
       void technicalLogger.error({
         category: "ipc",
         event: "ipc.unexpected_error",
@@ -75,16 +75,18 @@ export async function answerRequest(channel: string, payload: unknown, page: num
           operationFingerprint: operationFingerprint(payload),
         },
       });
+    }
     return { refusal: errorReplyText(error, correlationId) };
   }
 }
 
 function assertAllowed(channel: string): void {
-  if (isTrainingMode() && trainingBlockedChannels.has(channel))
+  if (isTrainingMode() && trainingBlockedChannels.has(channel)) {
     throw new AppError(
       "TRAINING_EXTERNAL_ACTION_BLOCKED",
       "Cette action externe est désactivée dans le profil de formation.",
     );
+  }
   assertBackupIpcAllowed(channel, {
     allowDuringRestart: restartAllowedChannels.has(channel),
     allowDuringRecovery: recoveryAllowedChannels.has(channel),

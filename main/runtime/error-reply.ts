@@ -3,8 +3,9 @@ import { AppError, UserValidationError } from "./errors.ts";
 
 /** The one line of text that reaches the page when a request fails. */
 export function errorReplyText(error: unknown, correlationId?: string): string {
-  if (error instanceof UserValidationError)
+  if (error instanceof UserValidationError) {
     return `USER_VALIDATION_ERROR: ${JSON.stringify({ version: 1, issues: error.issues })}`;
+  }
   if (error instanceof AppError) return `${error.code}: ${error.message}`;
   if (error instanceof ZodError) return "VALIDATION_ERROR: Données invalides.";
   const reference = correlationId ? ` Référence support : ${correlationId}.` : "";

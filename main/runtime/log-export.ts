@@ -75,8 +75,9 @@ async function exportLogs(logger: TechnicalLogger, chosenPath: string) {
   const exportedAt = now().toISOString();
   const destination = path.resolve(chosenPath);
   const inside = path.relative(logger.getDirectory(), destination);
-  if (inside === "" || !(inside.startsWith("..") || path.isAbsolute(inside)))
+  if (inside === "" || !(inside.startsWith("..") || path.isAbsolute(inside))) {
     throw new Error("LOG_EXPORT_DESTINATION_IN_LOG_DIRECTORY");
+  }
   const { appVersion, isPackaged } = logger.metadata;
   await logFiles.writeLogExport(destination, files, {
     kind: "manifest",

@@ -64,8 +64,9 @@ export const getTrainingResetMarkerPath = (): string =>
 export const getRuntimeTransitionsDirectory = (): string => path.join(getBaseRuntimeRoot(), ".runtime-transitions");
 
 export function ensureRuntimeDirectories(): void {
-  for (const folder of [getDataDirectory(), getProductImageDirectory(), getBackupDirectory(), getLogDirectory()])
+  for (const folder of [getDataDirectory(), getProductImageDirectory(), getBackupDirectory(), getLogDirectory()]) {
     mkdirSync(folder, { recursive: true });
+  }
 }
 
 export function requestTrainingProfileReset(): void {
@@ -79,8 +80,9 @@ export function resetTrainingProfileBeforeBootstrap(args: readonly string[] = pr
   if (!isTrainingMode(args) || !requested) return false;
   const trainingRoot = getTrainingRuntimeRoot();
   const inside = path.relative(getBaseRuntimeRoot(), trainingRoot);
-  if (inside === "" || inside.startsWith("..") || path.isAbsolute(inside))
+  if (inside === "" || inside.startsWith("..") || path.isAbsolute(inside)) {
     throw new Error("Le profil de formation ne se trouve pas dans la racine runtime autorisée.");
+  }
   rmSync(trainingRoot, { recursive: true, force: true });
   rmSync(getTrainingResetMarkerPath(), { force: true });
   return true;

@@ -66,8 +66,9 @@ function sanitizeValue(value: unknown, depth: number, seen: Set<object>): unknow
   if (depth >= MAX_DEPTH) return "[MAX_DEPTH]";
   if (seen.has(value)) return CIRCULAR;
   seen.add(value);
-  if (Array.isArray(value))
+  if (Array.isArray(value)) {
     return value.slice(0, MAX_ARRAY).map((_, index) => sanitizeMember(value, index, depth + 1, seen));
+  }
   return Object.fromEntries(
     ownKeys(value)
       .slice(0, MAX_KEYS)

@@ -7,9 +7,10 @@ import { handle } from "./dispatcher.ts";
 /** Binds every channel of the table that has an operation. Once per process, when the database is ready. */
 export function registerIpcHandlers(): void {
   const built: Operations = operations;
-  for (const group of Object.values(table))
+  for (const group of Object.values(table)) {
     for (const { channel, takes } of Object.values<Request<Channel, Unpacking>>(group)) {
       const operation: Operation | undefined = built[channel];
       if (operation) handle(channel, (payload, { page }) => operation(...unpack(takes, payload, page)));
     }
+  }
 }

@@ -33,8 +33,9 @@ export async function switchRuntimeMode(payload: z.input<typeof switchSchema>): 
 }
 
 export async function resetTrainingProfile(): Promise<{ ok: true }> {
-  if (!isTrainingMode())
+  if (!isTrainingMode()) {
     throw new AppError("TRAINING_MODE_REQUIRED", "La réinitialisation est réservée au mode formation.");
+  }
   await scheduleRelaunch("training", { resetTrainingProfile: true });
   return { ok: true };
 }

@@ -124,8 +124,9 @@ export class TechnicalLogger {
     const file = this.getCurrentFilePath();
     try {
       io.mkdirSync(this.getDirectory(), { recursive: true });
-      if (this.#isFull(io.statSync(file, { throwIfNoEntry: false })?.size ?? 0, line))
+      if (this.#isFull(io.statSync(file, { throwIfNoEntry: false })?.size ?? 0, line)) {
         io.renameSync(file, path.join(this.getDirectory(), this.#nextArchiveName()));
+      }
       io.appendFileSync(file, line);
     } catch (error) {
       this.#fallback("logger.fatal_write_failed", error);
@@ -241,9 +242,9 @@ export class TechnicalLogger {
       for (const name of (await io.readdir(folder)).filter((entry) => archivePattern.test(entry))) {
         const file = await io.lstat(path.join(folder, name));
         if (!file.isFile()) continue;
-        if (this.#options.now().getTime() - file.mtimeMs > maxAgeMs)
+        if (this.#options.now().getTime() - file.mtimeMs > maxAgeMs) {
           await io.rm(path.join(folder, name), { force: true });
-        else archives.push({ name, modifiedMs: file.mtimeMs });
+        } else archives.push({ name, modifiedMs: file.mtimeMs });
       }
       archives.sort((a, b) => b.modifiedMs - a.modifiedMs || (a.name < b.name ? 1 : -1));
       for (const { name } of archives.slice(maxArchives)) await io.rm(path.join(folder, name), { force: true });

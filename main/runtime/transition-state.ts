@@ -137,8 +137,9 @@ export async function markRuntimeTransitionHostReady(id: string): Promise<void> 
 export async function waitForRuntimeTransitionHost(id: string, timeoutMs = 8000): Promise<void> {
   const startedMs = performance.now();
   while (!(await exists(hostReadyFile(id)))) {
-    if (performance.now() - startedMs >= timeoutMs)
+    if (performance.now() - startedMs >= timeoutMs) {
       throw new Error("La fenêtre de transition ne s’est pas ouverte dans le délai prévu.");
+    }
     await wait(80);
   }
 }

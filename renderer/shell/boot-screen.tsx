@@ -13,12 +13,13 @@ interface BootScreenProps {
 /** Fills the window until there is something to work with. */
 export function BootScreen({ error, onRetry, children }: BootScreenProps) {
   const { t } = useI18n();
-  if (!error)
+  if (!error) {
     return (
       <main className="boot-screen waiting" aria-busy="true">
         <p>{t("common.messages.loadingApp")}</p>
       </main>
     );
+  }
   return (
     <main className="boot-screen">
       <p role="alert">{error}</p>

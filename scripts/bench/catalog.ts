@@ -37,13 +37,14 @@ export function measure(report: Report): void {
     "Page 100": ["", 100],
     Search: ["savon", 1],
   } as const;
-  for (const [what, [query, page]] of Object.entries(pages))
+  for (const [what, [query, page]] of Object.entries(pages)) {
     row(
       what,
       () => listProductsPage(token, { query, page }),
       () => byHand.page(query, page),
       20,
     );
+  }
 }
 
 type Loose = Record<string, unknown>;

@@ -34,7 +34,7 @@ export function fillCatalog({ size, store, random }: Filling): void {
 
   for (const [category, name, franc, kinds] of size.products < 20 ? [] : waresWithVariants) {
     const product = addProduct(name, category, franc, true);
-    for (const [index, kind] of kinds.entries())
+    for (const [index, kind] of kinds.entries()) {
       db.insert("ProductVariant", {
         productId: product.id,
         storeId,
@@ -44,6 +44,7 @@ export function fillCatalog({ size, store, random }: Filling): void {
         priceCents: index === 0 ? null : franc * 100 + index * 10000,
         lowStockThreshold: 2,
       });
+    }
   }
   for (const [name, category, franc] of endlessWares()) {
     if (number >= size.products) break;
@@ -62,10 +63,13 @@ function* endlessWares(): Generator<[name: string, category: string, franc: numb
   for (let round = 0; ; round++) {
     const maker = makers[(round - 1) % makers.length] ?? "";
     const year = round > makers.length ? ` ${Math.ceil(round / makers.length)}` : "";
-    for (const [category, list] of Object.entries(wares))
-      for (const [name, prices] of list)
-        for (const [format, franc] of Object.entries(prices))
+    for (const [category, list] of Object.entries(wares)) {
+      for (const [name, prices] of list) {
+        for (const [format, franc] of Object.entries(prices)) {
           yield [[name, format, maker + year].filter(Boolean).join(" "), category, franc];
+        }
+      }
+    }
   }
 }
 

@@ -145,7 +145,7 @@ function openSession({ store, register, user }: Filling, openedAt: Date): Row<"C
 /** The evening's count is right, and the day's takings leave the drawer. */
 function closeSession({ id, openedById }: Row<"CashSession">, closedAt: Date, cashCents: number): void {
   const db = getDatabaseClient();
-  if (cashCents > 0)
+  if (cashCents > 0) {
     db.insert("CashOperation", {
       cashSessionId: id,
       type: "WITHDRAWAL",
@@ -154,6 +154,7 @@ function closeSession({ id, openedById }: Row<"CashSession">, closedAt: Date, ca
       createdByUserId: openedById,
       createdAt: closedAt,
     });
+  }
   db.update(
     "CashSession",
     { id },

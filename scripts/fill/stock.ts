@@ -10,8 +10,9 @@ export function fillStock(filling: Filling): void {
   const count = Math.max(size.movements, shelves.all.length);
   const today = dayOf(now());
   const at = spread(startOfDay(addDays(today, -size.days - 365)), startOfDay(addDays(today, -size.days)), count);
-  for (const [index, shelf] of shelves.all.entries())
+  for (const [index, shelf] of shelves.all.entries()) {
     shelves.move(shelf, random.between(20, 80), { createdAt: at(index) });
+  }
   for (let index = shelves.all.length; index < count; index++) {
     const shelf = random.of(shelves.all);
     const createdAt = at(index);

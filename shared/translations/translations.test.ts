@@ -76,8 +76,9 @@ test.each<Language>(["fr", "en", "pt"])("texts in %s are whole and ask for the F
 
 test("a language that is not exactly known reads as French", () => {
   expect(translate("en", "common.actions.save")).toBe("Save");
-  for (const language of ["en-US", "EN", " en", undefined, 1])
+  for (const language of ["en-US", "EN", " en", undefined, 1]) {
     expect(translate(language, "common.actions.save")).toBe("Enregistrer");
+  }
   expect([localeForLanguage("de"), localeForLanguage("pt")]).toEqual(["fr", "pt"]);
 });
 

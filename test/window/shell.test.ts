@@ -32,8 +32,9 @@ const field = (name: string) => page.getByLabel(name, { exact: true });
 const link = (name: string) => page.getByRole("link", { name, exact: true });
 const lockCard = () => page.getByRole("dialog", { name: "Caisse verrouillée" });
 const touch = async (keys: string) => {
-  for (const key of keys)
+  for (const key of keys) {
     await page.getByRole("dialog", { name: "Clavier tactile" }).getByText(key, { exact: true }).click();
+  }
 };
 const tellPage = (event: string) => page.evaluate(`document.dispatchEvent(new Event("${event}", { bubbles: true }))`);
 const goTo = (path: string) => page.evaluate(`location.hash = "#${path}"`);

@@ -39,10 +39,11 @@ export async function createBackupRecordUnlocked(
   await afterGoodPackage("backup.audit_failed", "The backup was made, but not written in the journal.", () =>
     auditCreated(attempt, made.manifest),
   );
-  if (!options.skipRetention)
+  if (!options.skipRetention) {
     await afterGoodPackage("backup.retention_failed", "The backup was made, but older ones could not be removed.", () =>
       runBackupRetention({ storeId }),
     );
+  }
   return backupDtoFromPackage(made, { detectedOnDisk: false });
 }
 

@@ -73,8 +73,9 @@ export async function makePackage(attempt: Attempt): Promise<BackupPackage> {
 
 /** What a crash left of an unfinished backup or restore can be as large as the shop. */
 async function removeLeftovers(): Promise<void> {
-  for (const name of await readdir(getBackupDirectory()))
+  for (const name of await readdir(getBackupDirectory())) {
     if (name.startsWith(".tmp-")) await rm(path.join(getBackupDirectory(), name), { recursive: true, force: true });
+  }
 }
 
 const shopFiles = () => ({

@@ -11,10 +11,12 @@ export const isBackupOperationActive = (): boolean => active !== null;
 
 /** Runs it, or refuses at once: nobody waits in a queue. */
 export async function withBackupOperation<T>(operation: BackupOperation, run: () => Promise<T>): Promise<T> {
-  if (isDatabaseMigrationActive())
+  if (isDatabaseMigrationActive()) {
     throw new AppError("DATABASE_MIGRATION_BUSY", "Migration de base en cours. Réessayez après le démarrage.");
-  if (active)
+  }
+  if (active) {
     throw new AppError("BACKUP_BUSY", active === "restore" ? "Restauration déjà en cours." : "Backup déjà en cours.");
+  }
   active = operation;
   try {
     return await finishBeforeQuit(run());

@@ -37,8 +37,9 @@ type Content = Pick<PackagedFile, "sizeBytes" | "sha256">;
 export function copyShop(shop: ShopFiles, folder: string): { database: Content; assets: PackagedFile[] } {
   const database = path.join(folder, packagedDatabase);
   withDatabase(shop.database, (connection) => {
-    if (!isSound(connection))
+    if (!isSound(connection)) {
       throw new AppError("BACKUP_INTEGRITY_FAILED", "La base courante ne passe pas la vérification d’intégrité.");
+    }
     connection.prepare("VACUUM INTO ?").run(database);
   });
   flush(database);
@@ -76,11 +77,13 @@ export function validatePackage(packagePath: string): BackupPackage {
   const database = path.join(packagePath, packagedDatabase);
   assertUnchanged(database, manifest.database, "Checksum de la base backup invalide.");
   checkDatabaseFile(database);
-  for (const asset of manifest.assets)
+  for (const asset of manifest.assets) {
     assertUnchanged(path.join(packagePath, asset.relativePath), asset, "Checksum asset backup invalide.");
+  }
   const declared = new Set(manifest.assets.map((asset) => asset.relativePath));
-  if (files.some((file) => file.startsWith("assets/") && !declared.has(file)))
+  if (files.some((file) => file.startsWith("assets/") && !declared.has(file))) {
     throw new AppError("BACKUP_INVALID", "Asset backup non autorisé.");
+  }
   return { path: packagePath, manifest };
 }
 
@@ -105,8 +108,9 @@ export function stagePackage(packagePath: string, assetsFolder: string, database
 }
 
 function checkDatabaseFile(file: string): void {
-  if (!withDatabase(file, isSound))
+  if (!withDatabase(file, isSound)) {
     throw new AppError("BACKUP_INTEGRITY_FAILED", "Le fichier backup ne passe pas la vérification d’intégrité.");
+  }
 }
 
 const isSound = (connection: Connection) => connection.pragma("integrity_check", { simple: true }) === "ok";
@@ -114,8 +118,9 @@ const isSound = (connection: Connection) => connection.pragma("integrity_check",
 function assertUnchanged(file: string, declared: Content, message: string): void {
   if (!lstatSync(file).isFile()) throw new AppError("BACKUP_INVALID", "Fichier backup invalide.");
   const found = contentOf(file);
-  if (found.sizeBytes !== declared.sizeBytes || found.sha256 !== declared.sha256)
+  if (found.sizeBytes !== declared.sizeBytes || found.sha256 !== declared.sha256) {
     throw new AppError("BACKUP_CHECKSUM_FAILED", message);
+  }
 }
 
 const exists = (file: string) => lstatSync(file, { throwIfNoEntry: false }) !== undefined;

@@ -39,8 +39,9 @@ export async function restoreBackupInRecovery(
 }
 
 function assertRecoveryMode(): void {
-  if (getRecoveryModeReason() === null)
+  if (getRecoveryModeReason() === null) {
     throw new AppError("BACKUP_RECOVERY_INACTIVE", "Le mode récupération n’est pas actif.");
+  }
 }
 
 async function restoreUnlocked(request: ReadRestoreRequest): Promise<BackupEntry> {

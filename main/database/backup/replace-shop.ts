@@ -64,7 +64,7 @@ async function withoutCloudSync<T>(task: () => Promise<T>): Promise<T> {
   try {
     return await task();
   } finally {
-    if (!isRestartRequiredAfterRestore() && !isQuitting())
+    if (!isRestartRequiredAfterRestore() && !isQuitting()) {
       restartCloudSyncScheduler().catch((error) =>
         technicalLogger.error({
           category: "cloud-sync",
@@ -73,6 +73,7 @@ async function withoutCloudSync<T>(task: () => Promise<T>): Promise<T> {
           error,
         }),
       );
+    }
   }
 }
 

@@ -143,6 +143,7 @@ export async function settleInterruptedRestore(): Promise<void> {
 function removeUnusedCopies(): void {
   const folder = getDataDirectory();
   const copy = /\.restore.*\.tmp$/;
-  for (const name of existsSync(folder) ? readdirSync(folder) : [])
+  for (const name of existsSync(folder) ? readdirSync(folder) : []) {
     if (copy.test(name)) removeDatabaseFile(path.join(folder, name));
+  }
 }

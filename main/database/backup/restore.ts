@@ -95,8 +95,9 @@ function assertCashDayClosed(session: SessionContext, backupId: string): void {
 
 async function resolveBackupPackageForRestore(backupId: string): Promise<BackupPackage> {
   const record = getDatabaseClient().one("BackupRecord", { id: backupId });
-  if (record && record.status !== "CREATED")
+  if (record && record.status !== "CREATED") {
     throw new AppError("BACKUP_INVALID", "Ce backup ne peut pas être restauré.");
+  }
   // A shop that moved to another computer remembers its packages where they used to be.
   if (record && existsSync(record.path)) return validateBackupPackage(record.path);
   return resolveDiskBackupPackageForRestore(backupId);

@@ -34,7 +34,7 @@ export async function runBackupRetention({
   const kept = Math.max(1, keep);
   const surplus = candidates.slice(kept);
   for (const { path: packagePath } of surplus) await removePackage(packagePath);
-  if (surplus.length > 0)
+  if (surplus.length > 0) {
     writeBackupAudit({
       action: "BACKUP_RETENTION_CLEANED",
       storeId,
@@ -44,6 +44,7 @@ export async function runBackupRetention({
         policy: { keep: kept },
       },
     });
+  }
   return surplus.length;
 }
 

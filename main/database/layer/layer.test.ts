@@ -135,8 +135,9 @@ test("conditions", () => {
     [{ parent: { stock: 5, shop: { code: "MAIN" } } }, ["thé"]],
     [{ parts: {} }, ["Coffret 100%"]],
     [{ name: undefined, createdAt: { gte: new Date(0) } }, ["Coffret 100%", "Coffret_1", "thé"]],
-  ] as const)
+  ] as const) {
     expect(found(where), JSON.stringify(where)).toEqual(expected);
+  }
   expect(db.count("Item", { stock: { gt: 0 } })).toBe(2);
   expect(names(db.many("Item", {}, { orderBy: { id: "desc" }, take: 1, skip: 1 }))).toEqual(["Coffret_1"]);
 });
@@ -202,8 +203,9 @@ test("a refusal names the table and the fields", () => {
     [() => loose.many("Item", { 'x" OR 1': 1 }), 'value Item x" OR 1'],
     [() => db.one("Item", { id: undefined }), "value Item id"],
     [() => db.delete("Item", { id: { not: undefined } }), "value Item id"],
-  ] as const)
+  ] as const) {
     expect(refusal(action), action.toString()).toBe(expected);
+  }
 
   try {
     addItem("Café");

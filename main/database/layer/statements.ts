@@ -23,8 +23,9 @@ export class Statement {
 
   read(values: readonly Stored[]): LooseRow[] {
     const rows = attempt(() => this.#statement.all(values)) as LooseRow[];
-    for (const row of rows)
+    for (const row of rows) {
       for (const [column, read] of this.#readers) if (row[column] !== null) row[column] = read(row[column] as never);
+    }
     return rows;
   }
   run(values: readonly Stored[]): number {

@@ -177,8 +177,9 @@ export class TableStore {
     const texts: string[] = [];
     const set = (field: Field, value: unknown) => {
       if (value instanceof Increment) {
-        if (!/int/.test(field.column.traits.kind) || !Number.isInteger(Number(value.by)))
+        if (!/int/.test(field.column.traits.kind) || !Number.isInteger(Number(value.by))) {
           throw new DatabaseError("value", layout.table, [field.name]);
+        }
         texts.push(`${field.sql} = ${field.sql} + ?`);
         // A number is bound as a fraction, which a 64-bit sum doesn't survive.
         values.push(BigInt(value.by));
@@ -198,8 +199,9 @@ export class TableStore {
     try {
       return change();
     } catch (error) {
-      if (error instanceof DatabaseError && error.kind === "reference")
+      if (error instanceof DatabaseError && error.kind === "reference") {
         throw explainReference(this.#statements, this.#layouts, layout, written);
+      }
       throw error;
     }
   }

@@ -44,18 +44,22 @@ function recognise(connection: Connection): Classification {
 }
 
 function assertFingerprint(connection: Connection, expected: string | undefined): void {
-  if (schemaFingerprint(connection) !== expected)
+  if (schemaFingerprint(connection) !== expected) {
     throw new Error("L’empreinte structurelle finale diverge du schéma publié.");
+  }
 }
 
 export function assertDatabaseIntegrity(connection: Connection): void {
-  if (connection.pragma("foreign_keys", { simple: true }) !== 1)
+  if (connection.pragma("foreign_keys", { simple: true }) !== 1) {
     throw new Error("PRAGMA foreign_keys n’est pas activé.");
+  }
   const findings = connection.pragma("integrity_check") as { integrity_check: string }[];
-  if (findings.length !== 1 || findings[0]?.integrity_check.toLowerCase() !== "ok")
+  if (findings.length !== 1 || findings[0]?.integrity_check.toLowerCase() !== "ok") {
     throw new Error("PRAGMA integrity_check a échoué.");
-  if ((connection.pragma("foreign_key_check") as object[]).length > 0)
+  }
+  if ((connection.pragma("foreign_key_check") as object[]).length > 0) {
     throw new Error("PRAGMA foreign_key_check a détecté des violations.");
+  }
 }
 
 export function verifyFinalDatabase(databasePath: string, items: readonly Migration[]): void {
@@ -68,9 +72,11 @@ export function verifyCompleteness(databasePath: string, items: readonly Migrati
   withDatabase(databasePath, (connection) => {
     if (readJournal(connection, items) !== items.length) throw invalid("Le journal final est incomplet.");
     assertFingerprint(connection, currentSchemaFingerprint);
-    for (const table of ["Store", "Register", "CompanySettings", "User"])
-      if (!connection.prepare(`SELECT 1 FROM ${quoted(table)} LIMIT 1`).get())
+    for (const table of ["Store", "Register", "CompanySettings", "User"]) {
+      if (!connection.prepare(`SELECT 1 FROM ${quoted(table)} LIMIT 1`).get()) {
         throw new Error("Les invariants du seed ne sont pas satisfaits.");
+      }
+    }
   });
 }
 

@@ -52,10 +52,12 @@ export function inspectIdempotencyHardening(databasePath: string): IdempotencySt
 export function assertIdempotencyHardening(databasePath: string): void {
   withDatabase(databasePath, (connection) => {
     const both = [sales, returns];
-    if (!both.every((keyed) => isRequired(connection, keyed)))
+    if (!both.every((keyed) => isRequired(connection, keyed))) {
       throw new Error("Les colonnes d’idempotence finales ne sont pas NOT NULL.");
-    if (!both.every((keyed) => isSound(connection, keyed)))
+    }
+    if (!both.every((keyed) => isSound(connection, keyed))) {
       throw new Error("La validation des clés d’idempotence finales a échoué.");
+    }
     for (const keyed of both) assertUniqueIndex(connection, keyed);
   });
 }
@@ -74,9 +76,11 @@ function isSound(connection: Connection, { table, key }: Keyed): boolean {
 function assertUniqueIndex(connection: Connection, { table, key }: Keyed): void {
   const name = `${table}_${key}_key`;
   const indexes = connection.pragma(`index_list(${table})`) as { name: string; unique: number }[];
-  if (!indexes.some((index) => index.name === name && index.unique === 1))
+  if (!indexes.some((index) => index.name === name && index.unique === 1)) {
     throw new Error(`Index unique d’idempotence absent: ${name}`);
+  }
   const columns = connection.pragma(`index_info(${quoted(name)})`) as { name: string }[];
-  if (columns.length !== 1 || columns[0]?.name !== key)
+  if (columns.length !== 1 || columns[0]?.name !== key) {
     throw new Error(`Index unique d’idempotence divergent: ${name}`);
+  }
 }

@@ -28,8 +28,9 @@ export function inventoryMigrations(folder: string = packagedFolder): Inventory 
   if (entries.some((entry) => entry.isSymbolicLink())) throw new Error("Lien symbolique interdit dans les migrations.");
   const names = entries.flatMap((entry) => (entry.isDirectory() ? [entry.name] : [])).sort();
   if (!names.every((name) => migrationNamePattern.test(name))) throw new Error("Nom de migration non conforme.");
-  if (names.join() !== expectedMigrations.map(([name]) => name).join())
+  if (names.join() !== expectedMigrations.map(([name]) => name).join()) {
     throw new Error("Inventaire de migrations incomplet, supplémentaire ou désordonné.");
+  }
 
   const items = expectedMigrations.map(([name, checksum]) => {
     assertPathInDirectory(realpathSync(path.join(root, name)), root);
@@ -46,8 +47,9 @@ export function inventoryMigrations(folder: string = packagedFolder): Inventory 
 
 export function assertPathInDirectory(candidate: string, directory: string): void {
   const inside = path.relative(path.resolve(directory), path.resolve(candidate));
-  if (inside === "" || inside.startsWith("..") || path.isAbsolute(inside))
+  if (inside === "" || inside.startsWith("..") || path.isAbsolute(inside)) {
     throw new Error("Chemin de migration non sûr.");
+  }
 }
 
 /** What lies at the path itself, a link being a link; nothing when there is nothing. */

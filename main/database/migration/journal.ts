@@ -21,16 +21,21 @@ export function readJournal(connection: Connection, items: readonly Migration[])
       `SELECT migration_name, checksum, finished_at, rolled_back_at FROM ${journalTable} ORDER BY started_at, id`,
     )
     .all();
-  if (attempts.some((attempt) => attempt.finished_at === null && attempt.rolled_back_at === null))
+  if (attempts.some((attempt) => attempt.finished_at === null && attempt.rolled_back_at === null)) {
     throw invalid("Le journal contient une migration inachevée.");
+  }
   const applied = attempts.filter((attempt) => attempt.rolled_back_at === null);
-  if (new Set(applied.map((attempt) => attempt.migration_name)).size < applied.length)
+  if (new Set(applied.map((attempt) => attempt.migration_name)).size < applied.length) {
     throw invalid("Le journal contient deux fois la même migration.");
-  if (applied.some((attempt, index) => attempt.migration_name !== items[index]?.name))
+  }
+  if (applied.some((attempt, index) => attempt.migration_name !== items[index]?.name)) {
     throw invalid("Le journal est inconnu ou ne suit pas l’ordre des migrations.");
-  for (const [index, attempt] of applied.entries())
-    if (attempt.checksum !== items[index]?.checksum)
+  }
+  for (const [index, attempt] of applied.entries()) {
+    if (attempt.checksum !== items[index]?.checksum) {
       throw invalid(`Checksum du journal divergent: ${attempt.migration_name}`);
+    }
+  }
   return applied.length;
 }
 

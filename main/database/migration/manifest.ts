@@ -33,9 +33,11 @@ export async function createRecoveryCopy(databasePath: string, operationId: stri
   if (!lookAt(databasePath)) return null;
   const recoveryPath = recoveryPathOf(operationId);
   mkdirSync(getBackupDirectory(), { recursive: true });
-  for (const suffix of ["", ...sidecarSuffixes])
-    if (lookAt(`${databasePath}${suffix}`))
+  for (const suffix of ["", ...sidecarSuffixes]) {
+    if (lookAt(`${databasePath}${suffix}`)) {
       await copyDatabaseFile(`${databasePath}${suffix}`, `${recoveryPath}${suffix}`);
+    }
+  }
   return recoveryPath;
 }
 
@@ -84,14 +86,16 @@ export function readManifest(manifestPath: string): Manifest | null {
 export function validateManifest(manifest: Manifest): void {
   const { format, operationId, correlationId, databasePath, workPath, rollbackPath, recoveryPath } = Object(manifest);
   const texts = [operationId, correlationId, databasePath, workPath, rollbackPath, recoveryPath ?? "none"];
-  if (format !== 1 || !texts.every((value) => typeof value === "string" && value !== ""))
+  if (format !== 1 || !texts.every((value) => typeof value === "string" && value !== "")) {
     throw new Error("Manifeste de migration invalide.");
+  }
   for (const file of [databasePath, workPath, rollbackPath]) assertPathInDirectory(file, getDataDirectory());
   if (databasePath !== getDatabasePath()) throw new Error("Manifeste associé à une autre base.");
   if (workPath !== workPathOf(operationId)) throw new Error("Chemin de travail divergent dans le manifeste.");
   if (rollbackPath !== rollbackPathOf(operationId)) throw new Error("Chemin de rollback divergent dans le manifeste.");
   if (recoveryPath === null) return;
   assertPathInDirectory(recoveryPath, getBackupDirectory());
-  if (recoveryPath !== recoveryPathOf(operationId))
+  if (recoveryPath !== recoveryPathOf(operationId)) {
     throw new Error("Chemin de récupération divergent dans le manifeste.");
+  }
 }

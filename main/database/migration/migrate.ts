@@ -129,8 +129,9 @@ async function migrateCopy(run: Run, items: readonly Migration[], found: Classif
   reached("after_work_create");
 
   const pending = items.slice(found.appliedCount);
-  if (found.kind === "legacy")
+  if (found.kind === "legacy") {
     await workOn(workPath).markAsApplied(workPath, items.slice(0, found.appliedCount), now());
+  }
   const hardening = pending.some((migration) => migration.name === idempotencyHardeningMigrationName)
     ? await watchIdempotencyHardening(workPath, log)
     : null;

@@ -11,7 +11,7 @@ import { DevPage } from "./dev-page.tsx";
 const router = createHashRouter([{ path: "*", element: <DevPage /> }]);
 
 const root = document.getElementById("root");
-if (root)
+if (root) {
   createRoot(root).render(
     <StrictMode>
       <I18nProvider>
@@ -21,3 +21,4 @@ if (root)
       </I18nProvider>
     </StrictMode>,
   );
+}

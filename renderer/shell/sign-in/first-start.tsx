@@ -25,7 +25,7 @@ export function FirstStart({ sending, onCreated }: FirstStartProps) {
     setView("choice");
   }
 
-  if (view === "create")
+  if (view === "create") {
     return (
       <CreateForm
         administrator={administrator}
@@ -35,8 +35,10 @@ export function FirstStart({ sending, onCreated }: FirstStartProps) {
         onBack={goBack}
       />
     );
-  if (view === "connect")
+  }
+  if (view === "connect") {
     return <ConnectForm connection={connection} onConnection={setConnection} sending={sending} onBack={goBack} />;
+  }
   return (
     <>
       <div>
