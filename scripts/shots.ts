@@ -47,7 +47,7 @@ if (isSchool) {
   await shootAll(firstStart);
   const owner = { fullName: "Awa Kossou", username: "awa", password: "Grand marché 7", pin: "1357" };
   await shop.request("auth:completeInitialSetup", { ...owner, confirmPassword: owner.password });
-  fillShop();
+  await fillShop();
   await shootAll(signedOut);
   await shootAll(signedIn, owner);
   if (isWanted("receipts")) await shootReceipts(folder);
