@@ -13,7 +13,6 @@ export const tables = { ...store, ...access, ...catalog, ...pricing, ...sales, .
 export const schema = { tables, relations } satisfies Schema;
 
 export type { ItemKind } from "./tables/catalog.ts";
-export type { PaymentMethod } from "./tables/sales.ts";
 export type TableName = keyof typeof tables;
 
 /** A row as the data layer gives it: Row<"Product">. */

@@ -1,6 +1,6 @@
 // The cash drawer's days and the goods that came back.
+import type { PaymentMethod } from "../../shared/settings/payment-methods.ts";
 import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
-import type { PaymentMethod } from "./sales.ts";
 
 export const CashSession = table(
   {

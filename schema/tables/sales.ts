@@ -1,7 +1,6 @@
 // Customers and sales. Names and prices are kept as they were when the sale was made.
+import type { PaymentMethod } from "../../shared/settings/payment-methods.ts";
 import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
-
-export type PaymentMethod = "CASH" | "CARD" | "MOBILE_MONEY" | "BANK_TRANSFER" | "LOYALTY_POINTS" | "CUSTOMER_CREDIT";
 
 export const Customer = table(
   {

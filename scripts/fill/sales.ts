@@ -2,8 +2,9 @@ import { cashSessionReference, saleReferenceScope, saleReferenceV2 } from "../..
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { newId } from "../../main/database/layer/index.ts";
 import { now } from "../../main/runtime/clock.ts";
-import type { PaymentMethod, Row } from "../../schema/tables.ts";
+import type { Row } from "../../schema/tables.ts";
 import { addDays, dayOf, startOfDay } from "../../shared/days.ts";
+import type { PaymentMethod } from "../../shared/settings/payment-methods.ts";
 import { type Filling, spread } from "./filling.ts";
 import { type Shelf, Shelves } from "./shelves.ts";
 
