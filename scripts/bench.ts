@@ -2,7 +2,7 @@
 // scripts/bench that exports `measure` and, if the ordinary shop is too small for it, `size`.
 import { mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { basename, join } from "node:path";
+import path from "node:path";
 import { bootstrapDatabase } from "../main/database/bootstrap.ts";
 import { disconnectDatabaseClient } from "../main/database/client.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
@@ -16,7 +16,7 @@ interface Topic {
 }
 
 const topics = readdirSync(new URL("bench/", import.meta.url), "utf8")
-  .map((file) => basename(file, ".ts"))
+  .map((file) => path.basename(file, ".ts"))
   .sort();
 const wanted = process.argv.slice(2);
 const unknown = wanted.find((name) => !topics.includes(name));
@@ -30,7 +30,7 @@ for (const name of wanted.length > 0 ? wanted : topics) {
 }
 
 async function measureTopic({ measure, size = { products: 5000, customers: 500, sales: 3000 } }: Topic): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), "orvela-bench-"));
+  const folder = mkdtempSync(path.join(tmpdir(), "orvela-bench-"));
   process.env.ORVELA_POS_DATA_DIR = folder;
   try {
     await bootstrapDatabase();

@@ -1,7 +1,7 @@
 // After a migration was added: writes down what all of them contain and which structure they lead to.
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import Database from "better-sqlite3";
+import Sqlite from "better-sqlite3";
 import { schemaFingerprint } from "../main/database/migration/fingerprint.ts";
 import { sha256 } from "../main/database/migration/inventory.ts";
 
@@ -9,7 +9,7 @@ const root = path.resolve(import.meta.dirname, "..");
 const folder = path.join(root, "schema/migrations");
 const isRecognised = (count: number) => count === 33 || count === 37 || count >= 52;
 
-const connection = new Database(":memory:");
+const connection = new Sqlite(":memory:");
 const names = readdirSync(folder).sort();
 const digests: string[] = [];
 const structures: string[] = [];

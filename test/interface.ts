@@ -1,5 +1,5 @@
 // The interface in a headless browser, asking a test's own service: every page without a display.
-import { extname, join } from "node:path";
+import path from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { build } from "vite";
 import { table } from "../bridge/table.ts";
@@ -9,7 +9,7 @@ import { answerRequest } from "../main/runtime/dispatcher.ts";
 import { registerCatalogImageProtocol } from "../main/runtime/image-scheme.ts";
 
 const origin = "https://orvela-pos.local";
-const configFile = join(import.meta.dirname, "..", "vite.config.ts");
+const configFile = path.join(import.meta.dirname, "..", "vite.config.ts");
 const contentTypes: Record<string, string> = {
   ".html": "text/html",
   ".js": "text/javascript",
@@ -39,7 +39,7 @@ export async function openInterface(
     const name = pathname === "/" ? "index.html" : pathname.slice(1);
     const content = files.get(name);
     if (content === undefined) return route.fulfill({ status: 404 });
-    await route.fulfill({ body: Buffer.from(content), contentType: contentTypes[extname(name)] });
+    await route.fulfill({ body: Buffer.from(content), contentType: contentTypes[path.extname(name)] });
   });
   registerCatalogImageProtocol();
   await page.route("orvela-pos-image:**", async (route) => {

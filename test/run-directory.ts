@@ -1,10 +1,10 @@
 // One folder for everything that a test run writes; it goes when the run ends.
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import path from "node:path";
 
 export default function openRunDirectory() {
-  const directory = mkdtempSync(join(tmpdir(), "orvela-tests-"));
+  const directory = mkdtempSync(path.join(tmpdir(), "orvela-tests-"));
   process.env.ORVELA_TEST_RUN_DIR = directory;
   return () => rmSync(directory, { recursive: true, force: true, maxRetries: 3 });
 }

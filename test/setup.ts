@@ -1,6 +1,6 @@
 // Every test file has a data directory of its own: nothing is written into the developer's shop.
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import path from "node:path";
 
-process.env.ORVELA_POS_DATA_DIR = mkdtempSync(join(process.env.ORVELA_TEST_RUN_DIR ?? tmpdir(), "shop-"));
+process.env.ORVELA_POS_DATA_DIR = mkdtempSync(path.join(process.env.ORVELA_TEST_RUN_DIR ?? tmpdir(), "shop-"));

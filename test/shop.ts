@@ -2,7 +2,7 @@
 // biome-ignore assist/source/organizeImports: the data directory is chosen before the service is loaded
 import "./setup.ts";
 import { existsSync, renameSync, copyFileSync } from "node:fs";
-import { join } from "node:path";
+import path from "node:path";
 import type { Channel, Reply } from "../bridge/types.ts";
 import { authenticateUserSession } from "../main/access/sign-in.ts";
 import { bootstrapDatabase } from "../main/database/bootstrap.ts";
@@ -60,7 +60,7 @@ export async function openTestShop(): Promise<TestShop> {
 /** The first shop of a run migrates and fills its database, the others copy it. */
 async function prepareDatabase(): Promise<void> {
   const run = process.env.ORVELA_TEST_RUN_DIR;
-  const template = run && join(run, "migrated.db");
+  const template = run && path.join(run, "migrated.db");
   if (template && existsSync(template)) return copyFileSync(template, getDatabasePath());
   await bootstrapDatabase();
   if (!template) return;

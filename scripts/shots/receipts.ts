@@ -1,4 +1,4 @@
-import { join } from "node:path";
+import path from "node:path";
 import type { Page } from "playwright-core";
 import { type Html, html } from "../../shared/printing/html.ts";
 import { supportedLanguageCodes } from "../../shared/translations/index.ts";
@@ -25,7 +25,7 @@ export async function shootReceipts(folder: string): Promise<void> {
           page,
           papers.map((paper) => sample.print(language, paper)),
         );
-        await page.screenshot({ path: join(folder, `receipt-${sample.name}-${language}.png`), fullPage: true });
+        await page.screenshot({ path: path.join(folder, `receipt-${sample.name}-${language}.png`), fullPage: true });
       }
     }
   } finally {

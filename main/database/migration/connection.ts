@@ -1,10 +1,10 @@
-import Database from "better-sqlite3";
+import Sqlite from "better-sqlite3";
 
-export type Connection = Database.Database;
+export type Connection = Sqlite.Database;
 
 /** A connection for one task on one file, apart from the one that the service keeps. */
 export function withDatabase<Result>(databasePath: string, task: (connection: Connection) => Result): Result {
-  const connection = new Database(databasePath, { fileMustExist: true, timeout: 2000 });
+  const connection = new Sqlite(databasePath, { fileMustExist: true, timeout: 2000 });
   try {
     connection.pragma("foreign_keys = ON");
     connection.pragma("synchronous = FULL");
