@@ -2,40 +2,20 @@
 import { createHash } from "node:crypto";
 import { normalizeSegment, sequenceBlock } from "./reference-segments.ts";
 
-export const defaultCompanyCodeSegment = "TENANT";
-export const defaultStoreCodeSegment = "STORE";
-export const defaultStoreNamespaceSegment = "LOCAL001";
-export const customerCodeCompanyLength = 8;
-export const customerCodeStoreLength = 6;
-export const customerCodeNamespaceLength = 8;
-export const customerCodeChecksumLength = 4;
-
 type Text = string | null | undefined;
-
-export const normalizeCompanyCodeSegment = (value: Text): string =>
-  normalizeSegment(value, customerCodeCompanyLength, defaultCompanyCodeSegment);
-export const normalizeStoreCodeSegment = (value: Text): string =>
-  normalizeSegment(value, customerCodeStoreLength, defaultStoreCodeSegment);
 
 /** Keeps the customers of two shops with the same name and code apart. */
 export function customerCodeNamespaceSegment(storeId: Text): string {
   const id = (storeId ?? "").trim();
-  if (!id) return defaultStoreNamespaceSegment;
+  if (!id) return "LOCAL001";
   // 56 bits are more than a number holds exactly.
-  const digest = BigInt(`0x${createHash("sha1").update(id).digest("hex").slice(0, 14)}`);
-  return base36(digest, customerCodeNamespaceLength);
+  return base36(BigInt(`0x${createHash("sha1").update(id).digest("hex").slice(0, 14)}`), 8);
 }
 
-export function customerCodeChecksum(scopeSeed: string, sequence: number): string {
-  const seed = scopeSeed
-    .trim()
-    .toUpperCase()
-    .replace(/[^A-Z0-9]/g, "");
+function checkCharacters(text: string): string {
   let value = 17;
-  for (const character of seed + sequenceBlock(sequence, 0)) {
-    value = (value * 31 + character.charCodeAt(0)) % 36 ** customerCodeChecksumLength;
-  }
-  return base36(value, customerCodeChecksumLength);
+  for (const character of text) value = (value * 31 + character.charCodeAt(0)) % 36 ** 4;
+  return base36(value, 4);
 }
 
 const base36 = (value: number | bigint, length: number) =>
@@ -45,12 +25,13 @@ export function formatCustomerCode(
   sequence: number,
   { companyName, storeCode, storeId }: { companyName?: Text; storeCode?: Text; storeId?: Text } = {},
 ): string {
-  const scope = [
-    normalizeCompanyCodeSegment(companyName),
-    normalizeStoreCodeSegment(storeCode),
+  const segments = [
+    normalizeSegment(companyName, 8, "TENANT"),
+    normalizeSegment(storeCode, 6, "STORE"),
     customerCodeNamespaceSegment(storeId),
+    sequenceBlock(sequence, 0),
   ];
-  return ["CUST", ...scope, sequenceBlock(sequence, 0), customerCodeChecksum(scope.join(""), sequence)].join("-");
+  return ["CUST", ...segments, checkCharacters(segments.join(""))].join("-");
 }
 
 // Cards of every year stay valid: the oldest held only the number.

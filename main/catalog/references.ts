@@ -3,12 +3,6 @@ import { createHash, randomInt } from "node:crypto";
 import { now } from "../runtime/clock.ts";
 import { compactDate, compactDateTime, normalizeSegment, sequenceBlock } from "./reference-segments.ts";
 
-export const defaultSaleStoreCodeSegment = "001";
-export const defaultSaleRegisterCodeSegment = "01";
-export const saleReferenceStoreLength = 3;
-export const saleReferenceRegisterLength = 2;
-export const saleReferenceMaxSegmentLength = 8;
-
 type Code = string | null | undefined;
 
 /** The days on which a till counts its sales from 1, and the name it counts them under. */
@@ -25,8 +19,8 @@ export interface SaleReferenceOptions {
 }
 
 /** A code of digits only is padded with zeros: store 7 is 007. */
-export function normalizeSaleReferenceSegment(value: Code, minLength: number, fallback: string): string {
-  const segment = normalizeSegment(value, saleReferenceMaxSegmentLength, fallback);
+function saleReferenceSegment(value: Code, minLength: number, fallback: string): string {
+  const segment = normalizeSegment(value, 8, fallback);
   return /^\d+$/.test(segment) ? segment.padStart(minLength, "0") : segment;
 }
 
@@ -37,19 +31,12 @@ export function saleReferenceDeviceSegment(deviceId: Code): string {
   return `D${createHash("sha256").update(id).digest("hex").slice(0, 12).toUpperCase()}`;
 }
 
-export const saleReferenceBusinessDate = (date = now()): string => compactDate(date);
-
 export function saleReferenceScope(options: SaleReferenceOptions, date = now()): SaleReferenceScope {
   const { storeCode, registerCode, deviceId } = options;
-  const register = normalizeSaleReferenceSegment(
-    registerCode,
-    saleReferenceRegisterLength,
-    defaultSaleRegisterCodeSegment,
-  );
   return {
-    storeCode: normalizeSaleReferenceSegment(storeCode, saleReferenceStoreLength, defaultSaleStoreCodeSegment),
-    registerCode: register + saleReferenceDeviceSegment(deviceId),
-    businessDate: saleReferenceBusinessDate(date),
+    storeCode: saleReferenceSegment(storeCode, 3, "001"),
+    registerCode: saleReferenceSegment(registerCode, 2, "01") + saleReferenceDeviceSegment(deviceId),
+    businessDate: compactDate(date),
   };
 }
 
