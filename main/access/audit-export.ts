@@ -4,14 +4,14 @@ import { writeAuditLog } from "./audit.ts";
 import { type AuditLogFilters, findAuditLogPage, mapAuditLog } from "./audit-journal.ts";
 import { requireAuth } from "./session.ts";
 
-const MAX_EXPORT_ROWS = 5000;
+const maxExportRows = 5000;
 const columns = ["createdAt", "action", "entityType", "entityId", "userName", "result", "reason", "metadata"] as const;
 
 export function exportAuditLogsCsv(token: string, filters: AuditLogFilters) {
   const { storeId, userId } = requireAuth(token, "logs.export");
   const exportedAt = now().toISOString();
-  const pageSize = filters.pageSize ?? filters.limit ?? MAX_EXPORT_ROWS;
-  const { logs } = findAuditLogPage(storeId, { ...filters, page: 1, pageSize }, MAX_EXPORT_ROWS);
+  const pageSize = filters.pageSize ?? filters.limit ?? maxExportRows;
+  const { logs } = findAuditLogPage(storeId, { ...filters, page: 1, pageSize }, maxExportRows);
   const rows = logs.map(mapAuditLog).map((row) => columns.map((column) => row[column]));
   const rowCount = rows.length;
   writeAuditLog({

@@ -20,8 +20,8 @@ export interface AuditLogFilters {
   limit?: number;
 }
 
-const DEFAULT_PAGE_SIZE = 100;
-const MAX_PAGE_SIZE = 200;
+const defaultPageSize = 100;
+const maxPageSize = 200;
 
 export function listAuditLogDtos(token: string, filters: AuditLogFilters) {
   const { storeId } = requireAuth(token, "audit.read");
@@ -50,10 +50,10 @@ interface AuditLogRow {
 }
 
 /** Newest first. */
-export function findAuditLogPage(storeId: string, filters: AuditLogFilters, maxPageSize = MAX_PAGE_SIZE) {
+export function findAuditLogPage(storeId: string, filters: AuditLogFilters, largestPage = maxPageSize) {
   const page = Math.max(1, wholeNumber(filters.page) ?? 1);
-  const asked = wholeNumber(filters.pageSize ?? filters.limit) ?? DEFAULT_PAGE_SIZE;
-  const pageSize = Math.min(Math.max(1, asked), maxPageSize);
+  const asked = wholeNumber(filters.pageSize ?? filters.limit) ?? defaultPageSize;
+  const pageSize = Math.min(Math.max(1, asked), largestPage);
   const matching = sql`FROM AuditLog AS log LEFT JOIN User AS person ON person.id = log.userId
     WHERE log.storeId = ${storeId} ${writeFilters(filters)}`;
   const db = getDatabaseClient();

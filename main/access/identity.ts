@@ -40,7 +40,7 @@ export function getUserPermissions(userId: string): PermissionKey[] {
 }
 
 /** Reads the user again: inside a transaction this sees what the transaction has written. */
-export function hasPermission(userId: string, key: PermissionKey): boolean {
+function hasPermission(userId: string, key: PermissionKey): boolean {
   const user = loadUser(userId);
   return hasResolvedPermission(resolveUserPermissionKeys(user), key, user.isRootSuperAdmin);
 }
@@ -52,6 +52,6 @@ export function requirePermission(userId: string, key: PermissionKey): void {
 export const canAssignSensitivePermissions = (userId: string): boolean =>
   hasPermission(userId, "permissions.assign_sensitive");
 
-export const forbidden = () => new AppError("FORBIDDEN", "Permission insuffisante.");
+export const forbidden = (message = "Permission insuffisante.") => new AppError("FORBIDDEN", message);
 
 export const loadUser = (userId: string): UserWithRole => assertFound(findUserById(userId), "Utilisateur introuvable.");

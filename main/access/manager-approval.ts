@@ -75,7 +75,7 @@ function findObstacle({ active, deletedAt, pinHash, pinLockedUntil }: UserWithRo
   return isInForce(pinLockedUntil) ? "PIN_LOCKED" : null;
 }
 
-export function isManagerEligible(user: UserWithRole, requiredPermission?: PermissionKey): boolean {
+function isManagerEligible(user: UserWithRole, requiredPermission?: PermissionKey): boolean {
   const keys = resolveUserPermissionKeys(user);
   const holds = (key: PermissionKey) => hasResolvedPermission(keys, key, user.isRootSuperAdmin);
   return holds("security.manager_approve") && (!requiredPermission || holds(requiredPermission));

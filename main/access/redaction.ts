@@ -1,16 +1,16 @@
 // Secrets never enter the audit journal: they are recognised by the name of the member that holds them.
 import { isRecord } from "../../shared/settings/fields.ts";
 
-export const REDACTED_VALUE = "[REDACTED]";
+const redacted = "[REDACTED]";
 
-export const normalizeKey = (key: string): string => key.replaceAll(/[\s_.-]/g, "").toLowerCase();
+const normalizeKey = (key: string): string => key.replaceAll(/[\s_.-]/g, "").toLowerCase();
 
 const codeKeys = new Set(["code", "rawcode", "promotioncode", "promocode"]);
 const secret = /password|token|secret|pin$|pinhash$/;
 const backupLocation = /backuppath|backupfilepath|backupdirectory|^absolutepath$/;
 
 /** `path` holds the normalised names of the members around this one, outermost first. */
-export function shouldRedactKey(key: string, path: readonly string[]): boolean {
+function shouldRedactKey(key: string, path: readonly string[]): boolean {
   const name = normalizeKey(key);
   const isBelow = (part: string) => path.some((outer) => outer.includes(part));
   return (
@@ -33,7 +33,7 @@ export function redactAuditValue(value: unknown, path: readonly string[] = []): 
       .filter(([, member]) => member !== undefined)
       .map(([key, member]) => [
         key,
-        shouldRedactKey(key, path) ? REDACTED_VALUE : redactAuditValue(member, [...path, normalizeKey(key)]),
+        shouldRedactKey(key, path) ? redacted : redactAuditValue(member, [...path, normalizeKey(key)]),
       ]),
   );
 }

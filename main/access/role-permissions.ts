@@ -5,7 +5,7 @@ import { isPermissionKey, isSensitivePermission } from "../../shared/access/perm
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
-import { canAssignSensitivePermissions } from "./identity.ts";
+import { canAssignSensitivePermissions, forbidden } from "./identity.ts";
 import { loadWritableRole, type RoleWithPermissions } from "./role-lookup.ts";
 import { auditRole } from "./role-rules.ts";
 import { loadRoleDetail, type RoleDetail } from "./roles.ts";
@@ -77,7 +77,7 @@ export function replaceRolePermissions({ userId }: SessionContext, roleId: strin
 
 export function requireSensitiveRight(userId: string): void {
   if (!canAssignSensitivePermissions(userId)) {
-    throw new AppError("FORBIDDEN", "Permission insuffisante pour attribuer des permissions sensibles.");
+    throw forbidden("Permission insuffisante pour attribuer des permissions sensibles.");
   }
 }
 

@@ -11,6 +11,7 @@ import { settingsUpdateRequiredPermissions } from "../../shared/settings/setting
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { AppError } from "../runtime/errors.ts";
 import { writeAuditLog } from "./audit.ts";
+import { forbidden } from "./identity.ts";
 import { requireAuth } from "./session.ts";
 import { canEditSetting } from "./settings.ts";
 import { settingsSchema, type ValidatedSettings } from "./settings-schema.ts";
@@ -32,7 +33,7 @@ export function updateSettings(token: string, settings: SettingsUpdate): Setting
     const before = loadSettingsRow(storeId);
     const needed = settingsUpdateRequiredPermissions(mapSettings(before), update);
     if (!needed.every((key) => canEditSetting(session, key))) {
-      throw new AppError("FORBIDDEN", "Permission insuffisante pour modifier ce réglage.");
+      throw forbidden("Permission insuffisante pour modifier ce réglage.");
     }
     if (needed.length === 0) return mapSettings(before);
 

@@ -91,7 +91,7 @@ export function withReceiptFlags(
   };
 }
 
-export function parseQuickAmounts(text: string): number[] {
+function parseQuickAmounts(text: string): number[] {
   const isAmount = (item: unknown): item is number => typeof item === "number" && Number.isInteger(item) && item > 0;
   const amounts = readList(text)?.filter(isAmount) ?? [];
   return amounts.length ? amounts : [...defaultQuickAmountsCents];
@@ -102,7 +102,7 @@ export function resolveEnabledPaymentMethods(text: string): PaymentMethod[] {
   return methods.length ? methods : [...paymentMethodCodes];
 }
 
-export function parseAutoHideSidebarRoutes(text: string): string[] {
+function parseAutoHideSidebarRoutes(text: string): string[] {
   const routes = readList(text);
   return routes ? hideableRoutes(routes) : [...defaultAutoHideSidebarRoutes];
 }

@@ -17,7 +17,7 @@ export function ensureAuthorizationCatalog(): void {
 }
 
 /** Writes the rows that changed; rights of earlier versions stay, without effect. */
-export function syncPermissionCatalog(): void {
+function syncPermissionCatalog(): void {
   const db = getDatabaseClient();
   const stored = new Map(db.many("Permission").map((row) => [row.key, row]));
   for (const { key, ...fields } of permissionCatalog) {
@@ -30,7 +30,7 @@ export function syncPermissionCatalog(): void {
 }
 
 /** The role that holds every right: `SUPER_ADMIN`, or the oldest one that stood for it under another name. */
-export function ensureSuperAdminRole() {
+function ensureSuperAdminRole() {
   const candidates = findSuperAdminRoles();
   const chosen = candidates.find(({ name }) => name === superAdmin) ?? candidates[0] ?? null;
   const role = ensureRole(chosen, superAdmin, true, "Accès complet au système");
@@ -45,7 +45,7 @@ export function findSuperAdminRoles() {
   return getDatabaseClient().many("Role", { or: [{ isSuperAdminRole: true }, named] }, { orderBy });
 }
 
-export function ensureSystemRole(name: SystemRoleName, keys: readonly PermissionKey[]): void {
+function ensureSystemRole(name: SystemRoleName, keys: readonly PermissionKey[]): void {
   const found = getDatabaseClient().one("Role", { name });
   const role = ensureRole(found, name, false, `Rôle système ${name}`);
   reconcileRolePermissions(role.id, keys);

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { writeAuditLog } from "../access/audit.ts";
+import { forbidden } from "../access/identity.ts";
 import { optionalText, requiredText } from "../access/schemas.ts";
 import { can, requireAuth, type SessionContext } from "../access/session.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
@@ -92,8 +93,7 @@ function loadCategory(storeId: string, id: string): CategoryDetail {
 function assertMaySetActive(session: SessionContext, before: CategoryDetail | null, active: boolean | undefined): void {
   const changes = active !== undefined && active !== (before?.active ?? true);
   if (!changes || can(session, "products.disable")) return;
-  throw new AppError(
-    "FORBIDDEN",
+  throw forbidden(
     before
       ? "Permission insuffisante pour désactiver ou réactiver une catégorie."
       : "Permission insuffisante pour créer une catégorie inactive.",

@@ -8,9 +8,9 @@ import { AppError } from "../runtime/errors.ts";
 import { getProductImageDirectory } from "../runtime/profile.ts";
 import { managedAbsolutePath, removeImageFiles } from "./image-files.ts";
 
-const DATA_URL_PATTERN = /^data:(image\/(?:png|jpeg|jpg|webp|gif));base64,([a-z0-9+/=]+)$/i;
-const MAX_IMAGE_BYTES = 5 * 1024 * 1024;
-const EXTENSIONS: Record<string, string> = {
+const dataUrlPattern = /^data:(image\/(?:png|jpeg|jpg|webp|gif));base64,([a-z0-9+/=]+)$/i;
+const maxImageBytes = 5 * 1024 * 1024;
+const extensions: Record<string, string> = {
   "image/png": "png",
   "image/jpeg": "jpg",
   "image/jpg": "jpg",
@@ -36,15 +36,15 @@ interface StagedImage {
 }
 
 export function decodeImage(imageData: string): { buffer: Buffer; extension: string } {
-  const [, type = "", base64 = ""] = DATA_URL_PATTERN.exec(imageData) ?? [];
-  const extension = EXTENSIONS[type.toLowerCase()];
+  const [, type = "", base64 = ""] = dataUrlPattern.exec(imageData) ?? [];
+  const extension = extensions[type.toLowerCase()];
   if (!extension) throw new AppError("IMAGE_INVALID", "Format image invalide. Utilisez PNG, JPG, WebP ou GIF.");
   const buffer = Buffer.from(base64, "base64");
-  if (buffer.length > MAX_IMAGE_BYTES) throw new AppError("IMAGE_TOO_LARGE", "Image trop lourde. Limite: 5 Mo.");
+  if (buffer.length > maxImageBytes) throw new AppError("IMAGE_TOO_LARGE", "Image trop lourde. Limite: 5 Mo.");
   return { buffer, extension };
 }
 
-export async function stageCatalogImage({ imageData, scope, currentPath }: CatalogImageChange): Promise<StagedImage> {
+async function stageCatalogImage({ imageData, scope, currentPath }: CatalogImageChange): Promise<StagedImage> {
   const previousPath = managedAbsolutePath(currentPath);
   if (typeof imageData !== "string") return { nextPath: imageData, publishedPath: null, previousPath };
   const { buffer, extension } = decodeImage(imageData);

@@ -9,7 +9,7 @@ type StoredPath = string | null | undefined;
 
 const managedFile = /^(product|variant|logo)-\d+-[0-9a-f-]+\.(png|jpg|webp|gif)$/i;
 const temporaryFile = /^\.catalog-image-[0-9a-f-]+\.tmp$/i;
-const DEFAULT_ORPHAN_GRACE_MS = 24 * 60 * 60 * 1000;
+const defaultOrphanGraceMs = 24 * 60 * 60 * 1000;
 
 /** The file that a stored path names; null for an empty one. */
 export function resolveCatalogImagePath(storedPath: StoredPath): string | null {
@@ -18,7 +18,7 @@ export function resolveCatalogImagePath(storedPath: StoredPath): string | null {
   return path.join(getDataDirectory(), storedPath);
 }
 
-export function isPathInsideDirectory(file: string, directory: string): boolean {
+function isPathInsideDirectory(file: string, directory: string): boolean {
   const folder = path.resolve(directory);
   const resolved = path.resolve(file);
   return resolved === folder || resolved.startsWith(folder + path.sep);
@@ -57,7 +57,7 @@ export interface ImageReconciliation {
 /** Removes the pictures that nothing refers to any more and that are too old to belong to a save under way. */
 export async function reconcileCatalogImages(
   referencedPaths: readonly StoredPath[],
-  { orphanGraceMs = DEFAULT_ORPHAN_GRACE_MS } = {},
+  { orphanGraceMs = defaultOrphanGraceMs } = {},
 ): Promise<ImageReconciliation> {
   const referenced = new Set(referencedPaths.map((storedPath) => managedAbsolutePath(storedPath)?.toLowerCase()));
   const youngest = now().getTime() - Math.max(0, orphanGraceMs);

@@ -1,5 +1,6 @@
 // What a save of a product or service must fulfil before anything is written.
 import type { ItemKind, Row } from "../../schema/tables.ts";
+import { forbidden } from "../access/identity.ts";
 import { can, type SessionContext } from "../access/session.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { AppError } from "../runtime/errors.ts";
@@ -75,22 +76,20 @@ export function assertMayChange(session: SessionContext, input: ProductInput, st
   const { active, salePriceCents, purchasePriceCents } = input;
   const mayDisable = can(session, "products.disable");
   if (!stored) {
-    if (!active && !mayDisable) throw refused("Permission insuffisante pour créer un produit inactif.");
+    if (!active && !mayDisable) throw forbidden("Permission insuffisante pour créer un produit inactif.");
     return;
   }
   if (active !== stored.active && !mayDisable) {
-    throw refused("Permission insuffisante pour désactiver ou réactiver un produit.");
+    throw forbidden("Permission insuffisante pour désactiver ou réactiver un produit.");
   }
   if (salePriceCents !== stored.salePriceCents && !can(session, "products.price.update")) {
-    throw refused("Permission insuffisante pour modifier le prix produit.");
+    throw forbidden("Permission insuffisante pour modifier le prix produit.");
   }
   const costChanges = purchasePriceCents !== undefined && purchasePriceCents !== stored.purchasePriceCents;
   if (costChanges && !can(session, "products.cost.update")) {
-    throw refused("Permission insuffisante pour modifier le prix d'achat.");
+    throw forbidden("Permission insuffisante pour modifier le prix d'achat.");
   }
 }
-
-const refused = (message: string) => new AppError("FORBIDDEN", message);
 
 /** With variants, stock lies on them alone. */
 export function assertStockFitsVariants(input: ProductInput, stored: StoredProduct | null): void {

@@ -1,6 +1,7 @@
 // Ordering from a supplier, and taking an order back before anything of it has come.
 import { z } from "zod";
 import { writeAuditLog } from "../access/audit.ts";
+import { forbidden } from "../access/identity.ts";
 import { idSchema, optionalText } from "../access/schemas.ts";
 import { requireAuth } from "../access/session.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
@@ -37,7 +38,7 @@ const cancelSchema = z.object({ purchaseId: idSchema });
 export function createPurchase(token: string, purchase: PurchaseInput): PurchaseDetail {
   const session = requireAuth(token, "purchases.create");
   if (!canViewPurchaseCosts(session)) {
-    throw new AppError("FORBIDDEN", "Vous devez avoir la permission de voir les coûts pour créer un achat.");
+    throw forbidden("Vous devez avoir la permission de voir les coûts pour créer un achat.");
   }
   const { storeId, userId } = session;
   const supplierId = parseForm(supplierIdSchema, purchase?.supplierId, "PURCHASE_SUPPLIER_REQUIRED", supplierRequired);

@@ -49,7 +49,7 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
 }
 
 /** The code must be trimmed. Two rows with the same code are never resolved to one of them. */
-export function findExactProductScan(storeId: string, code: string): ProductScanResolution {
+function findExactProductScan(storeId: string, code: string): ProductScanResolution {
   const [candidate, ...others] = findCarriers(storeId, code);
   if (others.length > 0) return { status: "AMBIGUOUS" };
   const product = candidate && findProductById(storeId, candidate.productId);

@@ -80,7 +80,7 @@ export interface ReturnedStock extends ChosenTarget, Omit<MovementLinks, "purcha
   createdById: string;
 }
 
-export function assertStockTransaction(): void {
+function assertStockTransaction(): void {
   if (inTransaction()) return;
   throw new AppError(
     "STOCK_TRANSACTION_REQUIRED",
@@ -175,7 +175,7 @@ export function syncProductAggregateStock(productId: string): number {
   return product?.stockQuantity ?? 0;
 }
 
-export function movementAction({ type, sourceType }: Pick<Movement, "type" | "sourceType">): string {
+function movementAction({ type, sourceType }: Pick<Movement, "type" | "sourceType">): string {
   switch (type) {
     case "IN":
       return sourceType === "PURCHASE" ? "stock.received" : "stock.supplied";

@@ -109,7 +109,7 @@ function describeTarget(product: ProductWithVariants, variant: Variant | null): 
 }
 
 /** Inactive variants count too. The product's own threshold doesn't, as long as one of them lives. */
-export function buildAggregateVariantStatus(product: ProductWithVariants) {
+function buildAggregateVariantStatus(product: ProductWithVariants) {
   const { variants } = product;
   if (variants.length === 0) return shownStatus(getStockStatus(product.stockQuantity, product.lowStockThreshold));
   return shownStatus(getVariantsStatus(variants));

@@ -1,7 +1,7 @@
 // What the stock is worth, at cost and at the till, line by line and as a whole.
 import { z } from "zod";
 import { requireAuth, requirePermission } from "../access/session.ts";
-import { AppError } from "../runtime/errors.ts";
+import { assertFound } from "../runtime/errors.ts";
 import { type CategoryDetail, categoryIdSchema, findEveryCategory } from "./categories.ts";
 import { byName } from "./name-order.ts";
 import { findProductsByIds, type Product } from "./products.ts";
@@ -80,9 +80,8 @@ export function getStockValuation(token: string, options: StockValuationOptions)
 }
 
 function chooseCategories(categories: readonly CategoryDetail[], id: string, withDescendants: boolean): string[] {
-  if (!categories.some((category) => category.id === id)) {
-    throw new AppError("NOT_FOUND", "Catégorie introuvable pour ce magasin.");
-  }
+  const isKnown = categories.some((category) => category.id === id);
+  assertFound(isKnown, "Catégorie introuvable pour ce magasin.");
   const chosen = new Set([id]);
   if (!withDescendants) return [...chosen];
   // A set also visits what is added to it on the way.

@@ -34,7 +34,7 @@ async function answerImage(address: string): Promise<ImageAnswer> {
   }
 }
 
-export function resolveProtocolImagePath(address: string): string | null {
+function resolveProtocolImagePath(address: string): string | null {
   try {
     const { host, pathname } = new URL(address);
     const encoded = host === "local" ? pathname.slice(1) : host + pathname;

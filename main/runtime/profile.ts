@@ -12,7 +12,6 @@ export interface RuntimeModeInfo {
 }
 type Environment = Readonly<Record<string, string | undefined>>;
 
-export const DB_FILE_NAME = "orvela-pos.db";
 const trainingArgument = "--orvela-pos-training";
 const resetTrainingArgument = "--orvela-pos-reset-training-profile";
 
@@ -47,7 +46,7 @@ export function getBaseRuntimeRoot(): string {
   return path.resolve(process.env.ORVELA_POS_DATA_DIR || (isPackagedRun() ? getUserDataFolder() : process.cwd()));
 }
 
-export const getTrainingRuntimeRoot = (): string => path.join(getBaseRuntimeRoot(), "training-profile");
+const getTrainingRuntimeRoot = (): string => path.join(getBaseRuntimeRoot(), "training-profile");
 export const getRuntimeRoot = (): string => (isTrainingMode() ? getTrainingRuntimeRoot() : getBaseRuntimeRoot());
 
 export const getDataDirectory = (): string => path.join(getRuntimeRoot(), "data");
@@ -55,7 +54,7 @@ export const getProductImageDirectory = (): string => path.join(getDataDirectory
 export const getBackupDirectory = (): string => path.join(getRuntimeRoot(), "backups");
 export const getLogDirectory = (): string => path.join(getRuntimeRoot(), "logs");
 export const getRecoveryDirectory = (): string => path.join(getRuntimeRoot(), "recovery");
-export const getDatabasePath = (): string => path.join(getDataDirectory(), DB_FILE_NAME);
+export const getDatabasePath = (): string => path.join(getDataDirectory(), "orvela-pos.db");
 
 // These belong to both profiles: a wipe of the school leaves them alone.
 export const getTrainingProgressPath = (): string => path.join(getBaseRuntimeRoot(), "training-progress.json");

@@ -1,11 +1,9 @@
 // What must not reach the technical log, and how much of a value does.
-const MAX_STRING = 4000;
-const MAX_DEPTH = 6;
-const MAX_KEYS = 50;
-const MAX_ARRAY = 30;
-const REDACTED = "[REDACTED]";
-const CIRCULAR = "[CIRCULAR]";
-const UNREADABLE = "[UNREADABLE]";
+const maxTextLength = 4000;
+const maxDepth = 6;
+const maxMembers = 50;
+const maxItems = 30;
+const redacted = "[REDACTED]";
 
 const keyWords =
   "password|passwordHash|pin|nip|pinHash|token|accessToken|refreshToken|sessionToken|authorization|" +
@@ -13,10 +11,10 @@ const keyWords =
 
 // In this order: a card number would else be taken for a phone number.
 const patterns: readonly [RegExp, (found: string, group?: string) => string][] = [
-  [/\bBearer\s+[A-Za-z0-9._~+/=-]+/gi, () => `Bearer ${REDACTED}`],
+  [/\bBearer\s+[A-Za-z0-9._~+/=-]+/gi, () => `Bearer ${redacted}`],
   [
     new RegExp(`\\b(${keyWords})\\b["']?\\s*[:=]\\s*["']?[^\\s"',;}\\]]+`, "gi"),
-    (_, keyWord) => `${keyWord}=${REDACTED}`,
+    (_, keyWord) => `${keyWord}=${redacted}`,
   ],
   // Takes words without a domain too and leaves them as they are: trying each of their letters anew would be slow.
   [
@@ -30,7 +28,7 @@ const patterns: readonly [RegExp, (found: string, group?: string) => string][] =
 ];
 
 export function redactTechnicalText(text: string): string {
-  let clean = text.slice(0, MAX_STRING);
+  let clean = text.slice(0, maxTextLength);
   for (const [pattern, replacement] of patterns) clean = clean.replace(pattern, replacement);
   return clean;
 }
@@ -52,7 +50,7 @@ function sanitizeMember(holder: object, key: string | number, depth: number, see
   try {
     return sanitizeValue(holder[key as keyof typeof holder], depth, seen);
   } catch {
-    return UNREADABLE;
+    return "[UNREADABLE]";
   }
 }
 
@@ -63,16 +61,16 @@ function sanitizeValue(value: unknown, depth: number, seen: Set<object>): unknow
   if (typeof value !== "object" || value === null) return value;
   if (value instanceof Date) return value.toISOString();
   if (ArrayBuffer.isView(value)) return `[BUFFER ${value.byteLength} bytes]`;
-  if (depth >= MAX_DEPTH) return "[MAX_DEPTH]";
-  if (seen.has(value)) return CIRCULAR;
+  if (depth >= maxDepth) return "[MAX_DEPTH]";
+  if (seen.has(value)) return "[CIRCULAR]";
   seen.add(value);
   if (Array.isArray(value)) {
-    return value.slice(0, MAX_ARRAY).map((_, index) => sanitizeMember(value, index, depth + 1, seen));
+    return value.slice(0, maxItems).map((_, index) => sanitizeMember(value, index, depth + 1, seen));
   }
   return Object.fromEntries(
     ownKeys(value)
-      .slice(0, MAX_KEYS)
-      .map((key) => [key, isSensitiveKey(key) ? REDACTED : sanitizeMember(value, key, depth + 1, seen)]),
+      .slice(0, maxMembers)
+      .map((key) => [key, isSensitiveKey(key) ? redacted : sanitizeMember(value, key, depth + 1, seen)]),
   );
 }
 

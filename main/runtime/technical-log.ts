@@ -268,7 +268,7 @@ export class TechnicalLogger {
 }
 
 /** 20240115-102030-123, in UTC. */
-export function timestampForFile(date: Date): string {
+function timestampForFile(date: Date): string {
   const [day = "", time = ""] = date.toISOString().split("T");
   return `${day.replaceAll("-", "")}-${time.slice(0, 8).replaceAll(":", "")}-${time.slice(9, 12)}`;
 }

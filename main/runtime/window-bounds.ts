@@ -4,7 +4,7 @@ import type { Bounds, Size } from "../desktop/desktop.ts";
 const preferredSize: Size = { width: 1440, height: 920 };
 const preferredMinimumSize: Size = { width: 1180, height: 760 };
 
-export const workAreaSize = (workArea: Bounds): Size => ({
+const workAreaSize = (workArea: Bounds): Size => ({
   width: Math.max(1, Math.floor(workArea.width)),
   height: Math.max(1, Math.floor(workArea.height)),
 });

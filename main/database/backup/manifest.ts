@@ -57,7 +57,7 @@ export const manifestPath = (packagePath: string): string => path.join(packagePa
 export const readManifest = (packagePath: string): BackupManifest =>
   validateManifestShape(JSON.parse(readFileSync(manifestPath(packagePath), "utf8")));
 
-export function validateManifestShape(manifest: unknown): BackupManifest {
+function validateManifestShape(manifest: unknown): BackupManifest {
   const parsed = manifestSchema.safeParse(manifest);
   if (parsed.success) return parsed.data;
   const isOfOtherFormat = parsed.error.issues.some(

@@ -4,7 +4,7 @@ import type { Row } from "../../../schema/tables.ts";
 import { restoreConfirmation } from "../../../shared/backups/confirmation.ts";
 import type { SessionContext } from "../../access/session.ts";
 import { requireSettingsPermissions } from "../../access/settings.ts";
-import { AppError } from "../../runtime/errors.ts";
+import { AppError, assertFound } from "../../runtime/errors.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { assertBackupIpcAllowed } from "../backup-state.ts";
 import { getDatabaseClient } from "../client.ts";
@@ -105,8 +105,7 @@ async function resolveBackupPackageForRestore(backupId: string): Promise<BackupP
 
 export async function resolveDiskBackupPackageForRestore(backupId: string): Promise<BackupPackage> {
   const found = (await scanBackupPackages()).find(({ manifest }) => manifest.backupId === backupId);
-  if (!found) throw new AppError("NOT_FOUND", "Backup introuvable.");
-  return validateBackupPackage(found.path);
+  return validateBackupPackage(assertFound(found, "Backup introuvable.").path);
 }
 
 /** The user goes on in the restored shop, if it knows him: he wants to see his backups. */

@@ -49,7 +49,7 @@ function assertFingerprint(connection: Connection, expected: string | undefined)
   }
 }
 
-export function assertDatabaseIntegrity(connection: Connection): void {
+function assertDatabaseIntegrity(connection: Connection): void {
   if (connection.pragma("foreign_keys", { simple: true }) !== 1) {
     throw new Error("PRAGMA foreign_keys n’est pas activé.");
   }

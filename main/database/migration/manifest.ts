@@ -83,7 +83,7 @@ export function readManifest(manifestPath: string): Manifest | null {
 }
 
 /** The files that it names are renamed and removed: they must be ours, whoever wrote the manifest. */
-export function validateManifest(manifest: Manifest): void {
+function validateManifest(manifest: Manifest): void {
   const { format, operationId, correlationId, databasePath, workPath, rollbackPath, recoveryPath } = Object(manifest);
   const texts = [operationId, correlationId, databasePath, workPath, rollbackPath, recoveryPath ?? "none"];
   if (format !== 1 || !texts.every((value) => typeof value === "string" && value !== "")) {

@@ -72,5 +72,5 @@ export async function ask(address: URL, options: RequestInit): Promise<Response>
 }
 
 /** Trial versions, such as 2.0.0-beta, are offered to nobody. */
-export const isNewer = (version: string, currentVersion: string): boolean =>
+const isNewer = (version: string, currentVersion: string): boolean =>
   !version.includes("-") && version.localeCompare(currentVersion, "en", { numeric: true }) > 0;
