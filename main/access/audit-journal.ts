@@ -54,16 +54,15 @@ export function findAuditLogPage(storeId: string, filters: AuditLogFilters, larg
   const page = Math.max(1, wholeNumber(filters.page) ?? 1);
   const asked = wholeNumber(filters.pageSize ?? filters.limit) ?? defaultPageSize;
   const pageSize = Math.min(Math.max(1, asked), largestPage);
-  const matching = sql`FROM AuditLog AS log LEFT JOIN User AS person ON person.id = log.userId
+  const matching = sql`AuditLog AS log LEFT JOIN User AS person ON person.id = log.userId
     WHERE log.storeId = ${storeId} ${writeFilters(filters)}`;
   const db = getDatabaseClient();
   const logs = db.query<AuditLogRow>(
     sql`SELECT log.id, log.action, log.entityType, log.entityId, log.userId, person.fullName AS userName,
           log.before, log.after, log.metadata, log.createdAt
-        ${matching} ORDER BY log.createdAt DESC, log.id DESC LIMIT ${pageSize} OFFSET ${(page - 1) * pageSize}`,
+        FROM ${matching} ORDER BY log.createdAt DESC, log.id DESC LIMIT ${pageSize} OFFSET ${(page - 1) * pageSize}`,
   );
-  const [counted] = db.query<{ total: number }>(sql`SELECT count(*) AS total ${matching}`);
-  return { logs, total: counted?.total ?? 0, page, pageSize };
+  return { logs, total: db.countFrom(matching), page, pageSize };
 }
 
 const wholeNumber = (value: unknown) => (Number.isFinite(value) ? Math.trunc(value as number) : undefined);

@@ -81,16 +81,14 @@ function findVariants(storeId: string, query: string, take: number): { total: nu
   const fits = query
     ? sql`AND (v.name ${part} OR v.sku ${part} OR v.barcode ${part} OR p.name ${part} OR p.sku ${part} OR p.barcode ${part})`
     : sql``;
-  const where = sql`p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL AND v.deletedAt IS NULL ${fits}`;
-  const [{ total } = { total: 0 }] = db.query<{ total: number }>(
-    sql`SELECT count(*) AS total FROM Product p JOIN ProductVariant v ON v.productId = p.id WHERE ${where}`,
-  );
+  const matching = sql`Product p JOIN ProductVariant v ON v.productId = p.id
+    WHERE p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL AND v.deletedAt IS NULL ${fits}`;
   const found = db.query<{ id: string; productId: string }>(sql`
-    SELECT v.id, v.productId FROM Product p JOIN ProductVariant v ON v.productId = p.id
-    WHERE ${where} ORDER BY p.name, v.name, v.id LIMIT ${take}`);
+    SELECT v.id, v.productId FROM ${matching} ORDER BY p.name, v.name, v.id LIMIT ${take}`);
   const products = findProductsByIds(storeId, [...new Set(found.map(({ productId }) => productId))]);
   const ids = new Set(found.map(({ id }) => id));
-  return { total, lines: products.flatMap(variantLines).filter(({ variantId }) => variantId && ids.has(variantId)) };
+  const lines = products.flatMap(variantLines).filter(({ variantId }) => variantId && ids.has(variantId));
+  return { total: db.countFrom(matching), lines };
 }
 
 /** Nothing for what is gone meanwhile. */

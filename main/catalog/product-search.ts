@@ -29,9 +29,7 @@ export interface ProductRowPage {
 export function findProductsPage(storeId: string, options: ProductSearchOptions): ProductRowPage {
   const { page = 1, pageSize = 25, query } = options;
   const where = productSearchWhere(storeId, options);
-  const [{ total } = { total: 0 }] = getDatabaseClient().query<{ total: number }>(
-    sql`SELECT count(*) AS total FROM Product p WHERE ${where}`,
-  );
+  const total = getDatabaseClient().countFrom(sql`Product p WHERE ${where}`);
   const skip = (page - 1) * pageSize;
   if (skip >= total) return { items: [], total, page, pageSize };
   const isNearStart = !query?.trim() && (skip + pageSize) * 10 < total;

@@ -34,9 +34,7 @@ export function getMovements(token: string, filter: MovementFilter): StockMoveme
 export function getMovementsInternal(storeId: string, filter: MovementFilter): StockMovementPage {
   const { page, pageSize, ...conditions } = movementFilterSchema.parse(filter);
   const matches = movementConditions(storeId, conditions);
-  const [{ total } = { total: 0 }] = getDatabaseClient().query<{ total: number }>(
-    sql`SELECT count(*) AS total FROM StockMovement m WHERE m.storeId = ${storeId} ${matches}`,
-  );
+  const total = getDatabaseClient().countFrom(sql`StockMovement m WHERE m.storeId = ${storeId} ${matches}`);
   const skip = (page - 1) * pageSize;
   const ids = skip < total ? findNewest(storeId, matches, total, sql`LIMIT ${pageSize} OFFSET ${skip}`) : [];
   return { items: readMovements(ids).map(mapMovement), page, pageSize, total };

@@ -39,6 +39,8 @@ export interface Database<S extends Schema> {
    * booleans. A computed column has no declaration: it counts as a time when its name ends in "At".
    */
   query<R>(statement: Sql): R[];
+  /** How many rows there are in a source of your own: what would follow FROM, conditions included. */
+  countFrom(source: Sql): number;
   /** Runs a statement of your own and says how many rows it changed. */
   run(statement: Sql): number;
 

@@ -248,6 +248,7 @@ test("statements of one's own", () => {
   expect(rows(sql`AND id ${among([id])} AND name ${containing("af")}`)).toEqual(expected);
   expect(rows(sql`AND name ${containing("_")}`)).toEqual([]);
   expect(db.query(sql`SELECT revision, size FROM Shop`)).toEqual([{ revision: 0n, size: 1 }]);
+  expect(db.countFrom(sql`Item JOIN Shop ON Shop.id = shopId WHERE active = ${true}`)).toBe(1);
   expect(db.run(sql`UPDATE Item SET stock = ${3}`)).toBe(2);
   expect(db.query(sql`SELECT 7 / ${2} AS whole, 7 / ${2.5} AS part`)).toEqual([{ whole: 3, part: 2.8 }]);
 });

@@ -99,6 +99,9 @@ export class TableStore {
   query<R>(statement: Sql): R[] {
     return this.#statements.read(statement.text, statement.values) as R[];
   }
+  countFrom({ text, values }: Sql): number {
+    return this.#statements.read(`SELECT count(*) AS count FROM ${text}`, values)[0]?.count as number;
+  }
   run(statement: Sql): number {
     return this.#statements.run(statement.text, statement.values);
   }
