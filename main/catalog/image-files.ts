@@ -2,6 +2,7 @@
 import { lstat, readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { now } from "../runtime/clock.ts";
+import { isInside } from "../runtime/files.ts";
 import { getDataDirectory, getProductImageDirectory } from "../runtime/profile.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 
@@ -18,16 +19,10 @@ export function resolveCatalogImagePath(storedPath: StoredPath): string | null {
   return path.join(getDataDirectory(), storedPath);
 }
 
-function isPathInsideDirectory(file: string, directory: string): boolean {
-  const folder = path.resolve(directory);
-  const resolved = path.resolve(file);
-  return resolved === folder || resolved.startsWith(folder + path.sep);
-}
-
 /** The file that a stored path names, if it lies in our folder: no other may be deleted or shown. */
 export function managedAbsolutePath(storedPath: StoredPath): string | null {
   const file = resolveCatalogImagePath(storedPath);
-  return file !== null && isPathInsideDirectory(file, getProductImageDirectory()) ? path.resolve(file) : null;
+  return file !== null && isInside(file, getProductImageDirectory()) ? path.resolve(file) : null;
 }
 
 export const isManagedCatalogImagePath = (storedPath: StoredPath): boolean => managedAbsolutePath(storedPath) !== null;

@@ -9,6 +9,7 @@ import { getDesktop } from "../desktop/desktop.ts";
 import { now } from "./clock.ts";
 import { awayFromShop } from "./dispatcher.ts";
 import { AppError } from "./errors.ts";
+import { isInside } from "./files.ts";
 import { archivePattern, type TechnicalLogger, technicalLogger } from "./technical-log.ts";
 
 export interface LogExport {
@@ -74,10 +75,7 @@ async function exportLogs(logger: TechnicalLogger, chosenPath: string) {
   const files = await officialLogFiles(logger);
   const exportedAt = now().toISOString();
   const destination = path.resolve(chosenPath);
-  const inside = path.relative(logger.getDirectory(), destination);
-  if (inside === "" || !(inside.startsWith("..") || path.isAbsolute(inside))) {
-    throw new Error("LOG_EXPORT_DESTINATION_IN_LOG_DIRECTORY");
-  }
+  if (isInside(destination, logger.getDirectory())) throw new Error("LOG_EXPORT_DESTINATION_IN_LOG_DIRECTORY");
   const { appVersion, isPackaged } = logger.metadata;
   await logFiles.writeLogExport(destination, files, {
     kind: "manifest",

@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { now } from "./clock.ts";
+import { isInside } from "./files.ts";
 import { getUserDataFolder } from "./user-data-folder.ts";
 
 export type RuntimeMode = "production" | "training";
@@ -78,8 +79,7 @@ export function resetTrainingProfileBeforeBootstrap(args: readonly string[] = pr
   const requested = args.includes(resetTrainingArgument) || existsSync(getTrainingResetMarkerPath());
   if (!isTrainingMode(args) || !requested) return false;
   const trainingRoot = getTrainingRuntimeRoot();
-  const inside = path.relative(getBaseRuntimeRoot(), trainingRoot);
-  if (inside === "" || inside.startsWith("..") || path.isAbsolute(inside)) {
+  if (!isInside(trainingRoot, getBaseRuntimeRoot())) {
     throw new Error("Le profil de formation ne se trouve pas dans la racine runtime autorisée.");
   }
   rmSync(trainingRoot, { recursive: true, force: true });

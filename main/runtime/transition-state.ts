@@ -1,9 +1,11 @@
 // A change of profile is handed from one process to the next through a small file that a third one watches.
 import { randomUUID } from "node:crypto";
-import { access, mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { renameSync } from "node:fs";
+import { access, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { now } from "./clock.ts";
+import { renameWithTransientRetry } from "./files.ts";
 import { getRuntimeTransitionsDirectory, type RuntimeMode } from "./profile.ts";
 
 export const stages = ["PREPARING", "DATABASE", "INTERFACE", "READY", "ERROR"] as const;
@@ -110,22 +112,10 @@ async function atomicWriteJson(file: string, value: unknown): Promise<void> {
   const temporary = `${file}.${process.pid}.${randomUUID()}.tmp`;
   await writeFile(temporary, `${JSON.stringify(value)}\n`, { mode: 0o600 });
   try {
-    await replaceFile(temporary, file);
+    await renameWithTransientRetry(temporary, file, { rename: renameSync });
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
-  }
-}
-
-/** Windows refuses to replace a file at the moment in which another process reads it. */
-async function replaceFile(from: string, to: string, triesLeft = 20): Promise<void> {
-  try {
-    await rename(from, to);
-  } catch (error) {
-    const { code = "" } = error as NodeJS.ErrnoException;
-    if (triesLeft === 0 || !["EPERM", "EACCES", "EBUSY"].includes(code)) throw error;
-    await wait(25);
-    await replaceFile(from, to, triesLeft - 1);
   }
 }
 

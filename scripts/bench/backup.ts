@@ -4,7 +4,7 @@ import { monitorEventLoopDelay } from "node:perf_hooks";
 import { writeAuditLog } from "../../main/access/audit.ts";
 import { createBackupRecordUnlocked } from "../../main/database/backup/create.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
-import { fsyncFile } from "../../main/database/migration/files.ts";
+import { fsyncFile } from "../../main/database/database-file.ts";
 import { getBackupDirectory, getDatabasePath } from "../../main/runtime/profile.ts";
 import type { Report } from "../measure.ts";
 

@@ -1,22 +1,11 @@
 import { createHash } from "node:crypto";
-import {
-  cpSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from "node:fs";
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { loadPromotionCodeKey } from "../../pricing/promotion-code-key.ts";
 import { runAutomaticBackupIfNeeded } from "../automatic-backup.ts";
 import { getDatabaseClient } from "../client.ts";
-import { renameWithTransientRetry } from "./make-package.ts";
 import type { BackupManifest } from "./manifest.ts";
 import { withBackupOperation } from "./operation.ts";
 
@@ -185,18 +174,4 @@ test("one automatic backup a day, counted in UTC", async () => {
     [null, null],
     [null, null],
   ]);
-});
-
-test("a rename waits for a virus scanner, but not for ever", async () => {
-  const failing = (times: number, code: string) => {
-    let calls = 0;
-    const rename = () => {
-      if (++calls <= times) throw Object.assign(new Error(code), { code });
-    };
-    return renameWithTransientRetry("a", "b", { rename, delaysMs: [1, 1, 1, 1, 1] }).then(() => calls);
-  };
-  expect(await failing(5, "EBUSY")).toBe(6);
-  await expect(failing(6, "EPERM")).rejects.toThrow("EPERM");
-  await expect(failing(1, "ENOSPC")).rejects.toThrow("ENOSPC");
-  expect(existsSync("b")).toBe(false);
 });

@@ -2,16 +2,15 @@
 import { existsSync, mkdirSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
-import { setTimeout as wait } from "node:timers/promises";
 import type { SessionContext } from "../../access/session.ts";
 import { backupFileName } from "../../catalog/references.ts";
 import { getPromotionCodeCipherKeyPath } from "../../pricing/promotion-code-key.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { renameWithTransientRetry, writeNewFile } from "../../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath, getProductImageDirectory } from "../../runtime/profile.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { getDatabaseClient } from "../client.ts";
-import { durableRename, writeNewFile } from "../migration/files.ts";
 import { expectedMigrations } from "../migration/released.ts";
 import { flushWhile } from "./flush.ts";
 import {
@@ -118,22 +117,4 @@ function describePackage(
 function isOnSameDisk(...files: [string, string]): boolean {
   const [one, other] = files.map((file) => path.parse(file).root.toLowerCase());
   return one !== "" && one === other;
-}
-
-const transientCodes = ["EPERM", "EACCES", "EBUSY"];
-
-/** Virus scanners hold new files for a moment. */
-export async function renameWithTransientRetry(
-  from: string,
-  to: string,
-  { rename = durableRename, delaysMs = [50, 100, 200, 400, 800] } = {},
-): Promise<void> {
-  for (const delayMs of [...delaysMs, null]) {
-    try {
-      return rename(from, to);
-    } catch (error) {
-      if (delayMs === null || !transientCodes.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
-      await wait(delayMs);
-    }
-  }
 }

@@ -14,7 +14,8 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { AppError } from "../../runtime/errors.ts";
-import { type Connection, withDatabase } from "../migration/connection.ts";
+import { lookAt } from "../../runtime/files.ts";
+import { type Connection, withDatabase } from "../connection.ts";
 import {
   type BackupPackage,
   isAllowedAssetPath,
@@ -44,8 +45,8 @@ export function copyShop(shop: ShopFiles, folder: string): { database: Content; 
   });
   flush(database);
   mkdirSync(path.join(folder, "assets"));
-  if (exists(shop.images)) copyFolder(shop.images, path.join(folder, packagedImages));
-  if (exists(shop.key)) copyFile(shop.key, path.join(folder, packagedKey));
+  if (lookAt(shop.images)) copyFolder(shop.images, path.join(folder, packagedImages));
+  if (lookAt(shop.key)) copyFile(shop.key, path.join(folder, packagedKey));
   const assets = listFiles(folder, "assets").filter(isAllowedAssetPath).sort();
   return {
     database: contentOf(database),
@@ -102,7 +103,7 @@ export function findValidPackages(packagePaths: readonly string[]): BackupPackag
 export function stagePackage(packagePath: string, assetsFolder: string, databaseCopy: string): void {
   listFiles(packagePath);
   const assets = path.join(packagePath, "assets");
-  if (exists(assets)) copyFolder(assets, assetsFolder);
+  if (lookAt(assets)) copyFolder(assets, assetsFolder);
   copyFile(path.join(packagePath, packagedDatabase), databaseCopy);
   checkDatabaseFile(databaseCopy);
 }
@@ -122,8 +123,6 @@ function assertUnchanged(file: string, declared: Content, message: string): void
     throw new AppError("BACKUP_CHECKSUM_FAILED", message);
   }
 }
-
-const exists = (file: string) => lstatSync(file, { throwIfNoEntry: false }) !== undefined;
 
 /** All files below a folder, with forward slashes. A link could lead anywhere, so none is accepted. */
 function listFiles(root: string, folder = ""): string[] {
@@ -154,7 +153,7 @@ function copyFile(from: string, to: string): void {
     copyFileSync(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
   } catch (error) {
     // A picture that is replaced while the shop is being copied is gone by now.
-    if ((error as NodeJS.ErrnoException).code === "ENOENT" && !exists(from)) return;
+    if ((error as NodeJS.ErrnoException).code === "ENOENT" && !lookAt(from)) return;
     throw error;
   }
   flush(to);

@@ -10,7 +10,7 @@ import { restartCloudSyncScheduler, stopCloudSyncScheduler, waitForCloudSyncRun 
 import { isRestartRequiredAfterRestore, markRestartRequiredAfterRestore } from "../backup-state.ts";
 import { bootstrapDatabase } from "../bootstrap.ts";
 import { withDatabaseClosed } from "../client.ts";
-import { removeDatabaseFile } from "../migration/files.ts";
+import { removeDatabaseFile } from "../database-file.ts";
 import { type BackupPackage, packagedImages, packagedKey } from "./manifest.ts";
 import { packageFiles } from "./packages.ts";
 import {

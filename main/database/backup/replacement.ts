@@ -6,17 +6,12 @@ import { rm } from "node:fs/promises";
 import path from "node:path";
 import { z } from "zod";
 import { getPromotionCodeCipherKeyPath, resetPromotionCodeCipherCache } from "../../pricing/promotion-code-key.ts";
+import { durableRename, durableWriteJson, writeNewFile } from "../../runtime/files.ts";
 import { getDatabasePath, getDataDirectory, getProductImageDirectory } from "../../runtime/profile.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { quarantineCartRecoveriesAfterDatabaseRestore } from "../../sales/cart-recovery-restore.ts";
+import { removeDatabaseFile, sidecarSuffixes } from "../database-file.ts";
 import { checkpointDatabase } from "../migration/checks.ts";
-import {
-  durableRename,
-  durableWriteJson,
-  removeDatabaseFile,
-  sidecarSuffixes,
-  writeNewFile,
-} from "../migration/files.ts";
 
 /** Copies on disk, ready to take their places. A package without pictures or key leaves the shop's own. */
 export interface StagedShop {

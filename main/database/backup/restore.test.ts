@@ -6,7 +6,7 @@ import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { authenticateUserSession } from "../../access/sign-in.ts";
 import { getPromotionCodeCipherKeyPath, loadPromotionCodeKey } from "../../pricing/promotion-code-key.ts";
 import { getDatabaseClient } from "../client.ts";
-import { withDatabase } from "../migration/connection.ts";
+import { withDatabase } from "../connection.ts";
 import type { BackupEntry } from "./entry.ts";
 
 let shop: TestShop;

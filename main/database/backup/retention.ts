@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
-import { durableRename } from "../migration/files.ts";
+import { durableRename } from "../../runtime/files.ts";
 import { writeBackupAudit } from "./audit.ts";
 import type { BackupPackage } from "./manifest.ts";
 import { scanBackupPackages } from "./packages.ts";

@@ -2,8 +2,8 @@ import { cpSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } fro
 import path from "node:path";
 import { expect, test } from "vitest";
 import { getBaseRuntimeRoot } from "../../runtime/profile.ts";
+import { type Connection, withDatabase } from "../connection.ts";
 import { inWorker } from "../worker.ts";
-import { type Connection, withDatabase } from "./connection.ts";
 import type * as fileTasks from "./file-tasks.ts";
 import { classifyDatabase, inspectIdempotencyHardening } from "./file-tasks.ts";
 import { inventoryMigrations } from "./inventory.ts";

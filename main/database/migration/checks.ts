@@ -1,7 +1,8 @@
 // In which state a database file is, and whether it may become the shop's.
-import { type Connection, quoted, tableNames, withDatabase } from "./connection.ts";
+import { lookAt } from "../../runtime/files.ts";
+import { type Connection, quoted, tableNames, withDatabase } from "../connection.ts";
 import { schemaFingerprint } from "./fingerprint.ts";
-import { lookAt, type Migration } from "./inventory.ts";
+import type { Migration } from "./inventory.ts";
 import { invalid, readJournal } from "./journal.ts";
 import { expectedMigrations, structures } from "./released.ts";
 

@@ -3,9 +3,9 @@ import { cpSync, readdirSync } from "node:fs";
 import path from "node:path";
 import { beforeAll, describe, expect, test } from "vitest";
 import { getBaseRuntimeRoot } from "../../runtime/profile.ts";
+import { withDatabase } from "../connection.ts";
 import { seedDatabase } from "../seed.ts";
 import { runProgram } from "../test-process.ts";
-import { withDatabase } from "./connection.ts";
 import type { MigrationResult } from "./migrate.ts";
 import { databaseAfter, items } from "./test-files.ts";
 

@@ -1,6 +1,6 @@
+import { lookAt } from "../../runtime/files.ts";
 import { inWorker } from "../worker.ts";
 import * as tasks from "./file-tasks.ts";
-import { lookAt } from "./inventory.ts";
 
 const threaded = inWorker<typeof tasks>(new URL("./file-tasks.ts", import.meta.url));
 const smallBytes = 16 * 1024 * 1024;

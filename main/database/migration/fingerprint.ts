@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { type Connection, tableNames } from "./connection.ts";
+import { type Connection, tableNames } from "../connection.ts";
 import { journalTable } from "./journal.ts";
 
 /** Two databases have the same fingerprint when their tables, references and indexes are the same. */

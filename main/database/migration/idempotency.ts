@@ -1,7 +1,7 @@
 // Every sale and every return carries a key that keeps it from being booked twice. Old rows without one get theirs
 // from their id, in the migration named here; these checks stand before and after it.
-import { type Connection, quoted, tableNames, withDatabase } from "./connection.ts";
-import { lookAt } from "./inventory.ts";
+import { lookAt } from "../../runtime/files.ts";
+import { type Connection, quoted, tableNames, withDatabase } from "../connection.ts";
 
 export const idempotencyHardeningMigrationName = "20260713180000_harden_sale_return_idempotency_keys";
 

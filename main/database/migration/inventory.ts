@@ -1,8 +1,9 @@
 // The migrations that the application brings along, checked against the list that is compiled in.
 import { createHash } from "node:crypto";
-import { lstatSync, readdirSync, readFileSync, realpathSync, type Stats } from "node:fs";
+import { readdirSync, readFileSync, realpathSync } from "node:fs";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
+import { isInside, lookAt } from "../../runtime/files.ts";
 import { expectedMigrations } from "./released.ts";
 
 export interface Migration {
@@ -46,14 +47,8 @@ export function inventoryMigrations(folder: string = packagedFolder): Inventory 
 }
 
 export function assertPathInDirectory(candidate: string, directory: string): void {
-  const inside = path.relative(path.resolve(directory), path.resolve(candidate));
-  if (inside === "" || inside.startsWith("..") || path.isAbsolute(inside)) {
-    throw new Error("Chemin de migration non sûr.");
-  }
+  if (!isInside(candidate, directory)) throw new Error("Chemin de migration non sûr.");
 }
-
-/** What lies at the path itself, a link being a link; nothing when there is nothing. */
-export const lookAt = (file: string): Stats | undefined => lstatSync(file, { throwIfNoEntry: false });
 
 function isFilledFile(file: string): boolean {
   const found = lookAt(file);

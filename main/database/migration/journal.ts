@@ -1,7 +1,7 @@
 // Which migrations a database has had: one row for each attempt, kept inside the database itself.
 import { randomUUID } from "node:crypto";
 import { readFileSync } from "node:fs";
-import { type Connection, tableNames, withDatabase } from "./connection.ts";
+import { type Connection, tableNames, withDatabase } from "../connection.ts";
 import { type Migration, sha256 } from "./inventory.ts";
 
 export const journalTable = "MigrationJournal";

@@ -4,11 +4,10 @@ import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { uptime } from "node:os";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
+import { lookAt, writeNewFile } from "../../runtime/files.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { DatabaseMigrationError } from "./failure.ts";
-import { writeNewFile } from "./files.ts";
-import { lookAt } from "./inventory.ts";
 
 let migrationActive = false;
 export const isDatabaseMigrationActive = (): boolean => migrationActive;

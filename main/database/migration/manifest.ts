@@ -3,9 +3,10 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
+import { durableWriteJson, lookAt } from "../../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath, getDataDirectory } from "../../runtime/profile.ts";
-import { copyDatabaseFile, durableWriteJson, sidecarSuffixes } from "./files.ts";
-import { assertPathInDirectory, lookAt } from "./inventory.ts";
+import { copyDatabaseFile, sidecarSuffixes } from "../database-file.ts";
+import { assertPathInDirectory } from "./inventory.ts";
 
 export type Stage = "preparing" | "work_validated" | "original_renamed" | "published";
 

@@ -13,8 +13,8 @@ import Sqlite from "better-sqlite3";
 import { beforeEach, expect, test } from "vitest";
 import { getBackupDirectory, getBaseRuntimeRoot, getDatabasePath, getDataDirectory } from "../../runtime/profile.ts";
 import { bootstrapDatabase } from "../bootstrap.ts";
+import { withDatabase } from "../connection.ts";
 import { seedDatabase } from "../seed.ts";
-import { withDatabase } from "./connection.ts";
 import { migrateDatabase } from "./migrate.ts";
 import { databaseAfter, insertRow } from "./test-files.ts";
 

@@ -1,9 +1,9 @@
 // A migrated copy becomes the shop's database by renames; what a crash interrupts, the next start finishes or undoes.
 import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
+import { durableRename, lookAt } from "../../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath } from "../../runtime/profile.ts";
-import { durableRename, removeDatabaseFile, sidecarSuffixes } from "./files.ts";
-import { lookAt } from "./inventory.ts";
+import { removeDatabaseFile, sidecarSuffixes } from "../database-file.ts";
 import type { Log } from "./log.ts";
 import { type Manifest, newOperationId, readManifest, writeManifest } from "./manifest.ts";
 

@@ -2,8 +2,8 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import path from "node:path";
-import { type Connection, quoted, withDatabase } from "./connection.ts";
-import { writeNewFile } from "./files.ts";
+import { writeNewFile } from "../../runtime/files.ts";
+import { type Connection, quoted, withDatabase } from "../connection.ts";
 import { inventoryMigrations } from "./inventory.ts";
 import { applyMigrations, journalTable } from "./journal.ts";
 

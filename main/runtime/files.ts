@@ -1,0 +1,59 @@
+// What the service does with files. What is called durable here holds through a power cut.
+import { randomUUID } from "node:crypto";
+import { closeSync, fsyncSync, lstatSync, openSync, renameSync, rmSync, type Stats, writeFileSync } from "node:fs";
+import path from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+
+/** What lies at the path itself, a link being a link; nothing when there is nothing. */
+export const lookAt = (file: string): Stats | undefined => lstatSync(file, { throwIfNoEntry: false });
+
+/** Whether a path leads below a folder, at whatever depth. The folder itself doesn't count. */
+export function isInside(file: string, folder: string): boolean {
+  const way = path.relative(folder, file);
+  return way !== "" && !/^\.\.($|[\\/])/.test(way) && !path.isAbsolute(way);
+}
+
+/** A new file, on disk when this returns; fails when it exists. */
+export function writeNewFile(file: string, content: string | Uint8Array, mode?: number): void {
+  writeFileSync(file, content, { flag: "wx", flush: true, mode });
+}
+
+export function durableRename(from: string, to: string): void {
+  renameSync(from, to);
+  if (process.platform === "win32") return; // It can't open a folder, and needs no push.
+  const folder = openSync(path.dirname(to), "r");
+  try {
+    fsyncSync(folder);
+  } finally {
+    closeSync(folder);
+  }
+}
+
+export function durableWriteJson(file: string, value: unknown): void {
+  const temporary = `${file}.${randomUUID()}.tmp`;
+  try {
+    writeNewFile(temporary, `${JSON.stringify(value, null, 2)}\n`);
+    durableRename(temporary, file);
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+}
+
+const transientCodes = ["EPERM", "EACCES", "EBUSY"];
+
+/** Virus scanners hold new files for a moment, and Windows replaces none that another process is reading. */
+export async function renameWithTransientRetry(
+  from: string,
+  to: string,
+  { rename = durableRename, delaysMs = [50, 100, 200, 400, 800] } = {},
+): Promise<void> {
+  for (const delayMs of [...delaysMs, null]) {
+    try {
+      return rename(from, to);
+    } catch (error) {
+      if (delayMs === null || !transientCodes.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
+      await wait(delayMs);
+    }
+  }
+}
