@@ -7,7 +7,7 @@ import path from "node:path";
 import { parseArgs } from "node:util";
 import type { Page } from "playwright-core";
 import { getDatabaseClient } from "../main/database/client.ts";
-import { trainingAccounts } from "../shared/access/training-accounts.ts";
+import { trainingAccounts } from "../shared/training/accounts.ts";
 import { normalizeLanguageCode } from "../shared/translations/index.ts";
 import { openBrowser, openInterface } from "../test/interface.ts";
 import { openTestShop } from "../test/shop.ts";

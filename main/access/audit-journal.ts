@@ -2,7 +2,7 @@
 import { isRecord, readJson } from "../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { containing, type Sql, sql } from "../database/layer/index.ts";
-import { redactJsonText } from "./redaction.ts";
+import { redactJsonText } from "./audit-redaction.ts";
 import { requireAuth } from "./session.ts";
 
 /** As the page sends them. Null, absent and empty filter nothing. */

@@ -1,5 +1,5 @@
 import { getDatabaseClient } from "../database/client.ts";
-import { redactAuditValue, redactJsonText } from "./redaction.ts";
+import { redactAuditValue, redactJsonText } from "./audit-redaction.ts";
 
 export interface AuditEntry {
   storeId: string;

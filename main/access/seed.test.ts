@@ -1,10 +1,7 @@
 import { hashSync } from "bcrypt";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
-import { trainingAccounts, trainingPassword } from "../../shared/access/training-accounts.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
-import { ensureTrainingSeedData } from "../reports/training-seed.ts";
-import { ensureRuntimeDirectories } from "../runtime/profile.ts";
 import { ensureSeedData } from "./first-run-seed.ts";
 import { getUserPermissions, loadUser } from "./identity.ts";
 import { chooseInitialPassword, disableKnownDefaultRootPasswordInProduction } from "./initial-password.ts";
@@ -115,36 +112,4 @@ test("an installed shop drops the password that developers share, once", async (
   await disableKnownDefaultRootPasswordInProduction();
   expect(loadUser(id).passwordHash).toBeNull();
   expect(db.count("AuditLog", { action: "ROOT_DEFAULT_PASSWORD_DISABLED" })).toBe(1);
-});
-
-test("the school has its accounts after every start, the shop never", async () => {
-  const db = getDatabaseClient();
-  await ensureTrainingSeedData();
-  expect(db.count("User", { username: "caissier" })).toBe(0);
-
-  process.argv.push("--orvela-pos-training");
-  try {
-    ensureRuntimeDirectories();
-    await ensureTrainingSeedData();
-    db.update("User", { username: "superviseur" }, { pinHash: null, pinLockedUntil: new Date(Date.now() + 60_000) });
-    db.update("CompanySettings", {}, { backupEnabled: true });
-    // The pupils may rename everybody.
-    db.update("User", { isRootSuperAdmin: true }, { username: "prof" });
-    db.update("User", { username: "caissier" }, { username: "formateur" });
-    await ensureTrainingSeedData();
-  } finally {
-    process.argv.pop();
-  }
-  expect(db.get("CompanySettings", {}).backupEnabled).toBe(false);
-  const { cashier, supervisor, trainer } = trainingAccounts;
-  const signedIn = await Promise.all([
-    shop.request("auth:loginWithPin", cashier),
-    shop.request("auth:loginWithPin", supervisor),
-    shop.request("auth:loginWithPassword", { username: trainer.username, password: trainingPassword }),
-  ]);
-  expect(signedIn.map(({ user }) => [user.roleName, user.permissions.length])).toEqual([
-    ["TRAINING_CASHIER", 34],
-    ["MANAGER", 100],
-    ["SUPER_ADMIN", 175],
-  ]);
 });

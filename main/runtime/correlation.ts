@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { redactTechnicalText } from "./redaction.ts";
+import { redactTechnicalText } from "./log-redaction.ts";
 
 /** Names one operation in the log and to the user; drawn again while the log would take its digits for a phone number. */
 export function newCorrelationId(): string {

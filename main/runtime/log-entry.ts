@@ -1,6 +1,6 @@
 // One line of the technical log: what it holds, and what becomes of an entry that is too long or unreadable.
 import { now } from "./clock.ts";
-import { redactTechnicalText, redactTechnicalValue } from "./redaction.ts";
+import { redactTechnicalText, redactTechnicalValue } from "./log-redaction.ts";
 
 export type LogLevel = "debug" | "info" | "warn" | "error" | "fatal";
 

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { appendFileSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { redactTechnicalText, redactTechnicalValue } from "./redaction.ts";
+import { redactTechnicalText, redactTechnicalValue } from "./log-redaction.ts";
 
 /** Redacts every line once more: the rules may have become stricter since it was written. */
 export function writeLogExport(destination: string, logFiles: readonly string[], manifest: object): void {

@@ -11,7 +11,8 @@ import {
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { safeJsonLine, serializeError, TechnicalLogger, type TechnicalLoggerOptions } from "./technical-log.ts";
+import { safeJsonLine, serializeError } from "./log-entry.ts";
+import { TechnicalLogger, type TechnicalLoggerOptions } from "./technical-log.ts";
 
 const time = new Date("2024-01-15T10:20:30.123Z");
 const entry = { category: "lifecycle", event: "test.written", message: "A test wrote." };

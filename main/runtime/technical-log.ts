@@ -12,12 +12,10 @@ import {
   serializeError,
   unreadableEntryLine,
 } from "./log-entry.ts";
+import { redactTechnicalText, redactTechnicalValue } from "./log-redaction.ts";
 import { getLogDirectory } from "./profile.ts";
-import { redactTechnicalText, redactTechnicalValue } from "./redaction.ts";
 
 export type { LogInput, LogLevel } from "./log-entry.ts";
-export { safeJsonLine, serializeError } from "./log-entry.ts";
-export { isSensitiveKey, redactTechnicalText, redactTechnicalValue } from "./redaction.ts";
 
 const fileOperations = {
   appendFile,

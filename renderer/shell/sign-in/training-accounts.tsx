@@ -1,4 +1,4 @@
-import { trainingAccounts } from "../../../shared/access/training-accounts.ts";
+import { trainingAccounts } from "../../../shared/training/accounts.ts";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button } from "../kit/index.ts";
 

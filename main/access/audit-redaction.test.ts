@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { redactAuditValue, redactJsonText } from "./redaction.ts";
+import { redactAuditValue, redactJsonText } from "./audit-redaction.ts";
 
 const hidden = "[REDACTED]";
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { newCorrelationId } from "./correlation.ts";
-import { isSensitiveKey, redactTechnicalText, redactTechnicalValue } from "./redaction.ts";
+import { isSensitiveKey, redactTechnicalText, redactTechnicalValue } from "./log-redaction.ts";
 
 test.each([
   ["Authorization failed for bearer abc.def-1=", "Authorization failed for Bearer [REDACTED]"],

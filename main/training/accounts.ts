@@ -1,9 +1,9 @@
-import { trainingAccounts, trainingPassword } from "../../shared/access/training-accounts.ts";
+import { trainingAccounts, trainingPassword } from "../../shared/training/accounts.ts";
+import { noPasswordFailures, noPinFailures } from "../access/lockout.ts";
+import { trainingCashierPermissionKeys } from "../access/role-templates.ts";
+import { hashSecret } from "../access/secrets.ts";
+import { reconcileRolePermissions } from "../access/system-roles.ts";
 import { getDatabaseClient } from "../database/client.ts";
-import { noPasswordFailures, noPinFailures } from "./lockout.ts";
-import { trainingCashierPermissionKeys } from "./role-templates.ts";
-import { hashSecret } from "./secrets.ts";
-import { reconcileRolePermissions } from "./system-roles.ts";
 
 type Account = keyof typeof trainingAccounts;
 export type TrainingSecrets = Record<Account, { passwordHash: string; pinHash: string }>;

@@ -1,0 +1,3 @@
+import type { Operations } from "../../bridge/types.ts";
+
+export const channels = {} satisfies Operations;
