@@ -1,7 +1,6 @@
 // What the product form sends.
 import { z } from "zod";
-import { requiredText } from "../access/schemas.ts";
-import { clearedText, parseForm } from "./form-input.ts";
+import { clearedText, parseForm, requiredText } from "../access/schemas.ts";
 
 const amountCentsSchema = z.int32("Le prix doit être un montant valide.").min(0, "Le prix ne peut pas être négatif.");
 const stockNumberSchema = z

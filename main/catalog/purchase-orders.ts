@@ -2,12 +2,11 @@
 import { z } from "zod";
 import { writeAuditLog } from "../access/audit.ts";
 import { forbidden } from "../access/identity.ts";
-import { idSchema, optionalText } from "../access/schemas.ts";
+import { idSchema, optionalText, parseForm } from "../access/schemas.ts";
 import { requireAuth } from "../access/session.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
-import { parseForm } from "./form-input.ts";
 import { canViewPurchaseCosts, loadPurchase, mapPurchase, type Purchase, type PurchaseDetail } from "./purchases.ts";
 import { purchaseReference } from "./references.ts";
 import { validateStockTarget } from "./stock-target.ts";

@@ -1,12 +1,11 @@
 // Goods that a supplier delivers, in one delivery or in several.
 import { z } from "zod";
 import { writeAuditLog } from "../access/audit.ts";
-import { idSchema } from "../access/schemas.ts";
+import { idSchema, parseForm } from "../access/schemas.ts";
 import { requireAuth } from "../access/session.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError, assertFound } from "../runtime/errors.ts";
-import { parseForm } from "./form-input.ts";
 import { purchaseSnapshot } from "./purchase-orders.ts";
 import { canViewPurchaseCosts, loadPurchase, mapPurchase, type Purchase, type PurchaseDetail } from "./purchases.ts";
 import { supplyStockInternal } from "./stock-ledger.ts";

@@ -1,10 +1,10 @@
 // A code from the scanner becomes the one thing it stands for, or the reason why it can't be sold.
 import { z } from "zod";
+import { parseForm } from "../access/schemas.ts";
 import { requireAuth } from "../access/session.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import { AppError } from "../runtime/errors.ts";
-import { parseForm } from "./form-input.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
 import { canSeeCost } from "./product-queries.ts";
 import { findProducts } from "./product-search.ts";

@@ -1,11 +1,10 @@
 import { z } from "zod";
 import type { Row } from "../../schema/tables.ts";
 import { writeAuditLog } from "../access/audit.ts";
-import { idSchema } from "../access/schemas.ts";
+import { clearedText, idSchema } from "../access/schemas.ts";
 import { requireAuth, type SessionContext } from "../access/session.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { AppError } from "../runtime/errors.ts";
-import { clearedText } from "./form-input.ts";
 import { nameKey, normalizeName } from "./names.ts";
 import { generateNextSupplierCode } from "./supplier-code.ts";
 import { loadSupplier, mapSupplier, parseSupplierForm, type SupplierDetail } from "./suppliers.ts";

@@ -1,11 +1,10 @@
 // Who the shop buys from.
 import { z } from "zod";
 import type { Row } from "../../schema/tables.ts";
-import { idSchema } from "../access/schemas.ts";
+import { idSchema, parseForm } from "../access/schemas.ts";
 import { requireAuth } from "../access/session.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { assertFound } from "../runtime/errors.ts";
-import { parseForm } from "./form-input.ts";
 
 export interface SupplierDetail {
   id: string;
