@@ -107,7 +107,7 @@ function SampleForm({ open, onClose, onQuestion }: { open: boolean; onClose: () 
       }
     >
       <div className="form-grid two">
-        <Field label="Nom" required value={name} onText={setName} autoFocus />
+        <Field label="Nom" required value={name} onValue={setName} autoFocus />
         <Field label="Téléphone" type="tel" defaultValue="" />
         <Field label="Email" type="email" defaultValue="" />
         <SelectField label="Type">

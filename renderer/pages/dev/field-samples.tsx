@@ -28,9 +28,9 @@ export function FieldSamples() {
           label="Recherche produits"
           placeholder="Rechercher par nom, SKU ou code-barres..."
           value={query}
-          onText={setQuery}
+          onValue={setQuery}
         />
-        <Field label="Nom" required value={name} onText={setName} />
+        <Field label="Nom" required value={name} onValue={setName} />
         <SelectField label="Fournisseur" defaultValue="port">
           <option value="port">Grossiste du Port</option>
           <option value="none">Sans fournisseur</option>
@@ -41,7 +41,7 @@ export function FieldSamples() {
           keyboard="integer"
           hint="De 1 à 1440 minutes"
           value={minutes}
-          onText={(text) => setMinutes(Math.min(1440, Math.max(1, Number(text))))}
+          onValue={(text) => setMinutes(Math.min(1440, Math.max(1, Number(text))))}
         />
         <Field
           label="Prix vente"
@@ -56,7 +56,7 @@ export function FieldSamples() {
           label="Code-barres"
           keyboard="code"
           value={code}
-          onText={setCode}
+          onValue={setCode}
           action={<Button type="button" variant="ghost" icon={Barcode} title="Générer" />}
         />
         <Field label="Début" type="datetime-local" defaultValue="2026-12-26T07:42" />
@@ -66,7 +66,7 @@ export function FieldSamples() {
           hint="Imprimé au bas de chaque reçu"
           rows={2}
           value={message}
-          onText={(text) => setMessage(text.trim())}
+          onValue={(text) => setMessage(text.trim())}
         />
         <ImageField
           chooseLabel="Choisir une image"

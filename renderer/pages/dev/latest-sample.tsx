@@ -17,7 +17,7 @@ export function LatestSample() {
   return (
     <Card heading="useLatest" description="Seule la dernière réponse compte.">
       <div className="row">
-        <SearchField label="Recherche lente" value={query} onText={setQuery} />
+        <SearchField label="Recherche lente" value={query} onValue={setQuery} />
         <Badge tone={found.isLoading ? "info" : "neutral"}>{found.isLoading ? "Chargement" : "Prêt"}</Badge>
         <Button type="button" variant="secondary" onClick={found.reload}>
           Réessayer

@@ -63,7 +63,7 @@ export function LockOverlay() {
             size="lg"
             icon={Lock}
             value={secret}
-            onText={setSecret}
+            onValue={setSecret}
             placeholder={t("nav.shell.pinOrPassword")}
             aria-label={t("nav.shell.pinOrPassword")}
             autoComplete="off"

@@ -55,11 +55,11 @@ export function TextAreaField({
   invalid,
   className,
   keyboard = "text",
-  onText,
+  onValue,
   ...rest
 }: TextAreaFieldProps) {
   const field = useField({ label, hint, error }, { ...rest, invalid });
-  const typing = useTyping({ ...rest, onText });
+  const typing = useTyping({ ...rest, onValue });
   const { invalid: isInvalid, ...control } = field.control;
   return (
     <FieldFrame {...field} className={className}>

@@ -28,7 +28,7 @@ export interface TypingProps {
   /** Keys that the touch keyboard offers; "off" keeps it away. */
   keyboard?: TouchKeyboardMode | "off";
   /** Receives the text as it is typed. The field keeps that text until it is left, however the value is tidied. */
-  onText?: (text: string) => void;
+  onValue?: (text: string) => void;
 }
 
 export interface InputExtras {
@@ -84,10 +84,10 @@ function TextInput({
   className,
   keyboard,
   zero,
-  onText,
+  onValue,
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
-  const typing = useTyping({ ...rest, onText });
+  const typing = useTyping({ ...rest, onValue });
   return (
     <input
       inputMode={inputModes[keyboard ?? "off"]}
@@ -151,16 +151,16 @@ interface TypingHandlers<Element> extends TypingProps {
   onBlur?: FocusEventHandler<Element>;
 }
 
-/** Turns `onText` into the handlers of the element itself. */
+/** Turns `onValue` into the handlers of the element itself. */
 export function useTyping<Element extends { value: string }>(props: TypingHandlers<Element>) {
-  const { value, onText, onChange, onBlur } = props;
+  const { value, onValue, onChange, onBlur } = props;
   const typed = useTypedText(String(value ?? ""));
-  if (!onText) return { value, onChange, onBlur };
+  if (!onValue) return { value, onChange, onBlur };
   return {
     value: typed.text,
     onChange(event: ChangeEvent<Element, Element>) {
       typed.type(event.target.value);
-      onText(event.target.value);
+      onValue(event.target.value);
       onChange?.(event);
     },
     onBlur(event: FocusEvent<Element>) {

@@ -63,7 +63,7 @@ function OpenTypedConfirmation({
       <Field
         label={label}
         value={text}
-        onText={setText}
+        onValue={setText}
         error={error}
         aria-describedby={promptId}
         autoComplete="off"

@@ -29,7 +29,7 @@ export function ConnectForm({ connection, onConnection, sending, onBack }: Conne
     size: "lg" as const,
     keyboard: "text" as const,
     value: connection[name],
-    onText: (text: string) => onConnection({ ...connection, [name]: text }),
+    onValue: (text: string) => onConnection({ ...connection, [name]: text }),
   });
   return (
     <form onSubmit={submitOnly(connect)}>

@@ -47,7 +47,7 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
   const field = (name: keyof Administrator) => ({
     size: "lg" as const,
     value: administrator[name],
-    onText: (text: string) => onAdministrator({ ...administrator, [name]: text }),
+    onValue: (text: string) => onAdministrator({ ...administrator, [name]: text }),
   });
   return (
     <form ref={form} noValidate onSubmit={submitOnly(create)}>

@@ -56,7 +56,7 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
           icon={UserRound}
           size="lg"
           value={username}
-          onText={(username) => type({ username })}
+          onValue={(username) => type({ username })}
           autoComplete="off"
           autoFocus
         />
@@ -67,7 +67,7 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
           icon={Lock}
           size="lg"
           value={credentials[way]}
-          onText={(secret) => type({ [way]: secret })}
+          onValue={(secret) => type({ [way]: secret })}
           autoComplete="off"
           {...(isPin && { className: "pin", keyboard: "numeric", inputMode: "numeric" })}
         />

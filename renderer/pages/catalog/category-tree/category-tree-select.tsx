@@ -126,7 +126,7 @@ function CategorySearch({ query, onQuery }: { query: string; onQuery: (query: st
       placeholder={t("categories.search.placeholder")}
       aria-label={t("categories.search.placeholder")}
       value={query}
-      onText={onQuery}
+      onValue={onQuery}
       action={
         query && (
           <Button

@@ -32,7 +32,6 @@ export function ProductCreatePage() {
   const taxes = useTaxCategories();
   const failure = useFailure(choices.error ?? taxes.error);
   const [form, setForm] = useState(emptyProductForm);
-  const [image, setImage] = useState<string>();
   const [variants, setVariants] = useState<readonly VariantSaveInput[]>([]);
   const [variant, setVariant] = useState<VariantForm | null>(null);
 
@@ -52,7 +51,7 @@ export function ProductCreatePage() {
   const create = () =>
     whileSaving(async () => {
       try {
-        const product = newProductInput({ form, image, variants, variant }, { taxes, t });
+        const product = newProductInput({ form, variants, variant }, { taxes, t });
         failure.report(null);
         await service.products.save({ token, product });
         notify(t("products.toasts.created"), "good");
@@ -63,7 +62,8 @@ export function ProductCreatePage() {
       }
     });
 
-  const fields = { form, setForm, failure };
+  const formProps = { form, setForm, failure };
+  const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
   return (
     <main className="page fixed new-product">
       <PageHead
@@ -82,15 +82,15 @@ export function ProductCreatePage() {
             <ImageField
               chooseLabel={t("products.actions.chooseImage")}
               removeLabel={t("products.actions.removeImage")}
-              hint={image ? undefined : t("products.create.noImage")}
+              hint={form.imageData ? undefined : t("products.create.noImage")}
               accept="image/*"
-              image={image}
+              image={form.imageData}
               onImage={setImage}
-              onRemove={() => setImage(undefined)}
+              onRemove={() => setImage()}
             />
           </Card>
-          <GeneralCard {...fields} choices={choices.data ?? noChoices} taxes={taxes} />
-          <PriceCard {...fields} hasVariants={variants.length > 0} />
+          <GeneralCard {...formProps} choices={choices.data ?? noChoices} taxes={taxes} />
+          <PriceCard {...formProps} hasVariants={variants.length > 0} />
           <VariantsCard
             variants={variants}
             onRemove={(removed) => setVariants(variants.filter((other) => other !== removed))}

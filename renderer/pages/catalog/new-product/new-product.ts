@@ -1,7 +1,6 @@
 // A product that is being put together, and what of it is sent.
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { FieldError } from "../../../shell/errors.ts";
-import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { formReader } from "../product-form/form-reader.ts";
 import { formToProductInput, type ProductForm } from "../product-form/product-form.ts";
 import { assertTaxTreatment } from "../product-form/tax-treatment.ts";
@@ -28,16 +27,8 @@ export const emptyProductForm: NewProductForm = {
   active: true,
 };
 
-/** What each card of fields is given. */
-export interface ProductFieldsProps {
-  form: NewProductForm;
-  setForm: (change: (form: NewProductForm) => NewProductForm) => void;
-  failure: Failure;
-}
-
 export interface NewProductDraft {
   form: NewProductForm;
-  image?: string;
   variants: readonly VariantSaveInput[];
   /** The variant that is being typed; null while its form is closed. */
   variant: VariantForm | null;
@@ -48,7 +39,7 @@ interface Rules {
   t: Translate;
 }
 
-export function newProductInput({ form, image, variants, variant }: NewProductDraft, rules: Rules): ProductSaveInput {
+export function newProductInput({ form, variants, variant }: NewProductDraft, rules: Rules): ProductSaveInput {
   const { t, taxes } = rules;
   if (!form.name.trim()) throw new FieldError("name", t("products.validation.productNameRequired"));
   if (!form.salePrice.trim()) throw new FieldError("salePrice", t("products.validation.salePriceRequired"));
@@ -63,7 +54,7 @@ export function newProductInput({ form, image, variants, variant }: NewProductDr
   // Somebody who typed a variant and forgot to add it still wants it.
   const all = variant && isStarted(variant) ? [...variants, readNewVariant(variant, t)] : [...variants];
   if (all.length > 0) numbers.stockQuantity = 0;
-  return formToProductInput(form, numbers, all, image);
+  return formToProductInput(form, numbers, all);
 }
 
 export function readNewVariant(variant: VariantForm, t: Translate): VariantSaveInput {

@@ -1,12 +1,16 @@
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { textFields } from "../../../shell/form-fields.ts";
+import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { Card, Field } from "../../../shell/kit/index.ts";
-import type { ProductFieldsProps } from "./new-product.ts";
+import type { NewProductForm } from "./new-product.ts";
 
-/** With variants, each of them has a stock of its own. */
-export function PriceCard({ form, setForm, failure, hasVariants }: ProductFieldsProps & { hasVariants: boolean }) {
+interface PriceCardProps extends FormProps<NewProductForm> {
+  /** Each of them has a stock of its own. */
+  hasVariants: boolean;
+}
+
+export function PriceCard({ hasVariants, ...formProps }: PriceCardProps) {
   const { t } = useI18n();
-  const field = textFields(form, setForm, failure);
+  const field = textFields(formProps);
   return (
     <Card heading={t("products.create.priceStock")} description={t("products.create.priceStockHelp")}>
       <div className="form-grid new-product-numbers">

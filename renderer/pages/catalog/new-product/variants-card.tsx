@@ -1,7 +1,7 @@
 import "../product-form/product-lines.css";
 import { Layers, Plus } from "lucide-react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { textFields } from "../../../shell/form-fields.ts";
+import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useFocusReturn } from "../../../shell/hooks/use-dialog-focus.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Badge, Button, Card, Field, Thumb } from "../../../shell/kit/index.ts";
@@ -79,17 +79,14 @@ function VariantLine({ variant, onRemove }: { variant: VariantSaveInput; onRemov
   );
 }
 
-interface NewVariantFormProps {
-  form: VariantForm;
-  setForm: (change: (form: VariantForm) => VariantForm) => void;
-  failure: Failure;
+interface NewVariantFormProps extends FormProps<VariantForm> {
   onCancel: () => void;
   onAdd: () => void;
 }
 
-function NewVariantForm({ form, setForm, failure, onCancel, onAdd }: NewVariantFormProps) {
+function NewVariantForm({ onCancel, onAdd, ...formProps }: NewVariantFormProps) {
   const { t } = useI18n();
-  const field = textFields(form, setForm, failure, variantPrefix);
+  const field = textFields(formProps, variantPrefix);
   useFocusReturn();
   return (
     <div className="form-grid new-product-variant">
@@ -124,7 +121,7 @@ function NewVariantForm({ form, setForm, failure, onCancel, onAdd }: NewVariantF
       />
       <VariantNumberFields field={field} pricePlaceholder={t("products.create.optional")} />
       <div className="new-product-variant-image">
-        <VariantImageField form={form} setForm={setForm} />
+        <VariantImageField {...formProps} />
       </div>
       <div className="wide row">
         <Button type="button" variant="ghost" className="push" onClick={onCancel}>

@@ -2,14 +2,11 @@ import { Barcode } from "lucide-react";
 import type { KeyboardEvent } from "react";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import type { FormFieldProps } from "../../../shell/form-fields.ts";
 import { Button, Field } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 
-interface BarcodeFieldProps {
-  name: string;
-  value: string;
-  invalid: boolean;
-  onText: (barcode: string) => void;
+interface BarcodeFieldProps extends FormFieldProps {
   onFailure: (error: unknown) => void;
 }
 
@@ -18,7 +15,7 @@ export function BarcodeField({ onFailure, ...field }: BarcodeFieldProps) {
   const { t } = useI18n();
   const token = useToken();
   const generate = () =>
-    service.products.generateBarcode({ token }).then(({ barcode }) => field.onText(barcode), onFailure);
+    service.products.generateBarcode({ token }).then(({ barcode }) => field.onValue(barcode), onFailure);
   return (
     <Field
       {...field}

@@ -21,6 +21,8 @@ export interface ProductForm {
   salePrice: string;
   lowStockThreshold: string;
   active: boolean;
+  /** The chosen picture as a data URL. */
+  imageData?: string;
 }
 
 export const productToForm = (
@@ -52,13 +54,12 @@ export const formToProductInput = (
   form: ProductForm,
   numbers: ProductNumbers,
   variants: VariantSaveInput[],
-  imageData: string | undefined,
   stored?: ProductDetail,
 ): ProductSaveInput => ({
   id: stored?.id,
   name: form.name,
   description: form.description || null,
-  imageData,
+  imageData: form.imageData,
   sku: form.sku || null,
   barcode: form.barcode || null,
   categoryId: form.categoryId || null,

@@ -1,13 +1,12 @@
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import type { FormFieldProps } from "../../../shell/form-fields.ts";
 import { SelectField } from "../../../shell/kit/index.ts";
 import type { ProductDetail, SupplierDetail } from "../records.ts";
 
-interface SupplierSelectProps {
+interface SupplierSelectProps extends FormFieldProps {
   suppliers: readonly SupplierDetail[];
   /** Keeps its supplier in sight, also one who is out of use or whom the user may not see. */
   product?: ProductDetail;
-  value: string;
-  onValue: (supplierId: string) => void;
   className?: string;
 }
 

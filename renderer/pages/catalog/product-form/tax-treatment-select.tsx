@@ -1,21 +1,18 @@
 import type { LabelKey } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import type { FormFieldProps } from "../../../shell/form-fields.ts";
 import { SelectField } from "../../../shell/kit/index.ts";
 import { NO_TAX_TREATMENT } from "./tax-treatment.ts";
 import type { TaxCategories } from "./use-tax-categories.ts";
 
-interface TaxTreatmentSelectProps {
+interface TaxTreatmentSelectProps extends FormFieldProps {
   taxes: TaxCategories;
-  name: string;
-  value: string;
-  invalid: boolean;
-  onText: (treatment: string) => void;
   /** For goods that may already lie in a category out of use. */
   showsInactive?: boolean;
   className?: string;
 }
 
-export function TaxTreatmentSelect({ taxes, value, onText, showsInactive, ...rest }: TaxTreatmentSelectProps) {
+export function TaxTreatmentSelect({ taxes, value, showsInactive, ...rest }: TaxTreatmentSelectProps) {
   const { t } = useI18n();
   const options = taxes.options.filter(({ active }) => active || showsInactive);
   // While its category is not known, a select would show the first treatment that it offers.
@@ -27,7 +24,6 @@ export function TaxTreatmentSelect({ taxes, value, onText, showsInactive, ...res
       required={taxes.isEnabled}
       disabled={taxes.state !== "ready"}
       value={isKnown ? value : ""}
-      onValue={onText}
     >
       <option value="" disabled>
         {t(placeholder(taxes))}

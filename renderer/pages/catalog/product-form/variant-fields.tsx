@@ -1,24 +1,19 @@
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import type { textFields } from "../../../shell/form-fields.ts";
+import type { FormProps, textFields } from "../../../shell/form-fields.ts";
 import { Field, ImageField } from "../../../shell/kit/index.ts";
 import type { VariantForm } from "./variant-form.ts";
 
 // What the forms of a variant have in common, on the page of a new product and at an existing one.
 
-interface VariantImageFieldProps {
-  form: VariantForm;
-  setForm: (change: (form: VariantForm) => VariantForm) => void;
-}
-
-export function VariantImageField({ form: { imageData }, setForm }: VariantImageFieldProps) {
+export function VariantImageField({ form, setForm }: FormProps<VariantForm>) {
   const { t } = useI18n();
-  const setImage = (chosen?: string) => setForm((now) => ({ ...now, imageData: chosen }));
+  const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
   return (
     <ImageField
       chooseLabel={t("products.create.optionalVariantImage")}
       accept="image/*"
-      image={imageData}
-      showsImage={imageData !== undefined}
+      image={form.imageData}
+      showsImage={form.imageData !== undefined}
       onImage={setImage}
       onRemove={() => setImage()}
     />

@@ -2,8 +2,7 @@ import { Boxes, Printer } from "lucide-react";
 import { useNavigate } from "react-router";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { textFields } from "../../../shell/form-fields.ts";
-import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import {
   ask,
   Button,
@@ -24,35 +23,21 @@ import { TaxTreatmentSelect } from "../product-form/tax-treatment-select.tsx";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
 import type { ProductDetail } from "../records.ts";
 
-interface InformationFormProps {
+interface InformationFormProps extends FormProps<ProductForm> {
   /** For a submit button that stands elsewhere. */
   id: string;
   product: ProductDetail;
-  form: ProductForm;
-  setForm: (change: (form: ProductForm) => ProductForm) => void;
-  image: string | undefined;
-  setImage: (dataUrl?: string) => void;
   choices: ProductChoices;
   taxes: TaxCategories;
-  failure: Failure;
   onSubmit: () => void;
 }
 
-export function InformationForm({
-  id,
-  product,
-  form,
-  setForm,
-  image,
-  setImage,
-  choices,
-  taxes,
-  failure,
-  onSubmit,
-}: InformationFormProps) {
+export function InformationForm({ id, product, choices, taxes, onSubmit, ...formProps }: InformationFormProps) {
   const { t } = useI18n();
   const { can } = useAuth();
-  const field = textFields(form, setForm, failure);
+  const { form, setForm, failure } = formProps;
+  const field = textFields(formProps);
+  const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
   const seesCost = can("products.cost.view");
   return (
     <form id={id} noValidate className="form-grid two" onSubmit={submitOnly(onSubmit)}>
@@ -61,7 +46,7 @@ export function InformationForm({
           chooseLabel={t("products.actions.chooseImage")}
           hint={t("products.detail.imageHelp")}
           accept="image/*"
-          image={image}
+          image={form.imageData}
           showsImage={false}
           onImage={setImage}
           onRemove={() => setImage()}
@@ -77,17 +62,11 @@ export function InformationForm({
         className="wide"
         categories={choices.categories}
         value={form.categoryId}
-        onChange={field("categoryId").onText}
+        onChange={field("categoryId").onValue}
         label={t("products.fields.category")}
       />
       <TaxTreatmentSelect className="wide" showsInactive taxes={taxes} {...field("taxTreatment")} />
-      <SupplierSelect
-        className="wide"
-        suppliers={choices.suppliers}
-        product={product}
-        value={form.supplierId}
-        onValue={field("supplierId").onText}
-      />
+      <SupplierSelect className="wide" suppliers={choices.suppliers} product={product} {...field("supplierId")} />
       <Field
         label={t("products.fields.purchasePrice")}
         keyboard="numeric"

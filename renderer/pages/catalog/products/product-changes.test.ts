@@ -33,8 +33,7 @@ const rules = {
 
 const draft = (typed: Partial<ProductDraft["form"]> = {}, variant: Partial<ProductDraft["variant"]> = {}) => ({
   product: sandals,
-  form: { ...productToForm(sandals, [], false), ...typed },
-  image: "data:image/png;base64,AA==",
+  form: { ...productToForm(sandals, [], false), imageData: "data:image/png;base64,AA==", ...typed },
   variant: { ...emptyVariantForm, ...variant },
 });
 

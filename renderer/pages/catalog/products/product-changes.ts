@@ -11,8 +11,6 @@ import type { ProductDetail, ProductSaveInput } from "../records.ts";
 export interface ProductDraft {
   product: ProductDetail;
   form: ProductForm;
-  /** The chosen picture as a data URL. */
-  image?: string;
   variant: VariantForm;
 }
 
@@ -22,11 +20,11 @@ interface Rules {
   t: Translate;
 }
 
-export function changedProduct({ product, form, image }: ProductDraft, rules: Rules): ProductSaveInput {
+export function changedProduct({ product, form }: ProductDraft, rules: Rules): ProductSaveInput {
   formReader(form, rules.t).text("name", "products.fields.name");
   assertTaxTreatment(form.taxTreatment, rules.taxes, rules.t);
   const numbers = readNumbers(form, "products.fields.lowThreshold", rules);
-  return formToProductInput(form, numbers, product.variants.map(variantToInput), image, product);
+  return formToProductInput(form, numbers, product.variants.map(variantToInput), product);
 }
 
 /** A chosen picture of the product waits for its own save. */
@@ -35,7 +33,8 @@ export function productWithVariant({ product, form, variant }: ProductDraft, rul
   assertTaxTreatment(form.taxTreatment, rules.taxes, rules.t);
   const added = readVariant(variant, "products.fields.lowThreshold", rules.t);
   const numbers = readNumbers(form, "products.fields.productLowThreshold", rules);
-  return formToProductInput(form, numbers, [...product.variants.map(variantToInput), added], undefined, product);
+  const variants = [...product.variants.map(variantToInput), added];
+  return formToProductInput({ ...form, imageData: undefined }, numbers, variants, product);
 }
 
 function readNumbers(form: ProductForm, thresholdLabel: LabelKey, { seesCost, t }: Rules) {

@@ -45,9 +45,8 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   const formId = useId();
   const [isSaving, whileSaving] = useBusy();
   const [form, setForm] = useState(() => productToForm(product, taxes.options, taxes.isEnabled));
-  const [image, setImage] = useState<string>();
   const [variant, setVariant] = useState(emptyVariantForm);
-  const draft = { product, form, image, variant };
+  const draft = { product, form, variant };
   const rules = { taxes, seesCost, t };
 
   const save = (read: () => ProductSaveInput, onDone: () => void, doneKey: LabelKey, failedKey: LabelKey) =>
@@ -68,7 +67,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   const saveInformation = () =>
     save(
       () => changedProduct(draft, rules),
-      () => setImage((now) => (now === image ? undefined : now)),
+      () => setForm((now) => (now.imageData === form.imageData ? { ...now, imageData: undefined } : now)),
       "products.toasts.saved",
       "products.toasts.saveError",
     );
@@ -86,7 +85,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   return (
     <section className="card detail">
       <ScrollArea shown={tab}>
-        <ProductSummary product={product} taxCategories={taxes.options} chosenImage={image} />
+        <ProductSummary product={product} taxCategories={taxes.options} chosenImage={form.imageData} />
         <Tabs
           label={product.name}
           choices={[
@@ -99,7 +98,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
         />
         {tab === "info" && (
           <InformationForm
-            {...{ product, choices, taxes, failure, form, setForm, image, setImage }}
+            {...{ product, choices, taxes, form, setForm, failure }}
             id={formId}
             onSubmit={saveInformation}
           />

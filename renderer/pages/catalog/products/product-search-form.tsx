@@ -31,7 +31,7 @@ export function ProductSearchForm({ onType, onSubmit, areFiltersOpen, onFiltersT
         label={t("products.search.placeholder")}
         unit={<ScanBarcode className="icon" />}
         value={text}
-        onText={type}
+        onValue={type}
       />
       <Button variant="secondary">{t("common.actions.search")}</Button>
       <Button

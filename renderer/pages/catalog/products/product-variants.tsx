@@ -2,9 +2,8 @@ import "../product-form/product-lines.css";
 import { Layers } from "lucide-react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
-import { textFields } from "../../../shell/form-fields.ts";
+import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { decimalFromCents } from "../../../shell/format.ts";
-import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Badge, EmptyState, Field, Money, submitOnly, Thumb } from "../../../shell/kit/index.ts";
 import { dropEnter } from "../product-form/barcode-field.tsx";
 import { VariantImageField, VariantNumberFields } from "../product-form/variant-fields.tsx";
@@ -35,24 +34,21 @@ export function VariantList({ product }: { product: ProductDetail }) {
   );
 }
 
-interface AddVariantFormProps {
+interface AddVariantFormProps extends FormProps<VariantForm> {
   /** For a submit button that stands elsewhere. */
   id: string;
   product: ProductDetail;
-  form: VariantForm;
-  setForm: (change: (form: VariantForm) => VariantForm) => void;
-  failure: Failure;
   onSubmit: () => void;
 }
 
-export function AddVariantForm({ id, product, form, setForm, failure, onSubmit }: AddVariantFormProps) {
+export function AddVariantForm({ id, product, onSubmit, ...formProps }: AddVariantFormProps) {
   const { t } = useI18n();
-  const field = textFields(form, setForm, failure, variantPrefix);
+  const field = textFields(formProps, variantPrefix);
   return (
     <form id={id} noValidate className="form-grid two" onSubmit={submitOnly(onSubmit)}>
       <h3 className="wide">{t("products.detail.addVariantTitle")}</h3>
       <div className="wide">
-        <VariantImageField form={form} setForm={setForm} />
+        <VariantImageField {...formProps} />
       </div>
       <Field className="wide" label={t("products.fields.variantName")} required {...field("name")} />
       <Field label="SKU" keyboard="code" {...field("sku")} />
