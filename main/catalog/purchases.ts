@@ -31,9 +31,9 @@ export interface PurchaseDetail {
   subtotalCents: number;
   invoiceReference: string | null;
   note: string | null;
-  receivedAt: string | null;
-  cancelledAt: string | null;
-  createdAt: string;
+  receivedAt: Date | null;
+  cancelledAt: Date | null;
+  createdAt: Date;
   items: PurchaseLineDetail[];
 }
 
@@ -75,9 +75,9 @@ export function mapPurchase(purchase: Purchase, includeCosts = true): PurchaseDe
     subtotalCents: includeCosts ? purchase.subtotalCents : 0,
     invoiceReference: purchase.invoiceReference,
     note: purchase.note,
-    receivedAt: purchase.receivedAt?.toISOString() ?? null,
-    cancelledAt: purchase.cancelledAt?.toISOString() ?? null,
-    createdAt: purchase.createdAt.toISOString(),
+    receivedAt: purchase.receivedAt,
+    cancelledAt: purchase.cancelledAt,
+    createdAt: purchase.createdAt,
     items: purchase.items.map((line) => mapLine(line, includeCosts)),
   };
 }

@@ -27,7 +27,7 @@ export interface StockMovementDetail {
   returnItemId: string | null;
   createdById: string;
   userName: string;
-  createdAt: string;
+  createdAt: Date;
 }
 
 type NamedMovement = Row<"StockMovement"> & {
@@ -58,5 +58,5 @@ export const mapMovement = (movement: NamedMovement): StockMovementDetail => ({
   returnItemId: movement.returnItemId,
   createdById: movement.createdById,
   userName: movement.createdBy.fullName,
-  createdAt: movement.createdAt.toISOString(),
+  createdAt: movement.createdAt,
 });

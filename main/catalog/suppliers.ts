@@ -16,8 +16,8 @@ export interface SupplierDetail {
   address: string | null;
   notes: string | null;
   isActive: boolean;
-  createdAt: string;
-  updatedAt: string;
+  createdAt: Date;
+  updatedAt: Date;
 }
 export interface SupplierPage {
   items: SupplierDetail[];
@@ -94,6 +94,6 @@ export const mapSupplier = (supplier: Row<"Supplier">): SupplierDetail => ({
   address: supplier.address,
   notes: supplier.notes,
   isActive: supplier.isActive,
-  createdAt: supplier.createdAt.toISOString(),
-  updatedAt: supplier.updatedAt.toISOString(),
+  createdAt: supplier.createdAt,
+  updatedAt: supplier.updatedAt,
 });

@@ -18,8 +18,8 @@ export interface UpdateStatus {
   availableVersion: string | null;
   downloadedVersion: string | null;
   progressPercent: number | null;
-  lastCheckedAt: string | null;
-  downloadedAt: string | null;
+  lastCheckedAt: Date | null;
+  downloadedAt: Date | null;
   error: string | null;
 }
 
@@ -59,7 +59,7 @@ export function getUpdateStatus(token: string): UpdateStatus {
 export async function checkForUpdates(token: string): Promise<UpdateStatus> {
   requireSettingsPermissions(token, "settings.updates.read", "settings.updates.check");
   assertUpdaterSupported();
-  change({ state: "CHECKING", error: null, lastCheckedAt: now().toISOString() });
+  change({ state: "CHECKING", error: null, lastCheckedAt: now() });
   try {
     available = await awayFromShop(() => findNewerRelease(currentStatus().currentVersion));
     const state = available ? "AVAILABLE" : "NOT_AVAILABLE";
@@ -84,7 +84,7 @@ export async function downloadUpdate(token: string): Promise<UpdateStatus> {
       state: "DOWNLOADED",
       downloadedVersion: release.version,
       progressPercent: 100,
-      downloadedAt: now().toISOString(),
+      downloadedAt: now(),
       error: null,
     });
   } catch (error) {
