@@ -1,7 +1,8 @@
 // Stock that comes in without an order, and stock that is put right by hand.
 import { z } from "zod";
+import { forbidden } from "../access/identity.ts";
 import { optionalText, requiredText } from "../access/schemas.ts";
-import { requireAuth, requirePermission } from "../access/session.ts";
+import { can, requireAuth } from "../access/session.ts";
 import { transaction } from "../database/client.ts";
 import { adjustStockInternal, supplyStockInternal } from "./stock-ledger.ts";
 import type { StockMovementDetail } from "./stock-movement.ts";
@@ -45,8 +46,9 @@ export function supplyStock(token: string, supply: SupplyInput): StockMovementDe
 }
 
 export function adjustStock(token: string, adjustment: AdjustmentInput): StockMovementDetail {
-  const { storeId, userId } = requireAuth(token, "stock.adjust");
+  const session = requireAuth(token, "stock.adjust");
   const adjusted = adjustmentSchema.parse(adjustment);
-  if (adjusted.countedStock !== undefined) requirePermission(userId, "stock.correct_inventory");
-  return transaction(() => adjustStockInternal({ ...adjusted, storeId, createdById: userId }));
+  if (adjusted.countedStock !== undefined && !can(session, "stock.correct_inventory")) throw forbidden();
+  const { storeId, userId: createdById } = session;
+  return transaction(() => adjustStockInternal({ ...adjusted, storeId, createdById }));
 }

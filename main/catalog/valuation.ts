@@ -1,9 +1,11 @@
 // What the stock is worth, at cost and at the till, line by line and as a whole.
 import { z } from "zod";
-import { requireAuth, requirePermission } from "../access/session.ts";
+import { forbidden } from "../access/identity.ts";
+import { requireAuth } from "../access/session.ts";
 import { assertFound } from "../runtime/errors.ts";
 import { type CategoryDetail, categoryIdSchema, findEveryCategory } from "./categories.ts";
 import { byName } from "./name-order.ts";
+import { canSeeCost } from "./product-queries.ts";
 import { findProductsByIds, type Product } from "./products.ts";
 import { sortedSlice } from "./sorted-slice.ts";
 import { targetKey } from "./stock-target.ts";
@@ -57,8 +59,9 @@ export type StockValuationOptions = z.input<typeof stockValuationSchema>;
 type Sort = z.output<typeof stockValuationSchema>["sort"];
 
 export function getStockValuation(token: string, options: StockValuationOptions): StockValuation {
-  const { storeId, userId } = requireAuth(token, "stock.read");
-  requirePermission(userId, "products.cost.view");
+  const session = requireAuth(token, "stock.read");
+  if (!canSeeCost(session)) throw forbidden();
+  const { storeId } = session;
   const { categoryId, includeDescendants, sort, pageSize, ...filter } = stockValuationSchema.parse(options);
   const categories = findEveryCategory(storeId);
   const categoryIds = categoryId ? chooseCategories(categories, categoryId, includeDescendants) : null;
