@@ -8,9 +8,10 @@ import { evaluateSessionPolicy, sessionPolicyForUser } from "./session-policy.ts
 const activeSessions = () => getDatabaseClient().many("Session", { active: true }, { with: { user: true } });
 
 /** The page keeps its token in memory only: no session survives a restart. Says how many ended. */
-export function expireActiveSessionsAfterRestart(at = now()): number {
+export function expireActiveSessionsAfterRestart(): number {
   const sessions = activeSessions();
   if (sessions.length === 0) return 0;
+  const at = now();
   return transaction(() => {
     const ended = sessions.filter(({ id }) => endSessions({ id }, at) > 0);
     for (const { id: sessionId, userId, user } of ended) {
@@ -27,7 +28,8 @@ export function expireActiveSessionsAfterRestart(at = now()): number {
   });
 }
 
-export function reconcileSessionsAfterSystemResume(at = now()): { locked: number; expired: number } {
+export function reconcileSessionsAfterSystemResume(): { locked: number; expired: number } {
+  const at = now();
   const changed = { locked: 0, expired: 0 };
   for (const session of activeSessions()) {
     const policy = sessionPolicyForUser(session.user.storeId, session.user.sessionIdleTimeoutMinutes);

@@ -10,7 +10,7 @@ type StoredPath = string | null | undefined;
 
 const managedFile = /^(product|variant|logo)-\d+-[0-9a-f-]+\.(png|jpg|webp|gif)$/i;
 const temporaryFile = /^\.catalog-image-[0-9a-f-]+\.tmp$/i;
-const defaultOrphanGraceMs = 24 * 60 * 60 * 1000;
+const orphanGraceMs = 24 * 60 * 60 * 1000;
 
 /** The file that a stored path names; null for an empty one. */
 export function resolveCatalogImagePath(storedPath: StoredPath): string | null {
@@ -50,12 +50,9 @@ export interface ImageReconciliation {
 }
 
 /** Removes the pictures that nothing refers to any more and that are too old to belong to a save under way. */
-export async function reconcileCatalogImages(
-  referencedPaths: readonly StoredPath[],
-  { orphanGraceMs = defaultOrphanGraceMs } = {},
-): Promise<ImageReconciliation> {
+export async function reconcileCatalogImages(referencedPaths: readonly StoredPath[]): Promise<ImageReconciliation> {
   const referenced = new Set(referencedPaths.map((storedPath) => managedAbsolutePath(storedPath)?.toLowerCase()));
-  const youngest = now().getTime() - Math.max(0, orphanGraceMs);
+  const youngest = now().getTime() - orphanGraceMs;
   const counts = { scanned: 0, removed: 0, retained: 0 };
   for (const name of await listImageFolder()) {
     if (!managedFile.test(name) && !temporaryFile.test(name)) continue;

@@ -9,7 +9,7 @@ export interface RequestAllowance {
   allowDuringRecovery?: boolean;
 }
 
-export function assertBackupIpcAllowed(_channel: string, allowance: RequestAllowance = {}): void {
+export function assertBackupIpcAllowed(allowance: RequestAllowance): void {
   if (recoveryReason !== null && !allowance.allowDuringRecovery) {
     throw new AppError(
       "APP_RECOVERY_MODE",

@@ -87,7 +87,7 @@ function assertAllowed(channel: string): void {
       "Cette action externe est désactivée dans le profil de formation.",
     );
   }
-  assertBackupIpcAllowed(channel, {
+  assertBackupIpcAllowed({
     allowDuringRestart: restartAllowedChannels.has(channel),
     allowDuringRecovery: recoveryAllowedChannels.has(channel),
   });

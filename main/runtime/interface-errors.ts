@@ -14,16 +14,17 @@ const rendererErrorSchema = z.object({
 });
 export type RendererErrorReport = z.input<typeof rendererErrorSchema>;
 
+const limit = 20;
+const windowMs = 60_000;
+
 interface ReporterOptions {
   logger?: Pick<TechnicalLogger, "error">;
   /** Milliseconds since the epoch. */
   now?: () => number;
-  limit?: number;
-  windowMs?: number;
 }
 
 export function createRendererErrorReporter(options: ReporterOptions = {}) {
-  const { logger = technicalLogger, now: time = () => now().getTime(), limit = 20, windowMs = 60_000 } = options;
+  const { logger = technicalLogger, now: time = () => now().getTime() } = options;
   const windows = new Map<number, { startedAt: number; count: number }>();
 
   async function report(page: number, input: RendererErrorReport): Promise<{ ok: true }> {

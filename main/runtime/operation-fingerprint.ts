@@ -3,8 +3,8 @@ import { fingerprintSensitiveValue } from "./technical-log.ts";
 const requestKeys = new Set(["idempotencykey", "clientrequestid"]);
 
 /** Ties a log entry to the request that the till repeats, without writing its key down. */
-export function operationFingerprint(value: unknown, depth = 0): string | null {
-  return search(value, depth) ?? null;
+export function operationFingerprint(payload: unknown): string | null {
+  return search(payload, 0) ?? null;
 }
 
 // undefined: not found, go on; null: found, but no usable text.

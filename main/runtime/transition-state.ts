@@ -144,13 +144,15 @@ export async function cleanupRuntimeTransition(id: string): Promise<void> {
   await rm(transitionFolder(id), { recursive: true, force: true }).catch(() => {});
 }
 
+const dayMs = 24 * 60 * 60 * 1000;
+
 /** Removes what interrupted changes of profile left behind. */
-export async function cleanupStaleRuntimeTransitions(maxAgeMs = 24 * 60 * 60 * 1000): Promise<void> {
+export async function cleanupStaleRuntimeTransitions(): Promise<void> {
   const entries = await readdir(getRuntimeTransitionsDirectory(), { withFileTypes: true }).catch(() => []);
   for (const entry of entries) {
     if (!entry.isDirectory() || !isTransitionId(entry.name)) continue;
     const state = await readRuntimeTransitionState(entry.name);
     const ageMs = now().getTime() - Date.parse(state?.updatedAt ?? "");
-    if (!(ageMs <= maxAgeMs)) await cleanupRuntimeTransition(entry.name);
+    if (!(ageMs <= dayMs)) await cleanupRuntimeTransition(entry.name);
   }
 }

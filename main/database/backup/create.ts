@@ -4,7 +4,6 @@ import { requireSettingsPermissions } from "../../access/settings.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { ensureRuntimeDirectories } from "../../runtime/profile.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
-import { assertBackupIpcAllowed } from "../backup-state.ts";
 import { getDatabaseClient } from "../client.ts";
 import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
 import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
@@ -14,7 +13,6 @@ import { withBackupOperation } from "./operation.ts";
 import { runBackupRetention } from "./retention.ts";
 
 export async function createBackup(token: string): Promise<BackupEntry> {
-  assertBackupIpcAllowed("backup:create");
   const context = requireSettingsPermissions(token, "settings.backup.read", "backup.create");
   const { userId, storeId } = context;
   const metadata = backupAuditMetadata({ session: context, backupStatus: "REQUESTED" });

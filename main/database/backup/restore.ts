@@ -6,7 +6,6 @@ import type { SessionContext } from "../../access/session.ts";
 import { requireSettingsPermissions } from "../../access/settings.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
-import { assertBackupIpcAllowed } from "../backup-state.ts";
 import { getDatabaseClient } from "../client.ts";
 import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
 import { createBackupRecordUnlocked } from "./create.ts";
@@ -28,7 +27,6 @@ const denied = "BACKUP_RESTORE_DENIED";
 
 /** The shop becomes what it was when the package was made. The application must then be started again. */
 export async function restoreBackup(token: string, payload: RestoreRequest): Promise<BackupEntry> {
-  assertBackupIpcAllowed("backup:restore");
   const session = requireSettingsPermissions(token, "settings.backup.read", "backup.restore");
   const request = readRestoreRequest(payload);
   if (request.confirmationText !== restoreConfirmation) {

@@ -6,24 +6,22 @@ import { writeBackupAudit } from "./audit.ts";
 import type { BackupPackage } from "./manifest.ts";
 import { scanBackupPackages } from "./packages.ts";
 
-const defaultRetentionCount = 30;
+const keptPackages = 30;
 /** So long a restore can surely be taken back. */
 const preRestoreRetentionMs = 14 * 24 * 60 * 60 * 1000;
 
 interface RetentionOptions {
   storeId: string;
-  keep?: number;
   excludeBackupIds?: readonly string[];
   excludePaths?: readonly string[];
 }
 
-/** Removes all but the newest packages and answers how many went. Their records stay. */
+/** Removes all but the newest packages. Their records stay. */
 export async function runBackupRetention({
   storeId,
-  keep = defaultRetentionCount,
   excludeBackupIds = [],
   excludePaths = [],
-}: RetentionOptions): Promise<number> {
+}: RetentionOptions): Promise<void> {
   const excluded = new Set(excludePaths.map((excludedPath) => path.resolve(excludedPath)));
   const candidates = (await scanBackupPackages()).filter(
     (found) =>
@@ -31,21 +29,18 @@ export async function runBackupRetention({
       !excluded.has(path.resolve(found.path)) &&
       !isProtected(found),
   );
-  const kept = Math.max(1, keep);
-  const surplus = candidates.slice(kept);
+  const surplus = candidates.slice(keptPackages);
+  if (surplus.length === 0) return;
   for (const { path: packagePath } of surplus) await removePackage(packagePath);
-  if (surplus.length > 0) {
-    writeBackupAudit({
-      action: "BACKUP_RETENTION_CLEANED",
-      storeId,
-      metadata: {
-        deletedCount: surplus.length,
-        deletedBackupIds: surplus.map(({ manifest }) => manifest.backupId),
-        policy: { keep: kept },
-      },
-    });
-  }
-  return surplus.length;
+  writeBackupAudit({
+    action: "BACKUP_RETENTION_CLEANED",
+    storeId,
+    metadata: {
+      deletedCount: surplus.length,
+      deletedBackupIds: surplus.map(({ manifest }) => manifest.backupId),
+      policy: { keep: keptPackages },
+    },
+  });
 }
 
 function isProtected({ manifest: { source, createdAt } }: BackupPackage): boolean {
