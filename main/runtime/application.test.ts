@@ -204,22 +204,6 @@ test("the process between two profiles shows the stages until the next one is re
   expect(desktop.stopped).toBe(true);
 });
 
-test("shows the shop's pictures and nothing else", async () => {
-  await start();
-  await mainWindow();
-  const images = path.join(dataDirectory, "data", "product-images");
-  writeFileSync(path.join(images, "café 1.JPG"), "picture");
-  const address = (file: string) => `orvela-pos-image://local/${encodeURIComponent(file)}`;
-  const shown = await desktop.image(address("product-images/café 1.JPG"));
-  expect(shown).toMatchObject({ status: 200, headers: { "content-type": "image/jpeg" } });
-  expect(String(shown.body)).toBe("picture");
-  const refused = ["product-images/../orvela-pos.db", "/etc/hostname", "product-images", "", "product-images/no.png"];
-  for (const file of refused) expect(await desktop.image(address(file)), file).toMatchObject({ status: 404 });
-  expect(await desktop.image("orvela-pos-image://local/%E0%A4%A")).toMatchObject({
-    body: "Image catalogue introuvable.",
-  });
-});
-
 test("quitting waits for work on the shop's files", async () => {
   const { ended } = await start();
   await mainWindow();

@@ -1,0 +1,25 @@
+import { writeFileSync } from "node:fs";
+import path from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openTestShop, type TestShop } from "../../test/shop.ts";
+import { registerCatalogImageProtocol } from "./image-scheme.ts";
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await openTestShop();
+  registerCatalogImageProtocol();
+});
+afterAll(() => shop.close());
+
+test("shows the shop's pictures and nothing else", async () => {
+  writeFileSync(path.join(shop.dataDirectory, "data", "product-images", "café 1.JPG"), "picture");
+  const address = (file: string) => `orvela-pos-image://local/${encodeURIComponent(file)}`;
+  const shown = await shop.desktop.image(address("product-images/café 1.JPG"));
+  expect(shown).toMatchObject({ status: 200, headers: { "content-type": "image/jpeg" } });
+  expect(String(shown.body)).toBe("picture");
+  const refused = ["product-images/../orvela-pos.db", "/etc/hostname", "product-images", "", "product-images/no.png"];
+  for (const file of refused) expect(await shop.desktop.image(address(file)), file).toMatchObject({ status: 404 });
+  expect(await shop.desktop.image("orvela-pos-image://local/%E0%A4%A")).toMatchObject({
+    body: "Image catalogue introuvable.",
+  });
+});
