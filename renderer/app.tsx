@@ -7,9 +7,8 @@ import { ConfiguredLanguage } from "./shell/contexts/configured-language.tsx";
 import { I18nProvider, useI18n } from "./shell/contexts/i18n.tsx";
 import { RuntimeModeProvider, useRuntimeMode } from "./shell/contexts/runtime-mode.tsx";
 import { RuntimeSettingsProvider, useRuntimeSettings } from "./shell/contexts/runtime-settings.tsx";
-import { ToastProvider, useToast } from "./shell/contexts/toast.tsx";
+import { ToastProvider, useFailureToast } from "./shell/contexts/toast.tsx";
 import { TrainingProvider } from "./shell/contexts/training.tsx";
-import { errorMessage } from "./shell/errors.ts";
 import { AppShell } from "./shell/frame/app-shell.tsx";
 import { Button } from "./shell/kit/index.ts";
 import { ProtectedRoute } from "./shell/protected-route.tsx";
@@ -68,13 +67,11 @@ function AppRoutes() {
   return (
     <Routes>
       <Route element={<AppShell />}>
-        {pageRoutes.map(({ path, page: Page, guard }) => (
-          <Route
-            key={path}
-            path={path}
-            element={guard ? <ProtectedRoute {...guard}>{<Page />}</ProtectedRoute> : <Page />}
-          />
-        ))}
+        {pageRoutes.map(({ path, page: Page, guard }) => {
+          const page = <Page />;
+          const element = guard ? <ProtectedRoute {...guard}>{page}</ProtectedRoute> : page;
+          return <Route key={path} path={path} element={element} />;
+        })}
       </Route>
       <Route path="*" element={<Navigate to="/" />} />
     </Routes>
@@ -85,14 +82,10 @@ function AppRoutes() {
 function LeaveLockedSession() {
   const { t } = useI18n();
   const { isSessionLocked, logout } = useAuth();
-  const notify = useToast();
+  const notifyFailure = useFailureToast();
   if (!isSessionLocked) return null;
   return (
-    <Button
-      type="button"
-      variant="secondary"
-      onClick={() => logout().catch((error) => notify(errorMessage(error), "bad"))}
-    >
+    <Button type="button" variant="secondary" onClick={() => logout().catch(notifyFailure)}>
       {t("nav.shell.logout")}
     </Button>
   );

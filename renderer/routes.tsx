@@ -1,5 +1,4 @@
-// Which page answers which path, and who may open it. A page is loaded when it is first opened:
-// page(() => import("./pages/catalog/products-page.tsx").then((file) => file.ProductsPage))
+// Which page answers which path, and who may open it.
 import { type ComponentType, lazy } from "react";
 import { Navigate, useParams } from "react-router";
 import { NotBuiltPage } from "./pages/not-built/not-built-page.tsx";
@@ -12,7 +11,8 @@ interface PageRoute {
   guard?: RouteGuard;
 }
 
-export const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }));
+/** A page is loaded when it is first opened. */
+const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }));
 
 export const pageRoutes: readonly PageRoute[] = [
   { path: "/", page: NotBuiltPage },

@@ -7,6 +7,7 @@ import {
   localImageSrc,
   money,
   percentFromBps,
+  userInitials,
 } from "./format.ts";
 import { languageStorageKey } from "./language.ts";
 
@@ -53,6 +54,14 @@ describe("amounts and dates follow the language of the workstation", () => {
     expect(plain(money(1250, "??"))).toBe("12,50");
     expect([dateTime(""), dateOnly("demain")]).toEqual(["-", "-"]);
   });
+});
+
+test.each([
+  ["Awa Kossou", "AK"],
+  ["  élodie  de  Souza ", "ÉD"],
+  ["caissier", "C"],
+])("%s is shown as %s", (name, initials) => {
+  expect(userInitials(name)).toBe(initials);
 });
 
 test.each([

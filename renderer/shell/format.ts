@@ -72,6 +72,12 @@ function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
   return Number.isNaN(date.getTime()) ? "-" : new Intl.DateTimeFormat(displayLocale(), options).format(date);
 }
 
+/** One or two letters that stand for somebody in a small circle. */
+export function userInitials(name: string): string {
+  const [first = "", second = ""] = name.split(/\s+/).filter(Boolean);
+  return [first, second].map((part) => [...part][0]?.toUpperCase() ?? "").join("");
+}
+
 export const catalogImageProtocolUrl = "orvela-pos-image://local/";
 
 export function localImageSrc(imagePath: string | null | undefined): string | null {

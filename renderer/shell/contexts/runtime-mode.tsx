@@ -8,6 +8,7 @@ type RuntimeModeInfo = Awaited<ReturnType<typeof service.runtime.getMode>>;
 interface RuntimeMode {
   /** Shop or school; null until it is known. */
   info: RuntimeModeInfo | null;
+  isTraining: boolean;
   booting: boolean;
   /** From the wish to change the profile until the application starts again in it. */
   switching: boolean;
@@ -24,9 +25,10 @@ export function RuntimeModeProvider({ children }: { children: ReactNode }) {
   const [switching, setSwitching] = useState(false);
   const [switchError, setSwitchError] = useState<unknown>(null);
 
+  const isTraining = info?.isTraining ?? false;
   useLayoutEffect(() => {
-    document.body.classList.toggle("training", info?.isTraining ?? false);
-  }, [info]);
+    document.body.classList.toggle("training", isTraining);
+  }, [isTraining]);
 
   const mode = useMemo<RuntimeMode>(() => {
     /** Succeeds just before the application ends, so there is nothing to do afterwards. */
@@ -44,6 +46,7 @@ export function RuntimeModeProvider({ children }: { children: ReactNode }) {
     const failure = switchError ?? loadError;
     return {
       info,
+      isTraining,
       booting: info === null && isLoading,
       switching,
       error: failure ? errorMessage(failure) : null,
@@ -54,7 +57,7 @@ export function RuntimeModeProvider({ children }: { children: ReactNode }) {
         await reload();
       },
     };
-  }, [info, loadError, isLoading, switching, switchError, reload]);
+  }, [info, isTraining, loadError, isLoading, switching, switchError, reload]);
   return <RuntimeModeContext value={mode}>{children}</RuntimeModeContext>;
 }
 

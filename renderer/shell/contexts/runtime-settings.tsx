@@ -1,19 +1,17 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
+import type { LoginKeyboardPreferences, RuntimeSettings } from "../../../shared/settings/settings.ts";
 import { errorMessage } from "../errors.ts";
 import { useLatest } from "../hooks/use-latest.ts";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
 import { service } from "../service.ts";
-import type { KeyboardPreferences } from "../touch-keyboard/auth-touch-layout.tsx";
 import { settingsRefreshEvent } from "../window-events.ts";
 import { useAuth } from "./auth.tsx";
-
-export type RuntimeSettings = Awaited<ReturnType<typeof service.settings.getRuntime>>;
 
 interface RuntimeSettingsState {
   /** The shop's settings, for the session that is held now. */
   settings: RuntimeSettings | null;
   /** Those of the sign-in page while nobody is signed in. */
-  keyboardPreferences: KeyboardPreferences | null;
+  keyboardPreferences: LoginKeyboardPreferences | null;
   currency: string | null;
   loading: boolean;
   error: string | null;

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useCallback, useContext, useState } from "react";
+import { errorMessage } from "../errors.ts";
 import { Toast } from "../kit/notice.tsx";
 
 type ToastTone = "good" | "bad" | "neutral";
@@ -39,4 +40,10 @@ export function ToastProvider({ children }: { children: ReactNode }) {
 /** Says in a few words what has been done: `const notify = useToast(); notify(t("common.messages.saved"), "good")`. */
 export function useToast(): PushToast {
   return useContext(ToastContext);
+}
+
+/** Says why something failed that has no place on the page for it: `lockSession().catch(notifyFailure)`. */
+export function useFailureToast(): (error: unknown) => void {
+  const notify = useToast();
+  return (error) => notify(errorMessage(error), "bad");
 }

@@ -25,7 +25,7 @@ const TrainingContext = createContext<Training | null>(null);
 
 export function TrainingProvider({ children }: { children: ReactNode }) {
   const { token } = useAuth();
-  const isTraining = useRuntimeMode().info?.isTraining ?? false;
+  const { isTraining } = useRuntimeMode();
   const latest = useLatest<TrainingDashboard>(
     token && isTraining ? () => service.training.getDashboard({ token }) : null,
     [token, isTraining],

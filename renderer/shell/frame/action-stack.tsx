@@ -1,8 +1,7 @@
 import { Banknote, ConciergeBell, Inbox, Lock, Menu, RefreshCw } from "lucide-react";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
-import { useToast } from "../contexts/toast.tsx";
-import { errorMessage } from "../errors.ts";
+import { useFailureToast } from "../contexts/toast.tsx";
 import { useBusy } from "../hooks/use-busy.ts";
 import { Button, type ButtonProps } from "../kit/index.ts";
 import { addServiceEvent, refreshEvent, sendWindowEvent } from "../window-events.ts";
@@ -33,9 +32,9 @@ export function ActionStack({ isMenuHidden, onMenuToggle, till }: ActionStackPro
 function TillActions({ openPanel, onOpenPanel }: NonNullable<ActionStackProps["till"]>) {
   const { t } = useI18n();
   const { can, isSessionLocked, lockSession } = useAuth();
-  const notify = useToast();
+  const notifyFailure = useFailureToast();
   const [isLocking, whileLocking] = useBusy();
-  const lock = () => whileLocking(() => lockSession().catch((error) => notify(errorMessage(error), "bad")));
+  const lock = () => whileLocking(() => lockSession().catch(notifyFailure));
   return (
     <>
       <StackButton icon={Lock} title={t("nav.shell.lockPos")} disabled={isLocking} onClick={lock} />

@@ -15,7 +15,7 @@ import { Workspace } from "./workspace.tsx";
 /** The frame of every page after signing in. */
 export function AppShell() {
   const { isSessionLocked } = useAuth();
-  const isTraining = useRuntimeMode().info?.isTraining;
+  const { isTraining } = useRuntimeMode();
   const { pathname } = useLocation();
   const isTill = pathname === "/sales";
   const isAutoHide = isAutoHideSidebarRoute(pathname, useRuntimeSettings().settings?.autoHideSidebarRoutes);

@@ -3,11 +3,6 @@ import { NotBuiltPanel } from "../../pages/not-built/not-built-page.tsx";
 
 export type CashPanel = "operations" | "drawer";
 
-export interface CashPanelProps {
-  open: boolean;
-  onClose: () => void;
-}
-
 const CashOperationsPanel = NotBuiltPanel;
 const CashDrawerModal = NotBuiltPanel;
 

@@ -3,10 +3,9 @@ import { useRef, useState } from "react";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
-import { errorMessage } from "../errors.ts";
-import { useBusy } from "../hooks/use-busy.ts";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
 import { Button, ErrorLine, Input, submitOnly, useLayer } from "../kit/index.ts";
+import { useSending } from "../sign-in/use-sending.ts";
 import { AuthTouchLayout } from "../touch-keyboard/auth-touch-layout.tsx";
 
 /** Covers everything until the same person, or another one, has identified themselves. */
@@ -15,25 +14,18 @@ export function LockOverlay() {
   const { user, unlockSession, logout } = useAuth();
   const { keyboardPreferences } = useRuntimeSettings();
   const [secret, setSecret] = useState("");
-  const [error, setError] = useState<unknown>(null);
-  const [isBusy, whileBusy] = useBusy();
+  const { send, isBusy, error } = useSending();
   const overlay = useRef<HTMLDivElement>(null);
   const secretField = useRef<HTMLInputElement>(null);
   const keepTabInside = useDialogFocus(overlay);
   useLayer("lock", true, () => {});
 
-  const send = (request: () => Promise<void>) =>
-    whileBusy(async () => {
-      setError(null);
-      try {
-        await request();
-      } catch (failure) {
-        setError(failure);
-        // The next try takes the place of this one.
-        secretField.current?.focus();
-        secretField.current?.select();
-      }
-    });
+  async function attempt(request: () => Promise<void>) {
+    if (await send(request)) return;
+    // The next try takes the place of this one.
+    secretField.current?.focus();
+    secretField.current?.select();
+  }
 
   return (
     <div
@@ -46,7 +38,7 @@ export function LockOverlay() {
       onKeyDown={keepTabInside}
     >
       <AuthTouchLayout preferences={keyboardPreferences}>
-        <form className="card spacious lock-card" onSubmit={submitOnly(() => send(() => unlockSession(secret)))}>
+        <form className="card spacious lock-card" onSubmit={submitOnly(() => attempt(() => unlockSession(secret)))}>
           <div className="brand">
             <span className="mark">
               <Lock className="icon" />
@@ -69,11 +61,11 @@ export function LockOverlay() {
             autoComplete="off"
             autoFocus
           />
-          <ErrorLine>{error ? errorMessage(error) : null}</ErrorLine>
+          <ErrorLine>{error}</ErrorLine>
           <Button size="xl" fullWidth loading={isBusy} disabled={secret === ""}>
             {t(isBusy ? "nav.shell.unlocking" : "nav.shell.unlock")}
           </Button>
-          <Button type="button" variant="secondary" fullWidth disabled={isBusy} onClick={() => send(logout)}>
+          <Button type="button" variant="secondary" fullWidth disabled={isBusy} onClick={() => attempt(logout)}>
             {t("nav.shell.changeUser")}
           </Button>
         </form>

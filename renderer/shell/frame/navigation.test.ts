@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
-import { isAutoHideSidebarRoute, isItemShown, navGroups, userInitials } from "./navigation.ts";
+import { isAutoHideSidebarRoute, isItemShown, navGroups } from "./navigation.ts";
 
 const shownTo = (permissions: readonly PermissionKey[], isTraining = false) =>
   navGroups
@@ -26,12 +26,4 @@ test.each([
   ["/labels", ["/labels"], false],
 ])("on %s with %j the menu hides: %s", (path, enabled, hides) => {
   expect(isAutoHideSidebarRoute(path, enabled)).toBe(hides);
-});
-
-test.each([
-  ["Awa Kossou", "AK"],
-  ["  élodie  de  Souza ", "ÉD"],
-  ["caissier", "C"],
-])("%s is shown as %s", (name, initials) => {
-  expect(userInitials(name)).toBe(initials);
 });

@@ -108,9 +108,3 @@ export function isAutoHideSidebarRoute(
     .filter((route) => enabledPaths.includes(route.path))
     .some((route) => path === route.path || (route.match === "prefix" && path.startsWith(`${route.path}/`)));
 }
-
-/** One or two letters that stand for somebody in a small circle. */
-export function userInitials(name: string): string {
-  const [first = "", second = ""] = name.split(/\s+/).filter(Boolean);
-  return [first, second].map((part) => [...part][0]?.toUpperCase() ?? "").join("");
-}

@@ -12,7 +12,7 @@ import { UserMenu } from "./user-menu.tsx";
 export function Sidebar() {
   const { t } = useI18n();
   const { can } = useAuth();
-  const isTraining = useRuntimeMode().info?.isTraining ?? false;
+  const { isTraining } = useRuntimeMode();
   const storeName = useRuntimeSettings().settings?.companyName.trim() || t("common.appName");
   return (
     <aside className="sidebar">

@@ -1,9 +1,8 @@
 import { GraduationCap, Store } from "lucide-react";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
-import { useToast } from "../contexts/toast.tsx";
+import { useFailureToast } from "../contexts/toast.tsx";
 import { useTraining } from "../contexts/training.tsx";
-import { errorMessage } from "../errors.ts";
 import { Button, PageLink } from "../kit/index.ts";
 
 /** Nobody may take the school for the shop: it says so on top of every page. */
@@ -11,7 +10,7 @@ export function TrainingBar() {
   const { t } = useI18n();
   const { switching, switchMode } = useRuntimeMode();
   const { dashboard } = useTraining();
-  const notify = useToast();
+  const notifyFailure = useFailureToast();
   const progress = { completed: dashboard?.completedCount ?? 0, total: dashboard?.totalCount ?? 0 };
   return (
     <div className="training-bar">
@@ -26,7 +25,7 @@ export function TrainingBar() {
         variant="secondary"
         icon={Store}
         loading={switching}
-        onClick={() => switchMode("production").catch((error) => notify(errorMessage(error), "bad"))}
+        onClick={() => switchMode("production").catch(notifyFailure)}
       >
         {t("training.actions.exit")}
       </Button>

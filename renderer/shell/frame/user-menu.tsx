@@ -4,12 +4,11 @@ import { useLocation } from "react-router";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
-import { useToast } from "../contexts/toast.tsx";
-import { errorMessage } from "../errors.ts";
+import { useFailureToast } from "../contexts/toast.tsx";
+import { userInitials } from "../format.ts";
 import { useBusy } from "../hooks/use-busy.ts";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
 import { Badge, PageLink, Popup } from "../kit/index.ts";
-import { userInitials } from "./navigation.ts";
 
 export function UserMenu() {
   const trigger = useRef<HTMLButtonElement>(null);
@@ -60,13 +59,13 @@ function Person() {
 function MenuItems({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { can, logout } = useAuth();
-  const isTraining = useRuntimeMode().info?.isTraining;
-  const notify = useToast();
+  const { isTraining } = useRuntimeMode();
+  const notifyFailure = useFailureToast();
   const [isLeaving, whileLeaving] = useBusy();
   const menu = useRef<HTMLDivElement>(null);
   const keepTabInside = useDialogFocus(menu, "[role=menuitem]:enabled");
 
-  const signOut = () => whileLeaving(() => logout().catch((error) => notify(errorMessage(error), "bad")));
+  const signOut = () => whileLeaving(() => logout().catch(notifyFailure));
   function followKeys(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step) return keepTabInside(event);

@@ -2,7 +2,7 @@ import { Cloud, Lock, UserRound } from "lucide-react";
 import { type DeviceActivation, useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button, ErrorLine, Field, submitOnly } from "../kit/index.ts";
-import type { Sending } from "./login-page.tsx";
+import type { Sending } from "./use-sending.ts";
 
 export type Connection = DeviceActivation;
 export const emptyConnection: Connection = { apiUrl: "", activationCode: "", deviceName: "" };

@@ -3,7 +3,7 @@ import { userValidationRules as rules } from "../../../shared/access/user-issues
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button, ErrorLine, Field, submitOnly } from "../kit/index.ts";
-import type { Sending } from "./login-page.tsx";
+import type { Sending } from "./use-sending.ts";
 
 export interface Administrator {
   fullName: string;

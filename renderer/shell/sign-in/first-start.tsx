@@ -4,7 +4,7 @@ import { useI18n } from "../contexts/i18n.tsx";
 import { Button, ErrorLine } from "../kit/index.ts";
 import { ConnectForm, type Connection, emptyConnection } from "./connect-form.tsx";
 import { type Administrator, CreateForm, emptyAdministrator } from "./create-form.tsx";
-import type { Sending } from "./login-page.tsx";
+import type { Sending } from "./use-sending.ts";
 
 interface FirstStartProps {
   sending: Sending;

@@ -4,29 +4,19 @@ import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
-import { errorMessage } from "../errors.ts";
-import { useBusy } from "../hooks/use-busy.ts";
 import { Button, classNames, ErrorLine } from "../kit/index.ts";
 import { AuthTouchLayout } from "../touch-keyboard/auth-touch-layout.tsx";
 import { Brand } from "./brand.tsx";
 import { FirstStart } from "./first-start.tsx";
 import { type Credentials, emptyCredentials, SignInForm } from "./sign-in-form.tsx";
 import { TrainingAccounts } from "./training-accounts.tsx";
-
-/** What the forms of this page share: one request at a time, and one line that says why the last one failed. */
-export interface Sending {
-  isBusy: boolean;
-  error: string | null;
-  /** Answers whether it succeeded. */
-  send: (request: () => Promise<void>) => Promise<boolean>;
-  clearError: () => void;
-}
+import { useSending } from "./use-sending.ts";
 
 /** Everything that can be done before anybody is signed in. */
 export function LoginPage() {
   const { setupRequired } = useAuth();
   const { keyboardPreferences } = useRuntimeSettings();
-  const isTraining = useRuntimeMode().info?.isTraining ?? false;
+  const { isTraining } = useRuntimeMode();
   const sending = useSending();
   const [credentials, setCredentials] = useState<Credentials>(emptyCredentials);
 
@@ -51,40 +41,17 @@ export function LoginPage() {
               }}
             />
           )}
-          <ProfileSwitch isTraining={isTraining} />
+          <ProfileSwitch />
         </main>
       </AuthTouchLayout>
     </div>
   );
 }
 
-function useSending(): Sending {
-  const [isBusy, whileBusy] = useBusy();
-  const [failure, setFailure] = useState<unknown>(null);
-  return {
-    isBusy,
-    error: failure ? errorMessage(failure) : null,
-    clearError: () => setFailure(null),
-    async send(request) {
-      let hasSucceeded = false;
-      await whileBusy(async () => {
-        setFailure(null);
-        try {
-          await request();
-          hasSucceeded = true;
-        } catch (reason) {
-          setFailure(reason);
-        }
-      });
-      return hasSucceeded;
-    },
-  };
-}
-
 /** Leads from the shop to its school and back. */
-function ProfileSwitch({ isTraining }: { isTraining: boolean }) {
+function ProfileSwitch() {
   const { t } = useI18n();
-  const { switching, error, switchMode } = useRuntimeMode();
+  const { isTraining, switching, error, switchMode } = useRuntimeMode();
   return (
     <>
       <Button

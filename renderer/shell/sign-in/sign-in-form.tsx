@@ -3,7 +3,7 @@ import { type Dispatch, type SetStateAction, useRef } from "react";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button, ErrorLine, Field, Segmented, submitOnly } from "../kit/index.ts";
-import type { Sending } from "./login-page.tsx";
+import type { Sending } from "./use-sending.ts";
 
 export interface Credentials {
   way: "pin" | "password";

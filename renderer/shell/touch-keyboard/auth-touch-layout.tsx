@@ -1,16 +1,11 @@
 import { type ReactNode, useRef } from "react";
+import type { LoginKeyboardPreferences } from "../../../shared/settings/settings.ts";
 import { classNames } from "../kit/class-names.ts";
-import type { KeyboardLayout } from "./keys.ts";
 import { TouchKeyboard } from "./touch-keyboard.tsx";
-
-export interface KeyboardPreferences {
-  touchKeyboardEnabled: boolean;
-  touchKeyboardLayout: KeyboardLayout;
-}
 
 interface AuthTouchLayoutProps {
   /** None until they are known: the card then stands alone. */
-  preferences: KeyboardPreferences | null | undefined;
+  preferences: LoginKeyboardPreferences | null;
   children: ReactNode;
 }
 

@@ -17,8 +17,6 @@ export interface KeyLabels {
   shiftActive: string;
 }
 
-export type KeyboardLayout = "QWERTY" | "AZERTY";
-
 export function keyboardLetterRows(layout: string | undefined) {
   const [top, middle, bottom] =
     layout === "AZERTY" ? ["AZERTYUIOP", "QSDFGHJKLM", "WXCVBN"] : ["QWERTYUIOP", "ASDFGHJKL", "ZXCVBNM"];

@@ -1,16 +1,17 @@
 import { Check, Delete, Keyboard, X } from "lucide-react";
 import { type MouseEvent, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import type { TouchKeyboardLayout } from "../../../shared/settings/settings.ts";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button } from "../kit/button.tsx";
 import { classNames } from "../kit/class-names.ts";
 import { useLayer } from "../kit/layers.ts";
 import type { TouchKeyboardMode } from "./field.ts";
-import { alphaRows, isNumericMode, type Key, type KeyAction, type KeyboardLayout, numericRows } from "./keys.ts";
+import { alphaRows, isNumericMode, type Key, type KeyAction, numericRows } from "./keys.ts";
 import { type OpenField, useOpenField } from "./use-open-field.ts";
 import { clearTarget, removeBeforeCursor, replaceSelection } from "./writing.ts";
 
 interface TouchKeyboardProps {
-  layout?: KeyboardLayout;
+  layout?: TouchKeyboardLayout;
   /** "floating" serves the whole window from its bottom edge, "inline" stands beside the card it serves. */
   presentation?: "floating" | "inline";
   targetScopeRef?: RefObject<HTMLElement | null>;
@@ -74,7 +75,7 @@ function useKeyboardHeight(keyboard: RefObject<HTMLElement | null> | null, mode:
 
 interface KeysProps {
   openField: OpenField;
-  layout: KeyboardLayout;
+  layout: TouchKeyboardLayout;
   isUsable: (field: OpenField["target"]) => boolean;
   onClose: () => void;
 }

@@ -1,8 +1,8 @@
 import { Boxes, Printer } from "lucide-react";
-import { useNavigate } from "react-router";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
+import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import {
   ask,
   Button,
@@ -118,7 +118,7 @@ function ActiveCheck({ product, isActive, onActive }: ActiveCheckProps) {
 function ProductLinks({ product }: { product: ProductDetail }) {
   const { t } = useI18n();
   const { can } = useAuth();
-  const goTo = useNavigate();
+  const goTo = useGoTo();
   return (
     <div className="wide row product-links">
       <Button

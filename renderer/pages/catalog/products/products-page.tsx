@@ -1,11 +1,11 @@
 import "./products.css";
 import { Package, Plus } from "lucide-react";
 import { useCallback, useState } from "react";
-import { useNavigate } from "react-router";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -19,7 +19,7 @@ import { useProducts } from "./use-products.ts";
 
 export function ProductsPage() {
   const { t } = useI18n();
-  const goTo = useNavigate();
+  const goTo = useGoTo();
   const [openedId, setOpenedId] = useState<string | null>(null);
   const [tab, setTab] = useState<ProductTab>("info");
   const catalog = useProducts({ onSearch: () => report(null), onCodeFound: (productId) => open(productId) });
