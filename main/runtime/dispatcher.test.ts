@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
-import { clearBackupRecoveryMode, enterBackupRecoveryMode } from "../database/backup-state.ts";
+import { clearBackupRecoveryMode, enterBackupRecoveryMode } from "../database/backup/backup-state.ts";
 import { answerRequest, awayFromShop, handle, withRequestsHeld } from "./dispatcher.ts";
 import { AppError, assertFound, UserValidationError } from "./errors.ts";
 import { operationFingerprint } from "./operation-fingerprint.ts";

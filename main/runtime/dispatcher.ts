@@ -1,6 +1,6 @@
 // Every request of the page passes here: may it run now, what does it answer, and what reaches the page when it fails.
 import { AsyncLocalStorage } from "node:async_hooks";
-import { assertBackupIpcAllowed } from "../database/backup-state.ts";
+import { assertBackupIpcAllowed } from "../database/backup/backup-state.ts";
 import { newCorrelationId } from "./correlation.ts";
 import { errorReplyText } from "./error-reply.ts";
 import { AppError, isExpectedApplicationError } from "./errors.ts";

@@ -1,5 +1,5 @@
 // What works in the background for as long as the shop is open. The school makes no backups and calls nobody.
-import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "../database/automatic-backup.ts";
+import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "../database/backup/automatic-backup.ts";
 import { getDesktop } from "../desktop/desktop.ts";
 import { restartCloudSyncScheduler, triggerCloudSyncSoon } from "../sync/scheduler.ts";
 import { isTrainingMode } from "./profile.ts";

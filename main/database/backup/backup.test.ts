@@ -4,8 +4,8 @@ import path from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { loadPromotionCodeKey } from "../../pricing/promotion-code-key.ts";
-import { runAutomaticBackupIfNeeded } from "../automatic-backup.ts";
 import { getDatabaseClient } from "../client.ts";
+import { runAutomaticBackupIfNeeded } from "./automatic-backup.ts";
 import type { BackupManifest } from "./manifest.ts";
 import { withBackupOperation } from "./operation.ts";
 

@@ -2,8 +2,8 @@ import { existsSync } from "node:fs";
 import { forbidden } from "../../access/identity.ts";
 import { can } from "../../access/session.ts";
 import { requireSettingsPermissions } from "../../access/settings.ts";
-import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "../backup-state.ts";
 import { getDatabaseClient } from "../client.ts";
+import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "./backup-state.ts";
 import { type BackupEntry, backupDtoFromPackage, unavailableBackupDto } from "./entry.ts";
 import { packageFiles, scanBackupPackages } from "./packages.ts";
 

@@ -2,8 +2,8 @@ import { writeFileSync } from "node:fs";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabasePath } from "../../runtime/profile.ts";
-import { enterBackupRecoveryMode } from "../backup-state.ts";
 import { disconnectDatabaseClient, getDatabaseClient } from "../client.ts";
+import { enterBackupRecoveryMode } from "./backup-state.ts";
 
 let shop: TestShop;
 beforeAll(async () => {

@@ -4,8 +4,8 @@ import { dataLossConfirmation, restoreConfirmation } from "../../../shared/backu
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
-import { clearBackupRecoveryMode, getRecoveryModeReason } from "../backup-state.ts";
 import { shortChecksum } from "./audit.ts";
+import { clearBackupRecoveryMode, getRecoveryModeReason } from "./backup-state.ts";
 import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
 import type { BackupPackage } from "./manifest.ts";
 import { scanBackupPackages } from "./packages.ts";

@@ -7,10 +7,10 @@ import { ensureRuntimeDirectories, getBackupDirectory } from "../../runtime/prof
 import { isQuitting } from "../../runtime/quit.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { restartCloudSyncScheduler, stopCloudSyncScheduler, waitForCloudSyncRun } from "../../sync/scheduler.ts";
-import { isRestartRequiredAfterRestore, markRestartRequiredAfterRestore } from "../backup-state.ts";
 import { bootstrapDatabase } from "../bootstrap.ts";
 import { withDatabaseClosed } from "../client.ts";
 import { removeDatabaseFile } from "../database-file.ts";
+import { isRestartRequiredAfterRestore, markRestartRequiredAfterRestore } from "./backup-state.ts";
 import { type BackupPackage, packagedImages, packagedKey } from "./manifest.ts";
 import { packageFiles } from "./packages.ts";
 import {

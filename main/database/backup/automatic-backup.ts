@@ -1,11 +1,11 @@
 // One backup a day, if the shop wants it: tried at the start and every hour until one succeeds.
-import { resolveOperationalStore } from "../access/operational-store.ts";
-import { now } from "../runtime/clock.ts";
-import { technicalLogger } from "../runtime/technical-log.ts";
-import { createBackupRecordUnlocked } from "./backup/create.ts";
-import { isBackupOperationActive, withBackupOperation } from "./backup/operation.ts";
+import { resolveOperationalStore } from "../../access/operational-store.ts";
+import { now } from "../../runtime/clock.ts";
+import { technicalLogger } from "../../runtime/technical-log.ts";
+import { getDatabaseClient } from "../client.ts";
 import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "./backup-state.ts";
-import { getDatabaseClient } from "./client.ts";
+import { createBackupRecordUnlocked } from "./create.ts";
+import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
 
 const automaticBackupIntervalMs = 60 * 60 * 1000;
 let automaticBackupTimer: NodeJS.Timeout | null = null;

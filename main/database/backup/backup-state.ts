@@ -1,5 +1,5 @@
 // After a restore, and in recovery mode, the service answers only what cannot harm the shop.
-import { AppError } from "../runtime/errors.ts";
+import { AppError } from "../../runtime/errors.ts";
 
 let restartRequired = false;
 let recoveryReason: string | null = null;
