@@ -2,9 +2,11 @@ import {
   userValidationRules as rules,
   type UserFormField,
   type UserIssue,
+  userFieldMaxLengths,
   userFormFields,
   userIssueReasons,
 } from "../../shared/access/user-issues.ts";
+import { isRecord, readJson } from "../../shared/settings/fields.ts";
 import { type LabelKey, type Language, translate } from "../../shared/translations/index.ts";
 import { activeLanguage } from "./language.ts";
 
@@ -24,7 +26,7 @@ const prefix = "USER_VALIDATION_ERROR:";
 
 export function parseUserValidationError(message: string | null | undefined): UserIssue[] | null {
   if (!message?.startsWith(prefix) || message.length > 8192) return null;
-  const document = parseJson(message.slice(prefix.length));
+  const document = readJson(message.slice(prefix.length));
   if (!isRecord(document) || Object.keys(document).length !== 2 || document.version !== 1) return null;
   const { issues } = document;
   if (!Array.isArray(issues) || issues.length < 1 || issues.length > 32 || !issues.every(isSafeIssue)) return null;
@@ -33,25 +35,8 @@ export function parseUserValidationError(message: string | null | undefined): Us
   return issues.filter((issue, index) => issues.findIndex(sameAs(issue)) === index);
 }
 
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
-const maxLengths: Readonly<Record<string, number>> = {
-  fullName: rules.fullNameMaxLength,
-  username: rules.usernameMaxLength,
-  email: rules.emailMaxLength,
-  phone: rules.phoneMaxLength,
-};
 const fieldsOfReason: Readonly<Record<string, readonly string[]>> = {
-  tooLong: Object.keys(maxLengths),
+  tooLong: Object.keys(userFieldMaxLengths),
   passwordTooShort: ["password"],
   required: ["fullName", "username", "roleId"],
   invalidEmail: ["email"],
@@ -65,7 +50,7 @@ export function isSafeIssue(value: unknown): value is UserIssue {
   const field = userFormFields.find((known) => known === value.field);
   const reason = userIssueReasons.find((known) => known === value.reason);
   if (!field || !reason || !fieldsOfReason[reason]?.includes(field)) return false;
-  if (reason === "tooLong") return value.limit === maxLengths[field];
+  if (reason === "tooLong") return value.limit === userFieldMaxLengths[field];
   if (reason === "passwordTooShort") return value.limit === rules.passwordMinLength;
   return !("limit" in value);
 }

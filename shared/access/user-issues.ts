@@ -24,6 +24,14 @@ export const userFormFields = [
 ] as const;
 export type UserFormField = (typeof userFormFields)[number];
 
+/** In characters; a longer text is "tooLong". */
+export const userFieldMaxLengths: Partial<Record<UserFormField, number>> = {
+  fullName: userValidationRules.fullNameMaxLength,
+  username: userValidationRules.usernameMaxLength,
+  email: userValidationRules.emailMaxLength,
+  phone: userValidationRules.phoneMaxLength,
+};
+
 export const userIssueReasons = [
   "required",
   "tooLong",

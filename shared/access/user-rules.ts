@@ -1,5 +1,11 @@
 import { z } from "zod";
-import { type UserFormField, type UserIssue, userFormFields, userValidationRules } from "./user-issues.ts";
+import {
+  type UserFormField,
+  type UserIssue,
+  userFieldMaxLengths,
+  userFormFields,
+  userValidationRules,
+} from "./user-issues.ts";
 
 const rules = userValidationRules;
 
@@ -49,17 +55,10 @@ export function userIssues(error: z.ZodError, payload: unknown): UserIssue[] {
 
 const isUserFormField = (key: unknown): key is UserFormField => userFormFields.some((field) => field === key);
 
-const maxLengths: Partial<Record<UserFormField, number>> = {
-  fullName: rules.fullNameMaxLength,
-  username: rules.usernameMaxLength,
-  email: rules.emailMaxLength,
-  phone: rules.phoneMaxLength,
-};
-
 function userIssue(field: UserFormField, failure: z.core.$ZodIssue, value: unknown): UserIssue {
   if (field === "sessionIdleTimeoutMinutes") return { field, reason: "invalidTimeout" };
   if (field === "pin") return { field, reason: "invalidPin" };
-  const maxLength = maxLengths[field];
+  const maxLength = userFieldMaxLengths[field];
   if (failure.code === "too_big" && maxLength) return { field, reason: "tooLong", limit: maxLength };
   if (failure.code === "too_small" && field === "password") {
     return { field, reason: "passwordTooShort", limit: rules.passwordMinLength };

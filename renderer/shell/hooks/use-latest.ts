@@ -48,11 +48,10 @@ export function useLatest<Data>(
 
   const reload = useCallback(async () => {
     const { request: send } = newest.current;
-    newest.current.turn += 1;
-    const { turn } = newest.current;
-    const isLate = () => turn !== newest.current.turn;
     if (!send) return false;
-    setAnswer(ask);
+    const turn = ++newest.current.turn;
+    const isLate = () => turn !== newest.current.turn;
+    setAnswer(asking);
     try {
       const data = await (timeoutMs ? inTime(send(), timeoutMs, timeoutText) : send());
       if (isLate()) return false;
@@ -71,10 +70,11 @@ export function useLatest<Data>(
       setAnswer({ data: null, error: null, isLoading: false });
       return;
     }
-    setAnswer((old) => ask(forgets ? { ...old, data: null } : old));
-    const timer = delayMs > 0 ? setTimeout(reload, delayMs) : void reload();
+    setAnswer((old) => asking(forgets ? { ...old, data: null } : old));
+    const timer = delayMs > 0 ? setTimeout(reload, delayMs) : undefined;
+    if (!timer) void reload();
     return () => {
-      clearTimeout(timer ?? undefined);
+      clearTimeout(timer);
       current.turn += 1;
     };
   }, [...inputs]);
@@ -90,7 +90,7 @@ export function useLatest<Data>(
 }
 
 /** The same answer where nothing changes, so that a page is not drawn again for each key that is typed. */
-const ask = <Data>(old: Answer<Data>): Answer<Data> =>
+const asking = <Data>(old: Answer<Data>): Answer<Data> =>
   old.isLoading && old.error === null ? old : { ...old, error: null, isLoading: true };
 
 async function inTime<Data>(request: Promise<Data>, timeoutMs: number, text = ""): Promise<Data> {

@@ -1,4 +1,4 @@
-// Everything that screens are built from. The page "/dev" shows each piece.
+// Everything that screens are built from. `npx vite` shows each piece at /pages/dev/index.html.
 export { ask, type Question, Questions } from "./ask.tsx";
 export { Badge, normalizeBadgeTone, type Tone, type ToneName } from "./badge.tsx";
 export { Button, type ButtonProps } from "./button.tsx";

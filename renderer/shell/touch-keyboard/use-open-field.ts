@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
+import { useWindowEvent } from "../hooks/use-window-event.ts";
 import { openTouchKeyboardEvent } from "../window-events.ts";
 import {
   isEditableTouchTarget,
@@ -63,22 +64,21 @@ export function useOpenField({ presentation, keyboard, scope, defaultLabel }: Op
       if (isEditableTouchTarget(pressed)) openFor(pressed);
       else if (!scope?.current?.contains(pressed)) close();
     };
-    const openOnRequest = (event: Event) => {
-      const { target, mode, label } = (event as CustomEvent).detail ?? {};
-      if (!isTouchTarget(target) || !isWritable(target)) return;
-      openFor(target, isTouchKeyboardMode(mode) ? mode : undefined, label ?? undefined);
-    };
     document.addEventListener("focusin", followFocus);
     document.addEventListener("pointerdown", followPress, true);
-    window.addEventListener(openTouchKeyboardEvent, openOnRequest);
     if (isEditableTouchTarget(document.activeElement)) openFor(document.activeElement);
     return () => {
       document.removeEventListener("focusin", followFocus);
       document.removeEventListener("pointerdown", followPress, true);
-      window.removeEventListener(openTouchKeyboardEvent, openOnRequest);
       clearTimeout(scrolling.current);
     };
   }, [openFor, close, keyboard, scope]);
+
+  useWindowEvent(openTouchKeyboardEvent, (event) => {
+    const { target, mode, label } = (event as CustomEvent).detail ?? {};
+    if (!isTouchTarget(target) || !isWritable(target)) return;
+    openFor(target, isTouchKeyboardMode(mode) ? mode : undefined, label ?? undefined);
+  });
 
   const followChanges = useEffectEvent(() => {
     if (!openField) return;
