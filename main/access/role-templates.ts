@@ -46,15 +46,3 @@ export const systemRoleTemplates = {
   CASHIER: cashierKeys,
 } as const;
 export type SystemRoleName = keyof typeof systemRoleTemplates;
-
-/** A cashier who learns also gives credit and takes goods back. */
-export const trainingCashierPermissionKeys: readonly PermissionKey[] = [
-  ...cashierKeys,
-  "payments.credit",
-  "payments.loyalty",
-  "cash_session.view_difference",
-  "returns.read",
-  "returns.create",
-  "returns.partial",
-  "returns.full",
-];

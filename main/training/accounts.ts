@@ -1,6 +1,7 @@
+import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { trainingAccounts, trainingPassword } from "../../shared/training/accounts.ts";
 import { noPasswordFailures, noPinFailures } from "../access/lockout.ts";
-import { trainingCashierPermissionKeys } from "../access/role-templates.ts";
+import { systemRoleTemplates } from "../access/role-templates.ts";
 import { hashSecret } from "../access/secrets.ts";
 import { reconcileRolePermissions } from "../access/system-roles.ts";
 import { getDatabaseClient } from "../database/client.ts";
@@ -54,9 +55,21 @@ function ensureTrainer(secrets: TrainingSecrets["trainer"]): void {
   db.update("User", { id: root.id }, trainer);
 }
 
+/** A cashier who learns also gives credit and takes goods back. */
+const cashierKeys: readonly PermissionKey[] = [
+  ...systemRoleTemplates.CASHIER,
+  "payments.credit",
+  "payments.loyalty",
+  "cash_session.view_difference",
+  "returns.read",
+  "returns.create",
+  "returns.partial",
+  "returns.full",
+];
+
 function ensureTrainingCashierRole(): string {
   const role = { description: "Caissier du profil de formation", active: true, isProtected: true };
   const { id } = getDatabaseClient().upsert("Role", ["name"], { name: "TRAINING_CASHIER", ...role }, role);
-  reconcileRolePermissions(id, trainingCashierPermissionKeys);
+  reconcileRolePermissions(id, cashierKeys);
   return id;
 }

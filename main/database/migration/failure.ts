@@ -53,7 +53,7 @@ export function mapAndLogFailure(
 ): DatabaseMigrationError {
   if (failure instanceof DatabaseMigrationError) return failure;
   const code = kindOf(failure);
-  technicalLogger.error({
+  void technicalLogger.error({
     category: "database",
     event: "database.migration_failed",
     message: "Database migration failed before business services were enabled.",

@@ -41,7 +41,7 @@ function release(lockPath: string, token: string): void {
     if (JSON.parse(readFileSync(lockPath, "utf8")).token === token) rmSync(lockPath);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return;
-    technicalLogger.warn({
+    void technicalLogger.warn({
       category: "database",
       event: "database.migration_lock_release_failed",
       message: "The database migration lock could not be released.",
