@@ -9,22 +9,18 @@ import { channels as printing } from "./printing/channels.ts";
 import { channels as reports } from "./reports/channels.ts";
 import { channels as runtime } from "./runtime/channels.ts";
 import { channels as sales } from "./sales/channels.ts";
-import { channels as settings } from "./settings/channels.ts";
 import { channels as sync } from "./sync/channels.ts";
-import { channels as training } from "./training/channels.ts";
 
 export const operations = {
   ...runtime,
   ...database,
   ...access,
-  ...settings,
   ...catalog,
   ...pricing,
   ...sales,
   ...printing,
   ...cash,
   ...reports,
-  ...training,
   ...sync,
   ...cloud,
 };

@@ -8,6 +8,8 @@ import { updateRolePermissions } from "./role-permissions.ts";
 import { saveRole } from "./role-save.ts";
 import { getRoleById, listRoles } from "./roles.ts";
 import { getCurrentUser, lockSession, logout, reportSessionActivity, unlockWithPin } from "./session-life.ts";
+import { getLoginKeyboardPreferences, getRuntimeSettings, getSettings } from "./settings/settings.ts";
+import { updateSettings } from "./settings/settings-update.ts";
 import { loginWithPassword, loginWithPin } from "./sign-in.ts";
 import { assignRole, createUser, disableUser, reactivateUser, updateUser } from "./user-changes.ts";
 import { resetPassword, resetPin } from "./user-credentials.ts";
@@ -23,6 +25,10 @@ export const channels = {
   "auth:unlockWithPin": unlockWithPin,
   "auth:getCurrentUser": getCurrentUser,
   "auth:logout": logout,
+  "settings:get": getSettings,
+  "settings:getLoginKeyboardPreferences": getLoginKeyboardPreferences,
+  "settings:getRuntime": getRuntimeSettings,
+  "settings:update": updateSettings,
   "users:list": listUsers,
   "users:getById": getUserById,
   "users:create": createUser,

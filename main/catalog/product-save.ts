@@ -3,9 +3,9 @@ import type { ItemKind } from "../../schema/tables.ts";
 import { writeAuditLog } from "../access/audit.ts";
 import { forbidden } from "../access/identity.ts";
 import { can, requireAuth, type SessionContext } from "../access/session.ts";
+import { findSettingsByStore } from "../access/settings/stored-settings.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { AppError, assertFound } from "../runtime/errors.ts";
-import { findSettingsByStore } from "../settings/stored-settings.ts";
 import { type CatalogImageChange, type NextImagePath, withCatalogImageChanges } from "./image-changes.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
 import {

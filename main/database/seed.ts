@@ -1,6 +1,6 @@
 import { ensureSeedData } from "../access/first-run-seed.ts";
 import { ensureAuthorizationCatalog } from "../access/system-roles.ts";
-import { ensureTrainingSeedData } from "../training/seed.ts";
+import { ensureTrainingSeedData } from "../reports/training/seed.ts";
 import { withDatabaseClient } from "./client.ts";
 
 /** Fills the file with what no shop can do without. What is there already stays. */

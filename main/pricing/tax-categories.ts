@@ -2,8 +2,8 @@
 import type { Row } from "../../schema/tables.ts";
 import { forbidden } from "../access/identity.ts";
 import { can, requireAuth } from "../access/session.ts";
+import { findSettingsByStore } from "../access/settings/stored-settings.ts";
 import { getDatabaseClient } from "../database/client.ts";
-import { findSettingsByStore } from "../settings/stored-settings.ts";
 
 /** Its rates in the order in which they were put in. */
 export const taxCategoryInclude = {

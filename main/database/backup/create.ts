@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import path from "node:path";
+import { requireSettingsPermissions } from "../../access/settings/settings.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { ensureRuntimeDirectories } from "../../runtime/profile.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
-import { requireSettingsPermissions } from "../../settings/settings.ts";
 import { getDatabaseClient } from "../client.ts";
 import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
 import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";

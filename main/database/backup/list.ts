@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { forbidden } from "../../access/identity.ts";
 import { can } from "../../access/session.ts";
-import { requireSettingsPermissions } from "../../settings/settings.ts";
+import { requireSettingsPermissions } from "../../access/settings/settings.ts";
 import { getDatabaseClient } from "../client.ts";
 import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "./backup-state.ts";
 import { type BackupEntry, backupDtoFromPackage, unavailableBackupDto } from "./entry.ts";

@@ -1,7 +1,7 @@
 // Newer releases of the application: looked for, downloaded and installed only when somebody asks.
 
+import { requireSettingsPermissions } from "../../access/settings/settings.ts";
 import { getDesktop } from "../../desktop/desktop.ts";
-import { requireSettingsPermissions } from "../../settings/settings.ts";
 import { now } from "../clock.ts";
 import { awayFromShop } from "../dispatcher.ts";
 import { AppError } from "../errors.ts";

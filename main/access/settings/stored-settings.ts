@@ -1,20 +1,20 @@
 // From the settings row of a store to what others see of it. A stored value that can't be read gives its default.
 
-import { readJson } from "../../shared/settings/fields.ts";
-import { parseMobileMoneyConfigJson } from "../../shared/settings/mobile-money-config.ts";
-import { isPaymentMethod, type PaymentMethod, paymentMethodCodes } from "../../shared/settings/payment-methods.ts";
-import { parsePeripheralConfigJson } from "../../shared/settings/peripheral-config.ts";
-import { parseReceiptConfigJson, type ReceiptConfig } from "../../shared/settings/receipt-config.ts";
+import { readJson } from "../../../shared/settings/fields.ts";
+import { parseMobileMoneyConfigJson } from "../../../shared/settings/mobile-money-config.ts";
+import { isPaymentMethod, type PaymentMethod, paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
+import { parsePeripheralConfigJson } from "../../../shared/settings/peripheral-config.ts";
+import { parseReceiptConfigJson, type ReceiptConfig } from "../../../shared/settings/receipt-config.ts";
 import {
   defaultQuickAmountsCents,
   type LoginKeyboardPreferences,
   type RuntimeSettings,
   type SettingsDetail,
-} from "../../shared/settings/settings.ts";
-import { defaultAutoHideSidebarRoutes, hideableRoutePaths } from "../../shared/settings/sidebar-routes.ts";
-import { normalizeLanguageCode } from "../../shared/translations/index.ts";
-import { getDatabaseClient } from "../database/client.ts";
-import { assertFound } from "../runtime/errors.ts";
+} from "../../../shared/settings/settings.ts";
+import { defaultAutoHideSidebarRoutes, hideableRoutePaths } from "../../../shared/settings/sidebar-routes.ts";
+import { normalizeLanguageCode } from "../../../shared/translations/index.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { assertFound } from "../../runtime/errors.ts";
 
 export type SettingsRow = ReturnType<typeof loadSettingsRow>;
 

@@ -1,13 +1,13 @@
-import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
-import { type MobileMoneyConfig, parseMobileMoneyConfigJson } from "../../shared/settings/mobile-money-config.ts";
-import type { PaymentMethod } from "../../shared/settings/payment-methods.ts";
-import type { LoginKeyboardPreferences, RuntimeSettings, SettingsDetail } from "../../shared/settings/settings.ts";
-import { canEditSettingsPermission } from "../../shared/settings/settings-permissions.ts";
-import { forbidden } from "../access/identity.ts";
-import { resolveOperationalStore } from "../access/operational-store.ts";
-import { can, requireAuth, type SessionContext } from "../access/session.ts";
-import { getDatabaseClient } from "../database/client.ts";
-import { AppError } from "../runtime/errors.ts";
+import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
+import { type MobileMoneyConfig, parseMobileMoneyConfigJson } from "../../../shared/settings/mobile-money-config.ts";
+import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
+import type { LoginKeyboardPreferences, RuntimeSettings, SettingsDetail } from "../../../shared/settings/settings.ts";
+import { canEditSettingsPermission } from "../../../shared/settings/settings-permissions.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { forbidden } from "../identity.ts";
+import { resolveOperationalStore } from "../operational-store.ts";
+import { can, requireAuth, type SessionContext } from "../session.ts";
 import {
   findSettingsByStore,
   loadSettingsRow,

@@ -1,11 +1,11 @@
 import { z } from "zod";
-import { userValidationRules } from "../../shared/access/user-issues.ts";
-import { isSupportedCurrencyCode } from "../../shared/settings/currencies.ts";
-import { paymentMethodCodes } from "../../shared/settings/payment-methods.ts";
-import { normalizePeripheralConfig } from "../../shared/settings/peripheral-config.ts";
-import { normalizeReceiptConfig } from "../../shared/settings/receipt-config.ts";
-import { touchKeyboardLayouts } from "../../shared/settings/settings.ts";
-import { supportedLanguageCodes } from "../../shared/translations/index.ts";
+import { userValidationRules } from "../../../shared/access/user-issues.ts";
+import { isSupportedCurrencyCode } from "../../../shared/settings/currencies.ts";
+import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
+import { normalizePeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
+import { normalizeReceiptConfig } from "../../../shared/settings/receipt-config.ts";
+import { touchKeyboardLayouts } from "../../../shared/settings/settings.ts";
+import { supportedLanguageCodes } from "../../../shared/translations/index.ts";
 import {
   mobileMoneyConfigSchema,
   mobileMoneyProviderIdSchema,

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { trainingAccounts, trainingPassword } from "../../shared/training/accounts.ts";
-import { openTestShop, type TestShop } from "../../test/shop.ts";
-import { getDatabaseClient } from "../database/client.ts";
-import { ensureRuntimeDirectories } from "../runtime/profile.ts";
+import { trainingAccounts, trainingPassword } from "../../../shared/training/accounts.ts";
+import { openTestShop, type TestShop } from "../../../test/shop.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { ensureRuntimeDirectories } from "../../runtime/profile.ts";
 import { ensureTrainingSeedData } from "./seed.ts";
 
 let shop: TestShop;

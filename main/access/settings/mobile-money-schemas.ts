@@ -12,7 +12,7 @@ import {
   mobileMoneyProviderIds,
   mobileMoneyProviderNames,
   normalizeMobileMoneyConfig,
-} from "../../shared/settings/mobile-money-config.ts";
+} from "../../../shared/settings/mobile-money-config.ts";
 
 const imageSchema = (message: string) => z.string().refine(isMobileMoneyImage, message).nullable();
 

@@ -1,10 +1,10 @@
-import type { Row } from "../../schema/tables.ts";
-import { paymentMethodCodes } from "../../shared/settings/payment-methods.ts";
-import { defaultPeripheralConfigJson } from "../../shared/settings/peripheral-config.ts";
-import { defaultQuickAmountsCents } from "../../shared/settings/settings.ts";
-import { defaultAutoHideSidebarRoutes } from "../../shared/settings/sidebar-routes.ts";
-import { getDatabaseClient, transaction } from "../database/client.ts";
-import { isTrainingMode } from "../runtime/profile.ts";
+import type { Row } from "../../../schema/tables.ts";
+import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
+import { defaultPeripheralConfigJson } from "../../../shared/settings/peripheral-config.ts";
+import { defaultQuickAmountsCents } from "../../../shared/settings/settings.ts";
+import { defaultAutoHideSidebarRoutes } from "../../../shared/settings/sidebar-routes.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { isTrainingMode } from "../../runtime/profile.ts";
 import { ensureTrainingAccounts, hashTrainingSecrets } from "./accounts.ts";
 
 const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
-import { defaultPeripheralConfig } from "../../shared/settings/peripheral-config.ts";
-import { defaultReceiptConfig } from "../../shared/settings/receipt-config.ts";
-import { openTestShop, type TestShop } from "../../test/shop.ts";
-import { getDatabaseClient } from "../database/client.ts";
+import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
+import { defaultPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
+import { defaultReceiptConfig } from "../../../shared/settings/receipt-config.ts";
+import { openTestShop, type TestShop } from "../../../test/shop.ts";
+import { getDatabaseClient } from "../../database/client.ts";
 import { requireSettingsPermissions } from "./settings.ts";
 
 let shop: TestShop;

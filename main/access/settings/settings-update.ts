@@ -3,16 +3,16 @@ import {
   maxMobileMoneyProviders,
   parseMobileMoneyConfigJson,
   stringifyMobileMoneyConfig,
-} from "../../shared/settings/mobile-money-config.ts";
-import { stringifyPeripheralConfig } from "../../shared/settings/peripheral-config.ts";
-import { parseReceiptConfigJson, stringifyReceiptConfig } from "../../shared/settings/receipt-config.ts";
-import type { SettingsDetail, SettingsUpdate } from "../../shared/settings/settings.ts";
-import { settingsUpdateRequiredPermissions } from "../../shared/settings/settings-permissions.ts";
-import { writeAuditLog } from "../access/audit.ts";
-import { forbidden } from "../access/identity.ts";
-import { requireAuth } from "../access/session.ts";
-import { getDatabaseClient, transaction } from "../database/client.ts";
-import { AppError } from "../runtime/errors.ts";
+} from "../../../shared/settings/mobile-money-config.ts";
+import { stringifyPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
+import { parseReceiptConfigJson, stringifyReceiptConfig } from "../../../shared/settings/receipt-config.ts";
+import type { SettingsDetail, SettingsUpdate } from "../../../shared/settings/settings.ts";
+import { settingsUpdateRequiredPermissions } from "../../../shared/settings/settings-permissions.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { writeAuditLog } from "../audit.ts";
+import { forbidden } from "../identity.ts";
+import { requireAuth } from "../session.ts";
 import { canEditSetting } from "./settings.ts";
 import { settingsSchema, type ValidatedSettings } from "./settings-schema.ts";
 import {

@@ -1,10 +1,10 @@
-import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
-import { trainingAccounts, trainingPassword } from "../../shared/training/accounts.ts";
-import { noPasswordFailures, noPinFailures } from "../access/lockout.ts";
-import { systemRoleTemplates } from "../access/role-templates.ts";
-import { hashSecret } from "../access/secrets.ts";
-import { reconcileRolePermissions } from "../access/system-roles.ts";
-import { getDatabaseClient } from "../database/client.ts";
+import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
+import { trainingAccounts, trainingPassword } from "../../../shared/training/accounts.ts";
+import { noPasswordFailures, noPinFailures } from "../../access/lockout.ts";
+import { systemRoleTemplates } from "../../access/role-templates.ts";
+import { hashSecret } from "../../access/secrets.ts";
+import { reconcileRolePermissions } from "../../access/system-roles.ts";
+import { getDatabaseClient } from "../../database/client.ts";
 
 type Account = keyof typeof trainingAccounts;
 export type TrainingSecrets = Record<Account, { passwordHash: string; pinHash: string }>;

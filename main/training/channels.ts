@@ -1,3 +1,0 @@
-import type { Operations } from "../../bridge/types.ts";
-
-export const channels = {} satisfies Operations;
