@@ -7,7 +7,7 @@ import { useToast } from "../../../shell/contexts/toast.tsx";
 import { FieldError } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
-import { Button, ScrollArea, Tabs } from "../../../shell/kit/index.ts";
+import { Button, Card, ScrollArea, Tabs } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { ProductChoices } from "../product-form/product-choices.ts";
 import { productToForm } from "../product-form/product-form.ts";
@@ -83,7 +83,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
     );
 
   return (
-    <section className="card detail">
+    <Card className="detail">
       <ScrollArea shown={tab}>
         <ProductSummary product={product} taxCategories={taxes.options} chosenImage={form.imageData} />
         <Tabs
@@ -124,6 +124,6 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
           </Button>
         </footer>
       )}
-    </section>
+    </Card>
   );
 });

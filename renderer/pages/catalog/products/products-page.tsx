@@ -7,7 +7,7 @@ import { errorMessage } from "../../../shell/errors.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Badge, Button, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
+import { Badge, Button, Card, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { useTaxCategories } from "../product-form/use-tax-categories.ts";
 import type { StockMovement } from "../records.ts";
@@ -73,7 +73,7 @@ export function ProductsPage() {
         {failure.text ?? (catalog.error ? errorMessage(catalog.error) : null)}
       </ErrorLine>
       <div className="split">
-        <section className="card list">
+        <Card className="list">
           <header>
             <h2>{t("products.list.title")}</h2>
             <span className="small soft">
@@ -89,7 +89,7 @@ export function ProductsPage() {
             onOpen={open}
           />
           <Pager {...products} busy={isLoading} onPage={(page) => catalog.search({ page })} />
-        </section>
+        </Card>
         {product ? (
           <ProductPanel
             // Filled anew for another product, and when it becomes known how products are taxed.
@@ -105,11 +105,11 @@ export function ProductsPage() {
             onVariantAdded={history.reload}
           />
         ) : (
-          <section className="card detail">
+          <Card className="detail">
             <EmptyState icon={Package} title={t("products.detail.selectTitle")}>
               {t("products.detail.selectDescription")}
             </EmptyState>
-          </section>
+          </Card>
         )}
       </div>
     </main>
