@@ -1,5 +1,4 @@
 // The desktop by itself: a small page in the place of the interface, and a service that answers what the test wants.
-
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Browser, Page } from "playwright-core";
@@ -231,13 +230,10 @@ test("a page may ask to stay open; the service decides", async () => {
 
 test("a message is read even when no window is left", async () => {
   const read = desktop.showMessage({ title: "Orvela POS", message: "Le démarrage a échoué.", detail: "<b>A & B</b>" });
-  const dialog = await vi.waitUntil(
-    async () => {
-      const attached = await attachToWindow(path.join(folder, "window"));
-      return (await attached?.page.getByText("<b>A & B</b>").count()) ? attached?.page : null;
-    },
-    { timeout: 10_000 },
-  );
+  const dialog = await eventually(async () => {
+    const attached = await attachToWindow(path.join(folder, "window"));
+    return (await attached?.page.getByText("<b>A & B</b>").count()) ? attached?.page : null;
+  });
   await dialog?.getByRole("button", { name: "OK" }).click();
   await read;
 });

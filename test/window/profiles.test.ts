@@ -2,22 +2,22 @@
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { eventually } from "../eventually.ts";
 import { attachToWindow, logEvents, newDataDirectory, startApplication } from "./running-application.ts";
 
 const dataDirectory = newDataDirectory();
-const seen = { timeout: 15_000, interval: 50 };
 
 /** The window once its interface shows this; the process behind it changes with the profile. */
 const windowWith = (text: string): Promise<Page> =>
-  vi.waitUntil(async () => {
+  eventually(async () => {
     const page = (await attachToWindow(path.join(dataDirectory, "window")))?.page;
     const isThere = await page
       ?.getByText(text, { exact: true })
       .isVisible()
       .catch(() => false);
     return isThere && page;
-  }, seen) as Promise<Page>;
+  }) as Promise<Page>;
 
 const modeOf = (page: Page) => page.evaluate("orvelaPOS.runtime.getMode().then(({ mode }) => mode)");
 const openings = (logs: string) =>
@@ -40,8 +40,8 @@ test("one window, two profiles", async () => {
   const shopAgain = await windowWith("Ouvrir la formation");
   expect(await modeOf(shopAgain)).toBe("production");
   expect([openings("logs"), openings("training-profile/logs")].map(({ length }) => length)).toEqual([2, 1]);
-  await vi.waitUntil(() => readdirSync(path.join(dataDirectory, ".runtime-transitions")).length === 0, seen);
+  await eventually(() => readdirSync(path.join(dataDirectory, ".runtime-transitions")).length === 0);
 
   await shopAgain.close();
-  await vi.waitUntil(() => logEvents(path.join(dataDirectory, "logs")).at(-1) === "application.stopping", seen);
+  await eventually(() => logEvents(path.join(dataDirectory, "logs")).at(-1) === "application.stopping");
 }, 60_000);
