@@ -7,7 +7,7 @@ import { startActivityReports } from "./session-activity.ts";
 
 type Requests = typeof service.auth;
 type Payload<Name extends keyof Requests> = Parameters<Requests[Name]>[0];
-export type SignedInUser = Awaited<ReturnType<Requests["getCurrentUser"]>>;
+type SignedInUser = Awaited<ReturnType<Requests["getCurrentUser"]>>;
 
 export interface DeviceActivation {
   apiUrl: string;

@@ -24,7 +24,7 @@ import { defaultAutoHideSidebarRoutes, hideableSidebarRoutes } from "../../../sh
 import type { LabelKey } from "../../../shared/translations/index.ts";
 import type { Icon } from "../kit/index.ts";
 
-export interface NavItem {
+interface NavItem {
   to: string;
   labelKey: LabelKey;
   icon: Icon;

@@ -3,6 +3,7 @@ import { useI18n } from "../contexts/i18n.tsx";
 import { Button, type ButtonProps } from "./button.tsx";
 import type { Icon } from "./icon.ts";
 import { Modal } from "./modal.tsx";
+import { ErrorLine } from "./notice.tsx";
 
 export interface ConfirmDialogProps {
   open: boolean;
@@ -56,11 +57,7 @@ export function ConfirmDialog({
       }
     >
       {children}
-      {error && (
-        <p role="alert" className="error">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
     </Modal>
   );
 }

@@ -11,7 +11,7 @@ interface FieldTexts {
   error?: ReactNode;
 }
 
-export type FieldProps = InputProps & FieldTexts;
+type FieldProps = InputProps & FieldTexts;
 
 export function Field({ label, hint, error, className, ...rest }: FieldProps) {
   const field = useField({ label, hint, error }, rest);
@@ -44,7 +44,7 @@ export function SelectField({ label, hint, error, className, ...rest }: SelectPr
   );
 }
 
-export interface TextAreaFieldProps extends ComponentProps<"textarea">, FieldTexts, TypingProps {
+interface TextAreaFieldProps extends ComponentProps<"textarea">, FieldTexts, TypingProps {
   invalid?: boolean;
 }
 

@@ -10,7 +10,7 @@ export { ConfirmDialog } from "./confirm-dialog.tsx";
 export { type Column, DataTable } from "./data-table.tsx";
 export { EmptyState } from "./empty-state.tsx";
 export { Fact, Facts, Metric, Metrics } from "./facts.tsx";
-export { Field, FieldLabel, type FieldProps, SelectField, TextAreaField } from "./field.tsx";
+export { Field, FieldLabel, SelectField, TextAreaField } from "./field.tsx";
 export type { Icon } from "./icon.ts";
 export { ImageField, readDataUrl } from "./image-field.tsx";
 export { Input } from "./input.tsx";

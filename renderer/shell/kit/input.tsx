@@ -31,7 +31,7 @@ export interface TypingProps {
   onValue?: (text: string) => void;
 }
 
-export interface InputExtras {
+interface InputExtras {
   /** A sign at the left end. */
   icon?: Icon;
   /** What the value counts, such as "%" or "min". */

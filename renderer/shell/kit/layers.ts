@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useSyncExternalStore } from "react";
 // What lies over what. One press of Escape closes one layer: the topmost.
 
 const kindsFromBackToFront = ["page", "panel", "dialog", "popup", "keyboard", "lock"] as const;
-export type LayerKind = (typeof kindsFromBackToFront)[number];
+type LayerKind = (typeof kindsFromBackToFront)[number];
 
 interface Layer {
   kind: LayerKind;

@@ -8,7 +8,7 @@ import { classNames } from "./class-names.ts";
 import type { Icon } from "./icon.ts";
 import { useIsLocked, useLayer } from "./layers.ts";
 
-export interface ModalProps extends Omit<ComponentProps<"div">, "title" | "onSubmit"> {
+interface ModalProps extends Omit<ComponentProps<"div">, "title" | "onSubmit"> {
   open: boolean;
   title?: ReactNode;
   icon?: Icon;

@@ -1,6 +1,6 @@
 // What a text field tells the touch keyboard about itself.
 
-export const touchKeyboardModes = ["text", "numeric", "integer", "phone", "email", "code", "password"] as const;
+const touchKeyboardModes = ["text", "numeric", "integer", "phone", "email", "code", "password"] as const;
 export type TouchKeyboardMode = (typeof touchKeyboardModes)[number];
 export type TouchField = HTMLInputElement | HTMLTextAreaElement;
 
@@ -8,7 +8,7 @@ export function isTouchKeyboardMode(value: unknown): value is TouchKeyboardMode 
   return touchKeyboardModes.some((mode) => mode === value);
 }
 
-export const touchKeyboardSelector = ["input", "textarea"]
+const touchKeyboardSelector = ["input", "textarea"]
   .map((tag) => `${tag}[data-touch-keyboard]:not([data-touch-keyboard="off"])`)
   .join(", ");
 

@@ -10,14 +10,14 @@ export interface Key {
   size?: "lg" | "xl";
 }
 
-export interface KeyLabels {
+interface KeyLabels {
   clear: string;
   space: string;
   shift: string;
   shiftActive: string;
 }
 
-export function keyboardLetterRows(layout: string | undefined) {
+function keyboardLetterRows(layout: string | undefined) {
   const [top, middle, bottom] =
     layout === "AZERTY" ? ["AZERTYUIOP", "QSDFGHJKLM", "WXCVBN"] : ["QWERTYUIOP", "ASDFGHJKL", "ZXCVBNM"];
   return { top: [...top], middle: [...middle], bottom: [...bottom] };
@@ -32,7 +32,7 @@ const ok: Key = { label: "✓", action: "close", size: "lg" };
 const clearKey = (labels: KeyLabels): Key => ({ label: labels.clear, action: "clear", size: "lg" });
 const spaceKey = (labels: KeyLabels): Key => ({ label: labels.space, value: " ", size: "xl" });
 
-export type NumericMode = Extract<TouchKeyboardMode, "numeric" | "integer" | "phone">;
+type NumericMode = Extract<TouchKeyboardMode, "numeric" | "integer" | "phone">;
 
 export function isNumericMode(mode: TouchKeyboardMode): mode is NumericMode {
   return mode === "numeric" || mode === "integer" || mode === "phone";

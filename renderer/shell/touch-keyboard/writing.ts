@@ -24,14 +24,14 @@ export function clearTarget(field: TouchField): void {
 }
 
 /** The value that stands for "nothing yet", such as 0: the next key takes its place. */
-export function neutralReplacementValue(field: TouchField): string | undefined {
+function neutralReplacementValue(field: TouchField): string | undefined {
   return field.dataset.touchClearValue || undefined;
 }
 
 /** So that it also gives way to a key of a real keyboard. */
 export function selectNeutralValue(field: TouchField): void {
   const neutral = neutralReplacementValue(field);
-  if (neutral !== undefined && neutral === field.value) scheduleSelection(field, 0, neutral.length);
+  if (neutral !== undefined && neutral === field.value) scheduleSelection(field, 0, neutral.length, neutral);
 }
 
 function selectionOf(field: TouchField): { start: number; end: number } {
@@ -39,13 +39,12 @@ function selectionOf(field: TouchField): { start: number; end: number } {
   return { start, end: field.selectionEnd ?? start };
 }
 
-export function setNativeValue(
+function setNativeValue(
   field: TouchField,
   value: string,
-  selectionStart: number,
-  inputType = "insertText",
+  caret: number,
+  inputType: "insertText" | "deleteContentBackward",
   data: string | null = null,
-  selectionEnd = selectionStart,
 ): void {
   const former = field.value;
   writeValue(field, value);
@@ -53,7 +52,7 @@ export function setNativeValue(
   if (value !== "" && field.value === "") writeValue(field, former);
   else field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType, data }));
   field.focus({ preventScroll: true });
-  scheduleSelection(field, selectionStart, selectionEnd, value);
+  scheduleSelection(field, caret, caret, value);
 }
 
 /** Past the setter that the interface library puts on the element, which would hide the change from it. */
@@ -62,8 +61,8 @@ function writeValue(field: TouchField, value: string): void {
   Object.getOwnPropertyDescriptor(prototype, "value")?.set?.call(field, value);
 }
 
-/** Again and again for a moment: a field that is drawn anew may lose its caret. */
-export function scheduleSelection(field: TouchField, start: number, end = start, expectedValue = field.value): void {
+/** Again and again for a moment: a field that is drawn anew may lose its caret. A value that the page has tidied is let be. */
+function scheduleSelection(field: TouchField, start: number, end: number, expectedValue: string): void {
   const apply = () => {
     if (field.isConnected && field.value === expectedValue) selectRange(field, start, end);
   };
@@ -71,7 +70,7 @@ export function scheduleSelection(field: TouchField, start: number, end = start,
   for (const delayMs of [0, 40, 120]) setTimeout(apply, delayMs);
 }
 
-export function selectRange(field: TouchField, start: number, end = start): void {
+function selectRange(field: TouchField, start: number, end: number): void {
   try {
     field.setSelectionRange(start, end);
   } catch {

@@ -71,7 +71,7 @@ export function CategoryTreeSelect({
         aria-expanded={isOpen}
         aria-controls={isOpen ? popupId : undefined}
         disabled={disabled}
-        // Opening again after this shows the same search.
+        // Closed from here, it keeps its search for the next time.
         onClick={() => setOpen(!isOpen)}
       >
         <Network className="icon" />

@@ -44,7 +44,7 @@ export const productToForm = (
 });
 
 /** The numbers of the form, once they are read. Without a purchase price the stored one stays. */
-export type ProductNumbers = Pick<
+type ProductNumbers = Pick<
   ProductSaveInput,
   "purchasePriceCents" | "salePriceCents" | "lowStockThreshold" | "stockQuantity"
 >;
