@@ -32,6 +32,10 @@ const statuses = {
     texts: "purchases.status",
     tones: { PARTIALLY_RECEIVED: "warning", RECEIVED: "success", CANCELLED: "danger" },
   },
+  stock: {
+    texts: "products.stockStatus",
+    tones: { IN_STOCK: "success", LOW_STOCK: "warning", OUT_OF_STOCK: "danger" },
+  },
   cashSession: { texts: "common.status", isLowerCase: true, tones: { OPEN: "success" } },
   promotion: {
     texts: "promotions.status",

@@ -1,4 +1,5 @@
 // Code 128 (ISO/IEC 15417) in code set B: one symbol for each printable ASCII character.
+import { escapeHtml } from "./html.ts";
 
 /** Widths of bars and spaces in modules, by symbol value; each pattern begins with a bar. */
 export const code128Patterns: readonly string[] = `
@@ -68,7 +69,7 @@ export function code128BarcodeLayout(value: string, options: Code128Options = {}
 export function code128BarcodeSvg(value: string, options: Code128Options = {}): string {
   const { width, height, rects } = code128BarcodeLayout(value, options);
   const w = width.toFixed(2);
-  const label = escapeAttribute(options.ariaLabel ?? value);
+  const label = escapeHtml(options.ariaLabel ?? value);
   const bars = rects.map(
     (bar) =>
       `<rect x="${bar.x.toFixed(2)}" y="${bar.y.toFixed(2)}" width="${bar.width.toFixed(2)}" height="${height}"/>`,
@@ -79,6 +80,3 @@ export function code128BarcodeSvg(value: string, options: Code128Options = {}): 
     ` preserveAspectRatio="xMidYMid meet" shape-rendering="crispEdges">${bars.join("")}</svg>`
   );
 }
-
-const escapeAttribute = (text: string): string =>
-  text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");

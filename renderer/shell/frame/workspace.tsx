@@ -22,7 +22,7 @@ export function Workspace({ hasStack, children }: { hasStack: boolean; children:
       onScrollCapture={followPage}
     >
       {children}
-      <span className="scroll-marker" hidden={!marker.isShown} style={{ translate: `0 ${marker.offsetPx}px` }} />
+      <span {...marker.look} />
     </div>
   );
 }

@@ -3,7 +3,7 @@ import { type ScrollState, scrollMarkerOffset } from "./scroll-marker-offset.ts"
 
 const hideAfterMs = 760;
 
-/** Shows where a column without a scroll bar stands, while it moves. */
+/** Shows where a column without a scroll bar stands, while it moves: `<span {...marker.look} />` draws it. */
 export function useScrollMarker() {
   const [offsetPx, setOffsetPx] = useState(0);
   const [isShown, setShown] = useState(false);
@@ -24,5 +24,6 @@ export function useScrollMarker() {
     setShown(false);
   }
 
-  return { offsetPx, isShown, follow, reset };
+  const look = { className: "scroll-marker", hidden: !isShown, style: { translate: `0 ${offsetPx}px` } };
+  return { look, follow, reset };
 }

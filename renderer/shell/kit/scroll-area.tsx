@@ -24,7 +24,7 @@ export function ScrollArea({ shown, className, children, ...rest }: ScrollAreaPr
       <div ref={area} className="scroll" onScroll={(event) => marker.follow(event.currentTarget)}>
         {children}
       </div>
-      <span className="scroll-marker" hidden={!marker.isShown} style={{ translate: `0 ${marker.offsetPx}px` }} />
+      <span {...marker.look} />
     </div>
   );
 }

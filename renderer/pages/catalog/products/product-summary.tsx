@@ -1,13 +1,11 @@
 import { ImageIcon } from "lucide-react";
-import { storedKey } from "../../../../shared/translations/index.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { formatNumber } from "../../../shell/format.ts";
-import { ActiveBadge, Badge, Fact, Facts, Money, Thumb } from "../../../shell/kit/index.ts";
+import { ActiveBadge, Fact, Facts, Money, StatusBadge, Thumb } from "../../../shell/kit/index.ts";
 import { productTaxTreatmentLabel } from "../product-form/tax-treatment.ts";
 import type { ProductDetail, TaxCategoryOption } from "../records.ts";
-import { stockToneFromStatus } from "./stock-tone.ts";
 
 interface ProductSummaryProps {
   product: ProductDetail;
@@ -30,7 +28,7 @@ export function ProductSummary({ product, taxCategories, chosenImage }: ProductS
         <div>
           <div className="row">
             <ActiveBadge isActive={product.active} />
-            <Badge tone={stockToneFromStatus(stockStatus)}>{t(storedKey("products.stockStatus", stockStatus))}</Badge>
+            <StatusBadge of="stock" status={stockStatus} />
           </div>
           <h2 title={name}>{name}</h2>
           <p className="small soft">{description || t("products.detail.noDescription")}</p>

@@ -3,8 +3,8 @@ import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { ActiveBadge, Badge, type Column, DataTable, Money, NameCell, Thumb } from "../../../shell/kit/index.ts";
+import { statusTone } from "../../../shell/statuses.ts";
 import type { ProductDetail } from "../records.ts";
-import { stockToneFromStatus } from "./stock-tone.ts";
 
 interface ProductTableProps {
   products: readonly ProductDetail[];
@@ -79,7 +79,7 @@ const productColumns = (t: Translate, currency: string): Column<ProductDetail>[]
     key: "stock",
     header: t("products.columns.stock"),
     kind: "number",
-    render: ({ stockQuantity, stockStatus }) => <Badge tone={stockToneFromStatus(stockStatus)}>{stockQuantity}</Badge>,
+    render: ({ stockQuantity, stockStatus }) => <Badge tone={statusTone("stock", stockStatus)}>{stockQuantity}</Badge>,
   },
   {
     key: "status",

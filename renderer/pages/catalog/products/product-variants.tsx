@@ -5,11 +5,11 @@ import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { decimalFromCents } from "../../../shell/format.ts";
 import { Badge, EmptyState, Field, Money, submitOnly, Thumb } from "../../../shell/kit/index.ts";
+import { statusTone } from "../../../shell/statuses.ts";
 import { dropEnter } from "../product-form/barcode-field.tsx";
 import { VariantImageField, VariantNumberFields } from "../product-form/variant-fields.tsx";
 import { type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { ProductDetail } from "../records.ts";
-import { stockToneFromStatus } from "./stock-tone.ts";
 
 export function VariantList({ product }: { product: ProductDetail }) {
   const { t } = useI18n();
@@ -26,7 +26,7 @@ export function VariantList({ product }: { product: ProductDetail }) {
               {variant.sku ?? t("products.detail.noSku")} · {variant.barcode ?? t("products.detail.noBarcode")}
             </small>
           </div>
-          <Badge tone={stockToneFromStatus(variant.stockStatus)}>{variant.stockQuantity}</Badge>
+          <Badge tone={statusTone("stock", variant.stockStatus)}>{variant.stockQuantity}</Badge>
           <Money cents={variant.priceCents ?? product.salePriceCents} currency={currency} />
         </li>
       ))}
