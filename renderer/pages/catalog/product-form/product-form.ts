@@ -85,14 +85,3 @@ export const variantToInput = (variant: ProductVariantDetail): VariantSaveInput 
   lowStockThreshold: variant.lowStockThreshold,
   active: variant.active,
 });
-
-/** The product that a typed or scanned code stands for. */
-export function exactProductMatch(products: readonly ProductDetail[], query: string): ProductDetail | undefined {
-  const code = query.trim().toLowerCase();
-  if (!code) return undefined;
-  return products.find((product) =>
-    [product, ...product.variants].some(({ sku, barcode }) =>
-      [sku, barcode].some((own) => own?.toLowerCase() === code),
-    ),
-  );
-}

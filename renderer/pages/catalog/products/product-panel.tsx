@@ -98,8 +98,13 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
         />
         {tab === "info" && (
           <InformationForm
-            {...{ product, choices, taxes, form, setForm, failure }}
             id={formId}
+            product={product}
+            choices={choices}
+            taxes={taxes}
+            form={form}
+            setForm={setForm}
+            failure={failure}
             onSubmit={saveInformation}
           />
         )}
@@ -107,10 +112,11 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
           <>
             <VariantList product={product} />
             <AddVariantForm
-              {...{ product, failure }}
               id={formId}
+              product={product}
               form={variant}
               setForm={setVariant}
+              failure={failure}
               onSubmit={addVariant}
             />
           </>

@@ -4,8 +4,8 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { type Latest, useLatest } from "../../../shell/hooks/use-latest.ts";
 import { service } from "../../../shell/service.ts";
 import { loadProductChoices, noChoices, type ProductChoices } from "../product-form/product-choices.ts";
-import { exactProductMatch } from "../product-form/product-form.ts";
 import type { ProductDetail, ProductPage } from "../records.ts";
+import { exactProductMatch } from "./product-of-code.ts";
 
 export type ProductStatusFilter = "ALL" | "ACTIVE" | "INACTIVE" | "LOW_STOCK";
 

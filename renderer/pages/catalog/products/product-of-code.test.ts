@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import type { ProductDetail } from "../records.ts";
+import { exactProductMatch } from "./product-of-code.ts";
+
+test("a code opens the first product that has it, itself or in a variant", () => {
+  const product = (id: string, sku: string | null, ...barcodes: string[]) =>
+    ({
+      id,
+      sku,
+      barcode: null,
+      variants: barcodes.map((barcode) => ({ sku: null, barcode })),
+    }) as unknown as ProductDetail;
+  const products = [product("water", "EAU"), product("shirt", null, "abc", "DEF"), product("tea", "def")];
+  expect([" eau ", "ABC", "def", "d", " "].map((code) => exactProductMatch(products, code)?.id)).toEqual([
+    "water",
+    "shirt",
+    "shirt",
+    undefined,
+    undefined,
+  ]);
+});
