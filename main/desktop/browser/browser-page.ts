@@ -48,6 +48,8 @@ export class BrowserPage {
     this.holdDocuments(this.send("Page.enable"));
     this.holdDocuments(this.send("Page.setLifecycleEventsEnabled", { enabled: true }));
     this.holdDocuments(this.send("Runtime.enable"));
+    // Otherwise the browser reads the interface's script twice, to know the line of each error that React prepares.
+    this.holdDocuments(this.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 }));
     this.#window = this.#pipe
       .send("Browser.getWindowForTarget", { targetId: this.id })
       .then(({ windowId }) => windowId);
