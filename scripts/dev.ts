@@ -23,7 +23,7 @@ let service = startService({ ORVELA_POS_DEV_SERVER: address });
 for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => service.kill(signal));
 
 function startService(environment: NodeJS.ProcessEnv): ChildProcess {
-  const started = fork(path.join(project, "main", "start.ts"), process.argv.slice(2), {
+  const started = fork(path.join(project, "main", "start.js"), process.argv.slice(2), {
     // A development run keeps its files in its working directory.
     cwd: dataDirectory,
     env: { ...process.env, ...environment },

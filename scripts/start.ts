@@ -4,4 +4,4 @@ import { assertDisplay } from "./display.ts";
 
 assertDisplay();
 buildInterfaceIfChanged();
-await import("../main/start.ts");
+await import("../main/start.js");

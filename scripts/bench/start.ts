@@ -42,7 +42,7 @@ async function startServiceMs(): Promise<number> {
   const opened = () => (readFileSync(log, "utf8").match(/main_window\.opened/g) ?? []).length;
   const before = opened();
   const startMs = performance.now();
-  const service = spawn(process.execPath, [path.resolve("main/start.ts")], { stdio: "ignore" });
+  const service = spawn(process.execPath, [path.resolve("main/start.js")], { stdio: "ignore" });
   while (opened() === before) {
     if (service.exitCode !== null || performance.now() - startMs > 20_000) {
       service.kill();

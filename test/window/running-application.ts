@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import path from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 
-const script = path.resolve(import.meta.dirname, "..", "..", "main", "start.ts");
+const script = path.resolve(import.meta.dirname, "..", "..", "main", "start.js");
 
 export const newDataDirectory = (): string =>
   mkdtempSync(path.join(process.env.ORVELA_TEST_RUN_DIR ?? tmpdir(), "shop-"));

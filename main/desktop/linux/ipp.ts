@@ -1,5 +1,4 @@
 // Speaks the printing protocol with the system's print service, over its socket.
-import { request } from "node:http";
 
 export type Value = string | number | boolean;
 export interface Group {
@@ -61,7 +60,9 @@ export function askPrintService(
   return send(path, body);
 }
 
-function send(path: string, body: Buffer): Promise<IppReply> {
+async function send(path: string, body: Buffer): Promise<IppReply> {
+  // The start has no time for it: it brings a whole network client along.
+  const { request } = await import("node:http");
   const named = process.env.CUPS_SERVER;
   const socketPath = named?.startsWith("/") ? named : "/run/cups/cups.sock";
   const headers = { "content-type": "application/ipp", "content-length": body.length, host: "localhost" };

@@ -1,10 +1,11 @@
+// Plain JavaScript: types in the first file are taken out anew at each start, which costs 50 ms.
 import { readFileSync } from "node:fs";
 import { enableCompileCache } from "node:module";
 import path from "node:path";
-import { getBaseRuntimeRoot } from "./runtime/profile.ts";
 
-// Without it half of the start would go into reading the same code again.
-enableCompileCache(path.join(getBaseRuntimeRoot(), "code-cache"));
+// Without it half of the start would go into reading the same code again. Threads look for it in the environment.
+process.env.NODE_COMPILE_CACHE ??= path.join(import.meta.dirname, "..", "build", "code-cache");
+enableCompileCache();
 const { createDesktop } = await import("./desktop/create-desktop.ts");
 const { setDesktop } = await import("./desktop/desktop.ts");
 const { getRuntimeTransitionHostRequest } = await import("./runtime/transition-state.ts");
