@@ -13,8 +13,6 @@ import { registerCatalogImageProtocol } from "./image-scheme.ts";
 import { createWindow, registerRendererReadyChannel } from "./main-window.ts";
 import { ensureRuntimeDirectories, resetTrainingProfileBeforeBootstrap } from "./profile.ts";
 import { finishBeforeQuit, isQuitting, quit } from "./quit.ts";
-import { registerIpcHandlers } from "./register-channels.ts";
-import { startRuntimeServices } from "./startup-services.ts";
 import {
   closeStartupTransition,
   finishStartupTransition,
@@ -22,6 +20,9 @@ import {
   setStartupTransitionStage,
 } from "./startup-transition.ts";
 import { technicalLogger } from "./technical-log.ts";
+
+/** Most of the service's code. */
+const loadServices = () => Promise.all([import("./register-channels.ts"), import("./startup-services.ts")]);
 
 /** Begins when the transition page has been opened. */
 export async function startPrimaryApplication(transition: Promise<void>): Promise<void> {
@@ -38,6 +39,7 @@ export async function startPrimaryApplication(transition: Promise<void>): Promis
   startRootPasswordCheck();
   await expireSessions();
   await removeUnusedImages();
+  const [{ registerIpcHandlers }, { startRuntimeServices }] = await loadServices();
   registerIpcHandlers();
   getDesktop().answerRequests(answerRequest);
   registerRendererReadyChannel();
@@ -58,7 +60,10 @@ async function prepareDatabase(): Promise<void> {
     message: "Local database bootstrap started.",
   });
   await settleInterruptedRestore();
-  const { correlationId, classification, migrationCount, appliedBefore } = await bootstrapDatabase();
+  const bootstrap = bootstrapDatabase();
+  // A thread looks through the file meanwhile. The start hears of a failure when it needs them.
+  loadServices().catch(() => {});
+  const { correlationId, classification, migrationCount, appliedBefore } = await bootstrap;
   clearBackupRecoveryMode();
   await technicalLogger.info({
     category: "database",
