@@ -1,12 +1,5 @@
 import type { UserIssue } from "../../shared/access/user-issues.ts";
-import {
-  dictionaries,
-  type LabelKey,
-  type Language,
-  readPath,
-  storedKey,
-  translate,
-} from "../../shared/translations/index.ts";
+import { type LabelKey, type Language, readText, storedKey, translate } from "../../shared/translations/index.ts";
 import { activeLanguage } from "./language.ts";
 import { parseUserValidationError, userIssuesText } from "./user-issues.ts";
 
@@ -65,7 +58,7 @@ function codedMessage(code: string, message: string, text: string, language: Lan
   if (code === "USER_VALIDATION_ERROR") return userIssuesText(text, language);
   const key = codesWithTextsElsewhere[code];
   if (key) return translate(language, key);
-  if (readPath(dictionaries.fr, `errors.${code}`)) return translate(language, storedKey("errors", code));
+  if (readText(`errors.${code}`)) return translate(language, storedKey("errors", code));
   return language === "fr" ? message : translate(language, "errors.operationFailed", { code });
 }
 

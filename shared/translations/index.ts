@@ -1,9 +1,10 @@
 import type { ParametersOf, ParameterValues, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
-import type { Text, TextTree } from "./text.ts";
+import { isText, type Text, type TextTree } from "./text.ts";
 import { texts } from "./texts/index.ts";
 
 export type { LabelKey, ParametersOf, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
 
+/** In the order in which a text has them. */
 export const supportedLanguageCodes = ["fr", "en", "pt"] as const;
 export type Language = (typeof supportedLanguageCodes)[number];
 export const defaultLanguage: Language = "fr";
@@ -13,27 +14,6 @@ export const languageOptions: readonly { code: Language; label: string }[] = [
   { code: "en", label: "English" },
   { code: "pt", label: "Português" },
 ];
-
-export type Dictionary = { readonly [segment: string]: string | Dictionary };
-
-export const dictionaries: Readonly<Record<Language, Dictionary>> = {
-  fr: dictionaryOf(texts, 0),
-  en: dictionaryOf(texts, 1),
-  pt: dictionaryOf(texts, 2),
-};
-
-function dictionaryOf(tree: TextTree, language: 0 | 1 | 2): Dictionary {
-  return Object.fromEntries(
-    Object.entries(tree).map(([segment, node]) => [
-      segment,
-      isText(node) ? node[language] : dictionaryOf(node, language),
-    ]),
-  );
-}
-
-function isText(node: Text | TextTree): node is Text {
-  return Array.isArray(node);
-}
 
 export function isSupportedLanguageCode(value: unknown): value is Language {
   return supportedLanguageCodes.some((code) => code === value);
@@ -47,14 +27,14 @@ export function localeForLanguage(value: unknown): string {
   return languageLocales[normalizeLanguageCode(value)];
 }
 
-/** The text to show: in the language, else in French, else the key itself. */
+/** The text to show; a key without one shows itself. */
 export function translate<Key extends TranslationKey | StoredKey>(
   language: unknown,
   key: Key,
   ...[parameters]: ParametersOf<Key>
 ): string {
-  const text = readPath(dictionaries[normalizeLanguageCode(language)], key) ?? readPath(dictionaries.fr, key) ?? key;
-  return interpolate(text, parameters);
+  const text = readText(key)?.[supportedLanguageCodes.indexOf(normalizeLanguageCode(language))];
+  return interpolate(text ?? key, parameters);
 }
 
 /** `translate` in a language that is already chosen. */
@@ -66,17 +46,17 @@ export type Translate = <Key extends TranslationKey | StoredKey>(key: Key, ...pa
  */
 export function storedKey(group: TextGroup, value: string, otherwise?: string): StoredKey {
   const key = `${group}.${value}`;
-  const known = otherwise === undefined || readPath(dictionaries.fr, key) !== undefined;
+  const known = otherwise === undefined || readText(key) !== undefined;
   return (known ? key : `${group}.${otherwise}`) as StoredKey;
 }
 
-export function readPath(tree: Dictionary, key: string): string | undefined {
-  let node: string | Dictionary | undefined = tree;
+export function readText(key: string): Text | undefined {
+  let node: Text | TextTree | undefined = texts;
   for (const segment of key.split(".")) {
-    if (typeof node !== "object" || !Object.hasOwn(node, segment)) return undefined;
+    if (!node || isText(node) || !Object.hasOwn(node, segment)) return undefined;
     node = node[segment];
   }
-  return typeof node === "string" ? node : undefined;
+  return node && isText(node) ? node : undefined;
 }
 
 export function interpolate(text: string, parameters?: ParameterValues): string {

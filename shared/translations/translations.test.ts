@@ -1,15 +1,7 @@
 import { expect, test } from "vitest";
-import {
-  type Dictionary,
-  dictionaries,
-  interpolate,
-  type Language,
-  localeForLanguage,
-  readPath,
-  type StoredKey,
-  storedKey,
-  translate,
-} from "./index.ts";
+import { interpolate, localeForLanguage, type StoredKey, storedKey, translate } from "./index.ts";
+import { isText, type Text, type TextTree } from "./text.ts";
+import { texts } from "./texts/index.ts";
 
 const numberOfTexts = {
   services: 60,
@@ -49,9 +41,9 @@ const numberOfTexts = {
   modules: 11,
 };
 
-function flatten(tree: Dictionary, prefix = ""): [key: string, text: string][] {
+function flatten(tree: TextTree, prefix = ""): [key: string, text: Text][] {
   return Object.entries(tree).flatMap(([segment, node]) =>
-    typeof node === "string" ? [[prefix + segment, node]] : flatten(node, `${prefix}${segment}.`),
+    isText(node) ? [[prefix + segment, node]] : flatten(node, `${prefix}${segment}.`),
   );
 }
 
@@ -60,16 +52,18 @@ function placeholders(text: string): string[] {
 }
 
 test("every namespace holds its texts", () => {
-  const counts = Object.entries(dictionaries.fr).map(([name, tree]) => [name, flatten(tree as Dictionary).length]);
+  const counts = Object.entries(texts).map(([name, tree]) => [name, flatten(tree).length]);
   expect(Object.fromEntries(counts)).toEqual(numberOfTexts);
 });
 
-test.each<Language>(["fr", "en", "pt"])("texts in %s are whole and ask for the French parameters", (language) => {
-  const faults = flatten(dictionaries[language]).filter(([key, text]) => {
-    const asked = placeholders(text);
-    const french = placeholders(readPath(dictionaries.fr, key) ?? "");
-    const strayBrace = /[{}]/.test(text.replace(/\{\w+\}/g, ""));
-    return !text.trim() || strayBrace || new Set(asked).size < asked.length || asked.join() !== french.join();
+test("texts are whole in each language and ask for the French parameters", () => {
+  const faults = flatten(texts).filter(([, text]) => {
+    const french = placeholders(text[0]);
+    return text.some((version) => {
+      const asked = placeholders(version);
+      const strayBrace = /[{}]/.test(version.replace(/\{\w+\}/g, ""));
+      return !version.trim() || strayBrace || new Set(asked).size < asked.length || asked.join() !== french.join();
+    });
   });
   expect(faults).toEqual([]);
 });
