@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { Navigate, Route, Routes } from "react-router";
 import { pageRoutes } from "./routes.tsx";
 import { BootScreen } from "./shell/boot-screen.tsx";
@@ -41,7 +41,8 @@ export function App() {
 function RendererReadySignal() {
   const isKnown = useRuntimeMode().info !== null;
   const isSent = useRef(false);
-  useEffect(() => {
+  // Other effects may wait until the page is painted, which a hidden window is not.
+  useLayoutEffect(() => {
     if (!isKnown || isSent.current) return;
     isSent.current = true;
     service.runtime.rendererReady();
