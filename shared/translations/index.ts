@@ -2,6 +2,7 @@ import type { ParametersOf, ParameterValues, StoredKey, TextGroup, TranslationKe
 import { isText, type Text, type TextTree } from "./text.ts";
 import { texts } from "./texts/index.ts";
 
+export { type Dictionary, dictionaries, readPath } from "./dictionaries.ts";
 export type { LabelKey, ParametersOf, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
 
 /** In the order in which a text has them. */

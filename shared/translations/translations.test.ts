@@ -1,5 +1,13 @@
 import { expect, test } from "vitest";
-import { interpolate, localeForLanguage, type StoredKey, storedKey, translate } from "./index.ts";
+import {
+  dictionaries,
+  interpolate,
+  localeForLanguage,
+  readPath,
+  type StoredKey,
+  storedKey,
+  translate,
+} from "./index.ts";
 import { isText, type Text, type TextTree } from "./text.ts";
 import { texts } from "./texts/index.ts";
 
@@ -66,6 +74,13 @@ test("texts are whole in each language and ask for the French parameters", () =>
     });
   });
   expect(faults).toEqual([]);
+});
+
+test("each language has its dictionary", () => {
+  const found = Object.values(dictionaries).map((dictionary) => readPath(dictionary, "common.actions.save"));
+  expect(found).toEqual(["Enregistrer", "Save", "Guardar"]);
+  expect(readPath(dictionaries.fr, "common.actions")).toBeUndefined();
+  expect(readPath(dictionaries.fr, "constructor.name")).toBeUndefined();
 });
 
 test("a language that is not exactly known reads as French", () => {
