@@ -129,6 +129,7 @@ test("frames have no bridge, and the window goes nowhere else", async () => {
   await page.click("#away");
   await page.click("#new");
   expect(await page.evaluate("open('mailto:aide@example.org')")).toBeNull();
+  await eventually(() => asked.length === 3);
   expect(asked).toEqual(["https://example.org/", "https://orvela-pos.local/help", "mailto:aide@example.org"]);
   await page.evaluate("void (location.href = 'https://example.org/')");
   await page.evaluate("new Promise((done) => setTimeout(done, 200))");
@@ -146,7 +147,7 @@ test("the window keeps its smallest size and tells its place", async () => {
   await user.send("Browser.setWindowBounds", { windowId, bounds: { left: 10, top: 20, width: 300, height: 200 } });
   await eventually(() => moves > 0);
   await eventually(() => page.evaluate("outerWidth === 900 && outerHeight === 600"));
-  expect(window.bounds()).toEqual({ x: 10, y: 20, width: 900, height: 600 });
+  await expect.poll(() => window.bounds()).toEqual({ x: 10, y: 20, width: 900, height: 600 });
 });
 
 test("the user chooses where to save, and is asked before a file is replaced", async () => {
