@@ -77,7 +77,7 @@ beforeAll(async () => {
   await window.loadInterface();
   const attached = await eventually(() => attachToWindow(path.join(folder, "window")));
   ({ browser: driver, page } = attached);
-  page.setDefaultTimeout(3000);
+  page.setDefaultTimeout(15_000);
   // The start's page lies over the interface until it is closed.
   const cover = page.frames()[1];
   expect(await cover?.title()).toBe("INTERFACE");

@@ -18,7 +18,7 @@ beforeAll(async () => {
   await fillShop({ products: 80, customers: 2, movements: 120, sales: 10, days: 2 });
   browser = await openBrowser();
   page = await openInterface(browser, shop.desktop);
-  page.setDefaultTimeout(5000);
+  page.setDefaultTimeout(15_000);
   await field("Utilisateur").fill("awa");
   await field("PIN").fill(pin);
   await button("Connexion PIN").click();

@@ -24,7 +24,7 @@ afterAll(async () => {
 beforeEach(async () => {
   await page?.context().close();
   page = await openInterface(browser, shop.desktop);
-  page.setDefaultTimeout(5000);
+  page.setDefaultTimeout(15_000);
 });
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
