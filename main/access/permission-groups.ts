@@ -5,8 +5,6 @@ import { getDatabaseClient } from "../database/client.ts";
 import { getUserPermissions } from "./identity.ts";
 import { requireAuth } from "./session.ts";
 
-export type PermissionItem = ReturnType<typeof toPermissionItem>;
-
 export function toPermissionItem({ id, key, module, label, description, isSensitive, sortOrder }: Row<"Permission">) {
   // Rows of earlier versions may stand in a module that is gone.
   const moduleLabel: string | undefined = permissionModuleLabels[module as PermissionModule];

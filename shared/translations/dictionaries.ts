@@ -1,5 +1,5 @@
 // The texts of one language as a tree, for whoever reads them all. A single text comes from `translate`.
-import { isText, type TextTree } from "./text.ts";
+import { isText, nodeAt, type TextTree } from "./text.ts";
 import { texts } from "./texts/index.ts";
 
 export type Dictionary = { readonly [segment: string]: string | Dictionary };
@@ -32,10 +32,6 @@ function split(tree: TextTree, language: LanguagePlace): Dictionary {
 }
 
 export function readPath(tree: Dictionary, key: string): string | undefined {
-  let node: string | Dictionary | undefined = tree;
-  for (const segment of key.split(".")) {
-    if (typeof node !== "object" || !Object.hasOwn(node, segment)) return undefined;
-    node = node[segment];
-  }
+  const node = nodeAt(tree, key);
   return typeof node === "string" ? node : undefined;
 }

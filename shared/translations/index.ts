@@ -1,5 +1,5 @@
 import type { ParametersOf, ParameterValues, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
-import { isText, type Text, type TextTree } from "./text.ts";
+import { nodeAt, type Text } from "./text.ts";
 import { texts } from "./texts/index.ts";
 
 export { type Dictionary, dictionaries, readPath } from "./dictionaries.ts";
@@ -51,13 +51,10 @@ export function storedKey(group: TextGroup, value: string, otherwise?: string): 
   return (known ? key : `${group}.${otherwise}`) as StoredKey;
 }
 
+/** A text in its three languages. */
 export function readText(key: string): Text | undefined {
-  let node: Text | TextTree | undefined = texts;
-  for (const segment of key.split(".")) {
-    if (!node || isText(node) || !Object.hasOwn(node, segment)) return undefined;
-    node = node[segment];
-  }
-  return node && isText(node) ? node : undefined;
+  const node = nodeAt(texts, key);
+  return Array.isArray(node) ? (node as unknown as Text) : undefined;
 }
 
 export function interpolate(text: string, parameters?: ParameterValues): string {

@@ -4,3 +4,14 @@ export type TextTree = { readonly [segment: string]: Text | TextTree };
 export function isText(node: Text | TextTree): node is Text {
   return Array.isArray(node);
 }
+
+/** What stands at a dotted key: members of the tree itself, neither inherited ones nor those of a text. */
+export function nodeAt(tree: object, key: string): unknown {
+  let node: unknown = tree;
+  for (const segment of key.split(".")) {
+    const isTree = typeof node === "object" && node !== null && !Array.isArray(node);
+    if (!isTree || !Object.hasOwn(node as object, segment)) return undefined;
+    node = (node as Record<string, unknown>)[segment];
+  }
+  return node;
+}
