@@ -1,19 +1,19 @@
 // Every operation that the page can ask for, by channel. Each subsystem binds its own in its channels.ts.
 import { channels as access } from "./access/channels.ts";
+import { channels as app } from "./app/channels.ts";
+import { channels as backup } from "./backup/channels.ts";
 import { channels as cash } from "./cash/channels.ts";
 import { channels as catalog } from "./catalog/channels.ts";
 import { channels as cloud } from "./cloud/channels.ts";
-import { channels as database } from "./database/channels.ts";
 import { channels as pricing } from "./pricing/channels.ts";
 import { channels as printing } from "./printing/channels.ts";
 import { channels as reports } from "./reports/channels.ts";
-import { channels as runtime } from "./runtime/channels.ts";
 import { channels as sales } from "./sales/channels.ts";
 import { channels as sync } from "./sync/channels.ts";
 
 export const operations = {
-  ...runtime,
-  ...database,
+  ...app,
+  ...backup,
   ...access,
   ...catalog,
   ...pricing,

@@ -8,13 +8,13 @@ process.env.NODE_COMPILE_CACHE ??= path.join(import.meta.dirname, "..", "build",
 enableCompileCache();
 const { createDesktop } = await import("./desktop/create-desktop.ts");
 const { setDesktop } = await import("./desktop/desktop.ts");
-const { getRuntimeTransitionHostRequest } = await import("./runtime/transition-state.ts");
+const { getRuntimeTransitionHostRequest } = await import("./app/profile-switch/transition-state.ts");
 
 const desktop = createDesktop();
 setDesktop(desktop);
 // What keeps it from opening is told when the start needs it.
 if (!getRuntimeTransitionHostRequest()) await desktop.openAhead().catch(() => {});
-const { runApplication } = await import("./runtime/application.ts");
+const { runApplication } = await import("./app/application.ts");
 const { version } = JSON.parse(readFileSync(new URL("../package.json", import.meta.url), "utf8"));
 await runApplication(version);
 process.exit();

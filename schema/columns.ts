@@ -53,7 +53,7 @@ export const id = () => new Column<string, true>({ kind: "text", made: "id" });
 export const insertedAt = () => new Column<Date, true>({ kind: "time", made: "at insert" });
 export const writtenAt = () => new Column<Date, true>({ kind: "time", made: "at every write" });
 
-/** Whether a row was made here, came from the cloud, or belongs to the school. */
+/** Whether a row was made here, came from the cloud, or belongs to the training profile. */
 export const origin = () => text<"LOCAL_PENDING" | "SYNCED" | "TRAINING_LOCAL">().default("LOCAL_PENDING");
 
 export type Columns = Record<string, Column>;

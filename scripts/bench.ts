@@ -3,7 +3,7 @@
 import { mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
-import { bootstrapDatabase } from "../main/database/bootstrap.ts";
+import { bootstrapDatabase } from "../main/app/bootstrap.ts";
 import { disconnectDatabaseClient } from "../main/database/client.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
 import type { ShopSize } from "./fill/filling.ts";

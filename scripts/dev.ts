@@ -3,7 +3,7 @@ import { type ChildProcess, fork } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import path from "node:path";
 import { createServer } from "vite";
-import type { DevelopmentRelaunch } from "../main/runtime/development-relaunch.ts";
+import type { DevelopmentRelaunch } from "../main/app/profile-switch/development-relaunch.ts";
 import { assertDisplay } from "./display.ts";
 
 assertDisplay();

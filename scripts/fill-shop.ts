@@ -1,16 +1,16 @@
 // Fills a new shop for pictures, tests and measurements: node scripts/fill-shop.ts FOLDER [products=148] [sales=600] ...
 import { existsSync } from "node:fs";
-import { bootstrapDatabase } from "../main/database/bootstrap.ts";
+import { bootstrapDatabase } from "../main/app/bootstrap.ts";
 import { disconnectDatabaseClient, getDatabaseClient, transaction } from "../main/database/client.ts";
 import { getDatabasePath } from "../main/runtime/profile.ts";
 import { fillCatalog } from "./fill/catalog.ts";
 import { fillCustomers } from "./fill/customers.ts";
 import { type Filling, Random, type ShopSize } from "./fill/filling.ts";
-import { fillPeople } from "./fill/people.ts";
-import { fillPictures } from "./fill/pictures.ts";
+import { fillPictures } from "./fill/images.ts";
 import { fillSales } from "./fill/sales.ts";
 import { fillStock } from "./fill/stock.ts";
 import { fillTaxes } from "./fill/taxes.ts";
+import { fillPeople } from "./fill/users.ts";
 
 /** A part may use what the parts before it wrote. A new one gets its own file in scripts/fill. */
 const parts: readonly ((filling: Filling) => void)[] = [

@@ -13,7 +13,7 @@ import { openBrowser, openInterface } from "../test/interface.ts";
 import { openTestShop } from "../test/shop.ts";
 import { fillShop } from "./fill-shop.ts";
 import { shootReceipts } from "./shots/receipts.ts";
-import { firstStart, type Screen, schoolSignedIn, schoolSignedOut, signedIn, signedOut } from "./shots/screens.ts";
+import { firstStart, type Screen, signedIn, signedOut, trainingSignedIn, trainingSignedOut } from "./shots/screens.ts";
 
 const { values, positionals: wanted } = parseArgs({
   allowPositionals: true,
@@ -28,21 +28,21 @@ const sizes = values.sizes.split(",").map((size) => {
   const [width = 1440, height = 920] = size.split("x").map(Number);
   return { width, height };
 });
-const isSchool = values["orvela-pos-training"];
+const isTraining = values["orvela-pos-training"];
 const folder = path.join(import.meta.dirname, "..", "build", "shots");
 const isWanted = (name: string) => wanted.length === 0 || wanted.some((part) => name.startsWith(part));
 
 mkdirSync(folder, { recursive: true });
-if (!isSchool) console.log("Taking the pictures: all of them need about a minute...");
-// The school runs in a process of its own, as it does in a shop.
-const school = isSchool ? null : spawnSchool();
+if (!isTraining) console.log("Taking the pictures: all of them need about a minute...");
+// The training profile runs in a process of its own, as it does in a shop.
+const training = isTraining ? null : spawnTraining();
 
 const shop = await openTestShop();
 const browser = await openBrowser();
-if (isSchool) {
+if (isTraining) {
   const { username, pin } = trainingAccounts.trainer;
-  await shootAll(schoolSignedOut);
-  await shootAll(schoolSignedIn, { username, pin });
+  await shootAll(trainingSignedOut);
+  await shootAll(trainingSignedIn, { username, pin });
 } else {
   await shootAll(firstStart);
   const owner = { fullName: "Awa Kossou", username: "awa", password: "Grand marché 7", pin: "1357" };
@@ -55,12 +55,12 @@ if (isSchool) {
 await browser.close();
 await shop.close();
 rmSync(process.env.ORVELA_POS_DATA_DIR ?? "", { recursive: true, force: true });
-if (school) {
-  await school;
+if (training) {
+  await training;
   console.log(`The pictures are in ${folder}`);
 }
 
-function spawnSchool() {
+function spawnTraining() {
   const child = spawn(process.execPath, [import.meta.filename, ...process.argv.slice(2), "--orvela-pos-training"], {
     stdio: "inherit",
   });

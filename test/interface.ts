@@ -3,10 +3,10 @@ import path from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { build } from "vite";
 import { table } from "../bridge/table.ts";
-import type { PlayedDesktop } from "../main/desktop/played-desktop.ts";
+import { registerCatalogImageProtocol } from "../main/app/image-scheme.ts";
+import type { FakeDesktop } from "../main/desktop/fake-desktop.ts";
 import { currentSystem } from "../main/desktop/system.ts";
 import { answerRequest } from "../main/runtime/dispatcher.ts";
-import { registerCatalogImageProtocol } from "../main/runtime/image-scheme.ts";
 
 const origin = "https://orvela-pos.local";
 const configFile = path.join(import.meta.dirname, "..", "vite.config.ts");
@@ -27,7 +27,7 @@ export async function openBrowser(): Promise<Browser> {
 /** The service must be open: `openTestShop()`. */
 export async function openInterface(
   browser: Browser,
-  desktop: PlayedDesktop,
+  desktop: FakeDesktop,
   size = { width: 1440, height: 920 },
 ): Promise<Page> {
   builtFiles ??= buildInMemory();

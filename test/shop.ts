@@ -1,19 +1,19 @@
-// A whole service without a window, asked as the page asks it. Only desktop, clock and network are played.
+// A whole service without a window, asked as the page asks it. Only desktop, clock and network are fakes.
 // biome-ignore assist/source/organizeImports: the data directory is chosen before the service is loaded
 import "./setup.ts";
 import { existsSync, renameSync, copyFileSync } from "node:fs";
 import path from "node:path";
 import type { Channel, Reply } from "../bridge/types.ts";
-import { authenticateUserSession } from "../main/access/sign-in.ts";
-import { bootstrapDatabase } from "../main/database/bootstrap.ts";
+import { authenticateUserSession } from "../main/access/session/sign-in.ts";
+import { bootstrapDatabase } from "../main/app/bootstrap.ts";
 import { disconnectDatabaseClient, getDatabaseClient, transaction } from "../main/database/client.ts";
 import { setDesktop } from "../main/desktop/desktop.ts";
-import { PlayedDesktop } from "../main/desktop/played-desktop.ts";
+import { FakeDesktop } from "../main/desktop/fake-desktop.ts";
 import type { Operations } from "../main/operations.ts";
 import { setClock } from "../main/runtime/clock.ts";
 import { answerRequest } from "../main/runtime/dispatcher.ts";
 import { ensureRuntimeDirectories, getDatabasePath, getRuntimeRoot } from "../main/runtime/profile.ts";
-import { registerIpcHandlers } from "../main/runtime/register-channels.ts";
+import { registerIpcHandlers } from "../main/app/register-channels.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
 import type { PermissionKey } from "../shared/access/permission-catalog.ts";
 
@@ -28,14 +28,14 @@ export interface TestShop {
   signInWith(permissions: readonly PermissionKey[]): string;
   /** Stops the shop's clock at this moment; null lets it run again. */
   setTime(date: Date | null): void;
-  desktop: PlayedDesktop;
+  desktop: FakeDesktop;
   dataDirectory: string;
   close(): Promise<void>;
 }
 
 /** One at a time in a process: profile, paths and database belong to it. */
 export async function openTestShop(): Promise<TestShop> {
-  const desktop = new PlayedDesktop();
+  const desktop = new FakeDesktop();
   setDesktop(desktop);
   ensureRuntimeDirectories();
   await prepareDatabase();

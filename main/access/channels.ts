@@ -1,19 +1,19 @@
 import type { Operations } from "../../bridge/types.ts";
-import { exportAuditLogsCsv } from "./audit-export.ts";
-import { listAuditLogDtos } from "./audit-journal.ts";
-import { completeInitialSetup, getSetupStatus } from "./initial-setup.ts";
-import { getMyPermissions, listPermissionGroups } from "./permission-groups.ts";
-import { createRole, deleteRole, disableRole, duplicateRole, updateRole } from "./role-changes.ts";
-import { updateRolePermissions } from "./role-permissions.ts";
-import { saveRole } from "./role-save.ts";
-import { getRoleById, listRoles } from "./roles.ts";
-import { getCurrentUser, lockSession, logout, reportSessionActivity, unlockWithPin } from "./session-life.ts";
+import { exportAuditLogsCsv } from "./audit/audit-export.ts";
+import { listAuditLogDtos } from "./audit/audit-log.ts";
+import { getMyPermissions, listPermissionGroups } from "./roles/permission-groups.ts";
+import { createRole, deleteRole, disableRole, duplicateRole, updateRole } from "./roles/role-changes.ts";
+import { updateRolePermissions } from "./roles/role-permissions.ts";
+import { saveRole } from "./roles/role-save.ts";
+import { getRoleById, listRoles } from "./roles/roles.ts";
+import { getCurrentUser, lockSession, logout, reportSessionActivity, unlockWithPin } from "./session/session-life.ts";
+import { loginWithPassword, loginWithPin } from "./session/sign-in.ts";
 import { getLoginKeyboardPreferences, getRuntimeSettings, getSettings } from "./settings/settings.ts";
 import { updateSettings } from "./settings/settings-update.ts";
-import { loginWithPassword, loginWithPin } from "./sign-in.ts";
-import { assignRole, createUser, disableUser, reactivateUser, updateUser } from "./user-changes.ts";
-import { resetPassword, resetPin } from "./user-credentials.ts";
-import { getUserById, listUsers } from "./users.ts";
+import { completeInitialSetup, getSetupStatus } from "./users/initial-setup.ts";
+import { assignRole, createUser, disableUser, reactivateUser, updateUser } from "./users/user-changes.ts";
+import { resetPassword, resetPin } from "./users/user-credentials.ts";
+import { getUserById, listUsers } from "./users/users.ts";
 
 export const channels = {
   "auth:getSetupStatus": getSetupStatus,

@@ -1,9 +1,9 @@
 import type { Row } from "../../schema/tables.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
-import { chooseInitialPassword } from "./initial-password.ts";
 import { resolveOperationalStore } from "./operational-store.ts";
+import { findSuperAdminRoles } from "./roles/system-roles.ts";
 import { hashSecret } from "./secrets.ts";
-import { findSuperAdminRoles } from "./system-roles.ts";
+import { chooseInitialPassword } from "./users/initial-password.ts";
 
 const registerCode = "REG-001";
 const address = "Adresse principale";

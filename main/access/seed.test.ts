@@ -4,9 +4,9 @@ import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { ensureSeedData } from "./first-run-seed.ts";
 import { getUserPermissions, loadUser } from "./identity.ts";
-import { chooseInitialPassword, disableKnownDefaultRootPasswordInProduction } from "./initial-password.ts";
-import { findRoleByName } from "./role-lookup.ts";
-import { ensureAuthorizationCatalog } from "./system-roles.ts";
+import { findRoleByName } from "./roles/role-lookup.ts";
+import { ensureAuthorizationCatalog } from "./roles/system-roles.ts";
+import { chooseInitialPassword, disableKnownDefaultRootPasswordInProduction } from "./users/initial-password.ts";
 
 let shop: TestShop;
 beforeAll(async () => {

@@ -1,22 +1,22 @@
 import type { Operations } from "../../bridge/types.ts";
-import { listCategories } from "./categories.ts";
-import { deleteCategory, saveCategory } from "./category-changes.ts";
-import { getProductStock } from "./current-stock.ts";
-import { getInventoryOverview } from "./inventory-overview.ts";
-import { getLowStockProducts } from "./low-stock.ts";
-import { getProduct, listProducts, listProductsPage } from "./product-queries.ts";
-import { generateBarcode, saveProduct } from "./product-save.ts";
-import { cancelPurchase, createPurchase } from "./purchase-orders.ts";
-import { receivePurchase } from "./purchase-receipt.ts";
-import { listPurchases } from "./purchases.ts";
-import { resolveProductScan } from "./scan.ts";
-import { deleteServiceSection, listServiceSections, saveServiceSection } from "./service-sections.ts";
-import { listServicesPage, saveService } from "./services.ts";
-import { adjustStock, supplyStock } from "./stock-changes.ts";
-import { getMovements } from "./stock-journal.ts";
-import { createSupplier, setSupplierActive, updateSupplier } from "./supplier-changes.ts";
-import { getSupplier, getSupplierStats, listSuppliers } from "./suppliers.ts";
-import { getStockValuation } from "./valuation.ts";
+import { listCategories } from "./categories/categories.ts";
+import { deleteCategory, saveCategory } from "./categories/category-changes.ts";
+import { deleteServiceSection, listServiceSections, saveServiceSection } from "./categories/service-sections.ts";
+import { getProduct, listProducts, listProductsPage } from "./products/product-queries.ts";
+import { generateBarcode, saveProduct } from "./products/product-save.ts";
+import { resolveProductScan } from "./products/scan.ts";
+import { listServicesPage, saveService } from "./products/services.ts";
+import { cancelPurchase, createPurchase } from "./purchasing/purchase-orders.ts";
+import { receivePurchase } from "./purchasing/purchase-receipt.ts";
+import { listPurchases } from "./purchasing/purchases.ts";
+import { createSupplier, setSupplierActive, updateSupplier } from "./purchasing/supplier-changes.ts";
+import { getSupplier, getSupplierStats, listSuppliers } from "./purchasing/suppliers.ts";
+import { getProductStock } from "./stock/current-stock.ts";
+import { getInventoryOverview } from "./stock/inventory-overview.ts";
+import { getLowStockProducts } from "./stock/low-stock.ts";
+import { adjustStock, supplyStock } from "./stock/stock-changes.ts";
+import { getMovements } from "./stock/stock-journal.ts";
+import { getStockValuation } from "./stock/valuation.ts";
 
 export const channels = {
   "products:list": listProducts,

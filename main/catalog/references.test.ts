@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { internalBarcode } from "./barcode.ts";
 import { customerCodeNamespaceSegment, formatCustomerCode, parseCustomerCodeSequence } from "./customer-code.ts";
+import { internalBarcode } from "./products/barcode.ts";
 import {
   backupFileName,
   cashSessionReference,

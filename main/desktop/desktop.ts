@@ -1,6 +1,6 @@
 // What the desktop gives to the till, in the till's own words. The service knows nothing else of windows and browsers.
 import type { Answer } from "../runtime/dispatcher.ts";
-import type { Listener, Stop } from "./notice.ts";
+import type { Listener, Stop } from "./emitter.ts";
 
 export interface Size {
   width: number;
@@ -222,7 +222,7 @@ export function getDesktop(): Desktop {
   return current;
 }
 
-/** The application sets its desktop once, before anything else; tests set a played one. */
+/** The application sets its desktop once, before anything else; tests set a fake. */
 export function setDesktop(desktop: Desktop | null): void {
   current = desktop;
 }

@@ -1,5 +1,5 @@
 import { now } from "../runtime/clock.ts";
-import type { Stop } from "./notice.ts";
+import type { Stop } from "./emitter.ts";
 
 const tickMs = 5000;
 const sleptMs = 15_000;

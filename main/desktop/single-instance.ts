@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { connect, createServer, type Server } from "node:net";
 import { userInfo } from "node:os";
-import type { Stop } from "./notice.ts";
+import type { Stop } from "./emitter.ts";
 
 /** One till a user and data directory. Null when another process has the place; it has then been told of this start. */
 export async function claimInstance(

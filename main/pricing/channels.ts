@@ -1,5 +1,5 @@
 import type { Operations } from "../../bridge/types.ts";
-import { getProductTaxCategoryOptions } from "./tax-categories.ts";
+import { getProductTaxCategoryOptions } from "./taxes/tax-categories.ts";
 
 export const channels = {
   "taxes:getProductTaxCategoryOptions": getProductTaxCategoryOptions,

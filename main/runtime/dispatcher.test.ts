@@ -1,10 +1,10 @@
 import { readFileSync } from "node:fs";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
-import { clearBackupRecoveryMode, enterBackupRecoveryMode } from "../database/backup/backup-state.ts";
-import { answerRequest, awayFromShop, handle, withRequestsHeld } from "./dispatcher.ts";
+import { answerRequest, handle, withoutBlockingRestore, withRequestsHeld } from "./dispatcher.ts";
 import { AppError, assertFound, UserValidationError } from "./errors.ts";
 import { operationFingerprint } from "./operation-fingerprint.ts";
+import { clearBackupRecoveryMode, enterBackupRecoveryMode } from "./restore-state.ts";
 import { fingerprintSensitiveValue, technicalLogger } from "./technical-log.ts";
 
 afterEach(clearBackupRecoveryMode);
@@ -65,7 +65,7 @@ test("a channel that is not built yet says so", async () => {
   });
 });
 
-test("the school and recovery mode refuse before the payload is read", async () => {
+test("the training profile and recovery mode refuse before the payload is read", async () => {
   const refusalOf = async (channel: string) => {
     const answer = await answerRequest(channel, undefined, 1);
     return "refusal" in answer && answer.refusal;
@@ -105,7 +105,7 @@ test("nobody waits for a request that waits for its user, and it goes on when th
   const steps: string[] = [];
   const dialog = Promise.withResolvers<void>();
   const exporting = answerOf(async () => {
-    await awayFromShop(() => dialog.promise);
+    await withoutBlockingRestore(() => dialog.promise);
     steps.push("export");
   });
   const restoring = answerOf(() =>

@@ -1,11 +1,11 @@
 // Every request of the page passes here: may it run now, what does it answer, and what reaches the page when it fails.
 import { AsyncLocalStorage } from "node:async_hooks";
-import { assertBackupIpcAllowed } from "../database/backup/backup-state.ts";
 import { newCorrelationId } from "./correlation.ts";
 import { errorReplyText } from "./error-reply.ts";
 import { AppError, isExpectedApplicationError } from "./errors.ts";
 import { operationFingerprint } from "./operation-fingerprint.ts";
 import { isTrainingMode } from "./profile.ts";
+import { assertBackupIpcAllowed } from "./restore-state.ts";
 import { technicalLogger } from "./technical-log.ts";
 
 export interface PageRequest {
@@ -129,8 +129,8 @@ export async function withRequestsHeld<T>(task: () => Promise<T>): Promise<T> {
   }
 }
 
-/** For what waits on a person or the network, away from the shop's files: nothing has to wait for it meanwhile. */
-export async function awayFromShop<T>(work: () => Promise<T>): Promise<T> {
+/** For work that waits on a person or the network and uses no data file: a restore does not wait for it. */
+export async function withoutBlockingRestore<T>(work: () => Promise<T>): Promise<T> {
   const request = ownRequest.getStore();
   if (request) leave(request);
   try {

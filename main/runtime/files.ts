@@ -5,7 +5,7 @@ import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 
 /** What lies at the path itself, a link being a link; nothing when there is nothing. */
-export const lookAt = (file: string): Stats | undefined => lstatSync(file, { throwIfNoEntry: false });
+export const lstatIfExists = (file: string): Stats | undefined => lstatSync(file, { throwIfNoEntry: false });
 
 /** Whether a path leads below a folder, at whatever depth. The folder itself doesn't count. */
 export function isInside(file: string, folder: string): boolean {

@@ -41,7 +41,7 @@ test("an installed application keeps its files with the user's, a development ru
   expect(getUserDataFolder("linux", { XDG_DATA_HOME: "not/absolute" })).toBe(`${homedir()}/.local/share/orvela-pos`);
 });
 
-test("the school lives inside the shop's folder, and only it can be wiped, by itself", () => {
+test("the training profile lives inside the shop's folder, and only it can be wiped, by itself", () => {
   const root = getBaseRuntimeRoot();
   const database = path.join(root, "training-profile", "data", "orvela-pos.db");
   const fill = () => {

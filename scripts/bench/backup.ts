@@ -1,8 +1,8 @@
 // A backup must not be felt at the till: the longest moment in which it answers nobody while a large shop is copied.
 import { rmSync, statSync } from "node:fs";
 import { monitorEventLoopDelay } from "node:perf_hooks";
-import { writeAuditLog } from "../../main/access/audit.ts";
-import { createBackupRecordUnlocked } from "../../main/database/backup/create.ts";
+import { writeAuditLog } from "../../main/access/audit/audit.ts";
+import { createBackupRecordUnlocked } from "../../main/backup/create.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { fsyncFile } from "../../main/database/database-file.ts";
 import { getBackupDirectory, getDatabasePath } from "../../main/runtime/profile.ts";

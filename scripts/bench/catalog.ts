@@ -1,9 +1,9 @@
 // What the till and the product list wait for in a large catalog, beside the same answers read with SQL by hand.
-import { requireAuth } from "../../main/access/session.ts";
-import { authenticateUserSession } from "../../main/access/sign-in.ts";
-import { resolveCatalogImagePath } from "../../main/catalog/image-files.ts";
-import { listProductsPage } from "../../main/catalog/product-queries.ts";
-import { resolveProductScan } from "../../main/catalog/scan.ts";
+import { requireAuth } from "../../main/access/session/session.ts";
+import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
+import { resolveCatalogImagePath } from "../../main/catalog/images/image-files.ts";
+import { listProductsPage } from "../../main/catalog/products/product-queries.ts";
+import { resolveProductScan } from "../../main/catalog/products/scan.ts";
 import { type DatabaseClient, getDatabaseClient } from "../../main/database/client.ts";
 import { compare, type Report } from "../measure.ts";
 

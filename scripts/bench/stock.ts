@@ -1,9 +1,9 @@
 // What the stock pages wait for in a large shop, beside the same answers read with SQL by hand.
-import { requireAuth } from "../../main/access/session.ts";
-import { authenticateUserSession } from "../../main/access/sign-in.ts";
-import { getInventoryOverview } from "../../main/catalog/inventory-overview.ts";
-import { getMovements } from "../../main/catalog/stock-journal.ts";
-import { getStockValuation } from "../../main/catalog/valuation.ts";
+import { requireAuth } from "../../main/access/session/session.ts";
+import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
+import { getInventoryOverview } from "../../main/catalog/stock/inventory-overview.ts";
+import { getMovements } from "../../main/catalog/stock/stock-journal.ts";
+import { getStockValuation } from "../../main/catalog/stock/valuation.ts";
 import { type DatabaseClient, getDatabaseClient } from "../../main/database/client.ts";
 import { compare, medianMs, type Report } from "../measure.ts";
 

@@ -1,4 +1,4 @@
-import { formatSupplierCode } from "../../main/catalog/supplier-code.ts";
+import { formatSupplierCode } from "../../main/catalog/purchasing/supplier-code.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import type { Filling } from "./filling.ts";
 import { makers, services, suppliers, wares, waresWithVariants } from "./wares.ts";

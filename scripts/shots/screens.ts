@@ -72,10 +72,10 @@ export const signedIn: readonly Screen[] = [
   { name: "cloud", path: "/api-cloud" },
 ];
 
-/** In the school's own profile. */
-export const schoolSignedOut: readonly Screen[] = [{ name: "school-sign-in", act: press(".accounts .button") }];
+/** In the training profile's own profile. */
+export const trainingSignedOut: readonly Screen[] = [{ name: "training-sign-in", act: press(".accounts .button") }];
 
-export const schoolSignedIn: readonly Screen[] = [
-  { name: "school", path: "/training" },
-  { name: "school-till", path: "/sales" },
+export const trainingSignedIn: readonly Screen[] = [
+  { name: "training", path: "/training" },
+  { name: "training-till", path: "/sales" },
 ];

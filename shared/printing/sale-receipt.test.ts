@@ -177,7 +177,7 @@ test("the code stands where the store wants it, or not at all", () => {
   expect(unreadable).toContain("Merci de votre achat.");
 });
 
-test("a reprint in the school says both", () => {
+test("a reprint in the training profile says both", () => {
   const document = print({ options: { training: true, reprint: true, printedAt: soldAt } });
   const lines = linesOf(document);
   expect(document).toContain("<title>Aperçu du reçu — Mode Formation</title>");

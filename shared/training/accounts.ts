@@ -1,4 +1,4 @@
-// The accounts of the school: its sign-in page offers them to everybody. The shop itself has none of them.
+// The accounts of the training profile: its sign-in page offers them to everybody. The shop itself has none of them.
 export const trainingPassword = "Velourine5830!";
 
 export const trainingAccounts = {

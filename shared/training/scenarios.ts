@@ -1,4 +1,4 @@
-/** The six missions of the school, in the order of a day at the till. */
+/** The six missions of the training profile, in the order of a day at the till. */
 export const trainingScenarioDefinitions = [
   { id: "open-cash-exact", route: "/cash", difficulty: "BEGINNER", estimatedMinutes: 4 },
   { id: "cash-sale-change", route: "/sales", difficulty: "BEGINNER", estimatedMinutes: 5 },

@@ -1,9 +1,9 @@
 // The catalog, walked as the owner of a shop would go.
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { password, pin } from "../../main/access/test-people.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
+import { password, pin } from "../fixtures/users.ts";
 import { openBrowser, openInterface } from "../interface.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 

@@ -1,4 +1,4 @@
-// From an empty machine into the shop, over to the school and back, in the application's real window.
+// From an empty machine into the shop, over to the training profile and back, in the application's real window.
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
@@ -32,11 +32,11 @@ test("one window, two profiles", async () => {
 
   await shop.getByText("Ouvrir la formation").click();
   expect(await first.ended).toBe(0);
-  const school = await windowWith("Retourner en production");
-  expect(await modeOf(school)).toBe("training");
+  const training = await windowWith("Retourner en production");
+  expect(await modeOf(training)).toBe("training");
   expect(existsSync(path.join(dataDirectory, "training-profile", "data", "orvela-pos.db"))).toBe(true);
 
-  await school.getByText("Retourner en production").click();
+  await training.getByText("Retourner en production").click();
   const shopAgain = await windowWith("Ouvrir la formation");
   expect(await modeOf(shopAgain)).toBe("production");
   expect([openings("logs"), openings("training-profile/logs")].map(({ length }) => length)).toEqual([2, 1]);

@@ -2,9 +2,9 @@
 import { readFileSync } from "node:fs";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
-import { addUser, password, pin } from "../../main/access/test-people.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { technicalLogger } from "../../main/runtime/technical-log.ts";
+import { addUser, password, pin } from "../fixtures/users.ts";
 import { openBrowser, openInterface } from "../interface.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 

@@ -10,9 +10,9 @@ import type { SettingsDetail, SettingsUpdate } from "../../../shared/settings/se
 import { settingsUpdateRequiredPermissions } from "../../../shared/settings/settings-permissions.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { writeAuditLog } from "../audit.ts";
+import { writeAuditLog } from "../audit/audit.ts";
 import { forbidden } from "../identity.ts";
-import { requireAuth } from "../session.ts";
+import { requireAuth } from "../session/session.ts";
 import { canEditSetting } from "./settings.ts";
 import { settingsSchema, type ValidatedSettings } from "./settings-schema.ts";
 import {

@@ -7,7 +7,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { forbidden } from "../identity.ts";
 import { resolveOperationalStore } from "../operational-store.ts";
-import { can, requireAuth, type SessionContext } from "../session.ts";
+import { can, requireAuth, type SessionContext } from "../session/session.ts";
 import {
   findSettingsByStore,
   loadSettingsRow,

@@ -1,13 +1,13 @@
 import { cpSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
+import { databaseAfter, insertRow, items } from "../../../test/fixtures/database-files.ts";
 import { getBaseRuntimeRoot } from "../../runtime/profile.ts";
+import { inWorker } from "../../runtime/worker.ts";
 import { type Connection, withDatabase } from "../connection.ts";
-import { inWorker } from "../worker.ts";
 import type * as fileTasks from "./file-tasks.ts";
 import { classifyDatabase, inspectIdempotencyHardening } from "./file-tasks.ts";
 import { inventoryMigrations } from "./inventory.ts";
-import { databaseAfter, insertRow, items } from "./test-files.ts";
 
 let made = 0;
 const newPath = () => path.join(getBaseRuntimeRoot(), `case-${++made}`);

@@ -1,5 +1,5 @@
 // In which state a database file is, and whether it may become the shop's.
-import { lookAt } from "../../runtime/files.ts";
+import { lstatIfExists } from "../../runtime/files.ts";
 import { type Connection, quoted, tableNames, withDatabase } from "../connection.ts";
 import { schemaFingerprint } from "./fingerprint.ts";
 import type { Migration } from "./inventory.ts";
@@ -20,7 +20,7 @@ const firstCheckedCount = 52;
 const nothingYet: Classification = { kind: "new", appliedCount: 0 };
 
 export function classifyDatabase(databasePath: string, items: readonly Migration[]): Classification {
-  const found = lookAt(databasePath);
+  const found = lstatIfExists(databasePath);
   if (!found) return nothingYet;
   if (!found.isFile()) throw new Error("Le chemin de base n’est pas un fichier régulier sûr.");
   if (found.size === 0) return nothingYet;

@@ -2,25 +2,25 @@
 import { cpSync, readdirSync } from "node:fs";
 import path from "node:path";
 import { beforeAll, describe, expect, test } from "vitest";
+import { databaseAfter, items } from "../../../test/fixtures/database-files.ts";
+import { runProgram } from "../../../test/fixtures/run-program.ts";
+import { seedDatabase } from "../../app/seed.ts";
 import { getBaseRuntimeRoot } from "../../runtime/profile.ts";
 import { withDatabase } from "../connection.ts";
-import { seedDatabase } from "../seed.ts";
-import { runProgram } from "../test-process.ts";
 import type { MigrationResult } from "./migrate.ts";
-import { databaseAfter, items } from "./test-files.ts";
 
 const root = getBaseRuntimeRoot();
-const oldShop = path.join(root, "old-shop.db");
+const oldDatabase = path.join(root, "old-shop.db");
 
 beforeAll(async () => {
-  databaseAfter(55, oldShop);
-  await seedDatabase(oldShop);
-  withDatabase(oldShop, (connection) => connection.exec("UPDATE Store SET name = 'Chez Ana'"));
+  databaseAfter(55, oldDatabase);
+  await seedDatabase(oldDatabase);
+  withDatabase(oldDatabase, (connection) => connection.exec("UPDATE Store SET name = 'Chez Ana'"));
 });
 
 const program = `
   import { migrateDatabase } from ${JSON.stringify(new URL("./migrate.ts", import.meta.url))};
-  import { seedDatabase } from ${JSON.stringify(new URL("../seed.ts", import.meta.url))};
+  import { seedDatabase } from ${JSON.stringify(new URL("../../app/seed.ts", import.meta.url))};
   const reached = (boundary) => boundary === process.env.KILL_AT && process.kill(process.pid, "SIGKILL");
   console.log(JSON.stringify(await migrateDatabase({ seed: seedDatabase, reached })));`;
 
@@ -48,7 +48,7 @@ describe.concurrent("a start after a crash", () => {
   ])("%s keeps an old shop", async (boundary, appliedBefore) => {
     const runtimeRoot = path.join(root, boundary);
     const file = path.join(runtimeRoot, "data/orvela-pos.db");
-    cpSync(oldShop, file);
+    cpSync(oldDatabase, file);
 
     expect(await start(runtimeRoot, boundary)).toBe("killed");
     expect(await start(runtimeRoot)).toMatchObject({ classification: "journaled", appliedBefore });

@@ -1,5 +1,5 @@
-import { lookAt } from "../../runtime/files.ts";
-import { inWorker } from "../worker.ts";
+import { lstatIfExists } from "../../runtime/files.ts";
+import { inWorker } from "../../runtime/worker.ts";
 import * as tasks from "./file-tasks.ts";
 
 const threaded = inWorker<typeof tasks>(new URL("./file-tasks.ts", import.meta.url));
@@ -7,4 +7,4 @@ const smallBytes = 4 * 1024 * 1024;
 
 /** What the migration does inside a database file. With a small one it is done before a thread would have started. */
 export const workOn = (databasePath: string): typeof tasks | typeof threaded =>
-  (lookAt(databasePath)?.size ?? 0) < smallBytes ? tasks : threaded;
+  (lstatIfExists(databasePath)?.size ?? 0) < smallBytes ? tasks : threaded;

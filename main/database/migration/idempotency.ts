@@ -1,6 +1,6 @@
 // Every sale and every return carries a key that keeps it from being booked twice. Old rows without one get theirs
 // from their id, in the migration named here; these checks stand before and after it.
-import { lookAt } from "../../runtime/files.ts";
+import { lstatIfExists } from "../../runtime/files.ts";
 import { type Connection, quoted, tableNames, withDatabase } from "../connection.ts";
 
 export const idempotencyHardeningMigrationName = "20260713180000_harden_sale_return_idempotency_keys";
@@ -41,7 +41,7 @@ export function inspectIdempotencyHardening(databasePath: string): IdempotencySt
     returnCollisions: saleReturn.collisions,
   });
 
-  if (!lookAt(databasePath)?.size) return statistics(nothing, nothing);
+  if (!lstatIfExists(databasePath)?.size) return statistics(nothing, nothing);
   return withDatabase(databasePath, (connection) => {
     const tables = tableNames(connection);
     if (![sales, returns].every(({ table }) => tables.includes(table))) return statistics(nothing, nothing);

@@ -3,7 +3,7 @@ import { createHash } from "node:crypto";
 import { readdirSync, readFileSync, realpathSync } from "node:fs";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
-import { isInside, lookAt } from "../../runtime/files.ts";
+import { isInside, lstatIfExists } from "../../runtime/files.ts";
 import { expectedMigrations } from "./released.ts";
 
 export interface Migration {
@@ -23,7 +23,7 @@ const migrationNamePattern = /^\d{14}_[a-z0-9_]+$/;
 export const sha256 = (content: Buffer): string => createHash("sha256").update(content).digest("hex");
 
 export function inventoryMigrations(folder: string = packagedFolder): Inventory {
-  if (!lookAt(folder)?.isDirectory()) throw new Error("Dossier des migrations introuvable.");
+  if (!lstatIfExists(folder)?.isDirectory()) throw new Error("Dossier des migrations introuvable.");
   const root = realpathSync(folder);
   const entries = readdirSync(root, { withFileTypes: true });
   if (entries.some((entry) => entry.isSymbolicLink())) throw new Error("Lien symbolique interdit dans les migrations.");
@@ -51,6 +51,6 @@ export function assertPathInDirectory(candidate: string, directory: string): voi
 }
 
 function isFilledFile(file: string): boolean {
-  const found = lookAt(file);
+  const found = lstatIfExists(file);
   return found?.isFile() === true && found.size > 0;
 }

@@ -4,7 +4,7 @@ import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { uptime } from "node:os";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
-import { lookAt, writeNewFile } from "../../runtime/files.ts";
+import { lstatIfExists, writeNewFile } from "../../runtime/files.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { DatabaseMigrationError } from "./failure.ts";
@@ -51,7 +51,7 @@ function release(lockPath: string, token: string): void {
 }
 
 function assertStale(lockPath: string, correlationId: string): void {
-  const found = lookAt(lockPath);
+  const found = lstatIfExists(lockPath);
   if (!found) return;
   if (!found.isFile()) throw refused("Verrou de migration non sûr.", correlationId);
   const machineStart = now().getTime() - uptime() * 1000;

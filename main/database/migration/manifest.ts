@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
-import { durableWriteJson, lookAt } from "../../runtime/files.ts";
+import { durableWriteJson, lstatIfExists } from "../../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath, getDataDirectory } from "../../runtime/profile.ts";
 import { copyDatabaseFile, sidecarSuffixes } from "../database-file.ts";
 import { assertPathInDirectory } from "./inventory.ts";
@@ -31,11 +31,11 @@ export const newOperationId = (): string => `${now().toISOString().replace(/\D/g
 
 /** The shop's file as it was before the migration, for support. It stays in the backup folder. */
 export async function createRecoveryCopy(databasePath: string, operationId: string): Promise<string | null> {
-  if (!lookAt(databasePath)) return null;
+  if (!lstatIfExists(databasePath)) return null;
   const recoveryPath = recoveryPathOf(operationId);
   mkdirSync(getBackupDirectory(), { recursive: true });
   for (const suffix of ["", ...sidecarSuffixes]) {
-    if (lookAt(`${databasePath}${suffix}`)) {
+    if (lstatIfExists(`${databasePath}${suffix}`)) {
       await copyDatabaseFile(`${databasePath}${suffix}`, `${recoveryPath}${suffix}`);
     }
   }
@@ -75,7 +75,7 @@ export function writeManifest(manifestPath: string, manifest: Manifest, stage: S
 }
 
 export function readManifest(manifestPath: string): Manifest | null {
-  const found = lookAt(manifestPath);
+  const found = lstatIfExists(manifestPath);
   if (!found) return null;
   if (!found.isFile()) throw new Error("Manifeste de migration non sûr.");
   const manifest: Manifest = JSON.parse(readFileSync(manifestPath, "utf8"));

@@ -11,12 +11,12 @@ import {
 import path from "node:path";
 import Sqlite from "better-sqlite3";
 import { beforeEach, expect, test } from "vitest";
+import { databaseAfter, insertRow } from "../../../test/fixtures/database-files.ts";
+import { bootstrapDatabase } from "../../app/bootstrap.ts";
+import { seedDatabase } from "../../app/seed.ts";
 import { getBackupDirectory, getBaseRuntimeRoot, getDatabasePath, getDataDirectory } from "../../runtime/profile.ts";
-import { bootstrapDatabase } from "../bootstrap.ts";
 import { withDatabase } from "../connection.ts";
-import { seedDatabase } from "../seed.ts";
 import { migrateDatabase } from "./migrate.ts";
-import { databaseAfter, insertRow } from "./test-files.ts";
 
 beforeEach(() => {
   for (const folder of [getDataDirectory(), getBackupDirectory()]) rmSync(folder, { recursive: true, force: true });

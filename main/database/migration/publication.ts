@@ -1,7 +1,7 @@
 // A migrated copy becomes the shop's database by renames; what a crash interrupts, the next start finishes or undoes.
 import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
-import { durableRename, lookAt } from "../../runtime/files.ts";
+import { durableRename, lstatIfExists } from "../../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath } from "../../runtime/profile.ts";
 import { removeDatabaseFile, sidecarSuffixes } from "../database-file.ts";
 import type { Log } from "./log.ts";
@@ -56,7 +56,7 @@ export function recoverInterruptedRestore(log: Log): void {
     .filter((name) => name.startsWith(`${path.basename(databasePath)}.restore-rollback-`))
     .map((name) => path.join(folder, name))
     .filter((file) => !sidecarSuffixes.some((suffix) => file.endsWith(suffix)) && hasContent(file))
-    .sort((a, b) => (lookAt(b)?.mtimeMs ?? 0) - (lookAt(a)?.mtimeMs ?? 0));
+    .sort((a, b) => (lstatIfExists(b)?.mtimeMs ?? 0) - (lstatIfExists(a)?.mtimeMs ?? 0));
   if (!newest) return;
   putInPlace(newest, databasePath);
   log("warn", {
@@ -68,7 +68,7 @@ export function recoverInterruptedRestore(log: Log): void {
 
 /** A file left beside a missing database would be read as the latest changes of whatever comes to lie there. */
 function putInPlace(file: string, databasePath: string): void {
-  const leftovers = sidecarSuffixes.filter((suffix) => lookAt(`${databasePath}${suffix}`));
+  const leftovers = sidecarSuffixes.filter((suffix) => lstatIfExists(`${databasePath}${suffix}`));
   if (leftovers.length > 0) {
     mkdirSync(getBackupDirectory(), { recursive: true });
     const kept = path.join(getBackupDirectory(), `migration-leftover-${newOperationId()}.db`);
@@ -78,6 +78,6 @@ function putInPlace(file: string, databasePath: string): void {
 }
 
 function hasContent(file: string): boolean {
-  const found = lookAt(file);
+  const found = lstatIfExists(file);
   return found !== undefined && (!found.isFile() || found.size > 0);
 }

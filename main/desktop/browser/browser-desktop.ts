@@ -21,7 +21,7 @@ import type {
   TransitionWindow,
   TransitionWindowOptions,
 } from "../desktop.ts";
-import { Notice, type Stop } from "../notice.ts";
+import { Emitter, type Stop } from "../emitter.ts";
 import { watchForResume } from "../resume-watch.ts";
 import { claimInstance } from "../single-instance.ts";
 import { startApplication } from "../start-application.ts";
@@ -58,10 +58,10 @@ export interface BrowserDesktopOptions {
 }
 
 export class BrowserDesktop implements Desktop {
-  readonly #lastWindowClosed = new Notice<void>();
-  readonly #helperGone = new Notice<HelperGone>();
-  readonly #interfaceReady = new Notice<number>();
-  readonly #displaysChanged = new Notice<void>();
+  readonly #lastWindowClosed = new Emitter<void>();
+  readonly #helperGone = new Emitter<HelperGone>();
+  readonly #interfaceReady = new Emitter<number>();
+  readonly #displaysChanged = new Emitter<void>();
   readonly onLastWindowClosed = this.#lastWindowClosed.subscribe;
   readonly onHelperGone = this.#helperGone.subscribe;
   readonly onInterfaceReady = this.#interfaceReady.subscribe;
@@ -166,13 +166,13 @@ export class BrowserDesktop implements Desktop {
       if (isMaximised) await page.maximise();
     }
     keepPlace(this.#options.folder, { ...place, isMaximised });
-    watch.displaysChanged.subscribe(() => this.#displaysChanged.tell());
+    watch.displaysChanged.subscribe(() => this.#displaysChanged.emit());
     const window = new BrowserMainWindow({
       number: ++this.#mainWindowCount,
       content: this.#contentOf(page),
       watch,
       answer: async (...request) => (await this.#requests.promise)(...request),
-      onInterfaceReady: (number) => this.#interfaceReady.tell(number),
+      onInterfaceReady: (number) => this.#interfaceReady.emit(number),
       cover: this.#cover,
     });
     await window.hideUntilShown();
@@ -276,13 +276,13 @@ export class BrowserDesktop implements Desktop {
     browser.lastPageClosed.subscribe(() => this.#tellLastWindowClosed());
     browser.ended.subscribe((exitCode) => {
       if (exitCode !== 0 && !this.#isStopping) {
-        this.#helperGone.tell({ type: "browser", reason: "ended unexpectedly", exitCode });
+        this.#helperGone.emit({ type: "browser", reason: "ended unexpectedly", exitCode });
         if (!hasOpened) tellNoWindow(options.program);
       }
       this.#tellLastWindowClosed();
     });
     browser.pageGone.subscribe(({ page, reason, exitCode }) => {
-      this.#helperGone.tell({ type: "page", reason, exitCode });
+      this.#helperGone.emit({ type: "page", reason, exitCode });
       this.#mainWindow?.tellPageGone(page, reason, exitCode);
     });
     const firstPage = browser.firstPage();
@@ -307,7 +307,7 @@ export class BrowserDesktop implements Desktop {
   }
 
   #tellLastWindowClosed(): void {
-    if (!this.#isStopping) this.#lastWindowClosed.tell();
+    if (!this.#isStopping) this.#lastWindowClosed.emit();
   }
 
   #interfaceAddress(): string {

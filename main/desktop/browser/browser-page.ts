@@ -1,7 +1,7 @@
 // One window of the browser and the page in it.
 import type { Protocol } from "devtools-protocol";
 import type { Bounds, WindowState } from "../desktop.ts";
-import { Notice } from "../notice.ts";
+import { Emitter } from "../emitter.ts";
 import type { BrowserPipe } from "./pipe.ts";
 
 export interface WindowPlace {
@@ -18,7 +18,7 @@ const longestAddress = 2_000_000;
 export const documentAddress = (html: string): string => `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
 
 export class BrowserPage {
-  readonly closed = new Notice<void>();
+  readonly closed = new Emitter<void>();
   readonly id: string;
   readonly #pipe: BrowserPipe;
   readonly #session: string;
@@ -26,7 +26,7 @@ export class BrowserPage {
   #prepared: Promise<unknown> = Promise.resolve();
   /** The document that loaded last. */
   #loaded = "";
-  readonly #loads = new Notice<void>();
+  readonly #loads = new Emitter<void>();
   #isOpen = true;
 
   constructor(pipe: BrowserPipe, session: string, id: string) {
@@ -43,7 +43,7 @@ export class BrowserPage {
     this.on("Page.lifecycleEvent", ({ name, frameId, loaderId }) => {
       if (name !== "load" || frameId !== this.id) return;
       this.#loaded = loaderId;
-      this.#loads.tell();
+      this.#loads.emit();
     });
     this.holdDocuments(this.send("Page.enable"));
     this.holdDocuments(this.send("Page.setLifecycleEventsEnabled", { enabled: true }));
@@ -77,7 +77,7 @@ export class BrowserPage {
   }
   markClosed(): void {
     this.#isOpen = false;
-    this.closed.tell();
+    this.closed.emit();
   }
 
   /** Answers why the address could not be loaded, or null. */

@@ -4,7 +4,7 @@ import { hostname } from "node:os";
 import path from "node:path";
 import type { Protocol } from "devtools-protocol";
 import type { Bounds } from "../desktop.ts";
-import { Notice } from "../notice.ts";
+import { Emitter } from "../emitter.ts";
 import { BrowserPage, documentAddress } from "./browser-page.ts";
 import { BrowserPipe } from "./pipe.ts";
 
@@ -68,9 +68,9 @@ const preferences = (saveFolder: string) => ({
 const printDialog = { version: 2, marginsType: 1, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true };
 
 export class Browser {
-  readonly ended = new Notice<number>();
-  readonly pageGone = new Notice<{ page: BrowserPage; reason: string; exitCode: number }>();
-  readonly lastPageClosed = new Notice<void>();
+  readonly ended = new Emitter<number>();
+  readonly pageGone = new Emitter<{ page: BrowserPage; reason: string; exitCode: number }>();
+  readonly lastPageClosed = new Emitter<void>();
   readonly pages = new Map<string, BrowserPage>();
   readonly #options: BrowserOptions;
   readonly #pipe: BrowserPipe;
@@ -90,14 +90,14 @@ export class Browser {
       `--app=${documentAddress(firstDocument)}`,
     ]);
     this.#pipe.ended.subscribe((code) => {
-      this.ended.tell(code);
+      this.ended.emit(code);
       for (const targetId of [...this.pages.keys()]) this.#forget(targetId);
     });
     this.#pipe.on("Target.attachedToTarget", (attached) => this.#attach(attached));
     this.#pipe.on("Target.detachedFromTarget", ({ targetId = "" }) => this.#forget(targetId));
     this.#pipe.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       const page = this.pages.get(targetId);
-      if (page) this.pageGone.tell({ page, reason: status, exitCode: errorCode });
+      if (page) this.pageGone.emit({ page, reason: status, exitCode: errorCode });
     });
     this.#pipe.on("Fetch.requestPaused", (request) => void this.#answer(request));
   }
@@ -167,7 +167,7 @@ export class Browser {
     this.pages.delete(targetId);
     if (!page) return;
     page.markClosed();
-    if (this.pages.size === 0) this.lastPageClosed.tell();
+    if (this.pages.size === 0) this.lastPageClosed.emit();
   }
 
   async #answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {

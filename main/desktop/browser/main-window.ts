@@ -1,6 +1,6 @@
 import type { Answer } from "../../runtime/dispatcher.ts";
 import type { Bounds, LoadFailure, MainWindow, Size, WindowState } from "../desktop.ts";
-import { Notice } from "../notice.ts";
+import { Emitter } from "../emitter.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import type { InterfacePage } from "./interface-page.ts";
 import { errorNumber } from "./load-errors.ts";
@@ -20,12 +20,12 @@ export interface MainWindowParts {
 }
 
 export class BrowserMainWindow implements MainWindow {
-  readonly #firstPaint = new Notice<void>();
-  readonly #interfaceLoaded = new Notice<void>();
-  readonly #loadFailed = new Notice<LoadFailure>();
-  readonly #pageGone = new Notice<{ reason: string; exitCode: number }>();
-  readonly #bridgeFailed = new Notice<{ error: Error; file: string }>();
-  readonly #addressAsked = new Notice<string>();
+  readonly #firstPaint = new Emitter<void>();
+  readonly #interfaceLoaded = new Emitter<void>();
+  readonly #loadFailed = new Emitter<LoadFailure>();
+  readonly #pageGone = new Emitter<{ reason: string; exitCode: number }>();
+  readonly #bridgeFailed = new Emitter<{ error: Error; file: string }>();
+  readonly #addressAsked = new Emitter<string>();
   readonly onFirstPaint = this.#firstPaint.subscribe;
   readonly onInterfaceLoaded = this.#interfaceLoaded.subscribe;
   readonly onLoadFailed = this.#loadFailed.subscribe;
@@ -71,25 +71,25 @@ export class BrowserMainWindow implements MainWindow {
       answer: (channel, payload) => answer(channel, payload, this.page),
       hear: (signal, value) => this.#hear(signal, value),
     });
-    void content.painted.then(() => this.#firstPaint.tell());
+    void content.painted.then(() => this.#firstPaint.emit());
     const failure = await content.load();
     // The browser's own page about it comes next.
     this.#hasToldFailure = failure !== null;
     if (failure) this.#tellFailure(failure, true);
-    else if (this.isOpen()) this.#interfaceLoaded.tell();
+    else if (this.isOpen()) this.#interfaceLoaded.emit();
   }
 
   #hear(signal: PageSignal, value: unknown): void {
     if (signal === "interface ready") this.#parts.onInterfaceReady(this.page);
     if (signal === "resized") void this.#parts.watch.look();
     if (signal === "transition closed") void this.#uncover();
-    if (signal === "address asked") this.#addressAsked.tell(String(value));
+    if (signal === "address asked") this.#addressAsked.emit(String(value));
     if (signal === "bridge failed")
-      this.#bridgeFailed.tell({ error: new Error(String(value)), file: "page-script.ts" });
+      this.#bridgeFailed.emit({ error: new Error(String(value)), file: "page-script.ts" });
   }
 
   #tellFailure(description: string, isMainFrame: boolean): void {
-    this.#loadFailed.tell({ errorCode: errorNumber(description), description, isMainFrame });
+    this.#loadFailed.emit({ errorCode: errorNumber(description), description, isMainFrame });
   }
 
   loadDocument(html: string): Promise<void> {
@@ -103,7 +103,7 @@ export class BrowserMainWindow implements MainWindow {
   }
 
   tellPageGone(page: BrowserPage, reason: string, exitCode: number): void {
-    if (page === this.#page) this.#pageGone.tell({ reason, exitCode });
+    if (page === this.#page) this.#pageGone.emit({ reason, exitCode });
   }
 
   isOpen(): boolean {

@@ -2,7 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { table } from "../../../bridge/table.ts";
 import type { Answer } from "../../runtime/dispatcher.ts";
-import { Notice } from "../notice.ts";
+import { Emitter } from "../emitter.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { type BridgeRow, type Cover, callText, installBridge, type PageCall, type PageSignal } from "./page-script.ts";
 
@@ -13,7 +13,7 @@ const rows: BridgeRow[] = Object.entries(table).flatMap(([group, methods]) =>
 );
 
 export class PageBridge {
-  readonly signals = new Notice<{ signal: PageSignal; value: unknown }>();
+  readonly signals = new Emitter<{ signal: PageSignal; value: unknown }>();
   readonly #page: BrowserPage;
   readonly #origin: string;
   readonly #answer: (channel: string, payload: unknown) => Promise<Answer>;
@@ -59,7 +59,7 @@ export class PageBridge {
   }
 
   async #receive(call: PageCall, context: number): Promise<void> {
-    if (typeof call[0] === "string") return this.signals.tell({ signal: call[0], value: call[1] });
+    if (typeof call[0] === "string") return this.signals.emit({ signal: call[0], value: call[1] });
     const [id, channel, payload] = call;
     const answer = await this.#answer(String(channel), payload);
     const reply = "reply" in answer ? [answer.reply, null] : [null, answer.refusal];

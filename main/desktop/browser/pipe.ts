@@ -3,7 +3,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
-import { Notice, type Stop } from "../notice.ts";
+import { Emitter, type Stop } from "../emitter.ts";
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
@@ -28,7 +28,7 @@ interface Received {
 
 export class BrowserPipe {
   /** The browser's process has ended, with this code. */
-  readonly ended = new Notice<number>();
+  readonly ended = new Emitter<number>();
   #isOpen = true;
   #lastId = 0;
   #parts: Buffer[] = [];
@@ -107,7 +107,7 @@ export class BrowserPipe {
     if (!this.#isOpen) return;
     this.#isOpen = false;
     this.#giveUp("the browser has ended");
-    this.ended.tell(code);
+    this.ended.emit(code);
   }
 
   #giveUp(reason: string, onlySession?: string): void {

@@ -1,7 +1,7 @@
 // Pages that nobody sees are laid out and turned into paper in a second browser: one with windows can't print silently.
 import { mkdirSync } from "node:fs";
 import type { PrintOrder, PrintOutcome, PrintPage, Size } from "../desktop.ts";
-import { Notice } from "../notice.ts";
+import { Emitter } from "../emitter.ts";
 import type { Printers } from "../system.ts";
 import { Browser, type BrowserOptions } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
@@ -64,7 +64,7 @@ export interface PrintPageParts {
 }
 
 export class BrowserPrintPage implements PrintPage {
-  readonly #pageGone = new Notice<void>();
+  readonly #pageGone = new Emitter<void>();
   readonly onPageGone = this.#pageGone.subscribe;
   readonly onClosed: PrintPage["onClosed"];
   readonly #parts: PrintPageParts;
@@ -73,7 +73,7 @@ export class BrowserPrintPage implements PrintPage {
   constructor(parts: PrintPageParts) {
     this.#parts = parts;
     this.onClosed = parts.page.closed.subscribe;
-    parts.page.on("Inspector.targetCrashed", () => this.#pageGone.tell());
+    parts.page.on("Inspector.targetCrashed", () => this.#pageGone.emit());
   }
 
   isOpen(): boolean {

@@ -1,6 +1,6 @@
 // The transition page of an ordinary start. It lies over the interface, which loads behind it.
 import type { TransitionWindow } from "../desktop.ts";
-import { Notice } from "../notice.ts";
+import { Emitter } from "../emitter.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import type { Cover } from "./page-script.ts";
 
@@ -9,7 +9,7 @@ const coverId = "orvela-pos-transition";
 const inlineScript = /<script>(.*?)<\/script>/s;
 
 export class StartupCover implements TransitionWindow {
-  readonly #closed = new Notice<void>();
+  readonly #closed = new Emitter<void>();
   readonly onClosed = this.#closed.subscribe;
   readonly #calls = new Map<string, unknown>();
   readonly #html: string;
@@ -63,6 +63,6 @@ export class StartupCover implements TransitionWindow {
     this.#isOpen = false;
     const page = await this.#page.catch(() => null);
     if (page?.isOpen()) await page.run(`document.getElementById("${coverId}")?.remove()`).catch(() => {});
-    this.#closed.tell();
+    this.#closed.emit();
   }
 }

@@ -1,14 +1,14 @@
 // The browser does not tell when a window moves or a display changes, and knows no smallest size: look, compare, correct.
 import type { Bounds, Size, WindowState } from "../desktop.ts";
-import { Notice } from "../notice.ts";
+import { Emitter } from "../emitter.ts";
 import type { BrowserPage, WindowPlace } from "./browser-page.ts";
 
 const intervalMs = 1000;
 
 export class WindowWatch {
-  readonly moved = new Notice<void>();
-  readonly restored = new Notice<void>();
-  readonly displaysChanged = new Notice<void>();
+  readonly moved = new Emitter<void>();
+  readonly restored = new Emitter<void>();
+  readonly displaysChanged = new Emitter<void>();
   minimumSize: Size = { width: 1, height: 1 };
   readonly #page: BrowserPage;
   #place: WindowPlace = { bounds: { x: 0, y: 0, width: 0, height: 0 }, state: "normal" };
@@ -52,10 +52,10 @@ export class WindowWatch {
       const [before, areasBefore] = [this.#place, this.#workAreas];
       this.#place = place;
       this.#workAreas = workAreas;
-      if (JSON.stringify(workAreas) !== JSON.stringify(areasBefore)) this.displaysChanged.tell();
+      if (JSON.stringify(workAreas) !== JSON.stringify(areasBefore)) this.displaysChanged.emit();
       if (place.state !== "normal") return;
-      if (before.state !== "normal") this.restored.tell();
-      else if (!sameBounds(place.bounds, before.bounds)) this.moved.tell();
+      if (before.state !== "normal") this.restored.emit();
+      else if (!sameBounds(place.bounds, before.bounds)) this.moved.emit();
       this.#keepMinimumSize();
     } catch {
       // The window has just closed.

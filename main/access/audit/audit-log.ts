@@ -1,0 +1,134 @@
+// Reading the audit journal of a store: filters, pages, and what each row tells.
+import { isRecord, readJson } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { requireAuth } from "../session/session.ts";
+import { redactJsonText } from "./audit-redaction.ts";
+
+/** As the page sends them. Null, absent and empty filter nothing. */
+export interface AuditLogFilters {
+  from?: string | null;
+  to?: string | null;
+  userId?: string | null;
+  action?: string | null;
+  entityType?: string | null;
+  result?: string | null;
+  search?: string | null;
+  page?: number;
+  pageSize?: number;
+  /** Counts when `pageSize` is absent. */
+  limit?: number;
+}
+
+const defaultPageSize = 100;
+const maxPageSize = 200;
+
+export function listAuditLogDtos(token: string, filters: AuditLogFilters) {
+  const { storeId } = requireAuth(token, "audit.read");
+  const { logs, total, page, pageSize } = findAuditLogPage(storeId, filters);
+  return {
+    items: logs.map(mapAuditLog),
+    total,
+    page,
+    pageSize,
+    totalPages: Math.max(1, Math.ceil(total / pageSize)),
+    hasMore: page * pageSize < total,
+  };
+}
+
+interface AuditLogRow {
+  id: string;
+  action: string;
+  entityType: string;
+  entityId: string | null;
+  userId: string | null;
+  userName: string | null;
+  before: string | null;
+  after: string | null;
+  metadata: string | null;
+  createdAt: Date;
+}
+
+/** Newest first. */
+export function findAuditLogPage(storeId: string, filters: AuditLogFilters, largestPage = maxPageSize) {
+  const page = Math.max(1, wholeNumber(filters.page) ?? 1);
+  const asked = wholeNumber(filters.pageSize ?? filters.limit) ?? defaultPageSize;
+  const pageSize = Math.min(Math.max(1, asked), largestPage);
+  const matching = sql`AuditLog AS log LEFT JOIN User AS person ON person.id = log.userId
+    WHERE log.storeId = ${storeId} ${writeFilters(filters)}`;
+  const db = getDatabaseClient();
+  const logs = db.query<AuditLogRow>(
+    sql`SELECT log.id, log.action, log.entityType, log.entityId, log.userId, person.fullName AS userName,
+          log.before, log.after, log.metadata, log.createdAt
+        FROM ${matching} ORDER BY log.createdAt DESC, log.id DESC LIMIT ${pageSize} OFFSET ${(page - 1) * pageSize}`,
+  );
+  return { logs, total: db.countFrom(matching), page, pageSize };
+}
+
+const wholeNumber = (value: unknown) => (Number.isFinite(value) ? Math.trunc(value as number) : undefined);
+
+function writeFilters(filters: AuditLogFilters): Sql {
+  const from = readTime(filters.from);
+  const to = readTime(filters.to);
+  const given = (text: string, condition: (text: string) => Sql) => (text ? sql`AND (${condition(text)})` : sql``);
+  return sql`
+    ${from ? sql`AND log.createdAt >= ${from}` : sql``}
+    ${to ? sql`AND log.createdAt <= ${to}` : sql``}
+    ${given(readText(filters.userId), (id) => sql`log.userId = ${id}`)}
+    ${given(readText(filters.action).trim(), (part) => sql`log.action ${containing(part)}`)}
+    ${given(readText(filters.entityType).trim(), (part) => sql`log.entityType ${containing(part)}`)}
+    ${given(readText(filters.result).trim(), withResult)}
+    ${given(readText(filters.search).trim(), withText)}`;
+}
+
+const withResult = (result: string) =>
+  sql`log.metadata ${containing(`"result":"${result}`)} OR log.metadata ${containing(`"status":"${result}`)}
+    OR log.action ${containing(result.toUpperCase())}`;
+
+const withText = (text: string) =>
+  sql`log.action ${containing(text)} OR log.entityType ${containing(text)} OR log.entityId ${containing(text)}
+    OR log.metadata ${containing(text)} OR person.fullName ${containing(text)} OR person.username ${containing(text)}`;
+
+function readText(value: unknown): string {
+  if (value === undefined || value === null) return "";
+  if (typeof value !== "string") throw new TypeError("An audit filter is no text");
+  return value;
+}
+
+function readTime(value: unknown): Date | null {
+  const text = readText(value);
+  if (!text) return null;
+  const time = new Date(text);
+  if (Number.isNaN(time.getTime())) throw new RangeError("An audit filter is no date");
+  return time;
+}
+
+/** Rows that were written past the journal's writer lose their secrets here. */
+export function mapAuditLog({ before, after, metadata, createdAt, ...row }: AuditLogRow) {
+  return {
+    ...row,
+    before: redactSerialized(before),
+    after: redactSerialized(after),
+    metadata: redactSerialized(metadata),
+    ...auditResultFromLog(row.action, metadata),
+    createdAt: createdAt.toISOString(),
+  };
+}
+
+const redactSerialized = (text: string | null) => (text ? redactJsonText(text) : null);
+
+/** How it ended: as the writer says, else as the name of the action tells. */
+export function auditResultFromLog(action: string, metadata: string | null) {
+  const facts = readJson(metadata);
+  const fact = (name: string) => {
+    const value = isRecord(facts) ? facts[name] : null;
+    return typeof value === "string" && value.trim() ? value : null;
+  };
+  return { result: fact("result") ?? fact("status") ?? resultOfAction(action), reason: fact("reason") };
+}
+
+function resultOfAction(action: string): string | null {
+  if (action.includes("DENIED")) return "denied";
+  if (action.includes("FAILED")) return "failed";
+  return /SUCCESS|COMPLETED/.test(action) ? "success" : null;
+}

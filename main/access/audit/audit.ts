@@ -1,0 +1,30 @@
+import { getDatabaseClient } from "../../database/client.ts";
+import { redactAuditValue, redactJsonText } from "./audit-redaction.ts";
+
+export interface AuditEntry {
+  storeId: string;
+  /** Who did it; absent when nobody is known yet. */
+  userId?: string | null;
+  action: string;
+  entityType: string;
+  entityId?: string | null;
+  /** Any values that JSON can hold, dates too. Secrets are taken out by the names of their members. */
+  before?: unknown;
+  after?: unknown;
+  metadata?: unknown;
+}
+
+/** Appends to the audit journal. Call it in the transaction of the change, so that both stay or go together. */
+export function writeAuditLog({ before, after, metadata, ...entry }: AuditEntry): void {
+  getDatabaseClient().insert("AuditLog", {
+    ...entry,
+    before: serialize(before),
+    after: serialize(after),
+    metadata: serialize(metadata),
+  });
+}
+
+function serialize(value: unknown): string | null {
+  if (value === undefined || value === null) return null;
+  return typeof value === "string" ? redactJsonText(value) : JSON.stringify(redactAuditValue(value));
+}

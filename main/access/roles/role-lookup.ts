@@ -1,0 +1,28 @@
+import { z } from "zod";
+import { getDatabaseClient } from "../../database/client.ts";
+import { AppError, assertFound } from "../../runtime/errors.ts";
+
+export type RoleWithPermissions = NonNullable<ReturnType<typeof findRoleById>>;
+
+/** With its rights in the order in which they were given, and the number of users who hold it. */
+export const findRoleById = (id: string) => findRole({ id });
+
+/** The exact name: capital and small letters differ. */
+export const findRoleByName = (name: string) => findRole({ name });
+
+function findRole(where: { id: string } | { name: string }) {
+  const db = getDatabaseClient();
+  const permissions = { orderBy: { assignedAt: "asc" }, with: { permission: true } } as const;
+  const role = db.one("Role", where, { with: { permissions } });
+  return role && { ...role, userCount: db.count("User", { roleId: role.id }) };
+}
+
+/** For an id as the page sent it. */
+export const loadRole = (id: string): RoleWithPermissions =>
+  assertFound(findRoleById(z.string().parse(id)), "Rôle introuvable.");
+
+export function loadWritableRole(id: string): RoleWithPermissions {
+  const role = loadRole(id);
+  if (role.isProtected) throw new AppError("ROLE_PROTECTED", "Rôle protégé.");
+  return role;
+}

@@ -1,0 +1,48 @@
+// The role editor saves fields and rights together, so that a role never stands half changed.
+import { z } from "zod";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { acknowledgeLocalRoleCloudReview } from "../../sync/role-review.ts";
+import { requirePermission } from "../identity.ts";
+import { requireAuth } from "../session/session.ts";
+import { insertRole, writeRole } from "./role-changes.ts";
+import { loadWritableRole } from "./role-lookup.ts";
+import { assignableKeys, giveKeys, permissionKeysSchema, planKeyChange } from "./role-permissions.ts";
+import { ensureUniqueRoleName, roleSchema, type ValidRole } from "./role-rules.ts";
+import { loadRoleDetail, type RoleDetail } from "./roles.ts";
+
+const saveRoleSchema = z
+  .object({
+    /** None for a new role. */
+    id: z.string().trim().min(1).nullish(),
+    role: roleSchema.optional(),
+    permissionKeys: permissionKeysSchema.optional(),
+  })
+  .refine(({ id, role }) => id || role, {
+    path: ["role"],
+    message: "La fiche du rôle est obligatoire pour créer un rôle.",
+  })
+  .refine(({ role, permissionKeys }) => role || permissionKeys, "Aucune modification du rôle à enregistrer.");
+
+/** Any session may ask; each change needs its own right. */
+export function saveRole(token: string, input: z.input<typeof saveRoleSchema>): RoleDetail {
+  const session = requireAuth(token);
+  const { userId, storeId } = session;
+  const { id, role, permissionKeys } = saveRoleSchema.parse(input);
+  const keys = permissionKeys && assignableKeys(permissionKeys);
+  return transaction(() => {
+    const before = id ? loadWritableRole(id) : null;
+    if (!before) requirePermission(userId, "roles.create");
+    else if (role) requirePermission(userId, "roles.update");
+    if (keys) requirePermission(userId, "roles.assign_permissions");
+    if (role) ensureUniqueRoleName(role.name, before?.id);
+    const change = keys && planKeyChange(session, before, keys);
+
+    // Without an id the schema asks for the fields.
+    const roleId = before?.id ?? insertRole(session, role as ValidRole);
+    if (before && role) writeRole(session, before, role);
+    if (change) giveKeys(session, roleId, change);
+    const { cloudExternalId } = getDatabaseClient().get("Store", { id: storeId });
+    if (before && change && cloudExternalId) acknowledgeLocalRoleCloudReview(cloudExternalId, roleId);
+    return loadRoleDetail(roleId);
+  });
+}

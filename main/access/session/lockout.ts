@@ -1,0 +1,59 @@
+// Wrong passwords and PINs are counted on the user; five of them lock it for a while.
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { writeAuditLog } from "../audit/audit.ts";
+import { loadUser } from "../identity.ts";
+import { afterMinutes } from "./session-policy.ts";
+
+const failuresThatLock = 5;
+const passwordLockMinutes = 15;
+const pinLockMinutes = 10;
+
+export const noPasswordFailures = { failedLoginAttempts: 0, lockedUntil: null } as const;
+export const noPinFailures = { failedPinAttempts: 0, pinLockedUntil: null } as const;
+
+export const isInForce = (lock: Date | null): boolean => lock !== null && lock > now();
+
+// The count outlives the lock: the next failure after it locks again at once.
+const lockAfter = (failures: number, minutes: number) =>
+  failures >= failuresThatLock ? afterMinutes(now(), minutes) : null;
+
+export function registerFailedPasswordAttempt(userId: string): void {
+  transaction(() => {
+    const user = loadUser(userId);
+    const failedLoginAttempts = user.failedLoginAttempts + 1;
+    const lockedUntil = lockAfter(failedLoginAttempts, passwordLockMinutes);
+    getDatabaseClient().update("User", { id: userId }, { failedLoginAttempts, lockedUntil });
+    auditFailure(user, "LOGIN_FAILED", { failedLoginAttempts, lockedUntil });
+  });
+}
+
+export function registerFailedPinAttempt(userId: string, action: "PIN_LOGIN_FAILED" | "SESSION_UNLOCKED_FAILED"): void {
+  transaction(() => auditFailure(loadUser(userId), action, countFailedPin(userId)));
+}
+
+/** Signing in, unlocking and approving share this count. For the transaction that also audits the failure. */
+export function countFailedPin(userId: string) {
+  const failedPinAttempts = loadUser(userId).failedPinAttempts + 1;
+  const counted = { failedPinAttempts, pinLockedUntil: lockAfter(failedPinAttempts, pinLockMinutes) };
+  getDatabaseClient().update("User", { id: userId }, counted);
+  return counted;
+}
+
+export function auditFailure(
+  user: { id: string; storeId: string; username: string },
+  action: "LOGIN_FAILED" | "PIN_LOGIN_FAILED" | "SESSION_UNLOCKED_FAILED",
+  metadata: object,
+): void {
+  writeAuditLog({
+    storeId: user.storeId,
+    userId: user.id,
+    action,
+    entityType: "User",
+    entityId: user.id,
+    metadata: { username: user.username, ...metadata },
+  });
+}
+
+export const pinLocked = () => new AppError("PIN_LOCKED", "PIN temporairement verrouillé.");

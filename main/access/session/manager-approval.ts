@@ -1,0 +1,134 @@
+// A manager's consent to what a cashier does, given with the manager's PIN on the cashier's screen.
+import { z } from "zod";
+import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
+import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
+import { usernameSchema } from "../../../shared/access/user-rules.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { writeAuditLog } from "../audit/audit.ts";
+import { findUserByUsername, loadUser, resolveUserPermissionKeys, type UserWithRole } from "../identity.ts";
+import { secretMatches } from "../secrets.ts";
+import { countFailedPin, isInForce, noPinFailures } from "./lockout.ts";
+import type { SessionContext } from "./session.ts";
+
+const managerPinSchema = z.string().trim().min(1).max(32);
+
+export interface ManagerApprovalRequest {
+  username?: string | null | undefined;
+  pin?: string | null | undefined;
+  /** What the manager must be allowed to do, besides approving. */
+  requiredPermission?: PermissionKey;
+  /** What is to be approved, for the journal. */
+  action?: string;
+}
+
+export interface ManagerApproval {
+  approved: true;
+  approverUserId: string;
+  approverName: string;
+  approverRole: string | null;
+  approverPermissions: PermissionKey[];
+}
+
+type Refusal =
+  | "INVALID_MANAGER_IDENTITY"
+  | "INVALID_PIN_FORMAT"
+  | "MANAGER_IDENTITY_OR_PIN_INVALID"
+  | "PIN_LOCKED"
+  | "PIN_NOT_MATCHED"
+  | "MANAGER_PERMISSION_MISSING";
+
+type Asking = Pick<SessionContext, "storeId" | "userId">;
+
+/**
+ * Call it before the transaction of the operation: counted guesses and the journal stay, whatever becomes of that.
+ * The cashier never learns why it was refused.
+ */
+export async function verifyManagerPin(session: Asking, request: ManagerApprovalRequest): Promise<ManagerApproval> {
+  const refuse = (reason: Refusal, manager?: UserWithRole): never => {
+    registerManagerApprovalFailure(session, request, reason, manager);
+    throw new AppError("MANAGER_APPROVAL_REQUIRED", "Validation manager requise.");
+  };
+  const username = usernameSchema.safeParse(request.username);
+  const pin = managerPinSchema.safeParse(request.pin);
+  if (!username.success) return refuse("INVALID_MANAGER_IDENTITY");
+  if (!pin.success) return refuse("INVALID_PIN_FORMAT");
+
+  const candidate = findUserByUsername(username.data);
+  if (candidate?.storeId !== session.storeId) return refuse("MANAGER_IDENTITY_OR_PIN_INVALID");
+  const obstacle = findObstacle(candidate);
+  if (obstacle) return refuse(obstacle, candidate);
+  const matches = await secretMatches(pin.data, candidate.pinHash);
+
+  // Read again: other guesses may have locked the PIN while this one was compared.
+  const manager = loadUser(candidate.id);
+  const newObstacle = findObstacle(manager);
+  if (newObstacle) return refuse(newObstacle, manager);
+  if (!matches) return refuse("PIN_NOT_MATCHED", manager);
+  if (!isManagerEligible(manager, request.requiredPermission)) return refuse("MANAGER_PERMISSION_MISSING", manager);
+  return registerManagerApprovalSuccess(session, request, manager);
+}
+
+/** What keeps this user from approving, whatever the PIN. */
+function findObstacle({ active, deletedAt, pinHash, pinLockedUntil }: UserWithRole): Refusal | null {
+  if (!active || deletedAt || !pinHash) return "MANAGER_IDENTITY_OR_PIN_INVALID";
+  return isInForce(pinLockedUntil) ? "PIN_LOCKED" : null;
+}
+
+function isManagerEligible(user: UserWithRole, requiredPermission?: PermissionKey): boolean {
+  const keys = resolveUserPermissionKeys(user);
+  const holds = (key: PermissionKey) => hasResolvedPermission(keys, key, user.isRootSuperAdmin);
+  return holds("security.manager_approve") && (!requiredPermission || holds(requiredPermission));
+}
+
+function registerManagerApprovalFailure(
+  session: Asking,
+  request: ManagerApprovalRequest,
+  reason: Refusal,
+  manager: UserWithRole | undefined,
+): void {
+  transaction(() => {
+    const lock = manager?.pinLockedUntil ?? null;
+    const counted = manager && !isInForce(lock) ? countFailedPin(manager.id) : { pinLockedUntil: lock };
+    auditApproval(session, "MANAGER_APPROVAL_FAILED", manager?.id, {
+      reason,
+      ...requested(request),
+      managerUsername: manager?.username ?? null,
+      ...counted,
+    });
+  });
+}
+
+function registerManagerApprovalSuccess(
+  session: Asking,
+  request: ManagerApprovalRequest,
+  manager: UserWithRole,
+): ManagerApproval {
+  const approverUserId = manager.id;
+  const approverRole = manager.role?.name ?? (manager.isRootSuperAdmin ? "SUPER_ADMIN" : null);
+  transaction(() => {
+    getDatabaseClient().update("User", { id: manager.id }, noPinFailures);
+    auditApproval(session, "MANAGER_APPROVAL_SUCCESS", manager.id, {
+      ...requested(request),
+      approverUserId,
+      approverRole,
+    });
+  });
+  return {
+    approved: true,
+    approverUserId,
+    approverName: manager.fullName,
+    approverRole,
+    approverPermissions: resolveUserPermissionKeys(manager),
+  };
+}
+
+const requested = ({ requiredPermission, action }: ManagerApprovalRequest) => ({
+  requiredPermission: requiredPermission ?? null,
+  requestedAction: action ?? null,
+});
+
+/** The row names the cashier who asked as the one who acts. */
+function auditApproval({ storeId, userId }: Asking, action: string, entityId: string | undefined, metadata: object) {
+  writeAuditLog({ storeId, userId, action, entityType: "User", entityId, metadata });
+}

@@ -1,0 +1,125 @@
+import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
+import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { authSchema } from "../../runtime/schemas.ts";
+import { writeAuditLog } from "../audit/audit.ts";
+import { forbidden, resolveUserPermissionKeys } from "../identity.ts";
+import { assertOperationalUserStore } from "../operational-store.ts";
+import { hashToken } from "../secrets.ts";
+import { evaluateSessionPolicy, type SessionEvaluation, sessionPolicyForUser } from "./session-policy.ts";
+
+export { requirePermission } from "../identity.ts";
+
+/** Who asks. Data are read and written for `storeId` only. */
+export interface SessionContext {
+  token: string;
+  sessionId: string;
+  userId: string;
+  storeId: string;
+  roleId: string | null;
+  roleName: string | null;
+  /** In catalog order; every right for the root. */
+  permissions: PermissionKey[];
+  isRootSuperAdmin: boolean;
+  isSessionLocked: boolean;
+  sessionIdleTimeoutMinutes: number;
+  sessionAbsoluteExpiresAt: Date;
+}
+
+/** Whether who asks also holds this right. */
+export function can(session: Pick<SessionContext, "permissions" | "isRootSuperAdmin">, key: PermissionKey): boolean {
+  return hasResolvedPermission(session.permissions, key, session.isRootSuperAdmin);
+}
+
+/**
+ * The first line of every operation: who asks, and may they? Only unlocking and the lock screen allow a locked session.
+ */
+export function requireAuth(
+  token: string,
+  permission?: PermissionKey,
+  { allowLocked = false }: { allowLocked?: boolean } = {},
+): SessionContext {
+  // The lock or the end of a session that is written here has to stay when the request is refused.
+  if (getDatabaseClient().inTransaction) throw new Error("requireAuth must run before the transaction.");
+  authSchema.parse({ token });
+  const session = findActiveSession(hashToken(token));
+  if (!session?.user.active || session.user.deletedAt) {
+    throw new AppError("AUTH_REQUIRED", "Session expirée ou invalide.");
+  }
+  const { user } = session;
+  assertOperationalUserStore(user.storeId);
+
+  const at = now();
+  const policy = sessionPolicyForUser(user.storeId, user.sessionIdleTimeoutMinutes);
+  const evaluation = evaluateSessionPolicy(session, policy, at);
+  persistSessionPolicyTransition(session, evaluation, at, "protected_operation");
+  if (evaluation.state === "ABSOLUTE_EXPIRED") {
+    throw new AppError("SESSION_EXPIRED", "La durée maximale de la session est dépassée. Reconnectez-vous.");
+  }
+  const isSessionLocked = evaluation.state !== "ACTIVE";
+  if (isSessionLocked && !allowLocked) throw new AppError("SESSION_LOCKED", "Session verrouillée.");
+
+  const context: SessionContext = {
+    token,
+    sessionId: session.id,
+    userId: user.id,
+    storeId: user.storeId,
+    roleId: user.roleId,
+    roleName: user.role?.name ?? null,
+    permissions: resolveUserPermissionKeys(user),
+    isRootSuperAdmin: user.isRootSuperAdmin,
+    isSessionLocked,
+    sessionIdleTimeoutMinutes: policy.idleTimeoutMinutes,
+    sessionAbsoluteExpiresAt: evaluation.absoluteExpiresAt,
+  };
+  if (permission && !can(context, permission)) throw forbidden();
+  return context;
+}
+
+export function findActiveSession(tokenHash: string) {
+  return getDatabaseClient().one("Session", { tokenHash, active: true }, { with: { user: { with: { role: true } } } });
+}
+
+interface OpenSession {
+  id: string;
+  userId: string;
+  user: { storeId: string };
+}
+
+/** Writes down that a session locked or ended; true when this call did it, since another may have come first. */
+export function persistSessionPolicyTransition(
+  session: OpenSession,
+  { state, absoluteExpiresAt, idleExpiresAt }: SessionEvaluation,
+  at: Date,
+  source: "protected_operation" | "system_resume",
+): boolean {
+  if (state === "ACTIVE" || state === "LOCKED") return false;
+  return transaction(() => {
+    const hasEnded = state === "ABSOLUTE_EXPIRED";
+    const changed = hasEnded ? endSessions({ id: session.id }, at) : lockIdleSession(session.id, at);
+    if (changed === 0) return false;
+    writeAuditLog({
+      storeId: session.user.storeId,
+      userId: session.userId,
+      action: hasEnded ? "SESSION_EXPIRED" : "SESSION_AUTO_LOCKED",
+      entityType: "User",
+      entityId: session.userId,
+      metadata: { sessionId: session.id, source, absoluteExpiresAt, idleExpiresAt },
+    });
+    return true;
+  });
+}
+
+const lockIdleSession = (id: string, at: Date) =>
+  getDatabaseClient().update("Session", { id, active: true, lockedAt: null }, { lockedAt: at });
+
+/** Ends those of the sessions that are still active and says how many these were. */
+export function endSessions(which: { id: string } | { userId: string }, at: Date): number {
+  return getDatabaseClient().update(
+    "Session",
+    { ...which, active: true },
+    { active: false, endedAt: at, lockedAt: null },
+  );
+}

@@ -1,0 +1,61 @@
+// The first password of the root, and the one that only developers' databases may have.
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { buildSetting } from "../../runtime/build-settings.ts";
+import { isPackagedRun, isTrainingMode } from "../../runtime/profile.ts";
+import { writeAuditLog } from "../audit/audit.ts";
+import { secretMatches } from "../secrets.ts";
+import { noPasswordFailures } from "../session/lockout.ts";
+
+const developmentPassword = () => buildSetting("development_password");
+
+const isDevelopmentRun = () => !isPackagedRun() && process.env.NODE_ENV !== "production";
+
+export interface InitialPassword {
+  /** Null: the first start asks for one. */
+  password: string | null;
+  mode: "env" | "development-default" | "disabled";
+}
+
+export function chooseInitialPassword(): InitialPassword {
+  const given = process.env.ORVELA_POS_INITIAL_ADMIN_PASSWORD?.trim();
+  const known = developmentPassword();
+  if (given && (isDevelopmentRun() || given !== known)) return { password: given, mode: "env" };
+  if (isDevelopmentRun()) return { password: known, mode: "development-default" };
+  return { password: null, mode: "disabled" };
+}
+
+let rootPasswordCheck = Promise.resolve();
+
+/** Comparing takes a while: the window opens meanwhile, and whoever signs in waits for the outcome. */
+export function startRootPasswordCheck(): void {
+  rootPasswordCheck = disableKnownDefaultRootPasswordInProduction();
+  // A failure reaches those who wait.
+  rootPasswordCheck.catch(() => {});
+}
+
+export const rootPasswordsChecked = (): Promise<void> => rootPasswordCheck;
+
+/** A database that comes from a developer keeps no password that others know. */
+export async function disableKnownDefaultRootPasswordInProduction(): Promise<void> {
+  if (isDevelopmentRun() || isTrainingMode()) return;
+  const known = developmentPassword();
+  const roots = getDatabaseClient().many("User", { isRootSuperAdmin: true, passwordHash: { not: null } });
+  await Promise.all(
+    roots.map(async (root) => {
+      if (await secretMatches(known, root.passwordHash)) disablePassword(root);
+    }),
+  );
+}
+
+function disablePassword({ id, storeId, username }: { id: string; storeId: string; username: string }): void {
+  transaction(() => {
+    getDatabaseClient().update("User", { id }, { passwordHash: null, ...noPasswordFailures });
+    writeAuditLog({
+      storeId,
+      action: "ROOT_DEFAULT_PASSWORD_DISABLED",
+      entityType: "User",
+      entityId: id,
+      metadata: { username, reason: "KNOWN_DEFAULT_PASSWORD" },
+    });
+  });
+}

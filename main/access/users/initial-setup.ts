@@ -1,0 +1,112 @@
+// The first person at a new till becomes its root: until then nobody can sign in.
+import { z } from "zod";
+import type { Row } from "../../../schema/tables.ts";
+import { fullNameSchema, passwordSchema, pinSchema, usernameSchema } from "../../../shared/access/user-rules.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { AppError, assertFound } from "../../runtime/errors.ts";
+import { writeAuditLog } from "../audit/audit.ts";
+import { findUserByUsername } from "../identity.ts";
+import { resolveOperationalStore } from "../operational-store.ts";
+import { findSuperAdminRoles } from "../roles/system-roles.ts";
+import { hashSecret } from "../secrets.ts";
+import { noPasswordFailures, noPinFailures } from "../session/lockout.ts";
+import { writeGenericAuthAudit } from "../session/sign-in.ts";
+import { rootPasswordsChecked } from "./initial-password.ts";
+
+const initialSetupSchema = z.object({
+  fullName: fullNameSchema,
+  username: usernameSchema,
+  password: passwordSchema.max(200),
+  confirmPassword: z.string().min(1),
+  pin: pinSchema.nullish(),
+});
+
+const cloudConnection = () => getDatabaseClient().one("CloudConnectionSettings", { id: "local" });
+
+export async function getSetupStatus(): Promise<{ required: boolean }> {
+  await rootPasswordsChecked();
+  return { required: isSetupRequired() };
+}
+
+function isSetupRequired(): boolean {
+  const db = getDatabaseClient();
+  const people = { storeId: resolveOperationalStore().id, active: true, deletedAt: null };
+  const hasPassword = { passwordHash: { not: null } };
+  // An enrolled till has received its people. Were the state of the synchronisation to count as well, switching it off
+  // would let anybody at the till become root.
+  const isEnrolled = cloudConnection()?.bootstrapState === "COMPLETE";
+  const canSignIn = { or: [hasPassword, { pinHash: { not: null } }] };
+  if (isEnrolled && db.count("User", { ...people, isRootSuperAdmin: false, ...canSignIn }) > 0) {
+    return false;
+  }
+  return db.count("User", { ...people, isRootSuperAdmin: true, ...hasPassword }) === 0;
+}
+
+export async function completeInitialSetup(payload: z.input<typeof initialSetupSchema>) {
+  const { fullName, username, password, confirmPassword, pin } = initialSetupSchema.parse(payload);
+  if (password !== confirmPassword) {
+    refuse(
+      "PASSWORD_CONFIRMATION_MISMATCH",
+      "SETUP_PASSWORD_MISMATCH",
+      "La confirmation du mot de passe ne correspond pas.",
+    );
+  }
+  findPlaceForRoot(username);
+  const passwordHash = await hashSecret(password);
+  const pinHash = pin ? await hashSecret(pin) : null;
+
+  // Look again: somebody may have finished the setup while we hashed.
+  const { storeId, roleId, rootId } = findPlaceForRoot(username);
+  transaction(() => {
+    const db = getDatabaseClient();
+    const account = {
+      roleId,
+      username,
+      fullName,
+      passwordHash,
+      pinHash,
+      active: true,
+      isRootSuperAdmin: true,
+      ...noPasswordFailures,
+      ...noPinFailures,
+    };
+    const { id } = rootId ? db.updateOne("User", { id: rootId }, account) : db.insert("User", { storeId, ...account });
+    writeAuditLog({
+      storeId,
+      userId: id,
+      action: "INITIAL_SUPER_ADMIN_SETUP_COMPLETED",
+      entityType: "User",
+      entityId: id,
+      metadata: { username, pinConfigured: pinHash !== null },
+    });
+  });
+  return { ok: true as const };
+}
+
+/** Where the root belongs, and which account waits for it; refuses when none may be set up. */
+function findPlaceForRoot(username: string) {
+  if (["ACTIVATING", "APPLYING", "FAILED"].includes(cloudConnection()?.bootstrapState ?? "")) {
+    throw new AppError(
+      "CLOUD_ACTIVATION_RECOVERY_REQUIRED",
+      "Une activation Cloud est en cours ou doit être reprise avant de créer un nouveau magasin.",
+    );
+  }
+  if (!isSetupRequired()) {
+    refuse("SETUP_NOT_REQUIRED", "SETUP_NOT_REQUIRED", "La première configuration est déjà terminée.");
+  }
+  const storeId = resolveOperationalStore().id;
+  const isSuperAdmin = ({ isSuperAdminRole, name }: Row<"Role">) => isSuperAdminRole || name === "SUPER_ADMIN";
+  const role = assertFound(findSuperAdminRoles().find(isSuperAdmin), "Rôle SUPER_ADMIN introuvable.");
+  const orderBy = { createdAt: "asc", id: "asc" } as const;
+  const root = getDatabaseClient().one("User", { storeId, isRootSuperAdmin: true, deletedAt: null }, { orderBy });
+  const holder = findUserByUsername(username);
+  if (holder && holder.id !== root?.id) {
+    refuse("USERNAME_CONFLICT", "USERNAME_CONFLICT", "Ce nom utilisateur existe déjà.");
+  }
+  return { storeId, roleId: role.id, rootId: root?.id };
+}
+
+function refuse(reason: string, code: string, message: string): never {
+  writeGenericAuthAudit("INITIAL_SUPER_ADMIN_SETUP_FAILED", { reason });
+  throw new AppError(code, message);
+}

@@ -1,0 +1,62 @@
+// The people of a store as whoever manages them sees them.
+import { z } from "zod";
+import { userIssues } from "../../../shared/access/user-rules.ts";
+import { assertFound, UserValidationError } from "../../runtime/errors.ts";
+import { type AuditEntry, writeAuditLog } from "../audit/audit.ts";
+import { findUserById, listUsersByStore, loadUser, type UserWithRole } from "../identity.ts";
+import { noPasswordFailures, noPinFailures } from "../session/lockout.ts";
+import { can, requireAuth, type SessionContext } from "../session/session.ts";
+import { toUserSummary, type UserSummary } from "./user-summary.ts";
+
+export type UserDetail = ReturnType<typeof toUserDetail>;
+
+export function listUsers(token: string): UserSummary[] {
+  return listUsersByStore(requireAuth(token, "users.read").storeId).map(toUserSummary);
+}
+
+export function getUserById(token: string, userId: string): UserDetail {
+  const session = requireAuth(token, "users.read");
+  return toUserDetail(session, loadStoreUser(session, userId));
+}
+
+export const loadUserDetail = (session: SessionContext, userId: string) => toUserDetail(session, loadUser(userId));
+
+function toUserDetail(session: SessionContext, user: UserWithRole) {
+  const { failedLoginAttempts, lockedUntil, failedPinAttempts, pinLockedUntil } = can(session, "users.view_security")
+    ? user
+    : { ...noPasswordFailures, ...noPinFailures };
+  return {
+    ...toUserSummary(user),
+    sessionIdleTimeoutMinutes: user.sessionIdleTimeoutMinutes,
+    failedLoginAttempts,
+    lockedUntil,
+    failedPinAttempts,
+    pinLockedUntil,
+    createdAt: user.createdAt,
+    updatedAt: user.updatedAt,
+    createdByUserId: user.createdByUserId,
+  };
+}
+
+/** For an id as the page sent it. People of other stores don't exist here; deleted ones do. */
+export function loadStoreUser({ storeId }: SessionContext, userId: string): UserWithRole {
+  const user = findUserById(z.string().parse(userId));
+  return assertFound(user?.storeId === storeId ? user : null, "Utilisateur introuvable.");
+}
+
+/** Refuses with what the form shows beside its fields. */
+export function parseUserInput<Schema extends z.ZodType>(schema: Schema, payload: unknown): z.output<Schema> {
+  const { data, error } = schema.safeParse(payload);
+  if (!error) return data;
+  const issues = userIssues(error, payload);
+  throw issues.length > 0 ? new UserValidationError(issues) : error;
+}
+
+export function auditUser(
+  { storeId, userId }: SessionContext,
+  targetId: string,
+  action: string,
+  details: Pick<AuditEntry, "before" | "after" | "metadata"> = {},
+): void {
+  writeAuditLog({ storeId, userId, action, entityType: "User", entityId: targetId, ...details });
+}

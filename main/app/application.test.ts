@@ -1,0 +1,221 @@
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { eventually } from "../../test/eventually.ts";
+import { FakeDesktop } from "../desktop/fake-desktop.ts";
+import { getBaseRuntimeRoot } from "../runtime/profile.ts";
+
+// Every test is the life of one process: the modules are loaded anew, with arguments and a data directory of its own.
+let dataDirectory: string;
+let desktop: FakeDesktop;
+const ownArguments = process.argv;
+
+beforeEach(() => {
+  dataDirectory = mkdtempSync(path.join(getBaseRuntimeRoot(), "start-"));
+  vi.stubEnv("ORVELA_POS_DATA_DIR", dataDirectory);
+  vi.resetModules();
+  // Handlers of the process would outlive the life that the test plays.
+  vi.spyOn(process, "on").mockReturnValue(process);
+  desktop = new FakeDesktop();
+});
+afterEach(async () => {
+  const { quit } = await import("./quit.ts");
+  await quit();
+  process.argv = ownArguments;
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+});
+
+async function start(...args: string[]) {
+  process.argv = ["node", "start.ts", ...args];
+  (await import("../desktop/desktop.ts")).setDesktop(desktop);
+  const { runApplication } = await import("./application.ts");
+  return { ended: runApplication("1.2.3") };
+}
+const logEntries = (folder = "logs") =>
+  readFileSync(path.join(dataDirectory, folder, "orvela-pos.jsonl"), "utf8")
+    .split("\n")
+    .filter(Boolean)
+    .map((line) => JSON.parse(line));
+const logged = (event: string, folder?: string) => logEntries(folder).filter((entry) => entry.event === event);
+const mainWindow = () => eventually(() => desktop.mainWindows[0]);
+const stagesShown = () => desktop.transitionWindows[0]?.calls.map(({ argument }) => argument);
+
+test("opens the shop behind the start page, and ends in order", async () => {
+  const { ended } = await start();
+  const window = await mainWindow();
+  expect(window.shown).toBe(false);
+  expect(desktop.transitionWindows[0]?.options.html).toContain("Démarrage de Orvela POS");
+  expect(await desktop.request("runtime:getMode", undefined, window.page)).toEqual({
+    reply: '{"mode":"production","isTraining":false,"profileLabel":"Production"}',
+  });
+
+  desktop.interfaceReady.emit(window.page);
+  expect(window.shown).toBe(true);
+  await eventually(() => desktop.transitionWindows[0]?.isOpen() === false);
+  expect(stagesShown()).toEqual(["DATABASE", "INTERFACE", "READY"]);
+
+  window.windowState = "minimised";
+  desktop.secondStart();
+  expect(window.windowState).toBe("normal");
+  expect(window.focusCount).toBe(2);
+
+  desktop.lastWindowClosed.emit();
+  desktop.lastWindowClosed.emit();
+  await ended;
+  expect(desktop.stopped).toBe(true);
+  expect(logEntries().at(-1)).toMatchObject({ event: "application.stopping", environment: "packaged" });
+  expect(logged("application.stopping")).toHaveLength(1);
+});
+
+test("a second start ends at once", async () => {
+  desktop.isFirstInstance = false;
+  await (await start()).ended;
+  expect(desktop.stopped).toBe(true);
+  expect(desktop.transitionWindows).toEqual([]);
+  expect(existsSync(path.join(dataDirectory, "data"))).toBe(false);
+});
+
+test("a database that can't be used is named to the user with its reference", async () => {
+  mkdirSync(path.join(dataDirectory, "data"));
+  writeFileSync(path.join(dataDirectory, "data", "orvela-pos.db"), "not a database".repeat(100));
+  let stoppedWhileReading = true;
+  vi.spyOn(desktop, "showMessage").mockImplementation(async (message) => {
+    desktop.lastWindowClosed.emit();
+    await eventually(() => logged("application.stopping").length > 0);
+    stoppedWhileReading = desktop.stopped;
+    desktop.messages.push(message);
+  });
+  await (await start()).ended;
+  expect(stoppedWhileReading).toBe(false);
+  const [entry] = logged("application.bootstrap_failed");
+  expect(desktop.messages).toEqual([
+    {
+      title: "Orvela POS",
+      message: "Le démarrage de Orvela POS a échoué.",
+      detail: `La base locale n’a pas été modifiée de façon partielle. Contactez l’assistance avec l’identifiant ${entry.correlationId}.`,
+    },
+  ]);
+  expect(entry).toMatchObject({ level: "fatal", correlationId: expect.stringMatching(/^[0-9a-f-]{36}$/) });
+  expect(desktop.transitionWindows[0]?.isOpen()).toBe(false);
+  expect(desktop.stopped).toBe(true);
+});
+
+test("a window that the user closes while it opens is no failure", async () => {
+  vi.spyOn(desktop, "openMainWindow").mockImplementation(async () => {
+    desktop.lastWindowClosed.emit();
+    throw new Error("the page has closed");
+  });
+  await (await start()).ended;
+  expect(desktop.messages).toEqual([]);
+  expect(desktop.stopped).toBe(true);
+});
+
+test("an interface that can't be loaded gives way to a diagnosis, once", async () => {
+  await start();
+  const window = await mainWindow();
+  window.loadFailed.emit({ errorCode: -1, description: "a frame", isMainFrame: false });
+  expect(window.content).toBe("interface");
+  window.loadFailed.emit({ errorCode: -102, description: "refused", isMainFrame: true });
+  await eventually(() => window.shown);
+  expect(window.content).toContain("Erreur de chargement -102");
+  window.loadFailed.emit({ errorCode: -7, description: "again", isMainFrame: true });
+  expect(window.content).toContain("-102");
+  await eventually(() => stagesShown()?.at(-1) === "ERROR");
+  desktop.interfaceReady.emit(window.page);
+  expect(stagesShown()).toEqual(["DATABASE", "INTERFACE", "ERROR"]);
+});
+
+test("an interface that stays silent for 30 seconds leaves the window hidden until a second start", async () => {
+  const timers: (() => void)[] = [];
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms: number) => {
+    if (ms === 30_000) timers.push(run);
+  }) as never);
+  await start();
+  const window = await mainWindow();
+  timers[0]?.();
+  await eventually(() => stagesShown()?.at(-1) === "ERROR");
+  desktop.interfaceReady.emit(window.page);
+  expect(window.shown).toBe(false);
+  desktop.secondStart();
+  expect(window.shown).toBe(true);
+});
+
+test("a start that another process shows reports its stages to it", async () => {
+  const { beginRuntimeTransition, readRuntimeTransitionState } = await import("./profile-switch/transition-state.ts");
+  const { id } = await beginRuntimeTransition("training");
+  await start("--orvela-pos-training", `--orvela-pos-transition-id=${id}`);
+  const window = await mainWindow();
+  expect((await readRuntimeTransitionState(id))?.stage).toBe("INTERFACE");
+  desktop.interfaceReady.emit(window.page);
+  await eventually(async () => (await readRuntimeTransitionState(id))?.stage === "READY");
+  expect(desktop.transitionWindows).toEqual([]);
+  expect(logged("training.runtime_started", "training-profile/logs")).toHaveLength(1);
+});
+
+test("a transition id without its file is an ordinary start", async () => {
+  await start(`--orvela-pos-transition-id=${randomUUID()}`);
+  await mainWindow();
+  expect(desktop.transitionWindows).toHaveLength(1);
+});
+
+test("switches to the training profile, once, and passes the way on", async () => {
+  const { ended } = await start("--other");
+  const { page } = await mainWindow();
+  expect(await desktop.request("runtime:switchMode", { mode: "production" }, page)).toEqual({ reply: '{"ok":true}' });
+  expect(await desktop.request("runtime:resetTrainingProfile", undefined, page)).toEqual({
+    refusal: "TRAINING_MODE_REQUIRED: La réinitialisation est réservée au mode formation.",
+  });
+  expect(desktop.companions).toEqual([]);
+
+  const first = desktop.request("runtime:switchMode", { mode: "training" }, page);
+  await eventually(() => desktop.companions[0]);
+  expect(await desktop.request("runtime:switchMode", { mode: "training" }, page)).toEqual({ reply: '{"ok":true}' });
+  const { getRuntimeTransitionHostRequest, markRuntimeTransitionHostReady } = await import(
+    "./profile-switch/transition-state.ts"
+  );
+  const request = getRuntimeTransitionHostRequest(desktop.companions[0]?.args);
+  expect(request?.targetMode).toBe("training");
+  await markRuntimeTransitionHostReady(request?.id ?? "");
+  expect(await first).toEqual({ reply: '{"ok":true}' });
+  await ended;
+  expect(desktop.companions).toHaveLength(1);
+  expect(desktop.relaunchArgs).toEqual([
+    "--other",
+    "--orvela-pos-training",
+    `--orvela-pos-transition-id=${request?.id}`,
+  ]);
+});
+
+test("the process between two profiles shows the stages until the next one is ready", async () => {
+  const { beginRuntimeTransition, transitionHostArgs, updateRuntimeTransitionStage } = await import(
+    "./profile-switch/transition-state.ts"
+  );
+  const transition = await beginRuntimeTransition("production");
+  const folder = path.join(dataDirectory, ".runtime-transitions", transition.id);
+  const { ended } = await start(...transitionHostArgs(transition));
+  await eventually(() => existsSync(path.join(folder, "host-ready")));
+  for (const stage of ["DATABASE", "ERROR", "READY"] as const) {
+    await updateRuntimeTransitionStage(transition.id, stage);
+    await eventually(() => stagesShown()?.at(-1) === stage);
+  }
+  await ended;
+  expect(desktop.transitionWindows[0]?.options.html).toContain("Retour à la production");
+  expect(existsSync(folder)).toBe(false);
+  expect(desktop.stopped).toBe(true);
+});
+
+test("quitting waits for work on the shop's files", async () => {
+  const { ended } = await start();
+  await mainWindow();
+  const { finishBeforeQuit } = await import("../runtime/quitting.ts");
+  const { quit } = await import("./quit.ts");
+  const work = Promise.withResolvers<void>();
+  void finishBeforeQuit(work.promise);
+  void quit();
+  await eventually(() => logged("application.stopping").length > 0);
+  expect(desktop.stopped).toBe(false);
+  work.resolve();
+  await ended;
+});

@@ -1,0 +1,46 @@
+// `orvela-pos-image:` shows the page the shop's pictures, and no other file of the machine.
+import { readFile } from "node:fs/promises";
+import path from "node:path";
+import { fileURLToPath } from "node:url";
+import { isManagedCatalogImagePath, resolveCatalogImagePath } from "../catalog/images/image-files.ts";
+import { getDesktop, type ImageAnswer } from "../desktop/desktop.ts";
+
+const mimeTypes: Record<string, string> = {
+  ".gif": "image/gif",
+  ".jpg": "image/jpeg",
+  ".jpeg": "image/jpeg",
+  ".png": "image/png",
+  ".webp": "image/webp",
+};
+const notFound: ImageAnswer = {
+  status: 404,
+  headers: { "content-type": "text/plain; charset=utf-8" },
+  body: "Image catalogue introuvable.",
+};
+
+export function registerCatalogImageProtocol(): void {
+  getDesktop().serveImages(answerImage);
+}
+
+async function answerImage(address: string): Promise<ImageAnswer> {
+  const file = resolveProtocolImagePath(address);
+  if (!file || !isManagedCatalogImagePath(file)) return notFound;
+  try {
+    const contentType = mimeTypes[path.extname(file).toLowerCase()] ?? "application/octet-stream";
+    const body = await readFile(file);
+    return { status: 200, headers: { "cache-control": "public, max-age=86400", "content-type": contentType }, body };
+  } catch {
+    return notFound;
+  }
+}
+
+function resolveProtocolImagePath(address: string): string | null {
+  try {
+    const { host, pathname } = new URL(address);
+    const encoded = host === "local" ? pathname.slice(1) : host + pathname;
+    const decoded = decodeURIComponent(encoded);
+    return resolveCatalogImagePath(decoded.startsWith("file:") ? fileURLToPath(decoded) : decoded);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,48 @@
+// The start, as the user sees it: in a window of its own, or in that of the process that changed the profile.
+import { setTimeout as wait } from "node:timers/promises";
+import type { TransitionWindow } from "../../desktop/desktop.ts";
+import { resolveRuntimeMode } from "../../runtime/profile.ts";
+import {
+  getRuntimeTransitionId,
+  readRuntimeTransitionState,
+  type TransitionStage,
+  updateRuntimeTransitionStage,
+} from "./transition-state.ts";
+import { createRuntimeTransitionWindow, updateRuntimeTransitionWindow } from "./transition-window.ts";
+
+const minimumDisplayMs = 650;
+
+let activeRuntimeTransitionId: string | null = null;
+let startupTransitionWindow: TransitionWindow | null = null;
+let shownLongEnough: Promise<void> = Promise.resolve();
+
+/** Another process shows this start and its failure. */
+export const isShownByTransitionHost = (): boolean => activeRuntimeTransitionId !== null;
+
+export async function openStartupTransition(): Promise<void> {
+  const id = getRuntimeTransitionId();
+  activeRuntimeTransitionId = id && (await readRuntimeTransitionState(id)) ? id : null;
+  if (activeRuntimeTransitionId) return;
+  startupTransitionWindow = await createRuntimeTransitionWindow({
+    targetMode: resolveRuntimeMode(),
+    purpose: "startup",
+  });
+  shownLongEnough = wait(minimumDisplayMs);
+}
+
+export async function setStartupTransitionStage(stage: TransitionStage): Promise<void> {
+  if (activeRuntimeTransitionId) await updateRuntimeTransitionStage(activeRuntimeTransitionId, stage);
+  if (startupTransitionWindow) await updateRuntimeTransitionWindow(startupTransitionWindow, stage);
+}
+
+export async function finishStartupTransition(): Promise<void> {
+  await setStartupTransitionStage("READY");
+  await shownLongEnough;
+  await closeStartupTransition();
+}
+
+export async function closeStartupTransition(): Promise<void> {
+  const window = startupTransitionWindow;
+  startupTransitionWindow = null;
+  if (window?.isOpen()) await window.close();
+}

@@ -1,0 +1,44 @@
+// How the application ends: once, in order, and never in the middle of work on the shop's files.
+import { disconnectDatabaseClient } from "../database/client.ts";
+import { getDesktop } from "../desktop/desktop.ts";
+import { markQuitting, waitForUnfinishedWork } from "../runtime/quitting.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
+import { stopCloudSyncScheduler } from "../sync/scheduler.ts";
+
+let shutdown: Promise<void> | null = null;
+const { promise: ended, resolve: end } = Promise.withResolvers<void>();
+
+export const whenEnded = (): Promise<void> => ended;
+
+/** Ends the application; a second call waits for the first. */
+export function quit(): Promise<void> {
+  shutdown ??= shutDown();
+  return shutdown;
+}
+
+async function shutDown(): Promise<void> {
+  markQuitting();
+  stopCloudSyncScheduler();
+  await technicalLogger.info({
+    category: "lifecycle",
+    event: "application.stopping",
+    message: "Orvela POS is stopping.",
+  });
+  await waitForUnfinishedWork();
+  try {
+    await disconnectDatabaseClient();
+  } catch (error) {
+    await technicalLogger.error({
+      category: "database",
+      event: "database.disconnect_failed",
+      message: "The database client could not be disconnected during shutdown.",
+      error,
+    });
+  }
+  await technicalLogger.flush();
+  try {
+    await getDesktop().stop();
+  } finally {
+    end();
+  }
+}

@@ -1,0 +1,37 @@
+// What works in the background for as long as the shop is open. The training profile makes no backups and calls nobody.
+import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "../backup/automatic-backup.ts";
+import { getDesktop } from "../desktop/desktop.ts";
+import { isTrainingMode } from "../runtime/profile.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
+import { restartCloudSyncScheduler, triggerCloudSyncSoon } from "../sync/scheduler.ts";
+
+export async function startRuntimeServices(): Promise<void> {
+  if (isTrainingMode()) {
+    await technicalLogger.info({
+      category: "training",
+      event: "training.runtime_started",
+      message: "The isolated training runtime started with cloud and automatic backups disabled.",
+    });
+    return;
+  }
+  runAutomaticBackupIfNeeded().catch((error) =>
+    technicalLogger.error({
+      category: "backup",
+      event: "backup.automatic_failed",
+      message: "The startup automatic backup failed.",
+      error,
+    }),
+  );
+  await startAutomaticBackupScheduler();
+  await restartCloudSyncScheduler();
+  getDesktop().onResume(() => {
+    triggerCloudSyncSoon().catch((error) =>
+      technicalLogger.error({
+        category: "cloud-sync",
+        event: "cloud_sync.resume_trigger_failed",
+        message: "Cloud synchronization could not be scheduled after system resume.",
+        error,
+      }),
+    );
+  });
+}

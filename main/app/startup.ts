@@ -1,0 +1,146 @@
+// From an empty screen to the open shop, one step after the other.
+
+import {
+  expireActiveSessionsAfterRestart,
+  reconcileSessionsAfterSystemResume,
+} from "../access/session/session-sweeps.ts";
+import { startRootPasswordCheck } from "../access/users/initial-password.ts";
+import { settleInterruptedRestore } from "../backup/replacement.ts";
+import { reconcileCatalogImages } from "../catalog/images/image-files.ts";
+import { listReferencedImagePaths } from "../catalog/images/referenced-images.ts";
+import { DatabaseMigrationError } from "../database/migration/failure.ts";
+import { getDesktop } from "../desktop/desktop.ts";
+import { answerRequest } from "../runtime/dispatcher.ts";
+import { ensureRuntimeDirectories, resetTrainingProfileBeforeBootstrap } from "../runtime/profile.ts";
+import { finishBeforeQuit, isQuitting } from "../runtime/quitting.ts";
+import { clearBackupRecoveryMode } from "../runtime/restore-state.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
+import { bootstrapDatabase } from "./bootstrap.ts";
+import { registerCatalogImageProtocol } from "./image-scheme.ts";
+import {
+  closeStartupTransition,
+  finishStartupTransition,
+  isShownByTransitionHost,
+  setStartupTransitionStage,
+} from "./profile-switch/startup-transition.ts";
+import { quit } from "./quit.ts";
+import { createWindow, registerRendererReadyChannel } from "./window/main-window.ts";
+
+/** Most of the service's code. */
+const loadServices = () => Promise.all([import("./register-channels.ts"), import("./startup-services.ts")]);
+
+/** Begins when the transition page has been opened. */
+export async function startPrimaryApplication(transition: Promise<void>): Promise<void> {
+  await transition;
+  await setStartupTransitionStage("DATABASE");
+  // An entry on its way into the training profile's log would bring its folder back while it is being removed.
+  await technicalLogger.flush();
+  resetTrainingProfileBeforeBootstrap();
+  ensureRuntimeDirectories();
+  // The user may close the window at any time.
+  if (isQuitting()) return;
+  await finishBeforeQuit(prepareDatabase());
+  if (isQuitting()) return;
+  startRootPasswordCheck();
+  await expireSessions();
+  await removeUnusedImages();
+  const [{ registerIpcHandlers }, { startRuntimeServices }] = await loadServices();
+  registerIpcHandlers();
+  getDesktop().answerRequests(answerRequest);
+  registerRendererReadyChannel();
+  registerCatalogImageProtocol();
+  await setStartupTransitionStage("INTERFACE");
+  await createWindow({
+    onRendererReady: () => void finishStartupTransition(),
+    onRendererFailed: () => void setStartupTransitionStage("ERROR"),
+  });
+  getDesktop().onResume(reconcileSessions);
+  await startRuntimeServices();
+}
+
+async function prepareDatabase(): Promise<void> {
+  await technicalLogger.info({
+    category: "database",
+    event: "database.bootstrap_started",
+    message: "Local database bootstrap started.",
+  });
+  await settleInterruptedRestore();
+  const bootstrap = bootstrapDatabase();
+  // A thread looks through the file meanwhile. The start hears of a failure when it needs them.
+  loadServices().catch(() => {});
+  const { correlationId, classification, migrationCount, appliedBefore } = await bootstrap;
+  clearBackupRecoveryMode();
+  await technicalLogger.info({
+    category: "database",
+    event: "database.bootstrap_succeeded",
+    message: "Local database bootstrap completed.",
+    correlationId,
+    data: { classification, migrationCount, appliedBefore },
+  });
+}
+
+async function expireSessions(): Promise<void> {
+  const expiredSessions = expireActiveSessionsAfterRestart();
+  await technicalLogger.info({
+    category: "auth",
+    event: "auth.restart_sessions_expired",
+    message: "Renderer session tokens are memory-only; active user sessions from the previous process were expired.",
+    data: { expiredSessions },
+  });
+}
+
+async function removeUnusedImages(): Promise<void> {
+  const { scanned, removed, retained } = await reconcileCatalogImages(listReferencedImagePaths());
+  await technicalLogger.info({
+    category: "catalog-image",
+    event: "catalog_image.reconciliation_completed",
+    message: "Catalog image reconciliation completed.",
+    data: { scanned, removed, retained },
+  });
+}
+
+function reconcileSessions(): void {
+  try {
+    void technicalLogger.info({
+      category: "auth",
+      event: "auth.resume_sessions_reconciled",
+      message: "User session policy was reconciled after system resume.",
+      data: reconcileSessionsAfterSystemResume(),
+    });
+  } catch (error) {
+    void technicalLogger.error({
+      category: "auth",
+      event: "auth.resume_sessions_reconcile_failed",
+      message: "User sessions could not be reconciled after system resume.",
+      error,
+    });
+  }
+}
+
+export async function handleStartupFailure(error: unknown): Promise<void> {
+  // A window that the user closes meanwhile takes the rest of the start along.
+  if (isQuitting() && !(error instanceof DatabaseMigrationError)) return quit();
+  const correlationId = error instanceof DatabaseMigrationError ? error.correlationId : undefined;
+  await setStartupTransitionStage("ERROR").catch(() => {});
+  await technicalLogger.fatal({
+    category: "lifecycle",
+    event: "application.bootstrap_failed",
+    message: "Application startup failed.",
+    ...(correlationId && { correlationId }),
+    error,
+  });
+  if (!isShownByTransitionHost()) {
+    const message = {
+      title: "Orvela POS",
+      message: "Le démarrage de Orvela POS a échoué.",
+      detail: correlationId
+        ? `La base locale n’a pas été modifiée de façon partielle. Contactez l’assistance avec l’identifiant ${correlationId}.`
+        : "Consultez les logs support ou contactez l’assistance.",
+    };
+    const shown = closeStartupTransition().then(() => getDesktop().showMessage(message));
+    // No window is left now, which ends the application: not before the user has read this. Where no window opens, only
+    // the terminal can tell why.
+    await finishBeforeQuit(shown).catch(console.error);
+  }
+  await quit();
+}

@@ -1,0 +1,122 @@
+// Newer releases of the application: looked for, downloaded and installed only when somebody asks.
+
+import { requireSettingsPermissions } from "../../access/settings/settings.ts";
+import { getDesktop } from "../../desktop/desktop.ts";
+import { now } from "../../runtime/clock.ts";
+import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { isPackagedRun } from "../../runtime/profile.ts";
+import { technicalLogger } from "../../runtime/technical-log.ts";
+import { quit } from "../quit.ts";
+import { assertPublished, downloadInstaller } from "./installer.ts";
+import { findNewerRelease, getFeedAddress, type Release } from "./release.ts";
+
+export interface UpdateStatus {
+  currentVersion: string;
+  feedUrl: string;
+  supported: boolean;
+  state: "IDLE" | "UNSUPPORTED" | "CHECKING" | "AVAILABLE" | "NOT_AVAILABLE" | "DOWNLOADING" | "DOWNLOADED" | "ERROR";
+  availableVersion: string | null;
+  downloadedVersion: string | null;
+  progressPercent: number | null;
+  lastCheckedAt: Date | null;
+  downloadedAt: Date | null;
+  error: string | null;
+}
+
+const unsupported = "Les mises à jour sont disponibles uniquement dans une version installée.";
+
+let changes: Partial<UpdateStatus> = {};
+let available: Release | null = null;
+let downloaded: { release: Release; file: string } | null = null;
+
+function currentStatus(): UpdateStatus {
+  const supported = isPackagedRun();
+  return {
+    currentVersion: technicalLogger.metadata.appVersion,
+    feedUrl: getFeedAddress(),
+    supported,
+    state: supported ? "IDLE" : "UNSUPPORTED",
+    availableVersion: null,
+    downloadedVersion: null,
+    progressPercent: null,
+    lastCheckedAt: null,
+    downloadedAt: null,
+    error: supported ? null : unsupported,
+    ...changes,
+  };
+}
+
+function change(changed: Partial<UpdateStatus>): UpdateStatus {
+  changes = { ...changes, ...changed };
+  return currentStatus();
+}
+
+export function getUpdateStatus(token: string): UpdateStatus {
+  requireSettingsPermissions(token, "settings.updates.read");
+  return currentStatus();
+}
+
+export async function checkForUpdates(token: string): Promise<UpdateStatus> {
+  requireSettingsPermissions(token, "settings.updates.read", "settings.updates.check");
+  assertUpdaterSupported();
+  change({ state: "CHECKING", error: null, lastCheckedAt: now() });
+  try {
+    available = await withoutBlockingRestore(() => findNewerRelease(currentStatus().currentVersion));
+    const state = available ? "AVAILABLE" : "NOT_AVAILABLE";
+    return change({ state, availableVersion: available?.version ?? null, error: null });
+  } catch (error) {
+    return failed(error, "Vérification de mise à jour impossible.");
+  }
+}
+
+export async function downloadUpdate(token: string): Promise<UpdateStatus> {
+  requireSettingsPermissions(token, "settings.updates.read", "settings.updates.download");
+  assertUpdaterSupported();
+  change({ state: "DOWNLOADING", progressPercent: 0, error: null });
+  try {
+    const release = available ?? (await withoutBlockingRestore(() => findNewerRelease(currentStatus().currentVersion)));
+    if (!release) throw new Error("Aucune nouvelle version à télécharger.");
+    const file = await withoutBlockingRestore(() =>
+      downloadInstaller(release, (progressPercent) => change({ state: "DOWNLOADING", progressPercent })),
+    );
+    downloaded = { release, file };
+    return change({
+      state: "DOWNLOADED",
+      downloadedVersion: release.version,
+      progressPercent: 100,
+      downloadedAt: now(),
+      error: null,
+    });
+  } catch (error) {
+    return failed(error, "Téléchargement de mise à jour impossible.");
+  }
+}
+
+/** Ends the application; the installer starts it again. */
+export async function installDownloadedUpdate(token: string): Promise<{ ok: true }> {
+  requireSettingsPermissions(token, "settings.updates.read", "settings.updates.install");
+  assertUpdaterSupported();
+  if (currentStatus().state !== "DOWNLOADED" || !downloaded) throw notDownloaded();
+  try {
+    await assertPublished(downloaded.file, downloaded.release.installer);
+  } catch (error) {
+    failed(error, "Téléchargement de mise à jour impossible.");
+    throw notDownloaded();
+  }
+  getDesktop().installAfterStop(downloaded.file);
+  // The page gets its answer first.
+  setTimeout(() => void quit(), 80);
+  return { ok: true };
+}
+
+const notDownloaded = () => new AppError("UPDATE_NOT_DOWNLOADED", "Aucune mise à jour téléchargée à installer.");
+
+function assertUpdaterSupported(): void {
+  if (!isPackagedRun()) throw new AppError("UPDATES_UNSUPPORTED_IN_DEV", unsupported);
+}
+
+/** The screen shows it: a feed that can't be reached is no defect of the application. */
+function failed(error: unknown, otherwise: string): UpdateStatus {
+  return change({ state: "ERROR", error: (error instanceof Error && error.message) || otherwise });
+}

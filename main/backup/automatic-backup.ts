@@ -1,0 +1,43 @@
+// One backup a day, if the shop wants it: tried at the start and every hour until one succeeds.
+import { resolveOperationalStore } from "../access/operational-store.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { now } from "../runtime/clock.ts";
+import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "../runtime/restore-state.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
+import { createBackupRecordUnlocked } from "./create.ts";
+import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
+
+const automaticBackupIntervalMs = 60 * 60 * 1000;
+let automaticBackupTimer: NodeJS.Timeout | null = null;
+
+export async function runAutomaticBackupIfNeeded(): Promise<void> {
+  if (isBackupOperationActive() || isRestartRequiredAfterRestore() || getRecoveryModeReason() !== null) return;
+  await withBackupOperation("backup", async () => {
+    const settings = getDatabaseClient().one("CompanySettings", { storeId: resolveOperationalStore().id });
+    if (!settings?.backupEnabled || isToday(settings.lastAutomaticBackupAt)) return;
+    await createBackupRecordUnlocked(null, settings.storeId, { source: "AUTOMATIC" });
+    getDatabaseClient().update("CompanySettings", { id: settings.id }, { lastAutomaticBackupAt: now() });
+  });
+}
+
+const utcDay = (date: Date) => date.toISOString().slice(0, 10);
+const isToday = (date: Date | null) => date !== null && utcDay(date) === utcDay(now());
+
+export async function startAutomaticBackupScheduler(): Promise<void> {
+  if (automaticBackupTimer) return;
+  void technicalLogger.info({
+    category: "backup",
+    event: "backup.scheduler_started",
+    message: "Automatic backup scheduler started.",
+  });
+  automaticBackupTimer = setInterval(() => {
+    runAutomaticBackupIfNeeded().catch((error) =>
+      technicalLogger.error({
+        category: "backup",
+        event: "backup.automatic_failed",
+        message: "Automatic backup failed.",
+        error,
+      }),
+    );
+  }, automaticBackupIntervalMs).unref();
+}

@@ -1,0 +1,177 @@
+import { createHash } from "node:crypto";
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openTestShop, type TestShop } from "../../test/shop.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { loadPromotionCodeKey } from "../pricing/codes/promotion-code-key.ts";
+import { runAutomaticBackupIfNeeded } from "./automatic-backup.ts";
+import type { BackupManifest } from "./manifest.ts";
+import { withBackupOperation } from "./operation.ts";
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await openTestShop();
+});
+afterAll(() => shop.close());
+
+const backups = () => path.join(shop.dataDirectory, "backups");
+const images = () => path.join(shop.dataDirectory, "data/product-images");
+const create = () => shop.request("backup:create", { token: shop.token });
+const list = () => shop.request("backup:list", { token: shop.token });
+const readManifest = (fileName: string): BackupManifest =>
+  JSON.parse(readFileSync(path.join(backups(), fileName, "manifest.json"), "utf8"));
+const journal = (action: string) =>
+  getDatabaseClient()
+    .many("AuditLog", { action }, { orderBy: { createdAt: "desc", id: "desc" } })
+    .map(({ metadata, ...row }) => ({ ...row, metadata: JSON.parse(metadata ?? "null") }));
+const emptyBackupFolder = () => {
+  rmSync(backups(), { recursive: true });
+  mkdirSync(backups());
+};
+
+test("a package holds the shop, its pictures and its key, each with its digest", async () => {
+  mkdirSync(path.join(images(), "old"), { recursive: true });
+  writeFileSync(path.join(images(), "tea.png"), "tea");
+  writeFileSync(path.join(images(), "old/cup.png"), "cup");
+  loadPromotionCodeKey();
+  shop.setTime(new Date(2026, 2, 1, 10, 20, 30));
+  const backup = await create();
+  const second = await create();
+  shop.setTime(null);
+
+  expect(second.fileName).toBe("orvela-pos-backup-20260301-102030-2.backup");
+  expect(backup).toMatchObject({
+    fileName: "orvela-pos-backup-20260301-102030.backup",
+    locationLabel: "Dossier local (même disque)",
+    message: "Backup stocké sur le même disque que la base locale.",
+    status: "CREATED",
+    source: "MANUAL",
+    integrityStatus: "OK",
+    canRestore: true,
+    detectedOnDisk: false,
+  });
+  const manifest = readManifest(backup.fileName);
+  expect(manifest.assets.map((asset) => asset.relativePath)).toEqual([
+    "assets/product-images/old/cup.png",
+    "assets/product-images/tea.png",
+    "assets/promotion-code-encryption.key",
+  ]);
+  for (const { relativePath, sizeBytes, sha256 } of [
+    ...manifest.assets,
+    { ...manifest.database, relativePath: "orvela-pos.db" },
+  ]) {
+    const content = readFileSync(path.join(backups(), backup.fileName, relativePath));
+    expect([content.length, createHash("sha256").update(content).digest("hex")]).toEqual([sizeBytes, sha256]);
+  }
+  expect(backup.sizeBytes).toBe(manifest.database.sizeBytes + 6 + 44);
+  expect(statSync(path.join(backups(), backup.fileName, "assets/promotion-code-encryption.key")).mode & 0o777).toBe(
+    0o600,
+  );
+  const [created] = journal("BACKUP_CREATED");
+  expect(created?.metadata).toMatchObject({ backupId: second.id, backupStatus: "CREATED", manifestVersion: 1 });
+  expect(Object.keys(created?.metadata)).toHaveLength(22);
+});
+
+test("the list joins the database's memory with what lies on disk", async () => {
+  emptyBackupFolder();
+  getDatabaseClient().delete("BackupRecord", {});
+  const [kept, lost, found] = [await create(), await create(), await create()];
+  rmSync(path.join(backups(), lost.fileName), { recursive: true });
+  getDatabaseClient().delete("BackupRecord", { id: found.id });
+  mkdirSync(path.join(backups(), "foreign.backup"));
+  cpSync(path.join(backups(), kept.fileName), path.join(backups(), "other-format.backup"), { recursive: true });
+  writeFileSync(path.join(backups(), "other-format.backup/manifest.json"), '{"format":"zip"}');
+
+  const entries = await list();
+  expect(
+    entries.map(({ id, canRestore, detectedOnDisk, locationLabel }) => [id, canRestore, detectedOnDisk, locationLabel]),
+  ).toEqual(
+    expect.arrayContaining([
+      [kept.id, true, false, "Dossier local (même disque)"],
+      [lost.id, false, false, "Non disponible"],
+      [found.id, true, true, "Dossier local (même disque)"],
+    ]),
+  );
+  expect(entries).toHaveLength(3);
+  const request = (...rights: Parameters<TestShop["signInWith"]>[0]) =>
+    shop.request("backup:list", { token: shop.signInWith(["settings.read", ...rights]) });
+  await expect(request("settings.backup.read")).rejects.toThrow("FORBIDDEN: Permission insuffisante.");
+  await expect(request("backup.create")).rejects.toThrow("FORBIDDEN: ");
+  expect(await request("settings.backup.read", "backup.restore")).toHaveLength(3);
+});
+
+test("a backup that fails leaves a record, a row in the journal and no package", async () => {
+  emptyBackupFolder();
+  const link = path.join(images(), "link.png");
+  symlinkSync("/etc/hostname", link);
+  await expect(create()).rejects.toThrow("BACKUP_FAILED: Backup invalide: lien symbolique non autorisé.");
+  rmSync(link);
+  writeFileSync(path.join(images(), "a..b.png"), "");
+  await expect(create()).rejects.toThrow("BACKUP_FAILED: Asset backup non autorisé.");
+  rmSync(path.join(images(), "a..b.png"));
+
+  expect(readdirSync(backups())).toEqual([]);
+  expect(journal("BACKUP_FAILED")[0]?.metadata).toMatchObject({ reason: "Asset backup non autorisé." });
+  expect((await list())[0]).toMatchObject({
+    status: "FAILED",
+    integrityStatus: "FAILED",
+    canRestore: false,
+    message: "Asset backup non autorisé.",
+  });
+});
+
+test("one backup at a time", async () => {
+  const outcomes = await Promise.allSettled([create(), create()]);
+  expect(outcomes.map(({ status }) => status)).toEqual(["fulfilled", "rejected"]);
+  await withBackupOperation("restore", () =>
+    expect(create()).rejects.toThrow("BACKUP_BUSY: Restauration déjà en cours."),
+  );
+});
+
+test("the 30 newest packages stay, and young ones made before a restore", async () => {
+  emptyBackupFolder();
+  const model = await create();
+  const day = 24 * 60 * 60 * 1000;
+  const copyOf = (backupId: string, ageDays: number, source = "AUTOMATIC") => {
+    const folder = path.join(backups(), `${backupId}.backup`);
+    mkdirSync(folder);
+    const createdAt = new Date(Date.now() - ageDays * day).toISOString();
+    writeFileSync(
+      path.join(folder, "manifest.json"),
+      JSON.stringify({ ...readManifest(model.fileName), backupId, createdAt, source }),
+    );
+  };
+  for (let age = 1; age <= 28; age++) copyOf(`day-${age}`, age);
+  copyOf("young", 13, "PRE_RESTORE");
+  copyOf("old", 40, "PRE_RESTORE");
+  copyOf("oldest", 50);
+  await create();
+  const left = readdirSync(backups());
+  expect(left).toHaveLength(31);
+  expect(left).toContain("young.backup");
+  expect(left).toContain("day-28.backup");
+  expect(journal("BACKUP_RETENTION_CLEANED").map(({ metadata }) => metadata)).toEqual([
+    { deletedCount: 2, deletedBackupIds: ["old", "oldest"], policy: { keep: 30 } },
+  ]);
+});
+
+test("one automatic backup a day, counted in UTC", async () => {
+  emptyBackupFolder();
+  const made = async (time: string) => {
+    shop.setTime(new Date(time));
+    await runAutomaticBackupIfNeeded();
+    return readdirSync(backups()).length;
+  };
+  expect(await made("2026-05-01T23:50:00Z")).toBe(1);
+  expect(await made("2026-05-01T23:59:00Z")).toBe(1);
+  expect(await made("2026-05-02T00:10:00Z")).toBe(2);
+  getDatabaseClient().update("CompanySettings", {}, { backupEnabled: false });
+  expect(await made("2026-05-03T00:10:00Z")).toBe(2);
+  shop.setTime(null);
+  const automatic = journal("BACKUP_CREATED").filter(({ metadata }) => metadata.backupSource === "AUTOMATIC");
+  expect(automatic.map(({ userId, metadata }) => [userId, metadata.userId])).toEqual([
+    [null, null],
+    [null, null],
+  ]);
+});

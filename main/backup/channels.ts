@@ -1,0 +1,14 @@
+import type { Operations } from "../../bridge/types.ts";
+import { createBackup } from "./create.ts";
+import { getBackupRuntimeStatus, listBackups } from "./list.ts";
+import { listRecoveryBackups, restoreBackupInRecovery } from "./recovery-restore.ts";
+import { restoreBackup } from "./restore.ts";
+
+export const channels = {
+  "backup:status": getBackupRuntimeStatus,
+  "backup:list": listBackups,
+  "backup:create": createBackup,
+  "backup:restore": restoreBackup,
+  "backup:recoveryList": listRecoveryBackups,
+  "backup:recoveryRestore": restoreBackupInRecovery,
+} satisfies Operations;

@@ -1,0 +1,129 @@
+import { randomUUID } from "node:crypto";
+import path from "node:path";
+import { requireSettingsPermissions } from "../access/settings/settings.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { AppError } from "../runtime/errors.ts";
+import { ensureRuntimeDirectories } from "../runtime/profile.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
+import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
+import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
+import { type Attempt, type CreateOptions, choosePackagePath, makePackage } from "./make-package.ts";
+import { type BackupManifest, type BackupPackage, storedSizeBytes, totalSizeBytes } from "./manifest.ts";
+import { withBackupOperation } from "./operation.ts";
+import { runBackupRetention } from "./retention.ts";
+
+export async function createBackup(token: string): Promise<BackupEntry> {
+  const context = requireSettingsPermissions(token, "settings.backup.read", "backup.create");
+  const { userId, storeId } = context;
+  const metadata = backupAuditMetadata({ session: context, backupStatus: "REQUESTED" });
+  writeBackupAudit({ action: "BACKUP_CREATE_REQUESTED", storeId, userId, metadata });
+  return withBackupOperation("backup", () =>
+    createBackupRecordUnlocked(userId, storeId, { source: "MANUAL", context }),
+  );
+}
+
+/** Only within `withBackupOperation`. */
+export async function createBackupRecordUnlocked(
+  userId: string | null,
+  storeId: string,
+  options: CreateOptions = {},
+): Promise<BackupEntry> {
+  ensureRuntimeDirectories();
+  const packagePath = choosePackagePath();
+  const attempt: Attempt = { source: "AUTOMATIC", ...options, backupId: randomUUID(), packagePath, userId, storeId };
+  const made = await makeAndRecord(attempt).catch((error) => {
+    throw recordFailure(attempt, error);
+  });
+  await afterGoodPackage("backup.audit_failed", "The backup was made, but not written in the journal.", () =>
+    auditCreated(attempt, made.manifest),
+  );
+  if (!options.skipRetention) {
+    await afterGoodPackage("backup.retention_failed", "The backup was made, but older ones could not be removed.", () =>
+      runBackupRetention({ storeId }),
+    );
+  }
+  return backupDtoFromPackage(made, { detectedOnDisk: false });
+}
+
+async function makeAndRecord(attempt: Attempt): Promise<BackupPackage> {
+  const made = await makePackage(attempt);
+  insertRecord(attempt, { status: "CREATED", sizeBytes: storedSizeBytes(made.manifest) });
+  return made;
+}
+
+function insertRecord(
+  { backupId, packagePath, userId }: Attempt,
+  outcome: { status: "CREATED" | "FAILED"; sizeBytes: number; message?: string },
+): void {
+  getDatabaseClient().insert("BackupRecord", {
+    id: backupId,
+    fileName: path.basename(packagePath),
+    path: packagePath,
+    createdById: userId,
+    ...outcome,
+  });
+}
+
+function auditCreated({ context, storeId, userId, source, packagePath }: Attempt, manifest: BackupManifest): void {
+  const sizeBytes = totalSizeBytes(manifest);
+  writeBackupAudit({
+    action: "BACKUP_CREATED",
+    storeId,
+    userId,
+    entityId: manifest.backupId,
+    metadata: backupAuditMetadata({
+      session: context,
+      manifest,
+      backupStatus: "CREATED",
+      backupSize: sizeBytes,
+      packagePath,
+    }),
+    after: { fileName: path.basename(packagePath), sizeBytes, status: "CREATED", source },
+  });
+}
+
+async function afterGoodPackage(event: string, message: string, task: () => unknown): Promise<void> {
+  try {
+    await task();
+  } catch (error) {
+    void technicalLogger.warn({ category: "backup", event, message, error });
+  }
+}
+
+/** Writes the failure down and answers what the user is told. */
+function recordFailure(attempt: Attempt, error: unknown): AppError {
+  const { backupId, packagePath, userId, storeId, source, context } = attempt;
+  const message = error instanceof AppError ? error.message : "Backup impossible.";
+  void technicalLogger.error({
+    category: "backup",
+    event: "backup.creation_failed",
+    message: "Backup creation failed.",
+    error,
+    data: { source },
+  });
+  try {
+    insertRecord(attempt, { status: "FAILED", sizeBytes: 0, message });
+    writeBackupAudit({
+      action: "BACKUP_FAILED",
+      storeId,
+      userId,
+      entityId: backupId,
+      metadata: backupAuditMetadata({
+        session: context,
+        backupId,
+        backupStatus: "FAILED",
+        reason: message,
+        packagePath,
+      }),
+    });
+  } catch (recordError) {
+    // A full disk refuses these rows as well; the user must still hear of the backup.
+    void technicalLogger.error({
+      category: "backup",
+      event: "backup.failure_not_recorded",
+      message: "A failed backup could not be written in the database.",
+      error: recordError,
+    });
+  }
+  return new AppError("BACKUP_FAILED", message);
+}

@@ -1,0 +1,52 @@
+import { existsSync } from "node:fs";
+import { forbidden } from "../access/identity.ts";
+import { can } from "../access/session/session.ts";
+import { requireSettingsPermissions } from "../access/settings/settings.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "../runtime/restore-state.ts";
+import { type BackupEntry, backupDtoFromPackage, unavailableBackupDto } from "./entry.ts";
+import { packageFiles, scanBackupPackages } from "./packages.ts";
+
+const maxEntries = 200;
+
+export interface BackupRuntimeStatus {
+  restartRequiredAfterRestore: boolean;
+  recoveryMode: boolean;
+  recoveryReason: string | null;
+}
+
+export function getBackupRuntimeStatus(): BackupRuntimeStatus {
+  const recoveryReason = getRecoveryModeReason();
+  return {
+    restartRequiredAfterRestore: isRestartRequiredAfterRestore(),
+    recoveryMode: recoveryReason !== null,
+    recoveryReason,
+  };
+}
+
+/** What the database remembers, joined with what lies on disk. */
+export async function listBackups(token: string): Promise<BackupEntry[]> {
+  const session = requireSettingsPermissions(token, "settings.backup.read");
+  if (!can(session, "backup.create") && !can(session, "backup.restore")) throw forbidden();
+
+  const records = getDatabaseClient().many("BackupRecord", {}, { orderBy: { createdAt: "desc" }, take: maxEntries });
+  const packages = await scanBackupPackages();
+  const onDisk = new Map(packages.map((found) => [found.manifest.backupId, found]));
+  // A restore's record has an id of its own and the path of the package that it took.
+  const otherPaths = new Set(records.flatMap(({ id, path }) => (onDisk.has(id) || !existsSync(path) ? [] : path)));
+  const valid = otherPaths.size > 0 ? await packageFiles.findValidPackages([...otherPaths]) : [];
+  const byPath = new Map(valid.map((found) => [found.path, found]));
+
+  const recorded = records.map((record) => {
+    const found = onDisk.get(record.id) ?? byPath.get(record.path);
+    const { status, message } = record;
+    return found
+      ? backupDtoFromPackage(found, { status, message, detectedOnDisk: false })
+      : unavailableBackupDto(record);
+  });
+  const known = new Set(records.map(({ id }) => id));
+  const detected = packages
+    .filter(({ manifest }) => !known.has(manifest.backupId))
+    .map((found) => backupDtoFromPackage(found, { detectedOnDisk: true }));
+  return [...recorded, ...detected].sort((a, b) => b.createdAt.localeCompare(a.createdAt)).slice(0, maxEntries);
+}

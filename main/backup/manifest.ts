@@ -1,0 +1,80 @@
+// The file in each backup package that says what the package holds.
+import { readFileSync } from "node:fs";
+import path from "node:path";
+import { z } from "zod";
+import { AppError } from "../runtime/errors.ts";
+
+export const packageSuffix = ".backup";
+export const packagedDatabase = "orvela-pos.db";
+export const packagedImages = "assets/product-images";
+export const packagedKey = "assets/promotion-code-encryption.key";
+const format = "orvela-pos-backup";
+const formatVersion = 1;
+
+const nullableText = z.string().nullable().catch(null);
+const contentShape = { sizeBytes: z.number().catch(0), sha256: z.string().catch("") };
+
+// What can't be read of the rest is taken as not given: a package is as good as its files, which have their digests.
+const manifestSchema = z.object({
+  format: z.literal(format),
+  formatVersion: z.literal(formatVersion),
+  backupId: z.string().min(1),
+  createdAt: z.string(),
+  source: z.enum(["MANUAL", "AUTOMATIC", "PRE_RESTORE"]),
+  appVersion: nullableText,
+  schemaVersion: nullableText,
+  database: z.object({
+    fileName: z.literal(packagedDatabase),
+    ...contentShape,
+    integrityCheck: nullableText,
+  }),
+  assets: z.array(z.object({ relativePath: z.string().refine(isAllowedAssetPath), ...contentShape })),
+  createdBy: z
+    .object({ userId: nullableText, userName: nullableText, roleName: nullableText, sessionId: nullableText })
+    .catch({ userId: null, userName: null, roleName: null, sessionId: null }),
+  store: z.object({ storeId: nullableText, registerId: nullableText }).catch({ storeId: null, registerId: null }),
+  warning: nullableText,
+});
+
+export type BackupManifest = z.output<typeof manifestSchema>;
+export type BackupSource = BackupManifest["source"];
+export type PackagedFile = BackupManifest["assets"][number];
+
+/** A package folder with its manifest. */
+export interface BackupPackage {
+  readonly path: string;
+  readonly manifest: BackupManifest;
+}
+
+export const newManifest = (content: Omit<BackupManifest, "format" | "formatVersion">): BackupManifest => ({
+  format,
+  formatVersion,
+  ...content,
+});
+
+export const manifestPath = (packagePath: string): string => path.join(packagePath, "manifest.json");
+
+export const readManifest = (packagePath: string): BackupManifest =>
+  validateManifestShape(JSON.parse(readFileSync(manifestPath(packagePath), "utf8")));
+
+function validateManifestShape(manifest: unknown): BackupManifest {
+  const parsed = manifestSchema.safeParse(manifest);
+  if (parsed.success) return parsed.data;
+  const isOfOtherFormat = parsed.error.issues.some(
+    ({ path: [field] }) => field === "format" || field === "formatVersion",
+  );
+  if (isOfOtherFormat) throw new AppError("BACKUP_INCOMPATIBLE", "Format backup incompatible.");
+  throw new AppError("BACKUP_INVALID", "Manifest backup invalide.");
+}
+
+/** A path that leads out of the package, or to anything but pictures and the key of the promotion codes, is refused. */
+export function isAllowedAssetPath(relativePath: string): boolean {
+  if (relativePath.includes("\\") || relativePath.includes("..")) return false;
+  return relativePath === packagedKey || relativePath.startsWith(`${packagedImages}/`);
+}
+
+export const totalSizeBytes = ({ database, assets }: BackupManifest): number =>
+  assets.reduce((total, { sizeBytes }) => total + sizeBytes, database.sizeBytes);
+
+/** The column holds 32 bits; larger packages tell their size themselves. */
+export const storedSizeBytes = (manifest: BackupManifest): number => Math.min(totalSizeBytes(manifest), 2 ** 31 - 1);

@@ -1,0 +1,186 @@
+// The heavy work on backup packages. Called through `packages.ts`, so that the till sells on; a thread of its own
+// knows nothing of the running profile, so every path is given.
+import { createHash } from "node:crypto";
+import {
+  closeSync,
+  constants,
+  copyFileSync,
+  fsyncSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readSync,
+} from "node:fs";
+import path from "node:path";
+import { type Connection, withDatabase } from "../database/connection.ts";
+import { AppError } from "../runtime/errors.ts";
+import { lstatIfExists } from "../runtime/files.ts";
+import {
+  type BackupPackage,
+  isAllowedAssetPath,
+  type PackagedFile,
+  packagedDatabase,
+  packagedImages,
+  packagedKey,
+  packageSuffix,
+  readManifest,
+} from "./manifest.ts";
+
+export interface DataFiles {
+  readonly database: string;
+  readonly images: string;
+  readonly key: string;
+}
+type Content = Pick<PackagedFile, "sizeBytes" | "sha256">;
+
+/** Copies the shop as it is now into a folder and tells what lies there. */
+export function copyData(shop: DataFiles, folder: string): { database: Content; assets: PackagedFile[] } {
+  const database = path.join(folder, packagedDatabase);
+  withDatabase(shop.database, (connection) => {
+    if (!isSound(connection)) {
+      throw new AppError("BACKUP_INTEGRITY_FAILED", "La base courante ne passe pas la vérification d’intégrité.");
+    }
+    connection.prepare("VACUUM INTO ?").run(database);
+  });
+  flush(database);
+  mkdirSync(path.join(folder, "assets"));
+  if (lstatIfExists(shop.images)) copyFolder(shop.images, path.join(folder, packagedImages));
+  if (lstatIfExists(shop.key)) copyFile(shop.key, path.join(folder, packagedKey));
+  const assets = listFiles(folder, "assets").filter(isAllowedAssetPath).sort();
+  return {
+    database: contentOf(database),
+    assets: assets.map((relativePath) => ({ relativePath, ...contentOf(path.join(folder, relativePath)) })),
+  };
+}
+
+/** The packages that look right, newest first. Their files are not read. */
+export function scanPackages(backupDirectory: string): BackupPackage[] {
+  return readdirSync(backupDirectory, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory() && entry.name.endsWith(packageSuffix))
+    .flatMap((entry) => lookAtPackage(path.join(backupDirectory, entry.name)) ?? [])
+    .sort((a, b) => b.manifest.createdAt.localeCompare(a.manifest.createdAt));
+}
+
+function lookAtPackage(packagePath: string): BackupPackage | null {
+  try {
+    listFiles(packagePath);
+    return { path: packagePath, manifest: readManifest(packagePath) };
+  } catch {
+    return null;
+  }
+}
+
+/** Every file of the package is what its manifest says, and nothing else lies among the assets. */
+export function validatePackage(packagePath: string): BackupPackage {
+  const files = listFiles(packagePath);
+  const manifest = readManifest(packagePath);
+  const database = path.join(packagePath, packagedDatabase);
+  assertUnchanged(database, manifest.database, "Checksum de la base backup invalide.");
+  checkDatabaseFile(database);
+  for (const asset of manifest.assets) {
+    assertUnchanged(path.join(packagePath, asset.relativePath), asset, "Checksum asset backup invalide.");
+  }
+  const declared = new Set(manifest.assets.map((asset) => asset.relativePath));
+  if (files.some((file) => file.startsWith("assets/") && !declared.has(file))) {
+    throw new AppError("BACKUP_INVALID", "Asset backup non autorisé.");
+  }
+  return { path: packagePath, manifest };
+}
+
+/** Those of the folders that hold a package without a fault. */
+export function findValidPackages(packagePaths: readonly string[]): BackupPackage[] {
+  return packagePaths.flatMap((packagePath) => {
+    try {
+      return validatePackage(packagePath);
+    } catch {
+      return [];
+    }
+  });
+}
+
+/** Copies of a package's files, beside which the package itself stays untouched. */
+export function stagePackage(packagePath: string, assetsFolder: string, databaseCopy: string): void {
+  listFiles(packagePath);
+  const assets = path.join(packagePath, "assets");
+  if (lstatIfExists(assets)) copyFolder(assets, assetsFolder);
+  copyFile(path.join(packagePath, packagedDatabase), databaseCopy);
+  checkDatabaseFile(databaseCopy);
+}
+
+function checkDatabaseFile(file: string): void {
+  if (!withDatabase(file, isSound)) {
+    throw new AppError("BACKUP_INTEGRITY_FAILED", "Le fichier backup ne passe pas la vérification d’intégrité.");
+  }
+}
+
+const isSound = (connection: Connection) => connection.pragma("integrity_check", { simple: true }) === "ok";
+
+function assertUnchanged(file: string, declared: Content, message: string): void {
+  if (!lstatSync(file).isFile()) throw new AppError("BACKUP_INVALID", "Fichier backup invalide.");
+  const found = contentOf(file);
+  if (found.sizeBytes !== declared.sizeBytes || found.sha256 !== declared.sha256) {
+    throw new AppError("BACKUP_CHECKSUM_FAILED", message);
+  }
+}
+
+/** All files below a folder, with forward slashes. A link could lead anywhere, so none is accepted. */
+function listFiles(root: string, folder = ""): string[] {
+  return readdirSync(path.join(root, folder), { withFileTypes: true }).flatMap((entry) => {
+    const file = path.posix.join(folder, entry.name);
+    refuseLink(entry);
+    return entry.isDirectory() ? listFiles(root, file) : [file];
+  });
+}
+
+function refuseLink(entry: { isSymbolicLink(): boolean }): void {
+  if (entry.isSymbolicLink()) throw new AppError("BACKUP_INVALID", "Backup invalide: lien symbolique non autorisé.");
+}
+
+function copyFolder(from: string, to: string): void {
+  mkdirSync(to, { recursive: true });
+  for (const entry of readdirSync(from, { withFileTypes: true })) {
+    refuseLink(entry);
+    const copy = entry.isDirectory() ? copyFolder : copyFile;
+    copy(path.join(from, entry.name), path.join(to, entry.name));
+  }
+}
+
+/** A copy with the mode of its source, on disk when this returns. */
+function copyFile(from: string, to: string): void {
+  mkdirSync(path.dirname(to), { recursive: true });
+  try {
+    copyFileSync(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+  } catch (error) {
+    // A picture that is replaced while the shop is being copied is gone by now.
+    if ((error as NodeJS.ErrnoException).code === "ENOENT" && !lstatIfExists(from)) return;
+    throw error;
+  }
+  flush(to);
+}
+
+function flush(file: string): void {
+  const handle = openSync(file, "r+");
+  try {
+    fsyncSync(handle);
+  } finally {
+    closeSync(handle);
+  }
+}
+
+const chunk = Buffer.allocUnsafe(1024 * 1024);
+
+function contentOf(file: string): Content {
+  const hash = createHash("sha256");
+  const handle = openSync(file, "r");
+  try {
+    let sizeBytes = 0;
+    for (let read = readSync(handle, chunk); read > 0; read = readSync(handle, chunk)) {
+      hash.update(chunk.subarray(0, read));
+      sizeBytes += read;
+    }
+    return { sizeBytes, sha256: hash.digest("hex") };
+  } finally {
+    closeSync(handle);
+  }
+}

@@ -1,0 +1,144 @@
+// Puts the files of a restored shop in the place of the current ones. A note beside the database tells the next start
+// what was under way, so that a crash leaves the old shop or the restored one, never something between.
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { rm } from "node:fs/promises";
+import path from "node:path";
+import { z } from "zod";
+import { removeDatabaseFile, sidecarSuffixes } from "../database/database-file.ts";
+import { checkpointDatabase } from "../database/migration/checks.ts";
+import { getPromotionCodeCipherKeyPath, resetPromotionCodeCipherCache } from "../pricing/codes/promotion-code-key.ts";
+import { durableRename, durableWriteJson, writeNewFile } from "../runtime/files.ts";
+import { getDatabasePath, getDataDirectory, getProductImageDirectory } from "../runtime/profile.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
+import { quarantineCartRecoveriesAfterDatabaseRestore } from "../sales/recovery/cart-recovery-restore.ts";
+
+/** Copies on disk, ready to take their places. A package without pictures or key leaves the shop's own. */
+export interface StagedData {
+  database: string;
+  images: string | null;
+  key: string | null;
+}
+
+const replacementSchema = z.object({
+  id: z.uuid(),
+  stage: z.enum(["replacing", "replaced"]),
+  databaseExisted: z.boolean(),
+});
+export type Replacement = z.output<typeof replacementSchema>;
+
+const notePath = () => path.join(getDataDirectory(), "orvela-pos.restore.json");
+const asideOf = (file: string, { id }: Replacement) => `${file}.restore-rollback-${id}`;
+export const newDatabaseCopyPath = (): string => `${getDatabasePath()}.restore-${randomUUID()}.tmp`;
+
+export function beginReplacement(): Replacement {
+  const replacement: Replacement = {
+    id: randomUUID(),
+    stage: "replacing",
+    databaseExisted: existsSync(getDatabasePath()),
+  };
+  durableWriteJson(notePath(), replacement);
+  return replacement;
+}
+
+export function putDataInPlace(staged: StagedData, replacement: Replacement): void {
+  const database = getDatabasePath();
+  if (replacement.databaseExisted) {
+    settleDatabaseFile(database);
+    durableRename(database, asideOf(database, replacement));
+  }
+  durableRename(staged.database, database);
+  if (staged.images) {
+    const images = getProductImageDirectory();
+    if (existsSync(images)) durableRename(images, asideOf(images, replacement));
+    durableRename(staged.images, images);
+  }
+  if (staged.key) {
+    const key = getPromotionCodeCipherKeyPath();
+    if (existsSync(key)) copyKey(key, asideOf(key, replacement));
+    copyKey(staged.key, key);
+    resetPromotionCodeCipherCache();
+  }
+}
+
+/** All that was written must be in the main file, which alone is moved aside. */
+function settleDatabaseFile(database: string): void {
+  try {
+    checkpointDatabase(database);
+  } catch (error) {
+    // A damaged database is what a restore is for. One that is still in use is not.
+    if (!["SQLITE_CORRUPT", "SQLITE_NOTADB"].includes((error as { code?: string }).code ?? "")) throw error;
+  }
+  removeSidecars(database);
+}
+
+function removeSidecars(database: string): void {
+  for (const suffix of sidecarSuffixes) rmSync(`${database}${suffix}`, { force: true });
+}
+
+/** Whole or not at all, and for the shop's own user only. */
+function copyKey(from: string, to: string): void {
+  const temporary = `${to}.restore.tmp`;
+  mkdirSync(path.dirname(to), { recursive: true });
+  rmSync(temporary, { force: true });
+  writeNewFile(temporary, readFileSync(from), 0o600);
+  durableRename(temporary, to);
+}
+
+/** Brings back what was moved aside. May be cut short and called again. */
+export async function undoReplacement(replacement: Replacement): Promise<void> {
+  const database = getDatabasePath();
+  if (existsSync(asideOf(database, replacement))) {
+    removeSidecars(database);
+    durableRename(asideOf(database, replacement), database);
+  } else if (!replacement.databaseExisted) removeDatabaseFile(database);
+
+  const images = getProductImageDirectory();
+  if (existsSync(asideOf(images, replacement))) {
+    await rm(images, { recursive: true, force: true });
+    durableRename(asideOf(images, replacement), images);
+  }
+
+  const key = getPromotionCodeCipherKeyPath();
+  if (existsSync(asideOf(key, replacement))) {
+    copyKey(asideOf(key, replacement), key);
+    rmSync(asideOf(key, replacement));
+    resetPromotionCodeCipherCache();
+  }
+  rmSync(notePath());
+}
+
+/** From here on the restored shop is the shop. */
+export function confirmReplacement(replacement: Replacement): void {
+  durableWriteJson(notePath(), { ...replacement, stage: "replaced" });
+}
+
+export async function finishReplacement(replacement: Replacement): Promise<void> {
+  await quarantineCartRecoveriesAfterDatabaseRestore();
+  removeDatabaseFile(asideOf(getDatabasePath(), replacement));
+  rmSync(notePath());
+}
+
+/** At the start, before anything opens the database. */
+export async function settleInterruptedRestore(): Promise<void> {
+  removeUnusedCopies();
+  if (!existsSync(notePath())) return;
+  const replacement = replacementSchema.parse(JSON.parse(readFileSync(notePath(), "utf8")));
+  const isReplaced = replacement.stage === "replaced";
+  await (isReplaced ? finishReplacement : undoReplacement)(replacement);
+  void technicalLogger.warn({
+    category: "backup",
+    event: "backup.interrupted_restore_settled",
+    message: isReplaced
+      ? "A restore that was cut short at its end was completed."
+      : "A restore was cut short; the shop is as it was before.",
+  });
+}
+
+function removeUnusedCopies(): void {
+  const folder = getDataDirectory();
+  const copy = /\.restore.*\.tmp$/;
+  for (const name of existsSync(folder) ? readdirSync(folder) : []) {
+    if (copy.test(name)) removeDatabaseFile(path.join(folder, name));
+  }
+}

@@ -1,0 +1,132 @@
+import { createHash } from "node:crypto";
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openTestShop, type TestShop } from "../../test/shop.ts";
+import { authenticateUserSession } from "../access/session/sign-in.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { withDatabase } from "../database/connection.ts";
+import { getPromotionCodeCipherKeyPath, loadPromotionCodeKey } from "../pricing/codes/promotion-code-key.ts";
+import type { BackupEntry } from "./entry.ts";
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await openTestShop();
+});
+afterAll(() => shop.close());
+
+const inData = (...names: string[]) => path.join(shop.dataDirectory, "data", ...names);
+const inPackage = ({ fileName }: BackupEntry, ...names: string[]) =>
+  path.join(shop.dataDirectory, "backups", fileName, ...names);
+const create = () => shop.request("backup:create", { token: shop.token });
+const restore = (backupId: unknown, confirmationText = "RESTAURER", token = shop.token) =>
+  shop.request("backup:restore", { token, backupId, confirmationText, reason: " Essai " });
+const rename = (name: string) => getDatabaseClient().update("Store", {}, { name });
+const shopName = () => getDatabaseClient().many("Store")[0]?.name;
+const reasons = (action: string) =>
+  getDatabaseClient()
+    .many("AuditLog", { action }, { orderBy: { id: "asc" } })
+    .map(({ metadata }) => JSON.parse(metadata ?? "{}").reason);
+
+test("refuses what must not be restored, and changes nothing", async () => {
+  const backup = await create();
+  await expect(restore(" ")).rejects.toThrow("BACKUP_INVALID: Backup introuvable.");
+  await expect(restore(backup.id, "restaurer")).rejects.toThrow("BACKUP_CONFIRMATION_REQUIRED: ");
+  const db = getDatabaseClient();
+  const { id: registerId, storeId } = db.get("Register", {});
+  const openedById = db.get("User", { isRootSuperAdmin: true }).id;
+  const day = db.insert("CashSession", {
+    registerId,
+    storeId,
+    openedById,
+    reference: "Z-1",
+    openingAmountCents: 0,
+    status: "OPEN",
+  });
+  await expect(restore("unknown")).rejects.toThrow("BACKUP_RESTORE_DENIED: Restauration impossible pendant");
+  db.delete("CashSession", { id: day.id });
+  expect(reasons("BACKUP_RESTORE_DENIED")).toEqual(["INVALID_CONFIRMATION", "CASH_SESSION_OPEN"]);
+  expect(reasons("BACKUP_RESTORE_FAILED")).toEqual([]);
+  await expect(restore("unknown")).rejects.toThrow("NOT_FOUND: Backup introuvable.");
+
+  const original = readFileSync(inPackage(backup, "orvela-pos.db"));
+  writeFileSync(inPackage(backup, "orvela-pos.db"), Buffer.from(original).fill(1, original.length - 1));
+  expect((await shop.request("backup:list", { token: shop.token }))[0]?.canRestore).toBe(true);
+  await expect(restore(backup.id)).rejects.toThrow("BACKUP_CHECKSUM_FAILED: Checksum de la base backup invalide.");
+  writeFileSync(inPackage(backup, "orvela-pos.db"), original);
+  mkdirSync(inPackage(backup, "assets/product-images"), { recursive: true });
+  writeFileSync(inPackage(backup, "assets/product-images/more.png"), "");
+  await expect(restore(backup.id)).rejects.toThrow("BACKUP_INVALID: Asset backup non autorisé.");
+  expect(readdirSync(path.join(shop.dataDirectory, "backups"))).toEqual([backup.fileName]);
+});
+
+test("brings the old shop back when the restored one can't be opened", async () => {
+  writeFileSync(inData("product-images/tea.png"), "old tea");
+  loadPromotionCodeKey();
+  const backup = await create();
+  // A sound database, but none that this application knows.
+  const file = inPackage(backup, "orvela-pos.db");
+  withDatabase(file, (connection) => connection.exec("DROP TABLE MigrationJournal; CREATE TABLE Foreigner (id)"));
+  const manifest = JSON.parse(readFileSync(inPackage(backup, "manifest.json"), "utf8"));
+  manifest.database.sizeBytes = statSync(file).size;
+  manifest.database.sha256 = createHash("sha256").update(readFileSync(file)).digest("hex");
+  writeFileSync(inPackage(backup, "manifest.json"), JSON.stringify(manifest));
+  rename("Chez Ana");
+  writeFileSync(inData("product-images/tea.png"), "new tea");
+
+  await expect(restore(backup.id)).rejects.toThrow("BACKUP_RESTORE_FAILED: Restauration impossible.");
+  expect(shopName()).toBe("Chez Ana");
+  expect(readFileSync(inData("product-images/tea.png"), "utf8")).toBe("new tea");
+  expect(readdirSync(inData()).sort()).toEqual([
+    "orvela-pos.db",
+    "orvela-pos.db-shm",
+    "orvela-pos.db-wal",
+    "product-images",
+    "promotion-code-encryption.key",
+  ]);
+  expect(await shop.request("backup:status")).toMatchObject({ restartRequiredAfterRestore: false });
+});
+
+test("the shop becomes what it was, and waits for a new start", async () => {
+  const key = loadPromotionCodeKey();
+  rename("Chez Ana");
+  writeFileSync(inData("product-images/tea.png"), "old tea");
+  const backup = await create();
+  rename("Chez Zoé");
+  writeFileSync(inData("product-images/tea.png"), "new tea");
+  rmSync(getPromotionCodeCipherKeyPath());
+  mkdirSync(path.join(shop.dataDirectory, "recovery"));
+  const draft = "0b9b1c1e-6c1f-4b55-9d6c-0d1f6f6f0a11";
+  writeFileSync(path.join(shop.dataDirectory, "recovery", `${draft}.3.json`), "{}");
+  // Signed in after the backup was made: the restored database has never heard of this session.
+  const { userId } = getDatabaseClient().get("Session", {});
+  const { token } = authenticateUserSession(userId, "PIN_LOGIN_SUCCESS");
+
+  const restoring = restore(backup.id, "RESTAURER", token);
+  await expect(restore(backup.id, "RESTAURER", token)).rejects.toThrow(
+    "RECOVERY_PERSISTENCE_REQUIRED: Une restauration de base est déjà en cours.",
+  );
+  expect(await restoring).toMatchObject({
+    id: backup.id,
+    status: "RESTORED",
+    restartRequired: true,
+    message: `Restauré depuis ${backup.fileName}`,
+  });
+
+  expect(shopName()).toBe("Chez Ana");
+  expect(readFileSync(inData("product-images/tea.png"), "utf8")).toBe("old tea");
+  expect(loadPromotionCodeKey()).toEqual(key);
+  expect(statSync(getPromotionCodeCipherKeyPath()).mode & 0o777).toBe(0o600);
+  expect(readdirSync(path.join(shop.dataDirectory, "recovery"))).toEqual(["quarantine"]);
+  expect(readdirSync(inData()).some((name) => /orvela-pos\.db\.|restore\.json/.test(name))).toBe(false);
+  await expect(shop.request("settings:get", { token })).rejects.toThrow("APP_RESTART_REQUIRED: ");
+  await expect(shop.request("backup:create", { token })).rejects.toThrow("APP_RESTART_REQUIRED: ");
+  const entries = await shop.request("backup:list", { token });
+  // The package as it lies there, and the restore in which it was used.
+  const statuses = entries.filter(({ id }) => id === backup.id).map(({ status }) => status);
+  expect(statuses.sort()).toEqual(["CREATED", "RESTORED"]);
+  expect(entries.find(({ source }) => source === "PRE_RESTORE")).toMatchObject({
+    detectedOnDisk: true,
+    canRestore: true,
+  });
+});

@@ -1,0 +1,180 @@
+import { existsSync } from "node:fs";
+import path from "node:path";
+import type { Row } from "../../schema/tables.ts";
+import { restoreConfirmation } from "../../shared/backups/confirmation.ts";
+import type { SessionContext } from "../access/session/session.ts";
+import { requireSettingsPermissions } from "../access/settings/settings.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { AppError, assertFound } from "../runtime/errors.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
+import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
+import { createBackupRecordUnlocked } from "./create.ts";
+import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
+import type { BackupPackage } from "./manifest.ts";
+import { scanBackupPackages, validateBackupPackage } from "./packages.ts";
+import { recordRestore } from "./record-restore.ts";
+import { replaceCurrentDatabaseFromPackage } from "./replace-database.ts";
+import {
+  type ReadRestoreRequest,
+  type RestoreRequest,
+  readRestoreRequest,
+  refuseConfirmation,
+  withRestoreLocked,
+} from "./restore-request.ts";
+import { runBackupRetention } from "./retention.ts";
+
+const denied = "BACKUP_RESTORE_DENIED";
+
+/** The shop becomes what it was when the package was made. The application must then be started again. */
+export async function restoreBackup(token: string, payload: RestoreRequest): Promise<BackupEntry> {
+  const session = requireSettingsPermissions(token, "settings.backup.read", "backup.restore");
+  const request = readRestoreRequest(payload);
+  if (request.confirmationText !== restoreConfirmation) {
+    auditDenial(session, { backupId: request.backupId, reason: "INVALID_CONFIRMATION" });
+    return refuseConfirmation();
+  }
+  return withRestoreLocked(() => restoreUnlocked(session, request));
+}
+
+async function restoreUnlocked(session: SessionContext, request: ReadRestoreRequest): Promise<BackupEntry> {
+  let chosen: BackupPackage | undefined;
+  try {
+    assertCashDayClosed(session, request.backupId);
+    chosen = await resolveBackupPackageForRestore(request.backupId);
+    return await restorePackage(session, request, chosen);
+  } catch (error) {
+    throw recordFailure(session, chosen, error);
+  }
+}
+
+async function restorePackage(
+  session: SessionContext,
+  request: ReadRestoreRequest,
+  chosen: BackupPackage,
+): Promise<BackupEntry> {
+  const { userId, storeId } = session;
+  const { manifest, path: packagePath } = chosen;
+  writeBackupAudit({
+    action: "BACKUP_RESTORE_REQUESTED",
+    storeId,
+    userId,
+    entityId: manifest.backupId,
+    metadata: backupAuditMetadata({
+      session,
+      manifest,
+      backupStatus: "REQUESTED",
+      cashSessionOpen: false,
+      reason: request.reason,
+      packagePath,
+    }),
+  });
+  const before = await createBackupRecordUnlocked(userId, storeId, {
+    source: "PRE_RESTORE",
+    context: session,
+    skipRetention: true,
+  });
+  const signedIn = getDatabaseClient().get("Session", { id: session.sessionId });
+  // The day may have been opened while the backup was made.
+  await replaceCurrentDatabaseFromPackage(chosen, () => assertCashDayClosed(session, request.backupId));
+  keepSignedIn(signedIn);
+
+  const message = `Restauré depuis ${path.basename(packagePath)}`;
+  const preRestore = { preRestoreBackupId: before.id, preRestoreFileName: before.fileName };
+  recordRestore({ restored: chosen, request, message, session, preRestore });
+  await removeOldPackages(storeId, chosen, before.id);
+  return backupDtoFromPackage(chosen, { status: "RESTORED", message, detectedOnDisk: false, restartRequired: true });
+}
+
+function assertCashDayClosed(session: SessionContext, backupId: string): void {
+  if (getDatabaseClient().count("CashSession", { storeId: session.storeId, status: "OPEN" }) === 0) return;
+  auditDenial(session, { backupId, reason: "CASH_SESSION_OPEN", cashSessionOpen: true });
+  throw new AppError(denied, "Restauration impossible pendant une journée caisse ouverte. Fermez d’abord la caisse.");
+}
+
+async function resolveBackupPackageForRestore(backupId: string): Promise<BackupPackage> {
+  const record = getDatabaseClient().one("BackupRecord", { id: backupId });
+  if (record && record.status !== "CREATED") {
+    throw new AppError("BACKUP_INVALID", "Ce backup ne peut pas être restauré.");
+  }
+  // A shop that moved to another computer remembers its packages where they used to be.
+  if (record && existsSync(record.path)) return validateBackupPackage(record.path);
+  return resolveDiskBackupPackageForRestore(backupId);
+}
+
+export async function resolveDiskBackupPackageForRestore(backupId: string): Promise<BackupPackage> {
+  const found = (await scanBackupPackages()).find(({ manifest }) => manifest.backupId === backupId);
+  return validateBackupPackage(assertFound(found, "Backup introuvable.").path);
+}
+
+/** The user goes on in the restored shop, if it knows him: he wants to see his backups. */
+function keepSignedIn({ id, ...session }: Row<"Session">): void {
+  const db = getDatabaseClient();
+  if (db.one("User", { id: session.userId })) db.upsert("Session", ["id"], { id, ...session }, session);
+}
+
+async function removeOldPackages(storeId: string, restored: BackupPackage, preRestoreId: string): Promise<void> {
+  try {
+    await runBackupRetention({
+      storeId,
+      excludeBackupIds: [restored.manifest.backupId, preRestoreId],
+      excludePaths: [restored.path],
+    });
+  } catch (error) {
+    void technicalLogger.warn({
+      category: "backup",
+      event: "backup.retention_failed_after_restore",
+      message: "Backup retention failed after a successful restore.",
+      error,
+    });
+  }
+}
+
+function auditDenial(
+  session: SessionContext,
+  details: { backupId: string; reason: string; cashSessionOpen?: true },
+): void {
+  writeBackupAudit({
+    action: denied,
+    storeId: session.storeId,
+    userId: session.userId,
+    entityId: details.backupId,
+    metadata: backupAuditMetadata({ session, backupStatus: "DENIED", ...details }),
+  });
+}
+
+/** Writes it down in whichever database is live, and answers what the user is told. */
+function recordFailure(session: SessionContext, chosen: BackupPackage | undefined, error: unknown): AppError {
+  const refusal = error instanceof AppError ? error : new AppError("BACKUP_RESTORE_FAILED", "Restauration impossible.");
+  if (refusal.code === denied) return refusal;
+  void technicalLogger.error({
+    category: "backup",
+    event: "backup.restore_failed",
+    message: "Backup restore failed.",
+    error,
+    data: { mode: "NORMAL" },
+  });
+  try {
+    writeBackupAudit({
+      action: "BACKUP_RESTORE_FAILED",
+      storeId: session.storeId,
+      userId: session.userId,
+      entityId: chosen?.manifest.backupId ?? null,
+      metadata: backupAuditMetadata({
+        session,
+        manifest: chosen?.manifest,
+        backupStatus: "FAILED",
+        reason: refusal.message,
+        cashSessionOpen: false,
+        packagePath: chosen?.path,
+      }),
+    });
+  } catch (auditError) {
+    void technicalLogger.error({
+      category: "backup",
+      event: "backup.failure_not_recorded",
+      message: "A failed restore could not be written in the journal.",
+      error: auditError,
+    });
+  }
+  return refusal;
+}

@@ -1,0 +1,59 @@
+import { rm } from "node:fs/promises";
+import path from "node:path";
+import { now } from "../runtime/clock.ts";
+import { durableRename } from "../runtime/files.ts";
+import { writeBackupAudit } from "./audit.ts";
+import type { BackupPackage } from "./manifest.ts";
+import { scanBackupPackages } from "./packages.ts";
+
+const keptPackages = 30;
+/** So long a restore can surely be taken back. */
+const preRestoreRetentionMs = 14 * 24 * 60 * 60 * 1000;
+
+interface RetentionOptions {
+  storeId: string;
+  excludeBackupIds?: readonly string[];
+  excludePaths?: readonly string[];
+}
+
+/** Removes all but the newest packages. Their records stay. */
+export async function runBackupRetention({
+  storeId,
+  excludeBackupIds = [],
+  excludePaths = [],
+}: RetentionOptions): Promise<void> {
+  const excluded = new Set(excludePaths.map((excludedPath) => path.resolve(excludedPath)));
+  const candidates = (await scanBackupPackages()).filter(
+    (found) =>
+      !excludeBackupIds.includes(found.manifest.backupId) &&
+      !excluded.has(path.resolve(found.path)) &&
+      !isProtected(found),
+  );
+  const surplus = candidates.slice(keptPackages);
+  if (surplus.length === 0) return;
+  for (const { path: packagePath } of surplus) await removePackage(packagePath);
+  writeBackupAudit({
+    action: "BACKUP_RETENTION_CLEANED",
+    storeId,
+    metadata: {
+      deletedCount: surplus.length,
+      deletedBackupIds: surplus.map(({ manifest }) => manifest.backupId),
+      policy: { keep: keptPackages },
+    },
+  });
+}
+
+function isProtected({ manifest: { source, createdAt } }: BackupPackage): boolean {
+  return source === "PRE_RESTORE" && !(now().getTime() - Date.parse(createdAt) > preRestoreRetentionMs);
+}
+
+/** Out of the list first: half a package must never be offered for a restore. */
+async function removePackage(packagePath: string): Promise<void> {
+  const doomed = path.join(path.dirname(packagePath), `.tmp-${path.basename(packagePath)}-removed`);
+  try {
+    durableRename(packagePath, doomed);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+  }
+  await rm(doomed, { recursive: true, force: true });
+}

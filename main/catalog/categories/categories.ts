@@ -1,0 +1,39 @@
+// The tree in which products are filed. Sections of services lie in the same table, under their own kind.
+import { z } from "zod";
+import { requireAuth } from "../../access/session/session.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { type Sql, sql } from "../../database/layer/index.ts";
+
+/** Also of a section of services. */
+export const categoryIdSchema = z.string().trim().min(1);
+
+export interface CategoryDetail {
+  id: string;
+  parentId: string | null;
+  name: string;
+  description: string | null;
+  active: boolean;
+  /** Inactive products count too. */
+  productCount: number;
+}
+
+export function listCategories(token: string): CategoryDetail[] {
+  const { storeId } = requireAuth(token, "products.read");
+  return readCategories(storeId, sql`c.kind = 'PRODUCT'`);
+}
+
+/** Sections of services included, with no products. */
+export const findEveryCategory = (storeId: string): CategoryDetail[] => readCategories(storeId, sql`TRUE`);
+
+export const findProductCategory = (storeId: string, id: string): CategoryDetail | undefined =>
+  readCategories(storeId, sql`c.kind = 'PRODUCT' AND c.id = ${id}`)[0];
+
+/** Roots first. The sign before `kind` keeps SQLite from reading all products of that kind for every category. */
+const readCategories = (storeId: string, which: Sql) =>
+  getDatabaseClient().query<CategoryDetail>(sql`
+    SELECT c.id, c.parentId, c.name, c.description, c.active, (
+      SELECT count(*) FROM Product p
+      WHERE p.storeId = c.storeId AND p.categoryId = c.id AND +p.kind = 'PRODUCT' AND p.deletedAt IS NULL
+    ) AS productCount
+    FROM Category c WHERE c.storeId = ${storeId} AND c.deletedAt IS NULL AND ${which}
+    ORDER BY c.parentId, c.name, c.id`);

@@ -1,0 +1,112 @@
+// New pictures come as data URLs. Files and database change together: a failed write leaves no new file behind,
+// a committed one no old file.
+import { randomUUID } from "node:crypto";
+import { mkdir, rename, rm, writeFile } from "node:fs/promises";
+import path from "node:path";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { getProductImageDirectory } from "../../runtime/profile.ts";
+import { managedAbsolutePath, removeImageFiles } from "./image-files.ts";
+
+const dataUrlPattern = /^data:(image\/(?:png|jpeg|jpg|webp|gif));base64,([a-z0-9+/=]+)$/i;
+const maxImageBytes = 5 * 1024 * 1024;
+const extensions: Record<string, string> = {
+  "image/png": "png",
+  "image/jpeg": "jpg",
+  "image/jpg": "jpg",
+  "image/webp": "webp",
+  "image/gif": "gif",
+};
+
+export interface CatalogImageChange {
+  /** Absent keeps the picture, null removes it, a data URL replaces it. */
+  imageData?: string | null | undefined;
+  scope: "product" | "variant" | "logo";
+  /** As the database has it now. */
+  currentPath?: string | null | undefined;
+}
+
+/** What to store: absent keeps the path. */
+export type NextImagePath = string | null | undefined;
+
+interface StagedImage {
+  nextPath: NextImagePath;
+  publishedPath: string | null;
+  previousPath: string | null;
+}
+
+export function decodeImage(imageData: string): { buffer: Buffer; extension: string } {
+  const [, type = "", base64 = ""] = dataUrlPattern.exec(imageData) ?? [];
+  const extension = extensions[type.toLowerCase()];
+  if (!extension) throw new AppError("IMAGE_INVALID", "Format image invalide. Utilisez PNG, JPG, WebP ou GIF.");
+  const buffer = Buffer.from(base64, "base64");
+  if (buffer.length > maxImageBytes) throw new AppError("IMAGE_TOO_LARGE", "Image trop lourde. Limite: 5 Mo.");
+  return { buffer, extension };
+}
+
+async function stageCatalogImage({ imageData, scope, currentPath }: CatalogImageChange): Promise<StagedImage> {
+  const previousPath = managedAbsolutePath(currentPath);
+  if (typeof imageData !== "string") return { nextPath: imageData, publishedPath: null, previousPath };
+  const { buffer, extension } = decodeImage(imageData);
+  const id = randomUUID();
+  const name = `${scope}-${now().getTime()}-${id}.${extension}`;
+  const directory = getProductImageDirectory();
+  const publishedPath = path.join(directory, name);
+  await mkdir(directory, { recursive: true });
+  await publish(buffer, path.join(directory, `.catalog-image-${id}.tmp`), publishedPath);
+  return { nextPath: path.join(path.basename(directory), name), publishedPath, previousPath };
+}
+
+async function publish(buffer: Buffer, temporaryPath: string, publishedPath: string): Promise<void> {
+  try {
+    await writeFile(temporaryPath, buffer, { flag: "wx", flush: true });
+    await rename(temporaryPath, publishedPath);
+  } catch (error) {
+    await rm(temporaryPath, { force: true }).catch(() => {});
+    throw error;
+  }
+}
+
+/** Writes the new pictures, then calls `persist` with the paths to store, in the order of the changes. */
+export async function withCatalogImageChanges<T>(
+  changes: readonly CatalogImageChange[],
+  persist: (nextPaths: readonly NextImagePath[]) => T,
+): Promise<T> {
+  const staged = await stageAll(changes);
+  let result: T;
+  try {
+    result = persist(staged.map((image) => image.nextPath));
+  } catch (error) {
+    await removeImageFiles(
+      published(staged),
+      "catalog_image.rollback_cleanup_failed",
+      "A newly published catalog image became orphaned after database rollback.",
+    );
+    throw error;
+  }
+  await removeImageFiles(
+    superseded(staged),
+    "catalog_image.superseded_cleanup_failed",
+    "The database references the new catalog image, but the superseded image could not be removed.",
+  );
+  return result;
+}
+
+async function stageAll(changes: readonly CatalogImageChange[]): Promise<StagedImage[]> {
+  const staged: StagedImage[] = [];
+  try {
+    for (const change of changes) staged.push(await stageCatalogImage(change));
+    return staged;
+  } catch (error) {
+    await removeImageFiles(
+      published(staged),
+      "catalog_image.stage_cleanup_failed",
+      "A staged catalog image could not be removed after another image failed to publish.",
+    );
+    throw error;
+  }
+}
+
+const published = (staged: readonly StagedImage[]) => staged.flatMap((image) => image.publishedPath ?? []);
+const superseded = (staged: readonly StagedImage[]) =>
+  staged.flatMap(({ nextPath, previousPath }) => (nextPath === undefined ? [] : (previousPath ?? [])));

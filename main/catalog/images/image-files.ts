@@ -1,0 +1,91 @@
+// The pictures of products, variants and the shop's logo, kept as files in one folder.
+import { lstat, readdir, rm } from "node:fs/promises";
+import path from "node:path";
+import { now } from "../../runtime/clock.ts";
+import { isInside } from "../../runtime/files.ts";
+import { getDataDirectory, getProductImageDirectory } from "../../runtime/profile.ts";
+import { technicalLogger } from "../../runtime/technical-log.ts";
+
+type StoredPath = string | null | undefined;
+
+const managedFile = /^(product|variant|logo)-\d+-[0-9a-f-]+\.(png|jpg|webp|gif)$/i;
+const temporaryFile = /^\.catalog-image-[0-9a-f-]+\.tmp$/i;
+const orphanGraceMs = 24 * 60 * 60 * 1000;
+
+/** The file that a stored path names; null for an empty one. */
+export function resolveCatalogImagePath(storedPath: StoredPath): string | null {
+  if (!storedPath) return null;
+  if (path.posix.isAbsolute(storedPath) || path.win32.isAbsolute(storedPath)) return storedPath;
+  return path.join(getDataDirectory(), storedPath);
+}
+
+/** The file that a stored path names, if it lies in our folder: no other may be deleted or shown. */
+export function managedAbsolutePath(storedPath: StoredPath): string | null {
+  const file = resolveCatalogImagePath(storedPath);
+  return file !== null && isInside(file, getProductImageDirectory()) ? path.resolve(file) : null;
+}
+
+export const isManagedCatalogImagePath = (storedPath: StoredPath): boolean => managedAbsolutePath(storedPath) !== null;
+
+/** Deletes pictures together; a failure is logged and leaves the file to the next start's reconciliation. */
+export async function removeImageFiles(files: readonly string[], event: string, message: string): Promise<void> {
+  await Promise.all(files.map((file) => removeImageFile(file, event, message)));
+}
+
+async function removeImageFile(file: string, event: string, message: string): Promise<boolean> {
+  try {
+    await rm(file, { force: true });
+    return true;
+  } catch (error) {
+    const data = { file: path.basename(file) };
+    void technicalLogger.warn({ category: "catalog-image", event, message, error, data });
+    return false;
+  }
+}
+
+export interface ImageReconciliation {
+  scanned: number;
+  removed: number;
+  retained: number;
+}
+
+/** Removes the pictures that nothing refers to any more and that are too old to belong to a save under way. */
+export async function reconcileCatalogImages(referencedPaths: readonly StoredPath[]): Promise<ImageReconciliation> {
+  const referenced = new Set(referencedPaths.map((storedPath) => managedAbsolutePath(storedPath)?.toLowerCase()));
+  const youngest = now().getTime() - orphanGraceMs;
+  const counts = { scanned: 0, removed: 0, retained: 0 };
+  for (const name of await listImageFolder()) {
+    if (!managedFile.test(name) && !temporaryFile.test(name)) continue;
+    counts.scanned++;
+    const file = path.resolve(getProductImageDirectory(), name);
+    const isOrphan = !referenced.has(file.toLowerCase()) && (await isFileUntouchedSince(file, youngest));
+    if (isOrphan && (await removeOrphan(file))) counts.removed++;
+    else counts.retained++;
+  }
+  return counts;
+}
+
+async function listImageFolder(): Promise<string[]> {
+  try {
+    return await readdir(getProductImageDirectory());
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
+    throw error;
+  }
+}
+
+async function isFileUntouchedSince(file: string, timeMs: number): Promise<boolean> {
+  try {
+    const status = await lstat(file);
+    return status.isFile() && status.mtimeMs <= timeMs;
+  } catch {
+    return false;
+  }
+}
+
+const removeOrphan = (file: string) =>
+  removeImageFile(
+    file,
+    "catalog_image.orphan_cleanup_failed",
+    "An unreferenced catalog image could not be removed during reconciliation.",
+  );

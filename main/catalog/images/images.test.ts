@@ -1,0 +1,89 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { getDataDirectory, getProductImageDirectory } from "../../runtime/profile.ts";
+import { type CatalogImageChange, decodeImage, withCatalogImageChanges } from "./image-changes.ts";
+import { isManagedCatalogImagePath, reconcileCatalogImages } from "./image-files.ts";
+
+const picture = `data:image/PNG;base64,${Buffer.from("picture").toString("base64")}`;
+const folder = () => getProductImageDirectory();
+const names = () => readdirSync(folder());
+
+beforeEach(() => {
+  mkdirSync(folder(), { recursive: true });
+  for (const name of names()) utimesSync(path.join(folder(), name), 0, 0);
+  return reconcileCatalogImages([]);
+});
+
+/** A picture that the database already has. */
+async function stored(scope: CatalogImageChange["scope"] = "product"): Promise<string> {
+  const [imagePath] = await withCatalogImageChanges([{ imageData: picture, scope }], (paths) => paths);
+  return imagePath as string;
+}
+const fileOf = (storedPath: string) => path.join(getDataDirectory(), storedPath);
+
+test("a new picture becomes a file of the managed folder", async () => {
+  const imagePath = await stored("variant");
+  expect(imagePath).toMatch(/^product-images.variant-\d+-[0-9a-f-]{36}\.png$/);
+  expect(readFileSync(fileOf(imagePath), "utf8")).toBe("picture");
+  expect(isManagedCatalogImagePath(imagePath)).toBe(true);
+  expect(isManagedCatalogImagePath("product-images/../orvela.db")).toBe(false);
+});
+
+test("which pictures are taken", () => {
+  const ofBytes = (count: number) => `data:image/jpg;base64,${Buffer.alloc(count).toString("base64")}`;
+  expect(decodeImage("data:image/JPEG;base64,AAAA").extension).toBe("jpg");
+  expect(decodeImage(ofBytes(5_242_880)).buffer).toHaveLength(5_242_880);
+  expect(() => decodeImage(ofBytes(5_242_881))).toThrow("Image trop lourde. Limite: 5 Mo.");
+  for (const text of ["data:image/svg+xml;base64,AAAA", "data:image/png;base64,AA\nAA", "/etc/passwd", ""]) {
+    expect(() => decodeImage(text)).toThrow("Format image invalide.");
+  }
+});
+
+test("absent keeps, null removes, a new picture replaces; old files go after the write", async () => {
+  const [kept, removed, replaced] = [await stored(), await stored(), await stored()];
+  const changes: CatalogImageChange[] = [
+    { scope: "product", currentPath: kept },
+    { imageData: null, scope: "variant", currentPath: removed },
+    { imageData: picture, scope: "variant", currentPath: replaced },
+  ];
+  const next = await withCatalogImageChanges(changes, (paths) => {
+    expect(existsSync(fileOf(removed)) && existsSync(fileOf(replaced))).toBe(true);
+    return paths;
+  });
+  expect(next).toEqual([undefined, null, expect.stringContaining("variant-")]);
+  expect(names().sort()).toEqual([kept, next[2] as string].map((stored) => path.basename(stored)).sort());
+});
+
+test("a failed write or picture leaves everything as it was", async () => {
+  const current = await stored();
+  const change: CatalogImageChange = { imageData: picture, scope: "product", currentPath: current };
+  const refuse = () => {
+    throw new Error("refused");
+  };
+  await expect(withCatalogImageChanges([change], refuse)).rejects.toThrow("refused");
+  await expect(withCatalogImageChanges([change, { ...change, imageData: "text" }], refuse)).rejects.toThrow("Format");
+  expect(names()).toEqual([path.basename(current)]);
+});
+
+test("a file outside the folder is never deleted", async () => {
+  const foreign = path.join(getDataDirectory(), "photo.png");
+  writeFileSync(foreign, "mine");
+  await withCatalogImageChanges([{ imageData: null, scope: "product", currentPath: foreign }], () => null);
+  expect(existsSync(foreign)).toBe(true);
+});
+
+test("old files that nothing refers to go at the next start", async () => {
+  const [used, orphan, young] = [await stored(), await stored(), await stored()];
+  writeFileSync(path.join(folder(), ".catalog-image-12ab.tmp"), "");
+  writeFileSync(path.join(folder(), "readme.txt"), "");
+  for (const name of names()) {
+    const hours = name === path.basename(young) ? 23 : 25;
+    const time = Date.now() / 1000 - hours * 3600;
+    utimesSync(path.join(folder(), name), time, time);
+  }
+  const counts = await reconcileCatalogImages([used.toUpperCase().replace("PRODUCT-IMAGES", "product-images"), null]);
+  expect(counts).toEqual({ scanned: 4, removed: 2, retained: 2 });
+  expect(existsSync(fileOf(orphan))).toBe(false);
+  expect(names()).toContain("readme.txt");
+});

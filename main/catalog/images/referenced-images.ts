@@ -1,0 +1,11 @@
+import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+
+/** Every picture that the shop still shows. */
+export function listReferencedImagePaths(): string[] {
+  const rows = getDatabaseClient().query<{ path: string }>(sql`
+    SELECT imagePath AS path FROM Product WHERE deletedAt IS NULL AND imagePath IS NOT NULL
+    UNION ALL SELECT imagePath FROM ProductVariant WHERE deletedAt IS NULL AND imagePath IS NOT NULL
+    UNION ALL SELECT logoPath FROM CompanySettings WHERE logoPath IS NOT NULL`);
+  return rows.map(({ path }) => path);
+}

@@ -1,0 +1,65 @@
+// What the product form sends.
+import { z } from "zod";
+import { clearedText, parseForm, requiredText } from "../../runtime/schemas.ts";
+
+const amountCentsSchema = z.int32("Le prix doit être un montant valide.").min(0, "Le prix ne peut pas être négatif.");
+const stockNumberSchema = z
+  .int32("La quantité de stock doit être un entier valide.")
+  .min(0, "La quantité de stock ne peut pas être négative.");
+
+// An empty text stands for nothing. What a form leaves out is cleared or gets its default, but for the fields that
+// stay undefined here: they are kept.
+const chosenId = z
+  .string()
+  .nullish()
+  .transform((id) => (id === "" ? null : id));
+const ownId = z
+  .string()
+  .optional()
+  .transform((id) => id || undefined);
+
+const variantSchema = z.object({
+  id: ownId,
+  name: requiredText("Variante", 120),
+  imageData: z.string().nullish(),
+  sku: clearedText(80),
+  barcode: clearedText(80),
+  size: clearedText(80),
+  color: clearedText(80),
+  format: clearedText(80),
+  shoeSize: clearedText(80),
+  model: clearedText(80),
+  /** Null: the product's price. */
+  priceCents: amountCentsSchema.nullable().default(null),
+  stockQuantity: stockNumberSchema.default(0),
+  lowStockThreshold: stockNumberSchema.default(0),
+  active: z.boolean().default(true),
+});
+
+// The first failed rule is told to the user: the fields stand in the order of the form.
+const productSchema = z.object({
+  id: ownId,
+  kind: z.enum(["PRODUCT", "SERVICE"]).optional(),
+  categoryId: chosenId,
+  taxCategoryId: chosenId,
+  supplierId: chosenId.transform((id) => id ?? null),
+  name: requiredText("Produit"),
+  description: clearedText(1000),
+  imageData: z.string().nullish(),
+  sku: clearedText(80),
+  barcode: clearedText(80),
+  purchasePriceCents: amountCentsSchema.optional(),
+  salePriceCents: amountCentsSchema,
+  stockQuantity: stockNumberSchema.default(0),
+  lowStockThreshold: stockNumberSchema.default(0),
+  active: z.boolean().default(true),
+  taxable: z.boolean().optional(),
+  variants: z.array(variantSchema).default([]),
+});
+
+export type ProductPayload = z.input<typeof productSchema>;
+export type ProductInput = z.output<typeof productSchema>;
+export type VariantInput = ProductInput["variants"][number];
+
+export const parseProductInput = (payload: ProductPayload): ProductInput =>
+  parseForm(productSchema, payload, "PRODUCT_VALIDATION_ERROR", "Veuillez remplir les champs obligatoires.");

@@ -1,0 +1,70 @@
+// What the catalog answers to screens and to other subsystems.
+import { z } from "zod";
+import type { ItemKind } from "../../../schema/tables.ts";
+import { forbidden } from "../../access/identity.ts";
+import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
+import { assertFound } from "../../runtime/errors.ts";
+import { mapProduct, type ProductDetail } from "./product-detail.ts";
+import { findProducts, findProductsPage, type ProductSearchOptions, productListSchema } from "./product-search.ts";
+import { findProductById } from "./products.ts";
+
+export interface ProductPage {
+  items: ProductDetail[];
+  total: number;
+  page: number;
+  pageSize: number;
+  totalPages: number;
+  hasNextPage: boolean;
+  hasPreviousPage: boolean;
+}
+
+/** Who manages services may see them without seeing the products. */
+export function assertCatalogReadPermission(session: SessionContext, kind: ItemKind): void {
+  if (can(session, "products.read")) return;
+  if (kind !== "SERVICE" || !can(session, "services.manage")) throw forbidden();
+}
+
+export const canSeeCost = (session: SessionContext): boolean => can(session, "products.cost.view");
+
+export function listProducts(
+  token: string,
+  query?: string,
+  activeOnly = false,
+  kind: ItemKind = "PRODUCT",
+): ProductDetail[] {
+  const session = requireAuth(token);
+  const search = productListSchema.parse({ query, activeOnly, kind });
+  assertCatalogReadPermission(session, kind);
+  const includeCost = canSeeCost(session);
+  return findProducts(session.storeId, search.query, activeOnly, kind).map((row) => mapProduct(row, includeCost));
+}
+
+export function listProductsPage(token: string, options: ProductSearchOptions): ProductPage {
+  const session = requireAuth(token);
+  const search = productListSchema.parse(options);
+  assertCatalogReadPermission(session, search.kind ?? "PRODUCT");
+  const { items, total, page, pageSize } = findProductsPage(session.storeId, search);
+  const totalPages = Math.max(1, Math.ceil(total / pageSize));
+  const includeCost = canSeeCost(session);
+  return {
+    items: items.map((row) => mapProduct(row, includeCost)),
+    total,
+    page,
+    pageSize,
+    totalPages,
+    hasNextPage: page < totalPages,
+    hasPreviousPage: page > 1,
+  };
+}
+
+export function getProduct(token: string, id: string): ProductDetail {
+  const session = requireAuth(token);
+  const product = assertFound(findProductById(session.storeId, z.string().parse(id)), "Produit introuvable.");
+  assertCatalogReadPermission(session, product.kind);
+  return mapProduct(product, canSeeCost(session));
+}
+
+export function getProductForCartRecovery(storeId: string, id: string): ProductDetail | null {
+  const product = findProductById(storeId, id);
+  return product && mapProduct(product, false);
+}

@@ -1,0 +1,96 @@
+// Finding products by text, state and category: the same rules for every list of products.
+import { z } from "zod";
+import type { ItemKind } from "../../../schema/tables.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { categoryIdSchema } from "../categories/categories.ts";
+import { findProductsByIds, type Product } from "./products.ts";
+
+export const productListSchema = z.object({
+  uncategorized: z.boolean().optional(),
+  kind: z.enum(["PRODUCT", "SERVICE"]).optional(),
+  query: z.string().trim().max(120).optional(),
+  activeOnly: z.boolean().optional(),
+  status: z.enum(["ALL", "ACTIVE", "INACTIVE", "LOW_STOCK"]).optional(),
+  categoryId: categoryIdSchema.nullish(),
+  page: z.int().min(1).optional(),
+  pageSize: z.int().min(1).max(100).optional(),
+});
+export type ProductSearchOptions = z.input<typeof productListSchema>;
+type Status = NonNullable<ProductSearchOptions["status"]>;
+
+export interface ProductRowPage {
+  items: Product[];
+  total: number;
+  page: number;
+  pageSize: number;
+}
+
+export function findProductsPage(storeId: string, options: ProductSearchOptions): ProductRowPage {
+  const { page = 1, pageSize = 25, query } = options;
+  const where = productSearchWhere(storeId, options);
+  const total = getDatabaseClient().countFrom(sql`Product p WHERE ${where}`);
+  const skip = (page - 1) * pageSize;
+  if (skip >= total) return { items: [], total, page, pageSize };
+  const isNearStart = !query?.trim() && (skip + pageSize) * 10 < total;
+  return { items: readInNameOrder(storeId, where, { take: pageSize, skip, isNearStart }), total, page, pageSize };
+}
+
+/** For lists without pages: up to 50 products that contain the text, or 500 when none is given. */
+export function findProducts(
+  storeId: string,
+  query: string | undefined,
+  activeOnly = false,
+  kind: ItemKind = "PRODUCT",
+): Product[] {
+  const hasText = Boolean(query?.trim());
+  const where = productSearchWhere(storeId, { query, activeOnly, kind });
+  const isNearStart = !hasText && kind === "PRODUCT";
+  return readInNameOrder(storeId, where, { take: hasText ? 50 : 500, skip: 0, isNearStart });
+}
+
+interface Slice {
+  take: number;
+  skip: number;
+  /** Of many products, all over the alphabet: then it is quicker to walk through the names than to sort the products. */
+  isNearStart: boolean;
+}
+
+function readInNameOrder(storeId: string, where: Sql, { take, skip, isNearStart }: Slice): Product[] {
+  const found = getDatabaseClient().query<{ id: string }>(
+    sql`SELECT p.id FROM Product p ${isNearStart ? sql`INDEXED BY Product_name_idx` : sql``}
+      WHERE ${where} ORDER BY p.name, p.id LIMIT ${take} OFFSET ${skip}`,
+  );
+  const ids = found.map(({ id }) => id);
+  const products = new Map(findProductsByIds(storeId, ids).map((product) => [product.id, product]));
+  return ids.flatMap((id) => products.get(id) ?? []);
+}
+
+function productSearchWhere(storeId: string, options: ProductSearchOptions): Sql {
+  const { kind = "PRODUCT", activeOnly, status = "ALL", query = "" } = options;
+  return sql`p.storeId = ${storeId} AND p.deletedAt IS NULL AND p.kind = ${kind}
+    ${statusCondition[activeOnly ? "ACTIVE" : status]} ${categoryCondition(options)} ${textCondition(query.trim())}`;
+}
+
+const statusCondition: Record<Status, Sql> = {
+  ALL: sql``,
+  ACTIVE: sql`AND p.active`,
+  INACTIVE: sql`AND NOT p.active`,
+  LOW_STOCK: sql`AND p.kind = 'PRODUCT' AND CASE WHEN p.hasVariants
+    THEN EXISTS (SELECT 1 FROM ProductVariant v WHERE v.productId = p.id AND v.active AND v.deletedAt IS NULL
+      AND v.stockQuantity <= v.lowStockThreshold)
+    ELSE p.stockQuantity <= p.lowStockThreshold END`,
+};
+
+function categoryCondition({ uncategorized, categoryId }: ProductSearchOptions): Sql {
+  if (uncategorized) return sql`AND p.categoryId IS NULL`;
+  return categoryId ? sql`AND p.categoryId = ${categoryId}` : sql``;
+}
+
+function textCondition(text: string): Sql {
+  if (!text) return sql``;
+  const part = containing(text);
+  return sql`AND (p.name ${part} OR p.sku ${part} OR p.barcode ${part} OR p.id IN (
+    SELECT v.productId FROM ProductVariant v
+    WHERE v.deletedAt IS NULL AND (v.name ${part} OR v.sku ${part} OR v.barcode ${part})))`;
+}

@@ -1,0 +1,29 @@
+// Products and services as they lie in the database, with everything that belongs to them.
+import { getDatabaseClient } from "../../database/client.ts";
+
+/** Read along with every product. Deleted variants never are, inactive ones are. */
+export const productInclude = {
+  category: true,
+  taxCategory: true,
+  supplier: true,
+  variants: { where: { deletedAt: null }, orderBy: { name: "asc", id: "asc" } },
+} as const;
+
+const readProducts = (storeId: string, ids: readonly string[]) =>
+  getDatabaseClient().many("Product", { id: { in: ids }, storeId, deletedAt: null }, { with: productInclude });
+
+/** A product or service with its category, tax category, supplier and live variants. */
+export type Product = ReturnType<typeof readProducts>[number];
+export type ProductVariant = Product["variants"][number];
+
+/** Active or not. */
+export const findProductById = (storeId: string, id: string): Product | null =>
+  getDatabaseClient().one("Product", { id, storeId, deletedAt: null }, { with: productInclude });
+
+/** In no set order. */
+export const findProductsByIds = (storeId: string, ids: readonly string[]): Product[] =>
+  ids.length === 0 ? [] : readProducts(storeId, ids);
+
+/** What may be put on a ticket. */
+export const findSellableProduct = (storeId: string, id: string): Product | null =>
+  getDatabaseClient().one("Product", { id, storeId, active: true, deletedAt: null }, { with: productInclude });

@@ -1,0 +1,76 @@
+// A code from the scanner becomes the one thing it stands for, or the reason why it can't be sold.
+import { z } from "zod";
+import { requireAuth } from "../../access/session/session.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { parseForm } from "../../runtime/schemas.ts";
+import { mapProduct, type ProductDetail } from "./product-detail.ts";
+import { canSeeCost } from "./product-queries.ts";
+import { findProducts } from "./product-search.ts";
+import { findProductById, type Product } from "./products.ts";
+
+type Unsellable = "AMBIGUOUS" | "PRODUCT_INACTIVE" | "VARIANT_REQUIRED" | "VARIANT_INACTIVE";
+export type ProductScanResolution =
+  { status: "NOT_FOUND" | Unsellable } | { status: "MATCH"; product: Product; variantId: string | null };
+
+export interface ProductScanResult {
+  exactMatch: { product: ProductDetail; variantId: string | null } | null;
+  /** Products that contain the code, when none has exactly this one. */
+  searchResults: ProductDetail[];
+}
+
+const refusals: Record<Unsellable, readonly [code: string, message: string]> = {
+  AMBIGUOUS: ["PRODUCT_SCAN_AMBIGUOUS", "Plusieurs produits ou variantes utilisent exactement ce code."],
+  PRODUCT_INACTIVE: ["PRODUCT_INACTIVE", "Ce produit est inactif et ne peut pas être vendu."],
+  VARIANT_INACTIVE: ["PRODUCT_VARIANT_INACTIVE", "Cette variante est inactive et ne peut pas être vendue."],
+  VARIANT_REQUIRED: ["PRODUCT_SCAN_VARIANT_REQUIRED", "Sélectionnez une variante active de ce produit."],
+};
+
+const productScanSchema = z
+  .string("Le code scanner doit être une chaîne.")
+  .trim()
+  .min(1, "Saisissez ou scannez un code produit.")
+  .max(120, "Le code scanner ne peut pas dépasser 120 caractères.");
+
+export function resolveProductScan(token: string, query: string): ProductScanResult {
+  const session = requireAuth(token, "products.read");
+  const code = parseForm(productScanSchema, query, "PRODUCT_SCAN_INVALID", "Code scanner invalide.");
+  const detail = (product: Product) => mapProduct(product, canSeeCost(session));
+  const found = findExactProductScan(session.storeId, code);
+  switch (found.status) {
+    case "MATCH":
+      return { exactMatch: { product: detail(found.product), variantId: found.variantId }, searchResults: [] };
+    case "NOT_FOUND":
+      return { exactMatch: null, searchResults: findProducts(session.storeId, code, true).map(detail) };
+    default:
+      throw new AppError(...refusals[found.status]);
+  }
+}
+
+/** The code must be trimmed. Two rows with the same code are never resolved to one of them. */
+function findExactProductScan(storeId: string, code: string): ProductScanResolution {
+  const [candidate, ...others] = findCarriers(storeId, code);
+  if (others.length > 0) return { status: "AMBIGUOUS" };
+  const product = candidate && findProductById(storeId, candidate.productId);
+  if (!product) return { status: "NOT_FOUND" };
+  if (!product.active) return { status: "PRODUCT_INACTIVE" };
+  const { variantId } = candidate;
+  if (variantId === null) {
+    const needsVariant = product.hasVariants || product.variants.length > 0;
+    return needsVariant ? { status: "VARIANT_REQUIRED" } : { status: "MATCH", product, variantId };
+  }
+  const variant = product.variants.find(({ id }) => id === variantId);
+  if (!variant) return { status: "NOT_FOUND" };
+  return variant.active ? { status: "MATCH", product, variantId } : { status: "VARIANT_INACTIVE" };
+}
+
+/** Products and variants with exactly this SKU or barcode. Each column is looked up in its own unique index. */
+const findCarriers = (storeId: string, code: string) =>
+  getDatabaseClient().query<{ productId: string; variantId: string | null }>(sql`
+    SELECT id AS productId, NULL AS variantId FROM Product
+    WHERE deletedAt IS NULL AND (storeId = ${storeId} AND sku = ${code} OR storeId = ${storeId} AND barcode = ${code})
+    UNION ALL
+    SELECT v.productId, v.id FROM ProductVariant v JOIN Product p ON p.id = v.productId
+    WHERE v.deletedAt IS NULL AND p.deletedAt IS NULL
+      AND (v.storeId = ${storeId} AND v.sku = ${code} OR v.storeId = ${storeId} AND v.barcode = ${code})`);

@@ -1,0 +1,144 @@
+// The inventory screen: its figures, and the stock lines that fit what was typed or chosen.
+import { z } from "zod";
+import { requireAuth } from "../../access/session/session.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { containing, sql } from "../../database/layer/index.ts";
+import { byName } from "../name-order.ts";
+import { canSeeCost } from "../products/product-queries.ts";
+import { findProductsPage } from "../products/product-search.ts";
+import { findProductById, findProductsByIds, type Product, type ProductVariant } from "../products/products.ts";
+import { getInventorySummary, type InventorySummary } from "./inventory-summary.ts";
+import { getStockStatus, type StockStatus, shownStatus } from "./stock-status.ts";
+import { type StockTrackingMode, stockTargetSchema, targetKey } from "./stock-target.ts";
+
+export interface InventoryTarget {
+  key: string;
+  productId: string;
+  variantId: string | null;
+  productName: string;
+  variantName: string | null;
+  label: string;
+  stockQuantity: number;
+  lowStockThreshold: number;
+  stockTrackingMode: StockTrackingMode;
+  stockStatus: StockStatus;
+  isLowStock: boolean;
+  isOutOfStock: boolean;
+  active: boolean;
+  /** Whether it takes movements: a product with variants doesn't. */
+  writable: boolean;
+  productSku: string | null;
+  productBarcode: string | null;
+  variantSku: string | null;
+  variantBarcode: string | null;
+  imagePath: string | null;
+  categoryName: string | null;
+  supplierName: string | null;
+  /** 0 for those who may not see costs. */
+  purchasePriceCents: number;
+}
+
+export interface InventoryOverview {
+  summary: InventorySummary;
+  /** A page of what was found, and all that was chosen. */
+  targets: InventoryTarget[];
+  targetTotal: number;
+  query: string;
+}
+
+const inventoryOverviewSchema = z.object({
+  query: z.string().trim().max(120).default(""),
+  selectedTargets: z.array(stockTargetSchema).max(20).default([]),
+  pageSize: z.int().min(1).max(100).default(75),
+});
+export type InventoryOverviewOptions = z.input<typeof inventoryOverviewSchema>;
+type SelectedTarget = z.output<typeof stockTargetSchema>;
+
+export function getInventoryOverview(token: string, options: InventoryOverviewOptions): InventoryOverview {
+  const session = requireAuth(token, "stock.read");
+  const { storeId } = session;
+  const { query, selectedTargets, pageSize } = inventoryOverviewSchema.parse(options);
+  const summary = getInventorySummary(storeId);
+  const products = findProductsPage(storeId, { query, pageSize });
+  const variants = findVariants(storeId, query, pageSize);
+  const found = [...products.items.map(productLine), ...variants.lines].sort(byName).slice(0, pageSize);
+  const chosen = selectedTargets.flatMap((target) => findSelectedLines(storeId, target));
+  const lines = new Map([...found, ...chosen].map((line) => [line.key, line]));
+  const hideCost = (line: InventoryTarget) => ({ ...line, purchasePriceCents: 0 });
+  const targets = [...lines.values()].sort(byName);
+  const seesCost = canSeeCost(session);
+  return {
+    summary: seesCost ? summary : { ...summary, stockValueCents: 0 },
+    targets: seesCost ? targets : targets.map(hideCost),
+    targetTotal: products.total + variants.total,
+    query,
+  };
+}
+
+function findVariants(storeId: string, query: string, take: number): { total: number; lines: InventoryTarget[] } {
+  const db = getDatabaseClient();
+  const part = containing(query);
+  const fits = query
+    ? sql`AND (v.name ${part} OR v.sku ${part} OR v.barcode ${part} OR p.name ${part} OR p.sku ${part} OR p.barcode ${part})`
+    : sql``;
+  const matching = sql`Product p JOIN ProductVariant v ON v.productId = p.id
+    WHERE p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL AND v.deletedAt IS NULL ${fits}`;
+  const found = db.query<{ id: string; productId: string }>(sql`
+    SELECT v.id, v.productId FROM ${matching} ORDER BY p.name, v.name, v.id LIMIT ${take}`);
+  const products = findProductsByIds(storeId, [...new Set(found.map(({ productId }) => productId))]);
+  const ids = new Set(found.map(({ id }) => id));
+  const lines = products.flatMap(variantLines).filter(({ variantId }) => variantId && ids.has(variantId));
+  return { total: db.countFrom(matching), lines };
+}
+
+/** Nothing for what is gone meanwhile. */
+function findSelectedLines(storeId: string, { productId, variantId }: SelectedTarget): InventoryTarget[] {
+  const product = findProductById(storeId, productId);
+  if (product?.kind !== "PRODUCT") return [];
+  const variants = variantLines(product);
+  return variantId ? variants.filter((line) => line.variantId === variantId) : [productLine(product), ...variants];
+}
+
+const variantLines = (product: Product) => product.variants.map((variant) => variantLine(product, variant));
+
+/** With variants, a product shows their stored sum beside its own threshold. */
+const productLine = (product: Product): InventoryTarget => ({
+  ...commonFields(product, product),
+  variantId: null,
+  variantName: null,
+  key: targetKey(product.id),
+  label: product.hasVariants ? `${product.name} (toutes variantes)` : product.name,
+  stockTrackingMode: product.hasVariants ? "AGGREGATED_VARIANTS" : "PRODUCT",
+  active: product.active,
+  writable: !product.hasVariants,
+  variantSku: null,
+  variantBarcode: null,
+  imagePath: product.imagePath,
+});
+
+const variantLine = (product: Product, variant: ProductVariant): InventoryTarget => ({
+  ...commonFields(product, variant),
+  variantId: variant.id,
+  variantName: variant.name,
+  key: targetKey(product.id, variant.id),
+  label: `${product.name} - ${variant.name}`,
+  stockTrackingMode: "VARIANT",
+  active: variant.active && product.active,
+  writable: true,
+  variantSku: variant.sku,
+  variantBarcode: variant.barcode,
+  imagePath: variant.imagePath ?? product.imagePath,
+});
+
+const commonFields = (product: Product, { stockQuantity, lowStockThreshold }: Product | ProductVariant) => ({
+  productId: product.id,
+  productName: product.name,
+  stockQuantity,
+  lowStockThreshold,
+  ...shownStatus(getStockStatus(stockQuantity, lowStockThreshold)),
+  productSku: product.sku,
+  productBarcode: product.barcode,
+  categoryName: product.category?.name ?? null,
+  supplierName: product.supplier?.name ?? null,
+  purchasePriceCents: product.purchasePriceCents,
+});

@@ -1,0 +1,249 @@
+// The one place where stock changes. Every change is a movement, written in the transaction of the sale, the return or
+// the receipt that causes it, so that both stay or go together.
+import { writeAuditLog } from "../../access/audit/audit.ts";
+import { getDatabaseClient, inTransaction } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
+import {
+  mapMovement,
+  type StockMovementDetail,
+  type StockMovementSource,
+  type StockMovementType,
+} from "./stock-movement.ts";
+import { type StockTarget, validateStockTarget } from "./stock-target.ts";
+
+interface ChosenTarget {
+  storeId: string;
+  productId: string;
+  variantId?: string | null;
+}
+
+/** The records that a movement belongs to. */
+interface MovementLinks {
+  saleId?: string | null;
+  saleItemId?: string | null;
+  purchaseId?: string | null;
+  returnId?: string | null;
+  returnItemId?: string | null;
+}
+
+interface Movement extends MovementLinks {
+  /** Given when the same movement may be recorded on two workstations. */
+  movementId?: string;
+  type: StockMovementType;
+  /** Signed: what comes in is positive. */
+  quantityChange: number;
+  /** Kept as it stands: synchronisation recognises cancelled sales by it. */
+  reason: string;
+  reference?: string | null;
+  sourceType: StockMovementSource;
+  sourceId?: string | null;
+  createdById: string;
+}
+
+export interface StockSupply extends ChosenTarget {
+  quantity: number;
+  reason?: string | null;
+  reference?: string | null;
+  sourceType?: StockMovementSource;
+  sourceId?: string | null;
+  purchaseId?: string | null;
+  createdById: string;
+  allowInactive?: boolean;
+}
+
+export interface StockAdjustment extends ChosenTarget {
+  /** What was counted; in its place, `delta` says by how much the stock changes. */
+  countedStock?: number;
+  delta?: number;
+  reason: string;
+  reference?: string | null;
+  createdById: string;
+}
+
+export interface SoldStock extends ChosenTarget {
+  saleId: string;
+  saleItemId: string;
+  saleReference: string;
+  quantity: number;
+  createdById: string;
+  /** As on the ticket. */
+  productName: string;
+}
+
+export interface ReturnedStock extends ChosenTarget, Omit<MovementLinks, "purchaseId"> {
+  movementId?: string;
+  quantity: number;
+  reason: string;
+  reference?: string | null;
+  createdById: string;
+}
+
+function assertStockTransaction(): void {
+  if (inTransaction()) return;
+  throw new AppError(
+    "STOCK_TRANSACTION_REQUIRED",
+    "Les mutations de stock doivent être exécutées dans une transaction métier.",
+  );
+}
+
+export function createMovementInTransaction(
+  movement: ChosenTarget & Movement & { allowInactive?: boolean },
+): StockMovementDetail {
+  assertStockTransaction();
+  const { quantityChange, allowInactive = true } = movement;
+  if (!Number.isInteger(quantityChange) || quantityChange === 0) {
+    throw invalidQuantity("La quantité de stock doit être un entier non nul.");
+  }
+  return move(findWritableTarget(movement, allowInactive), movement);
+}
+
+export function supplyStockInternal(supply: StockSupply): StockMovementDetail {
+  assertStockTransaction();
+  assertPositive(supply.quantity, "La quantité de stock doit être un entier positif.");
+  const { purchaseId, allowInactive = true } = supply;
+  return move(findWritableTarget(supply, allowInactive), {
+    type: "IN",
+    quantityChange: supply.quantity,
+    reason: supply.reason?.trim() || "Approvisionnement manuel",
+    reference: supply.reference,
+    sourceType: supply.sourceType ?? (purchaseId ? "PURCHASE" : "MANUAL"),
+    sourceId: supply.sourceId,
+    purchaseId,
+    createdById: supply.createdById,
+  });
+}
+
+export function adjustStockInternal(adjustment: StockAdjustment): StockMovementDetail {
+  assertStockTransaction();
+  const target = findWritableTarget(adjustment, true);
+  const { stockQuantity, displayName } = target;
+  const { countedStock, delta = 0, reason, reference, createdById } = adjustment;
+  const quantityChange = countedStock === undefined ? delta : countedStock - stockQuantity;
+  if (!Number.isInteger(quantityChange) || quantityChange === 0) {
+    throw invalidQuantity("Aucune différence de stock à enregistrer.");
+  }
+  if (stockQuantity + quantityChange < 0) {
+    throw new AppError(
+      "STOCK_INSUFFICIENT",
+      `Ajustement impossible pour ${displayName}. Stock disponible : ${stockQuantity}, résultat calculé : ${stockQuantity + quantityChange}.`,
+    );
+  }
+  return move(target, { type: "ADJUSTMENT", quantityChange, reason, reference, sourceType: "MANUAL", createdById });
+}
+
+/** Once for each product on the ticket, after its lines are written. Only what is active can be sold. */
+export function decreaseStockForSale(sold: SoldStock): StockMovementDetail {
+  assertStockTransaction();
+  assertPositive(sold.quantity, "La quantité vendue doit être un entier positif.");
+  const target = findWritableTarget(sold, false);
+  if (target.stockQuantity < sold.quantity) {
+    throw insufficientStock(sold.productName, target.stockQuantity, sold.quantity);
+  }
+  return move(target, {
+    type: "OUT",
+    quantityChange: -sold.quantity,
+    reason: `Vente ${sold.saleReference}`,
+    reference: sold.saleReference,
+    sourceType: "SALE",
+    saleId: sold.saleId,
+    saleItemId: sold.saleItemId,
+    createdById: sold.createdById,
+  });
+}
+
+/** What a customer brings back, and what a cancelled sale had taken. */
+export function increaseStockForReturn(returned: ReturnedStock): StockMovementDetail {
+  assertStockTransaction();
+  assertPositive(returned.quantity, "La quantité retournée doit être un entier positif.");
+  return move(findWritableTarget(returned, true), {
+    ...returned,
+    type: "RETURN",
+    quantityChange: returned.quantity,
+    sourceType: "RETURN",
+    sourceId: returned.returnId ?? returned.saleItemId ?? returned.saleId,
+  });
+}
+
+/** Gives a product the sum of its live variants and returns it. */
+export function syncProductAggregateStock(productId: string): number {
+  const [product] = getDatabaseClient().query<{ stockQuantity: number }>(sql`
+    UPDATE Product SET updatedAt = ${now()}, stockQuantity = (
+      SELECT coalesce(sum(stockQuantity), 0) FROM ProductVariant WHERE productId = ${productId} AND deletedAt IS NULL
+    ) WHERE id = ${productId} RETURNING stockQuantity`);
+  return product?.stockQuantity ?? 0;
+}
+
+function movementAction({ type, sourceType }: Pick<Movement, "type" | "sourceType">): string {
+  switch (type) {
+    case "IN":
+      return sourceType === "PURCHASE" ? "stock.received" : "stock.supplied";
+    case "OUT":
+      return sourceType === "RETURN" ? "stock.return_cancelled" : "stock.decreased_for_sale";
+    case "RETURN":
+      return "stock.returned";
+    default:
+      return "stock.adjusted";
+  }
+}
+
+const findWritableTarget = ({ storeId, productId, variantId }: ChosenTarget, allowInactive: boolean) =>
+  validateStockTarget({ storeId, productId, variantId, allowInactive, requireWritableTarget: true });
+
+function move(target: StockTarget, movement: Movement): StockMovementDetail {
+  const { product, variant, stockQuantity: previousStock } = target;
+  const { quantityChange, createdById } = movement;
+  const newStock = previousStock + quantityChange;
+  if (newStock < 0) throw insufficientStock(target.displayName, previousStock, Math.abs(quantityChange));
+  replaceStock(target, newStock);
+
+  const db = getDatabaseClient();
+  const row = db.insert("StockMovement", {
+    id: movement.movementId,
+    storeId: product.storeId,
+    productId: product.id,
+    variantId: variant?.id,
+    type: movement.type,
+    sourceType: movement.sourceType,
+    sourceId: movement.sourceId ?? movement.saleItemId ?? movement.saleId ?? movement.purchaseId ?? movement.returnId,
+    quantity: quantityChange,
+    previousStock,
+    newStock,
+    reason: movement.reason,
+    reference: movement.reference,
+    createdById,
+    saleId: movement.saleId,
+    saleItemId: movement.saleItemId,
+    purchaseId: movement.purchaseId,
+    returnId: movement.returnId,
+    returnItemId: movement.returnItemId,
+  });
+  const { id, storeId, createdById: userId, syncStatus, createdAt, ...after } = row;
+  writeAuditLog({ storeId, userId, action: movementAction(row), entityType: "STOCK_MOVEMENT", entityId: id, after });
+  return mapMovement({ ...row, product, variant, createdBy: db.get("User", { id: userId }) });
+}
+
+/** Applies only while the stock is still what the new one was worked out from. */
+function replaceStock({ product, variant, stockQuantity }: StockTarget, newStock: number): void {
+  const db = getDatabaseClient();
+  const changed = variant
+    ? db.update("ProductVariant", { id: variant.id, stockQuantity }, { stockQuantity: newStock })
+    : db.update("Product", { id: product.id, stockQuantity }, { stockQuantity: newStock });
+  if (changed !== 1) {
+    throw new AppError("STOCK_CONFLICT", "Le stock a changé pendant l’opération. Recommencez avec le stock à jour.");
+  }
+  if (variant) syncProductAggregateStock(product.id);
+}
+
+function assertPositive(quantity: number, message: string): void {
+  if (!Number.isInteger(quantity) || quantity <= 0) throw invalidQuantity(message);
+}
+
+const invalidQuantity = (message: string) => new AppError("STOCK_QUANTITY_INVALID", message);
+
+const insufficientStock = (name: string, available: number, asked: number) =>
+  new AppError(
+    "STOCK_INSUFFICIENT",
+    `Stock insuffisant pour ${name}. Stock disponible : ${available}, demandé : ${asked}.`,
+  );

@@ -1,0 +1,48 @@
+// Everything that holds stock, with its prices, as far as it fits a filter.
+import { getDatabaseClient } from "../../database/client.ts";
+import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
+
+/** As little as adding up and sorting takes: there may be a hundred thousand of them. */
+export interface ValuationLine {
+  productId: string;
+  variantId: string | null;
+  productName: string;
+  variantName: string | null;
+  stockQuantity: number;
+  purchasePriceCents: number;
+  salePriceCents: number;
+}
+
+export interface ValuationFilter {
+  query: string;
+  categoryIds: readonly string[] | null;
+  includeZeroStock: boolean;
+  activity: "ALL" | "ACTIVE" | "INACTIVE";
+}
+
+/** Products without variants, and variants. */
+export function findValuationLines(storeId: string, filter: ValuationFilter): ValuationLine[] {
+  const { categoryIds, includeZeroStock, activity, query } = filter;
+  const inCategory = categoryIds ? sql`AND p.categoryId ${among(categoryIds)}` : sql``;
+  const inStore = sql`p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL ${inCategory}`;
+  const fits = (holder: Sql) => sql`
+    ${includeZeroStock ? sql`` : sql`AND ${holder}.stockQuantity > 0`}
+    ${activity === "ALL" ? sql`` : sql`AND (p.active AND ${holder}.active) = ${activity === "ACTIVE"}`}`;
+  return getDatabaseClient().query<ValuationLine>(sql`
+    SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
+      p.stockQuantity, p.purchasePriceCents, p.salePriceCents
+    FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)} ${textCondition(query, sql`FALSE`)}
+    UNION ALL
+    SELECT p.id, v.id, p.name, v.name, v.stockQuantity, p.purchasePriceCents, coalesce(v.priceCents, p.salePriceCents)
+    FROM Product p JOIN ProductVariant v ON v.productId = p.id
+    WHERE ${inStore} AND p.hasVariants AND v.deletedAt IS NULL ${fits(sql`v`)}
+      ${textCondition(query, sql`v.name ${containing(query)} OR v.sku ${containing(query)} OR v.barcode ${containing(query)}`)}`);
+}
+
+function textCondition(text: string, inVariant: Sql): Sql {
+  if (!text) return sql``;
+  const part = containing(text);
+  return sql`AND (p.name ${part} OR p.sku ${part} OR p.barcode ${part} OR ${inVariant}
+    OR p.categoryId IN (SELECT id FROM Category WHERE name ${part})
+    OR p.supplierId IN (SELECT id FROM Supplier WHERE name ${part}))`;
+}

@@ -1,0 +1,53 @@
+// Tax categories: what a product is filed under to be taxed, each with the rates that it groups.
+import type { Row } from "../../../schema/tables.ts";
+import { forbidden } from "../../access/identity.ts";
+import { can, requireAuth } from "../../access/session/session.ts";
+import { findSettingsByStore } from "../../access/settings/stored-settings.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+
+/** Its rates in the order in which they were put in. */
+export const taxCategoryInclude = {
+  rateLinks: { with: { taxRate: true }, orderBy: { createdAt: "asc", id: "asc" } },
+} as const;
+
+export interface StoredTaxCategory extends Row<"TaxCategory"> {
+  rateLinks: (Row<"TaxCategoryRate"> & { taxRate: Row<"TaxRate"> })[];
+}
+
+export interface ProductTaxCategoryOption {
+  id: string;
+  name: string;
+  code: string;
+  active: boolean;
+  isDefault: boolean;
+  rateSummary: string;
+}
+
+/** Active ones first. */
+export const listTaxCategoriesByStore = (storeId: string): StoredTaxCategory[] =>
+  getDatabaseClient().many(
+    "TaxCategory",
+    { storeId },
+    { with: taxCategoryInclude, orderBy: { active: "desc", name: "asc", id: "asc" } },
+  );
+
+/** What the forms of products and services offer. */
+export function getProductTaxCategoryOptions(token: string): ProductTaxCategoryOption[] {
+  const session = requireAuth(token);
+  if (!can(session, "products.read") && !can(session, "services.manage")) throw forbidden();
+  const defaultId = findSettingsByStore(session.storeId)?.defaultTaxCategoryId;
+  return listTaxCategoriesByStore(session.storeId).map((category) => ({
+    id: category.id,
+    name: category.name,
+    code: category.code,
+    active: category.active,
+    isDefault: category.id === defaultId,
+    rateSummary: rateSummary(category),
+  }));
+}
+
+function rateSummary({ rateLinks }: StoredTaxCategory): string {
+  const active = rateLinks.map(({ taxRate }) => taxRate).filter((rate) => rate.active);
+  if (active.length === 0) return "Aucun taux";
+  return active.map(({ name, rateBps }) => `${name} ${(rateBps / 100).toFixed(2)} %`).join(" + ");
+}

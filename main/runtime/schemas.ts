@@ -1,0 +1,28 @@
+// The rules that the payloads of every subsystem share.
+import { z } from "zod";
+import { AppError } from "./errors.ts";
+
+// Some forms tell the user the first failed rule: rules without a text of their own speak French too.
+z.config(z.locales.fr());
+
+export const tokenSchema = z.string().min(20);
+export const authSchema = z.object({ token: tokenSchema });
+export const idSchema = z.string().min(1);
+
+export const requiredText = (label: string, maxLength = 180) =>
+  z.string().trim().min(1, `${label} est obligatoire.`).max(maxLength);
+export const optionalText = (maxLength = 500) => z.string().trim().max(maxLength).nullish();
+/** A text that is cleared by leaving it out or empty. */
+export const clearedText = (maxLength: number) => optionalText(maxLength).transform((text) => text || null);
+
+/** Whole cents, 0 or more. */
+export const moneySchema = z.int().min(0);
+export const quantitySchema = z.int().positive();
+export const signedQuantitySchema = z.int().refine((quantity) => quantity !== 0, "La quantité ne peut pas être zéro.");
+
+/** What a form sent, or a refusal under the form's own code with the text of the first rule that it breaks. */
+export function parseForm<T>(schema: z.ZodType<T>, input: unknown, code: string, message: string): T {
+  const parsed = schema.safeParse(input);
+  if (parsed.success) return parsed.data;
+  throw new AppError(code, parsed.error.issues[0]?.message || message);
+}

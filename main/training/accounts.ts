@@ -1,0 +1,75 @@
+import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
+import { trainingAccounts, trainingPassword } from "../../shared/training/accounts.ts";
+import { systemRoleTemplates } from "../access/roles/role-templates.ts";
+import { reconcileRolePermissions } from "../access/roles/system-roles.ts";
+import { hashSecret } from "../access/secrets.ts";
+import { noPasswordFailures, noPinFailures } from "../access/session/lockout.ts";
+import { getDatabaseClient } from "../database/client.ts";
+
+type Account = keyof typeof trainingAccounts;
+export type TrainingSecrets = Record<Account, { passwordHash: string; pinHash: string }>;
+
+/** Before the transaction that writes the accounts. */
+export async function hashTrainingSecrets(): Promise<TrainingSecrets> {
+  const [passwordHash, cashier, supervisor, trainer] = await Promise.all([
+    hashSecret(trainingPassword),
+    hashSecret(trainingAccounts.cashier.pin),
+    hashSecret(trainingAccounts.supervisor.pin),
+    hashSecret(trainingAccounts.trainer.pin),
+  ]);
+  return {
+    cashier: { passwordHash, pinHash: cashier },
+    supervisor: { passwordHash, pinHash: supervisor },
+    trainer: { passwordHash, pinHash: trainer },
+  };
+}
+
+/** Whatever the pupils did to them, the accounts of the training profile work again after each start. */
+export function ensureTrainingAccounts(storeId: string, secrets: TrainingSecrets): void {
+  ensureTrainer(secrets.trainer);
+  const db = getDatabaseClient();
+  const ensureAccount = (name: "cashier" | "supervisor", id: string, fullName: string, roleId: string) => {
+    const account = { storeId, fullName, roleId, deletedAt: null, ...secrets[name], ...fresh };
+    // Renamed, the account of an earlier start lives on with its id.
+    const freeId = db.count("User", { id }) === 0 ? id : undefined;
+    db.upsert("User", ["username"], { id: freeId, username: trainingAccounts[name].username, ...account }, account);
+  };
+  ensureAccount("cashier", "training-user-cashier", "Camille Démonstration", ensureTrainingCashierRole());
+  ensureAccount("supervisor", "training-user-manager", "Sacha Démonstration", db.get("Role", { name: "MANAGER" }).id);
+}
+
+const fresh = { active: true, ...noPasswordFailures, ...noPinFailures, syncStatus: "TRAINING_LOCAL" } as const;
+
+/** The root teaches. */
+function ensureTrainer(secrets: TrainingSecrets["trainer"]): void {
+  const db = getDatabaseClient();
+  const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
+  const root = db.get("User", { isRootSuperAdmin: true }, oldestFirst);
+  const roleId = db.get("Role", { isSuperAdminRole: true }, oldestFirst).id;
+  const { username } = trainingAccounts.trainer;
+  // The pupils may have renamed the trainer and given the name to somebody else.
+  for (const { id } of db.many("User", { username, id: { not: root.id } })) {
+    db.update("User", { id }, { username: `${username}-${id}` });
+  }
+  const trainer = { username, fullName: "Formateur Orvela POS", roleId, ...secrets, ...fresh };
+  db.update("User", { id: root.id }, trainer);
+}
+
+/** A cashier who learns also gives credit and takes goods back. */
+const cashierKeys: readonly PermissionKey[] = [
+  ...systemRoleTemplates.CASHIER,
+  "payments.credit",
+  "payments.loyalty",
+  "cash_session.view_difference",
+  "returns.read",
+  "returns.create",
+  "returns.partial",
+  "returns.full",
+];
+
+function ensureTrainingCashierRole(): string {
+  const role = { description: "Caissier du profil de formation", active: true, isProtected: true };
+  const { id } = getDatabaseClient().upsert("Role", ["name"], { name: "TRAINING_CASHIER", ...role }, role);
+  reconcileRolePermissions(id, cashierKeys);
+  return id;
+}

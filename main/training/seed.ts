@@ -1,0 +1,69 @@
+import type { Row } from "../../schema/tables.ts";
+import { paymentMethodCodes } from "../../shared/settings/payment-methods.ts";
+import { defaultPeripheralConfigJson } from "../../shared/settings/peripheral-config.ts";
+import { defaultQuickAmountsCents } from "../../shared/settings/settings.ts";
+import { defaultAutoHideSidebarRoutes } from "../../shared/settings/sidebar-routes.ts";
+import { getDatabaseClient, transaction } from "../database/client.ts";
+import { isTrainingMode } from "../runtime/profile.ts";
+import { ensureTrainingAccounts, hashTrainingSecrets } from "./accounts.ts";
+
+const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
+const local = { syncStatus: "TRAINING_LOCAL" } as const;
+
+/** Turns the training profile's database into a shop where nothing is real. The shop's own database is left alone. */
+export async function ensureTrainingSeedData(): Promise<void> {
+  if (!isTrainingMode()) return;
+  const secrets = await hashTrainingSecrets();
+  transaction(() => {
+    const db = getDatabaseClient();
+    const store = db.one("Store", { code: "MAIN" }) ?? db.get("Store", {}, oldestFirst);
+    isolateShop(store, !hasDataset(store.id));
+    ensureTrainingAccounts(store.id, secrets);
+  });
+}
+
+/** Its journal row is written last, when the whole dataset is there. */
+const hasDataset = (storeId: string) =>
+  getDatabaseClient().count("AuditLog", { storeId, action: "training.seed.initialized" }) > 0;
+
+/** Nothing leaves the training profile. What is only furnished at first, the pupils may change for good. */
+function isolateShop({ id: storeId }: Row<"Store">, isNew: boolean): void {
+  const db = getDatabaseClient();
+  const register = db.get("Register", { storeId, active: true, deletedAt: null }, oldestFirst);
+  const furnished = isNew ? firstFurnishing : { store: {}, register: {}, settings: {} };
+  db.update("Store", { id: storeId }, { cloudExternalId: null, ...local, ...furnished.store });
+  db.update("Register", { id: register.id }, { ...local, ...furnished.register });
+  db.updateOne("CompanySettings", { storeId }, { backupEnabled: false, ...local, ...furnished.settings });
+  db.upsert("CloudConnectionSettings", ["id"], { id: "local", ...cloudOff }, cloudOff);
+}
+
+const cloudOff = {
+  enabled: false,
+  autoSyncEnabled: false,
+  apiUrl: null,
+  organizationId: null,
+  storeId: null,
+  deviceId: null,
+  encryptedDeviceToken: null,
+  lastError: null,
+};
+
+const firstFurnishing = {
+  store: { name: "Boutique école Orvela POS", address: "Environnement isolé de formation", currency: "CAD" },
+  register: { name: "Caisse école" },
+  settings: {
+    companyName: "Boutique école",
+    address: "Aucune opération réelle",
+    currency: "CAD",
+    taxMode: "DISABLED",
+    globalTaxRateBps: 0,
+    defaultPrinter: null,
+    peripheralConfig: defaultPeripheralConfigJson,
+    posProductTilesEnabled: true,
+    paymentQuickAmountsCents: JSON.stringify(defaultQuickAmountsCents),
+    enabledPaymentMethods: JSON.stringify(paymentMethodCodes),
+    touchKeyboardEnabled: true,
+    autoHideSidebarRoutes: JSON.stringify(defaultAutoHideSidebarRoutes),
+    displayLanguage: "fr",
+  },
+};
