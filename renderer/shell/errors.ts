@@ -18,8 +18,27 @@ export class FieldError extends TranslatedError {
   }
 }
 
+/** A refusal of the service that belongs to one field of the form. Its `cause` is the refusal as it arrived. */
+export class FieldRefusal extends TranslatedError {
+  override name = "FieldRefusal";
+  readonly field: string;
+  constructor(field: string, refusal: unknown) {
+    super(errorMessage(refusal), { cause: refusal });
+    this.field = field;
+  }
+}
+
+/** Gives refusals their field, by code: `await service.products.save(…).catch(refusalsAt({ PRODUCT_SKU_CONFLICT: "sku" }))`. */
+export function refusalsAt(fieldsByCode: Readonly<Record<string, string | undefined>>): (error: unknown) => never {
+  return (error) => {
+    const field = fieldsByCode[applicationErrorCode(error) ?? ""];
+    throw field === undefined ? error : new FieldRefusal(field, error);
+  };
+}
+
 /** The text of a failed request without what the request layer puts in front of it. */
 export function applicationErrorMessage(error: unknown): string | null {
+  if (error instanceof FieldRefusal) return applicationErrorMessage(error.cause);
   if (!(error instanceof Error)) return null;
   return error.message
     .replace(/^Error invoking remote method '[^']*':\s*/, "")

@@ -11,7 +11,7 @@ export interface FormProps<Form> {
 export interface FormFieldProps {
   name: string;
   value: string;
-  invalid: boolean;
+  error: string | undefined;
   onValue: (value: string) => void;
 }
 
@@ -26,9 +26,9 @@ export function textFields<Form>({ form, setForm, failure }: FormProps<Form>, pr
   return (name: TextFieldOf<Form>): FormFieldProps => ({
     name: prefix + name,
     value: form[name] as string,
-    invalid: failure.wrongField === prefix + name,
+    error: failure.errorOf(prefix + name),
     onValue(value) {
-      failure.unmark();
+      failure.unmark(prefix + name);
       setForm((now) => ({ ...now, [name]: value }));
     },
   });

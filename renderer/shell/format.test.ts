@@ -34,6 +34,16 @@ test("decimal fields are filled with a point and two decimals", () => {
   expect([1234, -5, 0].map(decimalFromCents)).toEqual(["12.34", "-0.05", "0.00"]);
 });
 
+test.each([
+  [151040, "XOF", "1 510 F CFA", "1 510,40 F CFA"],
+  [151000, "XOF", "1 510 F CFA", "1 510 F CFA"],
+  [-40, "XOF", "-0 F CFA", "-0,40 F CFA"],
+  [151000, "EUR", "1 510,00 €", "1 510,00 €"],
+  [151040, "TND", "1 510,400 TND", "1 510,400 TND"],
+])("an exact amount hides no cents: %i %s", (cents, currency, usual, exact) => {
+  expect([money(cents, currency), money(cents, currency, { exact: true })].map(plain)).toEqual([usual, exact]);
+});
+
 describe("amounts and dates follow the language of the workstation", () => {
   test.each([
     ["fr", "1 234,50 €", "12,50 %", "1 mars 2026"],

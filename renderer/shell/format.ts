@@ -6,17 +6,30 @@ export function displayLocale(): string {
   return localeForLanguage(readStoredLanguage());
 }
 
-export function money(cents: number, currency: string): string {
-  return moneyParts(cents, currency)
+export interface MoneyOptions {
+  /**
+   * For an amount that somebody must match to the cent: total, rest due, change, refund, credit to settle, cash
+   * difference. A currency without decimals then shows them too, unless the amount is whole.
+   */
+  exact?: boolean;
+}
+
+export function money(cents: number, currency: string, options?: MoneyOptions): string {
+  return moneyParts(cents, currency, options)
     .map((part) => part.value)
     .join("");
 }
 
 /** The pieces of an amount, so that a screen can draw the currency smaller than the digits. */
-export function moneyParts(cents: number, currency: string): { value: string; isCurrency: boolean }[] {
-  return currencyFormat(displayLocale(), currency)
+export function moneyParts(cents: number, currency: string, { exact = false }: MoneyOptions = {}) {
+  return currencyFormat(displayLocale(), currency, exact && cents % 100 !== 0)
     .formatToParts(cents / 100)
     .map((part) => ({ value: widenBlanks(part.value), isCurrency: part.type === "currency" }));
+}
+
+/** What stands beside the digits of an amount, such as "€" or "F CFA". */
+export function currencySign(currency: string): string {
+  return moneyParts(0, currency).find((part) => part.isCurrency)?.value ?? currency;
 }
 
 /** French groups thousands with a blank so narrow that 18 880 reads as 18880 from where the customer stands. */
@@ -25,16 +38,19 @@ const widenBlanks = (text: string) => text.replaceAll("\u202f", "\u00a0");
 const formats = new Map<string, Intl.NumberFormat>();
 
 // A table draws hundreds of amounts, and making a format costs more than using it.
-function currencyFormat(locale: string, currency: string): Intl.NumberFormat {
-  const key = `${locale} ${currency}`;
-  const format = formats.get(key) ?? newCurrencyFormat(locale, currency);
+function currencyFormat(locale: string, currency: string, showsCents: boolean): Intl.NumberFormat {
+  const key = `${locale} ${currency} ${showsCents}`;
+  const format = formats.get(key) ?? newCurrencyFormat(locale, currency, showsCents);
   formats.set(key, format);
   return format;
 }
 
-function newCurrencyFormat(locale: string, currency: string): Intl.NumberFormat {
+function newCurrencyFormat(locale: string, currency: string, showsCents: boolean): Intl.NumberFormat {
   try {
-    return new Intl.NumberFormat(locale, { style: "currency", currency });
+    const usual = new Intl.NumberFormat(locale, { style: "currency", currency });
+    const hidesCents = (usual.resolvedOptions().maximumFractionDigits ?? 0) < 2;
+    if (!showsCents || !hidesCents) return usual;
+    return new Intl.NumberFormat(locale, { style: "currency", currency, minimumFractionDigits: 2 });
   } catch {
     // A damaged currency code would otherwise throw while a page is drawn and take the whole window with it.
     return new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 });

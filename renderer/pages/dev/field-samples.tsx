@@ -1,11 +1,14 @@
 import { Barcode } from "lucide-react";
 import { useState } from "react";
 import {
+  AmountField,
   Button,
   Card,
   Check,
+  DateField,
   Field,
   ImageField,
+  QuantityField,
   SearchField,
   SelectField,
   Switch,
@@ -21,7 +24,7 @@ export function FieldSamples() {
   const [image, setImage] = useState<string | null>(null);
   const [isChosen, setChosen] = useState(true);
   return (
-    <Card heading="Field, SelectField, TextAreaField">
+    <Card heading="Field, AmountField, QuantityField, DateField, SelectField, TextAreaField">
       <div className="form-grid two">
         <SearchField
           className="wide"
@@ -35,19 +38,17 @@ export function FieldSamples() {
           <option value="port">Grossiste du Port</option>
           <option value="none">Sans fournisseur</option>
         </SelectField>
-        <Field
+        <QuantityField
           label="Verrouillage"
           unit="min"
-          keyboard="integer"
           hint="De 1 à 1440 minutes"
           value={minutes}
           onValue={(text) => setMinutes(Math.min(1440, Math.max(1, Number(text))))}
         />
-        <Field
+        <AmountField
           label="Prix vente"
           required
-          keyboard="numeric"
-          unit="XOF"
+          currency="XOF"
           defaultValue="12,345"
           error="Prix vente doit être un montant valide."
         />
@@ -59,7 +60,7 @@ export function FieldSamples() {
           onValue={setCode}
           action={<Button type="button" variant="ghost" icon={Barcode} title="Générer" />}
         />
-        <Field label="Début" type="datetime-local" defaultValue="2026-12-26T07:42" />
+        <DateField label="Début" withTime defaultValue="2026-12-26T07:42" />
         <Field label="Référence" disabled defaultValue="Z-20261226-0742-5813" />
         <TextAreaField
           label="Message du reçu"

@@ -61,8 +61,10 @@ export function useRuntimeSettings(): RuntimeSettingsState {
   return state;
 }
 
-export function useCurrency(): string {
-  const { currency } = useRuntimeSettings();
+/** The shop's currency, unless the caller has one of its own. */
+export function useCurrency(own?: string): string {
+  const shop = useContext(RuntimeSettingsContext);
+  const currency = own ?? shop?.currency;
   if (!currency) throw new Error("Devise magasin indisponible.");
   return currency;
 }

@@ -1,44 +1,54 @@
-import { useCallback, useEffect, useMemo, useState } from "react";
-import { errorMessage, FieldError } from "../errors.ts";
+import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from "react";
+import { errorMessage, FieldError, FieldRefusal } from "../errors.ts";
 
 export interface Failure {
-  /** For the error line; null when nothing has failed. */
+  /** For the error line; null when nothing has failed, or when the text stands under its field. */
   text: string | null;
-  /** The name of the field that stopped the form, for marking it. */
-  wrongField: string | null;
+  /** For the `error` of the field with this `name`. */
+  errorOf: (name: string) => string | undefined;
   /** Takes whatever was thrown; null begins a new attempt. */
   report: (error: unknown) => void;
-  /** The user is putting it right: the mark goes, the text stays until the next attempt. */
-  unmark: () => void;
+  /** The user is changing this field, so its error goes. */
+  unmark: (name: string) => void;
 }
 
 /**
- * Why the last attempt of a page failed. The field that stopped it gets the focus. `arisen` is what failed without an
- * attempt, such as a list that a form needs: it is told until the next one.
+ * Why the last attempt of a page failed. An error that names a field stands under that field, which gets the focus.
+ * `loadError` is what failed without an attempt, such as a list that a form needs: it is shown until the next attempt.
  */
-export function useFailure(arisen: unknown = null): Failure {
+export function useFailure(loadError: unknown = null): Failure {
   const [error, setError] = useState<unknown>(null);
-  const [isMarked, setMarked] = useState(false);
-  const report = useCallback((next: unknown) => {
-    setError(next);
-    setMarked(next instanceof FieldError);
-  }, []);
-  const unmark = useCallback(() => setMarked(false), []);
+  const [lacksField, setLacksField] = useState(false);
+  const unmark = useCallback((name: string) => setError((now: unknown) => (fieldOf(now) === name ? null : now)), []);
 
   useEffect(() => {
-    if (arisen) report(arisen);
-  }, [arisen, report]);
-  useEffect(() => {
-    if (error instanceof FieldError) document.getElementsByName(error.field)[0]?.focus();
+    if (loadError) setError(loadError);
+  }, [loadError]);
+  useLayoutEffect(() => {
+    const name = fieldOf(error);
+    const field = name === null ? undefined : findField(name);
+    // The error line takes over where the field is not on the screen, or shows no errors.
+    setLacksField(name !== null && !field?.closest(".field")?.querySelector("[role=alert]"));
+    field?.focus();
   }, [error]);
 
   return useMemo(
     () => ({
-      text: error === null ? null : errorMessage(error),
-      wrongField: isMarked && error instanceof FieldError ? error.field : null,
-      report,
+      text: error === null || (fieldOf(error) !== null && !lacksField) ? null : errorMessage(error),
+      errorOf: (name) => (fieldOf(error) === name ? errorMessage(error) : undefined),
+      report: setError,
       unmark,
     }),
-    [error, isMarked, report, unmark],
+    [error, lacksField, unmark],
   );
+}
+
+function fieldOf(error: unknown): string | null {
+  return error instanceof FieldError || error instanceof FieldRefusal ? error.field : null;
+}
+
+/** A page and its dialog may both have a field of this name: the one that shows the error is meant. */
+function findField(name: string): HTMLElement | undefined {
+  const fields = [...document.getElementsByName(name)];
+  return fields.findLast((field) => field.ariaInvalid === "true") ?? fields.at(-1);
 }

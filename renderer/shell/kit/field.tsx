@@ -3,6 +3,7 @@ import type { TouchKeyboardMode } from "../touch-keyboard/field.ts";
 import { classNames } from "./class-names.ts";
 import { Input, type InputProps, type TypingProps, useTyping } from "./input.tsx";
 import { Select, type SelectProps } from "./select.tsx";
+import { useOwnValidation } from "./use-own-validation.ts";
 
 interface FieldTexts {
   label: ReactNode;
@@ -11,7 +12,7 @@ interface FieldTexts {
   error?: ReactNode;
 }
 
-type FieldProps = InputProps & FieldTexts;
+export type FieldProps = InputProps & FieldTexts;
 
 export function Field({ label, hint, error, className, ...rest }: FieldProps) {
   const field = useField({ label, hint, error }, rest);
@@ -64,6 +65,7 @@ export function TextAreaField({
   return (
     <FieldFrame {...field} className={className}>
       <textarea
+        autoComplete="off"
         data-touch-keyboard={keyboard}
         data-touch-label={titleOf(label)}
         {...rest}
@@ -78,6 +80,7 @@ export function TextAreaField({
 
 interface ControlProps {
   id?: string;
+  value?: unknown;
   required?: boolean;
   invalid?: boolean;
   "aria-label"?: string;
@@ -89,16 +92,21 @@ function useField(texts: FieldTexts, props: ControlProps) {
   const id = useId();
   const labelId = `${id}-label`;
   const hintId = texts.hint ? `${id}-hint` : undefined;
-  const errorId = texts.error ? `${id}-error` : undefined;
+  const { error: validationError, onInvalid, onInput } = useOwnValidation(titleOf(texts.label), props.value);
+  const error = validationError ?? texts.error;
+  const errorId = error ? `${id}-error` : undefined;
   return {
     ...texts,
+    error,
+    onInput,
     required: props.required,
     labelId,
     hintId,
     errorId,
     control: {
       id: props.id ?? id,
-      invalid: Boolean(texts.error) || props.invalid,
+      invalid: Boolean(error) || props.invalid,
+      onInvalid,
       // The label element also holds hint and error, which are no part of the name.
       "aria-labelledby": props["aria-label"] ? undefined : labelId,
       "aria-describedby": descriptionIds(props["aria-describedby"], hintId, errorId),
@@ -124,11 +132,12 @@ function FieldFrame({
   hintId,
   error,
   errorId,
+  onInput,
   className,
   children,
 }: FieldFrameProps) {
   return (
-    <label className={classNames("field", className)} htmlFor={control.id}>
+    <label className={classNames("field", className)} htmlFor={control.id} onInput={onInput}>
       <FieldLabel id={labelId} label={label} required={required} />
       {children}
       {hint && <small id={hintId}>{hint}</small>}

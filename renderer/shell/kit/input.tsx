@@ -5,13 +5,13 @@ import {
   type ComponentProps,
   type FocusEvent,
   type FocusEventHandler,
+  type MouseEvent,
   type ReactNode,
   useState,
 } from "react";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useTypedText } from "../hooks/use-typed-text.ts";
 import type { TouchKeyboardMode } from "../touch-keyboard/field.ts";
-import { selectNeutralValue } from "../touch-keyboard/writing.ts";
 import { Button } from "./button.tsx";
 import { classNames } from "./class-names.ts";
 import type { Icon } from "./icon.ts";
@@ -45,10 +45,14 @@ export interface InputProps
     ControlLook,
     TypingProps,
     InputExtras {
-  /** Numbers are typed as text with the keyboard "integer" or "numeric": number fields turn "2,5" into 25. */
+  /** For numbers and dates there are `AmountField`, `QuantityField` and `DateField`. */
   type?: "text" | "search" | "password" | "email" | "tel" | "url" | "date" | "time" | "datetime-local";
   /** The value that stands for nothing yet, such as "0.00": what is typed next takes its place. */
   zero?: string;
+  /** Entering the field selects its text, so that what is typed next replaces it. */
+  selectsOnEntry?: boolean;
+  /** A scanner's Enter reaches this field and sends its form. In every other field it does nothing. */
+  takesCodes?: boolean;
   /** Width in characters. */
   nativeSize?: number;
   "data-touch-keyboard"?: string;
@@ -84,6 +88,8 @@ function TextInput({
   className,
   keyboard,
   zero,
+  selectsOnEntry = zero !== undefined,
+  takesCodes,
   onValue,
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
@@ -93,14 +99,42 @@ function TextInput({
       inputMode={inputModes[keyboard ?? "off"]}
       data-touch-keyboard={keyboard}
       data-touch-clear-value={zero}
-      onFocus={({ currentTarget }) => selectNeutralValue(currentTarget)}
+      data-takes-codes={takesCodes || undefined}
+      autoComplete="off"
       {...rest}
+      {...(selectsOnEntry && selectingHandlers(rest))}
       {...typing}
       className={controlClass({ size, density, fullWidth }, className)}
       size={nativeSize}
       aria-invalid={invalid || rest["aria-invalid"]}
     />
   );
+}
+
+function selectingHandlers({ onFocus, onMouseDown, onClick }: ComponentProps<"input">) {
+  return {
+    onFocus(event: FocusEvent<HTMLInputElement>) {
+      event.currentTarget.select();
+      onFocus?.(event);
+    },
+    onMouseDown(event: MouseEvent<HTMLInputElement>) {
+      onMouseDown?.(event);
+      if (document.activeElement === event.currentTarget) return;
+      // The press would put the caret in the place of the selection.
+      event.preventDefault();
+      event.currentTarget.focus();
+    },
+    onClick(event: MouseEvent<HTMLInputElement>) {
+      // A second click of the mouse places the caret. A finger can't aim between two digits.
+      if (isTouch(event)) event.currentTarget.select();
+      onClick?.(event);
+    },
+  };
+}
+
+/** Whether a click came from a finger. */
+export function isTouch({ nativeEvent }: MouseEvent): boolean {
+  return nativeEvent instanceof PointerEvent && nativeEvent.pointerType === "touch";
 }
 
 const inputModes = {

@@ -1,16 +1,16 @@
 import type { CSSProperties } from "react";
-import { moneyParts } from "../format.ts";
+import { type MoneyOptions, moneyParts } from "../format.ts";
 import { classNames } from "./class-names.ts";
 
-interface MoneyProps {
+interface MoneyProps extends MoneyOptions {
   cents: number;
   currency: string;
   className?: string;
 }
 
 /** An amount whose digits win over its currency; the text stays whole for copying and for screen readers. */
-export function Money({ cents, currency, className }: MoneyProps) {
-  const parts = moneyParts(cents, currency);
+export function Money({ cents, currency, exact, className }: MoneyProps) {
+  const parts = moneyParts(cents, currency, { exact });
   const digits = parts.filter((part) => !part.isCurrency).map((part) => part.value);
   // Its length lets the style sheets make a long amount fit where it stands.
   const style = { "--characters": digits.join("").trim().length } as CSSProperties;

@@ -7,7 +7,7 @@ interface SearchFieldProps extends InputProps {
   label: string;
 }
 
-/** A search in one line: its placeholder says what can be searched. */
+/** A search in one line: its placeholder says what can be searched. A code can be scanned into it. */
 export function SearchField({ label, className, ...rest }: SearchFieldProps) {
   return (
     <span className={classNames("grow", className)}>
@@ -15,7 +15,7 @@ export function SearchField({ label, className, ...rest }: SearchFieldProps) {
         type="search"
         icon={Search}
         keyboard="text"
-        autoComplete="off"
+        takesCodes
         aria-label={label}
         data-touch-label={label}
         placeholder={label}
