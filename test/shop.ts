@@ -16,6 +16,7 @@ import { ensureRuntimeDirectories, getDatabasePath, getRuntimeRoot } from "../ma
 import { registerIpcHandlers } from "../main/app/register-channels.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
 import type { PermissionKey } from "../shared/access/permission-catalog.ts";
+import { is } from "../main/database/layer/index.ts";
 
 type Answered<C> = C extends keyof Operations ? Reply<Awaited<ReturnType<Operations[C]>>> : unknown;
 
@@ -83,7 +84,7 @@ function signInWith(permissions: readonly PermissionKey[]): string {
     const db = getDatabaseClient();
     const { storeId } = db.get("User", { isRootSuperAdmin: true });
     const role = db.insert("Role", { name });
-    for (const { id } of db.many("Permission", { key: { in: permissions } })) {
+    for (const { id } of db.many("Permission", { key: is({ in: permissions }) })) {
       db.insert("RolePermission", { roleId: role.id, permissionId: id });
     }
     return db.insert("User", { storeId, roleId: role.id, username: name, fullName: name }).id;

@@ -15,10 +15,26 @@ export const optionalText = (maxLength = 500) => z.string().trim().max(maxLength
 /** A text that is cleared by leaving it out or empty. */
 export const clearedText = (maxLength: number) => optionalText(maxLength).transform((text) => text || null);
 
+/** The largest amount that a form may send. Thousands of them still add up exactly. */
+export const maxAmountCents = 10 ** 12;
 /** Whole cents, 0 or more. */
-export const moneySchema = z.int().min(0);
+export const moneySchema = z.int().min(0).max(maxAmountCents);
 export const quantitySchema = z.int().positive();
 export const signedQuantitySchema = z.int().refine((quantity) => quantity !== 0, "La quantité ne peut pas être zéro.");
+
+/** The fields that choose a page of a list, to be spread into its schema. */
+export const paging = (defaultPageSize: number, maxPageSize: number) => ({
+  page: z.int().min(1).default(1),
+  pageSize: z.int().min(1).max(maxPageSize).default(defaultPageSize),
+});
+
+export const pageWindow = ({ page, pageSize }: { page: number; pageSize: number }) => ({
+  take: pageSize,
+  skip: Math.min((page - 1) * pageSize, Number.MAX_SAFE_INTEGER),
+});
+
+/** An empty list has one page. */
+export const pageCount = (total: number, pageSize: number): number => Math.max(1, Math.ceil(total / pageSize));
 
 /** What a form sent, or a refusal under the form's own code with the text of the first rule that it breaks. */
 export function parseForm<T>(schema: z.ZodType<T>, input: unknown, code: string, message: string): T {

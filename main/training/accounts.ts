@@ -5,6 +5,7 @@ import { reconcileRolePermissions } from "../access/roles/system-roles.ts";
 import { hashSecret } from "../access/secrets.ts";
 import { noPasswordFailures, noPinFailures } from "../access/session/lockout.ts";
 import { getDatabaseClient } from "../database/client.ts";
+import { is } from "../database/layer/index.ts";
 
 type Account = keyof typeof trainingAccounts;
 export type TrainingSecrets = Record<Account, { passwordHash: string; pinHash: string }>;
@@ -48,7 +49,7 @@ function ensureTrainer(secrets: TrainingSecrets["trainer"]): void {
   const roleId = db.get("Role", { isSuperAdminRole: true }, oldestFirst).id;
   const { username } = trainingAccounts.trainer;
   // The pupils may have renamed the trainer and given the name to somebody else.
-  for (const { id } of db.many("User", { username, id: { not: root.id } })) {
+  for (const { id } of db.many("User", { username, id: is({ not: root.id }) })) {
     db.update("User", { id }, { username: `${username}-${id}` });
   }
   const trainer = { username, fullName: "Formateur Orvela POS", roleId, ...secrets, ...fresh };

@@ -5,6 +5,7 @@ import { resolveCatalogImagePath } from "../../main/catalog/images/image-files.t
 import { listProductsPage } from "../../main/catalog/products/product-queries.ts";
 import { resolveProductScan } from "../../main/catalog/products/scan.ts";
 import { type DatabaseClient, getDatabaseClient } from "../../main/database/client.ts";
+import { is } from "../../main/database/layer/index.ts";
 import { compare, type Report } from "../measure.ts";
 
 export const size = { products: 100_000, movements: 1_000_000, sales: 0 };
@@ -23,7 +24,7 @@ export function measure(report: Report): void {
     report(what, `${oursMs.toFixed(2)} ms, by hand ${otherMs.toFixed(2)} ms: ${(oursMs / otherMs).toFixed(2)} times`);
   };
 
-  const goods = db.many("Product", { active: true, hasVariants: false, barcode: { not: null } }, { take: 2000 });
+  const goods = db.many("Product", { active: true, hasVariants: false, barcode: is({ not: null }) }, { take: 2000 });
   let scans = 0;
   const nextCode = () => goods[scans++ % goods.length]?.barcode ?? "";
   row(

@@ -1,16 +1,16 @@
 // What the typed data layer costs, beside the same statements written by hand on the same connection.
 import { type DatabaseClient, getDatabaseClient } from "../../main/database/client.ts";
-import { increment, newId } from "../../main/database/layer/index.ts";
+import { increment, is, newId } from "../../main/database/layer/index.ts";
 import { compare, type Report } from "../measure.ts";
 
 export function measure(report: Report): void {
   const db = getDatabaseClient();
   const products = db.many(
     "Product",
-    { kind: "PRODUCT", hasVariants: false, stockQuantity: { gt: 10 } },
+    { kind: "PRODUCT", hasVariants: false, stockQuantity: is({ gt: 10 }) },
     { take: 300 },
   );
-  const sale = db.get("Sale", { customerId: { not: null } });
+  const sale = db.get("Sale", { customerId: is({ not: null }) });
   const place = { ...sale, customerId: sale.customerId ?? "", productIds: products.map((product) => product.id) };
 
   const byHand = writeByHand(db, place);
@@ -20,7 +20,7 @@ export function measure(report: Report): void {
   };
   row("Sale of 3 products, 15 statements in one transaction", compare(sellThroughLayer(db, place), byHand.sell));
 
-  const ids = db.many("Sale", { customerId: { not: null } }, { take: 100 }).map(({ id }) => id);
+  const ids = db.many("Sale", { customerId: is({ not: null }) }, { take: 100 }).map(({ id }) => id);
   const readAll = (read: (id: string) => unknown) => () => ids.forEach(read);
   const read = (id: string) => db.get("Sale", { id }, { with: { items: true, payments: true, customer: true } });
   row("100 sales with lines, payments and customer", compare(readAll(read), readAll(byHand.read)));
@@ -69,7 +69,7 @@ function sellThroughLayer(db: DatabaseClient, place: Place): () => void {
           unitPriceCents: product.salePriceCents,
           totalCents: product.salePriceCents,
         });
-        db.update("Product", { id: productId, stockQuantity: { gte: -1e6 } }, { stockQuantity: increment(-1) });
+        db.update("Product", { id: productId, stockQuantity: is({ gte: -1e6 }) }, { stockQuantity: increment(-1) });
         db.insert("StockMovement", {
           storeId,
           productId,

@@ -1,4 +1,5 @@
 import { getDatabaseClient } from "../../main/database/client.ts";
+import { is } from "../../main/database/layer/index.ts";
 import type { Filling } from "./filling.ts";
 
 const untaxed = ["Frais", "Boulangerie"];
@@ -13,6 +14,10 @@ export function fillTaxes({ store }: Filling): void {
   db.insert("TaxCategory", { storeId, name: "Exonéré", code: "EXONERE" });
   db.insert("TaxCategory", { storeId, name: "Taux 2023", code: "ANCIEN", active: false });
   db.update("Product", { storeId }, { taxable: true, taxCategoryId: normal.id });
-  db.update("Product", { storeId, category: { name: { in: [...untaxed] } } }, { taxable: false, taxCategoryId: null });
+  db.update(
+    "Product",
+    { storeId, category: { name: is({ in: [...untaxed] }) } },
+    { taxable: false, taxCategoryId: null },
+  );
   db.update("CompanySettings", { storeId }, { taxMode: "ADDED", defaultTaxCategoryId: normal.id });
 }

@@ -1,4 +1,5 @@
 import { getDatabaseClient } from "../../main/database/client.ts";
+import { is } from "../../main/database/layer/index.ts";
 import { now } from "../../main/runtime/clock.ts";
 import type { Filling } from "./filling.ts";
 
@@ -17,7 +18,7 @@ const dayMs = 86_400_000;
 export function fillPeople({ size, store, user: root }: Filling): void {
   const db = getDatabaseClient();
   const storekeeper = db.insert("Role", { name: "Magasinier", description: "Réception et rayons" });
-  for (const { id } of db.many("Permission", { key: { in: storekeeperKeys } })) {
+  for (const { id } of db.many("Permission", { key: is({ in: storekeeperKeys }) })) {
     db.insert("RolePermission", { roleId: storekeeper.id, permissionId: id });
   }
   const morning = new Date(now());

@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { isPermissionKey, isSensitivePermission } from "../../../shared/access/permissions.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { canAssignSensitivePermissions, forbidden } from "../identity.ts";
@@ -45,7 +46,7 @@ export function planKeyChange(
   const removed = held.filter((key) => !keys.some((kept) => kept === key) && isSensitivePermission(key));
   if (granted.length > 0) requireSensitiveRight(userId);
   const orderBy = { sortOrder: "asc", label: "asc" } as const;
-  const rows = getDatabaseClient().many("Permission", { key: { in: keys } }, { orderBy });
+  const rows = getDatabaseClient().many("Permission", { key: is({ in: keys }) }, { orderBy });
   if (rows.length < keys.length) throw unknownPermission();
   return { held, keys, granted, removed, permissionIds: rows.map(({ id }) => id) };
 }

@@ -1,6 +1,7 @@
 // Brings the stored rights and the system roles to what this version knows, at every start.
 import { allPermissionKeys, type PermissionKey, permissionCatalog } from "../../../shared/access/permission-catalog.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { type SystemRoleName, systemRoleTemplates } from "./role-templates.ts";
 
@@ -40,7 +41,7 @@ function ensureSuperAdminRole() {
 
 /** Oldest first. */
 export function findSuperAdminRoles() {
-  const named = { name: { in: [superAdmin, "Super Admin"] } };
+  const named = { name: is({ in: [superAdmin, "Super Admin"] }) };
   const orderBy = { createdAt: "asc", id: "asc" } as const;
   return getDatabaseClient().many("Role", { or: [{ isSuperAdminRole: true }, named] }, { orderBy });
 }
@@ -66,7 +67,7 @@ function ensureRole(found: Role | null, name: string, isSuperAdminRole: boolean,
 export function reconcileRolePermissions(roleId: string, keys: readonly PermissionKey[]) {
   const db = getDatabaseClient();
   const wanted = new Set(keys);
-  const rows = db.many("Permission", { key: { in: [...wanted] } });
+  const rows = db.many("Permission", { key: is({ in: [...wanted] }) });
   if (rows.length < wanted.size) {
     const missing = [...wanted].filter((key) => !rows.some((row) => row.key === key));
     throw new Error(`Permissions système introuvables: ${missing.join(", ")}`);
@@ -78,7 +79,7 @@ export function reconcileRolePermissions(roleId: string, keys: readonly Permissi
   if (added.length + removed.length > 0) {
     transaction(() => {
       const assignedAt = now();
-      db.delete("RolePermission", { roleId, permissionId: { in: removed } });
+      db.delete("RolePermission", { roleId, permissionId: is({ in: removed }) });
       for (const permissionId of added) db.insert("RolePermission", { roleId, permissionId, assignedAt });
     });
   }

@@ -4,6 +4,7 @@ import type { PermissionKey } from "../../../shared/access/permission-catalog.ts
 import { addUser, auditLogOf, pin } from "../../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { type ManagerApprovalRequest, verifyManagerPin } from "./manager-approval.ts";
 import { requireAuth, type SessionContext } from "./session.ts";
 
@@ -25,7 +26,7 @@ const user = ({ id }: Row<"User">) => getDatabaseClient().get("User", { id });
 function addManager(username: string, keys: PermissionKey[], fields: Partial<Row<"User">> = {}) {
   const db = getDatabaseClient();
   const role = db.insert("Role", { name: `role of ${username}` });
-  for (const { id: permissionId } of db.many("Permission", { key: { in: keys } })) {
+  for (const { id: permissionId } of db.many("Permission", { key: is({ in: keys }) })) {
     db.insert("RolePermission", { roleId: role.id, permissionId });
   }
   return addUser(username, { roleId: role.id, ...fields });

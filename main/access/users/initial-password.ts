@@ -1,5 +1,6 @@
 // The first password of the root, and the one that only developers' databases may have.
 import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { buildSetting } from "../../runtime/build-settings.ts";
 import { isPackagedRun, isTrainingMode } from "../../runtime/profile.ts";
 import { writeAuditLog } from "../audit/audit.ts";
@@ -39,7 +40,7 @@ export const rootPasswordsChecked = (): Promise<void> => rootPasswordCheck;
 export async function disableKnownDefaultRootPasswordInProduction(): Promise<void> {
   if (isDevelopmentRun() || isTrainingMode()) return;
   const known = developmentPassword();
-  const roots = getDatabaseClient().many("User", { isRootSuperAdmin: true, passwordHash: { not: null } });
+  const roots = getDatabaseClient().many("User", { isRootSuperAdmin: true, passwordHash: is({ not: null }) });
   await Promise.all(
     roots.map(async (root) => {
       if (await secretMatches(known, root.passwordHash)) disablePassword(root);

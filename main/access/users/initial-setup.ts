@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { fullNameSchema, passwordSchema, pinSchema, usernameSchema } from "../../../shared/access/user-rules.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { writeAuditLog } from "../audit/audit.ts";
 import { findUserByUsername } from "../identity.ts";
@@ -31,11 +32,11 @@ export async function getSetupStatus(): Promise<{ required: boolean }> {
 function isSetupRequired(): boolean {
   const db = getDatabaseClient();
   const people = { storeId: resolveOperationalStore().id, active: true, deletedAt: null };
-  const hasPassword = { passwordHash: { not: null } };
+  const hasPassword = { passwordHash: is({ not: null }) };
   // An enrolled till has received its people. Were the state of the synchronisation to count as well, switching it off
   // would let anybody at the till become root.
   const isEnrolled = cloudConnection()?.bootstrapState === "COMPLETE";
-  const canSignIn = { or: [hasPassword, { pinHash: { not: null } }] };
+  const canSignIn = { or: [hasPassword, { pinHash: is({ not: null }) }] };
   if (isEnrolled && db.count("User", { ...people, isRootSuperAdmin: false, ...canSignIn }) > 0) {
     return false;
   }

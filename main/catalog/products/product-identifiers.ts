@@ -1,6 +1,6 @@
 // A SKU, and apart from it a barcode, belongs to one product or variant of a shop. Deleted ones keep theirs.
 import { getDatabaseClient } from "../../database/client.ts";
-import { isTaken } from "../../database/layer/index.ts";
+import { ifGiven, is, isTaken } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { internalBarcode } from "./barcode.ts";
 
@@ -62,8 +62,8 @@ function isHeldByAnother(storeId: string, { kind, value, productId, variantId }:
   const db = getDatabaseClient();
   const held = { storeId, [kind]: value };
   return (
-    db.count("Product", { ...held, id: { not: productId } }) > 0 ||
-    db.count("ProductVariant", { ...held, id: { not: variantId } }) > 0
+    db.count("Product", { ...held, id: is({ not: ifGiven(productId) }) }) > 0 ||
+    db.count("ProductVariant", { ...held, id: is({ not: ifGiven(variantId) }) }) > 0
   );
 }
 

@@ -1,9 +1,11 @@
 // What the catalog answers to screens and to other subsystems.
+
 import { z } from "zod";
 import type { ItemKind } from "../../../schema/tables.ts";
 import { forbidden } from "../../access/identity.ts";
 import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { assertFound } from "../../runtime/errors.ts";
+import { pageCount } from "../../runtime/schemas.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
 import { findProducts, findProductsPage, type ProductSearchOptions, productListSchema } from "./product-search.ts";
 import { findProductById } from "./products.ts";
@@ -44,7 +46,7 @@ export function listProductsPage(token: string, options: ProductSearchOptions): 
   const search = productListSchema.parse(options);
   assertCatalogReadPermission(session, search.kind ?? "PRODUCT");
   const { items, total, page, pageSize } = findProductsPage(session.storeId, search);
-  const totalPages = Math.max(1, Math.ceil(total / pageSize));
+  const totalPages = pageCount(total, pageSize);
   const includeCost = canSeeCost(session);
   return {
     items: items.map((row) => mapProduct(row, includeCost)),

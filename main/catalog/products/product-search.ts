@@ -1,10 +1,14 @@
 // Finding products by text, state and category: the same rules for every list of products.
+
 import { z } from "zod";
 import type { ItemKind } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { pageWindow, paging } from "../../runtime/schemas.ts";
 import { categoryIdSchema } from "../categories/categories.ts";
 import { findProductsByIds, type Product } from "./products.ts";
+
+const defaultPageSize = 25;
 
 export const productListSchema = z.object({
   uncategorized: z.boolean().optional(),
@@ -13,8 +17,7 @@ export const productListSchema = z.object({
   activeOnly: z.boolean().optional(),
   status: z.enum(["ALL", "ACTIVE", "INACTIVE", "LOW_STOCK"]).optional(),
   categoryId: categoryIdSchema.nullish(),
-  page: z.int().min(1).optional(),
-  pageSize: z.int().min(1).max(100).optional(),
+  ...paging(defaultPageSize, 100),
 });
 export type ProductSearchOptions = z.input<typeof productListSchema>;
 type Status = NonNullable<ProductSearchOptions["status"]>;
@@ -27,10 +30,10 @@ export interface ProductRowPage {
 }
 
 export function findProductsPage(storeId: string, options: ProductSearchOptions): ProductRowPage {
-  const { page = 1, pageSize = 25, query } = options;
+  const { page = 1, pageSize = defaultPageSize, query } = options;
   const where = productSearchWhere(storeId, options);
   const total = getDatabaseClient().countFrom(sql`Product p WHERE ${where}`);
-  const skip = (page - 1) * pageSize;
+  const { skip } = pageWindow({ page, pageSize });
   if (skip >= total) return { items: [], total, page, pageSize };
   const isNearStart = !query?.trim() && (skip + pageSize) * 10 < total;
   return { items: readInNameOrder(storeId, where, { take: pageSize, skip, isNearStart }), total, page, pageSize };

@@ -1,5 +1,6 @@
 // Products and services as they lie in the database, with everything that belongs to them.
 import { getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 
 /** Read along with every product. Deleted variants never are, inactive ones are. */
 export const productInclude = {
@@ -10,7 +11,7 @@ export const productInclude = {
 } as const;
 
 const readProducts = (storeId: string, ids: readonly string[]) =>
-  getDatabaseClient().many("Product", { id: { in: ids }, storeId, deletedAt: null }, { with: productInclude });
+  getDatabaseClient().many("Product", { id: is({ in: ids }), storeId, deletedAt: null }, { with: productInclude });
 
 /** A product or service with its category, tax category, supplier and live variants. */
 export type Product = ReturnType<typeof readProducts>[number];

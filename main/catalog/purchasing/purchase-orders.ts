@@ -6,7 +6,7 @@ import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { idSchema, optionalText, parseForm } from "../../runtime/schemas.ts";
+import { idSchema, maxAmountCents, optionalText, parseForm } from "../../runtime/schemas.ts";
 import { purchaseReference } from "../references.ts";
 import { validateStockTarget } from "../stock/stock-target.ts";
 import { canViewPurchaseCosts, loadPurchase, mapPurchase, type Purchase, type PurchaseDetail } from "./purchases.ts";
@@ -24,6 +24,7 @@ const purchaseSchema = z.object({
         productId: idSchema,
         variantId: z.string().nullish(),
         quantityOrdered: z.int32().positive(),
+        // On receipt it becomes the product's purchase price, so it has the same cap.
         unitCostCents: z.int32().min(0),
       }),
     )
@@ -111,8 +112,7 @@ export function cancelPurchase(token: string, purchase: z.input<typeof cancelSch
 
 function subtotal(lines: readonly OrderedLine[]): number {
   const cents = lines.reduce((sum, line) => sum + line.quantityOrdered * line.unitCostCents, 0);
-  // The order's column holds no more.
-  if (cents > 2_147_483_647) throw new AppError("PURCHASE_VALIDATION_ERROR", "Achat invalide.");
+  if (cents > maxAmountCents) throw new AppError("PURCHASE_VALIDATION_ERROR", "Achat invalide.");
   return cents;
 }
 

@@ -70,12 +70,20 @@ test.each<[Partial<PurchaseInput>, string]>([
   [{ supplierId: " " }, "PURCHASE_SUPPLIER_REQUIRED: Un fournisseur actif est obligatoire pour créer un achat."],
   [{ supplierId: "closed" }, "PURCHASE_SUPPLIER_INVALID: Fournisseur invalide pour cette commande."],
   [{ items: [] }, "PURCHASE_VALIDATION_ERROR: "],
-  [{ items: [{ ...riceLine, unitCostCents: 2 ** 31 - 1 }] }, "PURCHASE_VALIDATION_ERROR: Achat invalide."],
+  [
+    { items: [{ ...riceLine, quantityOrdered: 1001, unitCostCents: 10 ** 9 }] },
+    "PURCHASE_VALIDATION_ERROR: Achat invalide.",
+  ],
   [{ items: [riceLine, { ...riceLine, productId: "cut" }] }, "SERVICE_HAS_NO_STOCK: "],
   [{ items: [{ ...shirtLine, variantId: null }] }, "PRODUCT_HAS_VARIANTS_SELECT_VARIANT: "],
   [{ items: [{ ...shirtLine, variantId: "L" }] }, "PRODUCT_INACTIVE: La variante L est inactive."],
 ])("%j can't be ordered", async (purchase, refusal) => {
   await expect(create(purchase)).rejects.toThrow(refusal);
+});
+
+test("an order can be worth more than 32 bits hold", async () => {
+  const order = await create({ items: [{ ...riceLine, quantityOrdered: 72, unitCostCents: 30_000_000 }] });
+  expect(order.subtotalCents).toBe(2_160_000_000);
 });
 
 test("costs are shown to those who may see them, and only they order", async () => {

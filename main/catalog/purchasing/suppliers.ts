@@ -3,8 +3,9 @@ import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { anything, is } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
-import { idSchema, parseForm } from "../../runtime/schemas.ts";
+import { idSchema, pageWindow, paging, parseForm } from "../../runtime/schemas.ts";
 
 export interface SupplierDetail {
   id: string;
@@ -34,8 +35,7 @@ export interface SupplierStats {
 const listSuppliersSchema = z.object({
   search: z.string().trim().max(120).optional(),
   status: z.enum(["ALL", "ACTIVE", "INACTIVE"]).default("ALL"),
-  page: z.int().min(1).default(1),
-  pageSize: z.int().min(1).max(100).default(10),
+  ...paging(10, 100),
 });
 export type SupplierSearch = z.input<typeof listSuppliersSchema>;
 
@@ -47,17 +47,16 @@ export function listSuppliers(token: string, options: SupplierSearch): SupplierP
   const where = {
     storeId,
     deletedAt: null,
-    isActive: status === "ALL" ? undefined : status === "ACTIVE",
+    isActive: status === "ALL" ? anything : status === "ACTIVE",
     or: search
       ? (["supplierCode", "name", "contactName", "phone", "email"] as const).map((field) => ({
-          [field]: { contains: search },
+          [field]: is({ contains: search }),
         }))
-      : undefined,
+      : anything,
   };
   const suppliers = db.many("Supplier", where, {
     orderBy: { isActive: "desc", updatedAt: "desc", name: "asc", id: "asc" },
-    take: pageSize,
-    skip: (page - 1) * pageSize,
+    ...pageWindow({ page, pageSize }),
   });
   return { items: suppliers.map(mapSupplier), total: db.count("Supplier", where), page, pageSize };
 }

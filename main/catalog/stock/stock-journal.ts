@@ -2,8 +2,8 @@
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
-import { idSchema } from "../../runtime/schemas.ts";
+import { among, containing, is, type Sql, sql } from "../../database/layer/index.ts";
+import { idSchema, pageWindow, paging } from "../../runtime/schemas.ts";
 import { mapMovement, type StockMovementDetail } from "./stock-movement.ts";
 
 export interface StockMovementPage {
@@ -22,8 +22,7 @@ const movementFilterSchema = z.object({
   dateTo: z.iso.datetime().optional(),
   createdById: idSchema.optional(),
   query: z.string().trim().max(120).default(""),
-  page: z.int().min(1).default(1),
-  pageSize: z.int().min(1).max(200).default(50),
+  ...paging(50, 200),
 });
 export type MovementFilter = z.input<typeof movementFilterSchema>;
 
@@ -35,7 +34,7 @@ export function getMovementsInternal(storeId: string, filter: MovementFilter): S
   const { page, pageSize, ...conditions } = movementFilterSchema.parse(filter);
   const matches = movementConditions(storeId, conditions);
   const total = getDatabaseClient().countFrom(sql`StockMovement m WHERE m.storeId = ${storeId} ${matches}`);
-  const skip = (page - 1) * pageSize;
+  const { skip } = pageWindow({ page, pageSize });
   const ids = skip < total ? findNewest(storeId, matches, total, sql`LIMIT ${pageSize} OFFSET ${skip}`) : [];
   return { items: readMovements(ids).map(mapMovement), page, pageSize, total };
 }
@@ -56,7 +55,7 @@ function findNewest(storeId: string, matches: Sql, total: number, limit: Sql): s
 
 function readMovements(ids: readonly string[]) {
   const named = { product: true, variant: true, createdBy: true } as const;
-  const rows = getDatabaseClient().many("StockMovement", { id: { in: ids } }, { with: named });
+  const rows = getDatabaseClient().many("StockMovement", { id: is({ in: ids }) }, { with: named });
   const byId = new Map(rows.map((row) => [row.id, row]));
   return ids.flatMap((id) => byId.get(id) ?? []);
 }

@@ -102,6 +102,14 @@ test("a variant takes its own movements, and its product shows the sum of those 
   expect(stockOf("shirt")).toBe(18);
 });
 
+test("neither a stock nor the sum over variants passes the cap", async () => {
+  const { id: productId } = insertProduct({ stockQuantity: 1 });
+  const refusal = "STOCK_QUANTITY_INVALID: La quantité de stock dépasse le maximum autorisé.";
+  await expect(supply({ productId, quantity: 2 ** 31 - 1 })).rejects.toThrow(refusal);
+  await expect(supply({ productId: "shirt", variantId: "M", quantity: 2 ** 31 - 10 })).rejects.toThrow(refusal);
+  expect([stockOf(productId), stockOf("shirt")]).toEqual([1, 18]);
+});
+
 test.each<[string, string | null, string]>([
   ["nothing", null, "NOT_FOUND: Produit introuvable."],
   ["cut", null, "SERVICE_HAS_NO_STOCK: Les services ne disposent pas de stock et ne peuvent pas être approvisionnés."],

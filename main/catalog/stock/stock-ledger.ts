@@ -13,6 +13,9 @@ import {
 } from "./stock-movement.ts";
 import { type StockTarget, validateStockTarget } from "./stock-target.ts";
 
+/** The most that the product form accepts, so that every product can still be edited. */
+const maxStock = 2 ** 31 - 1;
+
 interface ChosenTarget {
   storeId: string;
   productId: string;
@@ -172,7 +175,9 @@ export function syncProductAggregateStock(productId: string): number {
     UPDATE Product SET updatedAt = ${now()}, stockQuantity = (
       SELECT coalesce(sum(stockQuantity), 0) FROM ProductVariant WHERE productId = ${productId} AND deletedAt IS NULL
     ) WHERE id = ${productId} RETURNING stockQuantity`);
-  return product?.stockQuantity ?? 0;
+  const sum = product?.stockQuantity ?? 0;
+  assertWithinCap(sum);
+  return sum;
 }
 
 function movementAction({ type, sourceType }: Pick<Movement, "type" | "sourceType">): string {
@@ -196,6 +201,7 @@ function move(target: StockTarget, movement: Movement): StockMovementDetail {
   const { quantityChange, createdById } = movement;
   const newStock = previousStock + quantityChange;
   if (newStock < 0) throw insufficientStock(target.displayName, previousStock, Math.abs(quantityChange));
+  assertWithinCap(newStock);
   replaceStock(target, newStock);
 
   const db = getDatabaseClient();
@@ -234,6 +240,10 @@ function replaceStock({ product, variant, stockQuantity }: StockTarget, newStock
     throw new AppError("STOCK_CONFLICT", "Le stock a changé pendant l’opération. Recommencez avec le stock à jour.");
   }
   if (variant) syncProductAggregateStock(product.id);
+}
+
+function assertWithinCap(stock: number): void {
+  if (stock > maxStock) throw invalidQuantity("La quantité de stock dépasse le maximum autorisé.");
 }
 
 function assertPositive(quantity: number, message: string): void {

@@ -1,8 +1,10 @@
 // What the stock is worth, at cost and at the till, line by line and as a whole.
+
 import { z } from "zod";
 import { forbidden } from "../../access/identity.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { assertFound } from "../../runtime/errors.ts";
+import { pageCount, paging } from "../../runtime/schemas.ts";
 import { type CategoryDetail, categoryIdSchema, findEveryCategory } from "../categories/categories.ts";
 import { byName } from "../name-order.ts";
 import { canSeeCost } from "../products/product-queries.ts";
@@ -52,8 +54,7 @@ const stockValuationSchema = z.object({
   sort: z
     .enum(["NAME_ASC", "STOCK_DESC", "PURCHASE_VALUE_DESC", "RETAIL_VALUE_DESC", "MARGIN_DESC"])
     .default("PURCHASE_VALUE_DESC"),
-  page: z.int().min(1).default(1),
-  pageSize: z.int().min(1).max(200).default(25),
+  ...paging(25, 200),
 });
 export type StockValuationOptions = z.input<typeof stockValuationSchema>;
 type Sort = z.output<typeof stockValuationSchema>["sort"];
@@ -68,7 +69,7 @@ export function getStockValuation(token: string, options: StockValuationOptions)
   const lines = findValuationLines(storeId, { ...filter, categoryIds });
 
   const total = lines.length;
-  const totalPages = Math.max(1, Math.ceil(total / pageSize));
+  const totalPages = pageCount(total, pageSize);
   const page = Math.min(filter.page, totalPages);
   const shown = sortedSlice(lines, compareBy(sort), (page - 1) * pageSize, page * pageSize);
   return {

@@ -1,3 +1,4 @@
+import { anything, Comparison } from "./comparison.ts";
 import { DatabaseError } from "./errors.ts";
 import type { Field, Layout, Layouts } from "./layout.ts";
 import { among, containing, parameter, type Sql, startingWith } from "./sql.ts";
@@ -10,22 +11,18 @@ const signs = { lt: "<", lte: "<=", gt: ">", gte: ">=" } as const;
 export class ConditionWriter {
   readonly values: Stored[] = [];
   readonly #layouts: Layouts;
-  readonly #mayLack: boolean;
   #depth = 0;
 
-  /** With `mayLack`, a condition that is undefined counts as not given; otherwise it is refused. */
-  constructor(layouts: Layouts, mayLack: boolean) {
+  constructor(layouts: Layouts) {
     this.#layouts = layouts;
-    this.#mayLack = mayLack;
   }
 
   write(layout: Layout, conditions: Conditions, name = layout.sql): string {
+    if (typeof conditions !== "object" || conditions === null) throw lacking(layout.table);
     const texts: string[] = [];
     for (const [key, condition] of Object.entries(conditions)) {
-      if (condition === undefined) {
-        if (this.#mayLack) continue;
-        throw lacking(layout.table, key);
-      }
+      if (condition === anything) continue;
+      if (condition === undefined) throw lacking(layout.table, key);
       if (key === "or") {
         const choices = (condition as Conditions[]).map((choice) => this.write(layout, choice, name));
         texts.push(`(${choices.join(" OR ") || "FALSE"})`);
@@ -40,13 +37,13 @@ export class ConditionWriter {
     const column = `${name}.${field.sql}`;
     if (condition === null) return `${column} IS NULL`;
     const stored = (value: unknown) => store(value, field.column, layout.table, field.name);
-    if (typeof condition !== "object" || condition instanceof Date) {
+    if (!(condition instanceof Comparison)) {
       this.values.push(stored(condition));
       return `${column} = ${parameter}`;
     }
     const texts: string[] = [];
-    for (const [comparison, value] of Object.entries(condition)) {
-      if (value === undefined && this.#mayLack) continue;
+    for (const [comparison, value] of Object.entries(condition.tests)) {
+      if (value === anything) continue;
       if (value === undefined) throw lacking(layout.table, field.name);
       texts.push(`${column} ${this.#comparison(comparison, value, stored)}`);
     }
@@ -65,9 +62,9 @@ export class ConditionWriter {
       case "notIn":
         return `${this.#piece(among((value as unknown[]).map(stored)))} IS NOT TRUE`;
       case "contains":
-        return this.#piece(containing(value as string));
+        return this.#piece(containing(String(stored(value))));
       case "startsWith":
-        return this.#piece(startingWith(value as string));
+        return this.#piece(startingWith(String(stored(value))));
       case "lt":
       case "lte":
       case "gt":
@@ -97,5 +94,5 @@ export class ConditionWriter {
   }
 }
 
-const lacking = (table: string, field: string) =>
-  new DatabaseError("value", table, [field], "condition without a value");
+const lacking = (table: string, ...fields: string[]) =>
+  new DatabaseError("value", table, fields, "condition without a value");

@@ -2,28 +2,50 @@ import type Sqlite from "better-sqlite3";
 import type { Schema } from "../../../schema/columns.ts";
 import type { Sql } from "./sql.ts";
 import { TableStore } from "./table-store.ts";
-import type { Changes, Found, Name, NewRow, PageReading, Reading, Row, Where } from "./types.ts";
+import type { Changes, Checked, Found, Name, NewRow, PageReading, Reading, Row, Where } from "./types.ts";
+
+type Conditions<S extends Schema, N extends Name<S>, C> = C & NoInfer<Checked<S, N, C>>;
 
 /**
  * The tables of one open file. Everything is synchronous.
- * A condition that is undefined counts as not given in `many` and `count`; elsewhere it is refused, since it would
- * hit any row.
+ * A field in a condition holds a value, null or `is({ … })`. Undefined is refused, since it would match every row:
+ * `ifGiven` and `anything` leave a filter out.
  */
 export interface Database<S extends Schema> {
-  many<N extends Name<S>, W = unknown>(table: N, where?: Where<S, N>, reading?: PageReading<S, N, W>): Found<S, N, W>[];
+  many<N extends Name<S>, const C extends Where<S, N>, const W = unknown>(
+    table: N,
+    where?: Conditions<S, N, C>,
+    reading?: PageReading<S, N, W>,
+  ): Found<S, N, W>[];
   /** The first row found, or null. */
-  one<N extends Name<S>, W = unknown>(table: N, where: Where<S, N>, reading?: Reading<S, N, W>): Found<S, N, W> | null;
+  one<N extends Name<S>, const C extends Where<S, N>, const W = unknown>(
+    table: N,
+    where: Conditions<S, N, C>,
+    reading?: Reading<S, N, W>,
+  ): Found<S, N, W> | null;
   /** The first row found; there must be one. */
-  get<N extends Name<S>, W = unknown>(table: N, where: Where<S, N>, reading?: Reading<S, N, W>): Found<S, N, W>;
-  count<N extends Name<S>>(table: N, where?: Where<S, N>): number;
+  get<N extends Name<S>, const C extends Where<S, N>, const W = unknown>(
+    table: N,
+    where: Conditions<S, N, C>,
+    reading?: Reading<S, N, W>,
+  ): Found<S, N, W>;
+  count<N extends Name<S>, const C extends Where<S, N>>(table: N, where?: Conditions<S, N, C>): number;
 
   insert<N extends Name<S>>(table: N, row: NewRow<S, N>): Row<S, N>;
   /** Leaves everything as it is, and says false, when one of the row's unique values is taken. */
   insertOrKeep<N extends Name<S>>(table: N, row: NewRow<S, N>): boolean;
   /** Changes every row that fits and says how many these were. */
-  update<N extends Name<S>>(table: N, where: Where<S, N>, changes: Changes<S, N>): number;
-  /** Changes the row that fits and returns it; there must be one. */
-  updateOne<N extends Name<S>>(table: N, where: Where<S, N>, changes: Changes<S, N>): Row<S, N>;
+  update<N extends Name<S>, const C extends Where<S, N>>(
+    table: N,
+    where: Conditions<S, N, C>,
+    changes: Changes<S, N>,
+  ): number;
+  /** Changes the row that fits and returns it. With none or several, it throws and changes nothing. */
+  updateOne<N extends Name<S>, const C extends Where<S, N>>(
+    table: N,
+    where: Conditions<S, N, C>,
+    changes: Changes<S, N>,
+  ): Row<S, N>;
   /** Inserts the row, or changes the one that already has the same values in the unique fields `by`. */
   upsert<N extends Name<S>>(
     table: N,
@@ -32,13 +54,13 @@ export interface Database<S extends Schema> {
     changes: Changes<S, N>,
   ): Row<S, N>;
   /** Deletes every row that fits and says how many these were. */
-  delete<N extends Name<S>>(table: N, where: Where<S, N>): number;
+  delete<N extends Name<S>, const C extends Where<S, N>>(table: N, where: Conditions<S, N, C>): number;
 
   /**
    * Rows of a statement of your own. Columns of a table come as they were declared, times as dates and booleans as
-   * booleans. A computed column has no declaration: it counts as a time when its name ends in "At".
+   * booleans. A computed column has no declaration: name it in `times` to get a date.
    */
-  query<R>(statement: Sql): R[];
+  query<R>(statement: Sql, computed?: { times: readonly (keyof R & string)[] }): R[];
   /** How many rows there are in a source of your own: what would follow FROM, conditions included. */
   countFrom(source: Sql): number;
   /** Runs a statement of your own and says how many rows it changed. */

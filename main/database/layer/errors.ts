@@ -2,15 +2,17 @@ import Sqlite from "better-sqlite3";
 
 /**
  * unique: another row has this value. reference: it names a row that isn't there, or other rows name the row to delete.
- * required: a value is missing. missing: no such row. value: the column can't hold it.
+ * required: a value is missing. missing: no such row. several: more rows than the one that was meant.
+ * value: the column can't hold it.
  */
-export type DatabaseErrorKind = "unique" | "reference" | "required" | "missing" | "value";
+export type DatabaseErrorKind = "unique" | "reference" | "required" | "missing" | "several" | "value";
 
 const sentences: Record<DatabaseErrorKind, string> = {
   unique: "already taken",
   reference: "refers to a row that doesn't exist, or is still referred to",
   required: "is required",
   missing: "no such row",
+  several: "more than one row fits",
   value: "has a value that the column can't hold",
 };
 

@@ -1,3 +1,4 @@
+export { anything, ifGiven, is } from "./comparison.ts";
 export { type Database, openTables } from "./database.ts";
 export { DatabaseError, type DatabaseErrorKind, isTaken } from "./errors.ts";
 export { newId } from "./new-id.ts";

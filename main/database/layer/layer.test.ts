@@ -17,15 +17,19 @@ import {
 import { setClock } from "../../runtime/clock.ts";
 import {
   among,
+  anything,
   containing,
   type Database,
   DatabaseError,
+  ifGiven,
   increment,
+  is,
   isTaken,
   newId,
   openTables,
   sql,
 } from "./index.ts";
+import type { Where } from "./types.ts";
 
 const Shop = table({ id: id(), code: text(), opensAt: time().optional(), revision: bigint().default(0n), size: int() });
 const Item = table({
@@ -73,10 +77,10 @@ const names = (rows: { name: string }[]) => rows.map((row) => row.name);
 test("a row comes back as it was written, in the order of its columns", () => {
   const opensAt = new Date("2026-03-01T08:30:00.123Z");
   const revision = 2n ** 62n + 1n;
-  const written = db.insert("Shop", { size: 2, opensAt, code: "PORT", revision });
+  const written = db.insert("Shop", { size: Number.MAX_SAFE_INTEGER, opensAt, code: "PORT", revision });
   const read = db.get("Shop", { code: "PORT" });
   expect(read).toEqual(written);
-  expect(read).toMatchObject({ opensAt, revision, size: 2 });
+  expect(read).toMatchObject({ opensAt, revision, size: Number.MAX_SAFE_INTEGER });
   expect(Object.keys(read)).toEqual(["id", "code", "opensAt", "revision", "size"]);
 
   const item = addItem("Café", { isActive: false });
@@ -114,31 +118,31 @@ test("conditions", () => {
   const box = addItem("Coffret 100%", { stock: 5 });
   addItem("Coffret_1", { stock: 2, isActive: false });
   addItem("thé", { parentId: box.id });
-  const found = (where: Parameters<typeof db.many<"Item">>[1]) =>
-    names(db.many("Item", where, { orderBy: { id: "asc" } }));
+  const found = (where: Where<typeof schema, "Item">) => names(db.many("Item", where, { orderBy: { id: "asc" } }));
   for (const [where, expected] of [
-    [{ name: { contains: "COFF" } }, ["Coffret 100%", "Coffret_1"]],
-    [{ name: { contains: "0%" } }, ["Coffret 100%"]],
-    [{ name: { startsWith: "coffret_" } }, ["Coffret_1"]],
-    [{ stock: { gte: 2, lt: 5 } }, ["Coffret_1"]],
-    [{ stock: { in: [0, 5] } }, ["Coffret 100%", "thé"]],
-    [{ stock: { notIn: [0, 5] } }, ["Coffret_1"]],
-    [{ stock: { in: [] } }, []],
+    [{ name: is({ contains: "COFF" }) }, ["Coffret 100%", "Coffret_1"]],
+    [{ name: is({ contains: "0%" }) }, ["Coffret 100%"]],
+    [{ name: is({ startsWith: "coffret_" }) }, ["Coffret_1"]],
+    [{ stock: is({ gte: 2, lt: 5 }) }, ["Coffret_1"]],
+    [{ stock: is({ in: [0, 5] }) }, ["Coffret 100%", "thé"]],
+    [{ stock: is({ notIn: [0, 5] }) }, ["Coffret_1"]],
+    [{ stock: is({ in: [] }) }, []],
     [{ parentId: null }, ["Coffret 100%", "Coffret_1"]],
-    [{ parentId: { not: null } }, ["thé"]],
-    [{ parentId: { not: box.id } }, ["Coffret 100%", "Coffret_1"]],
-    [{ parentId: { notIn: [box.id] } }, ["Coffret 100%", "Coffret_1"]],
+    [{ parentId: is({ not: null }) }, ["thé"]],
+    [{ parentId: is({ not: box.id }) }, ["Coffret 100%", "Coffret_1"]],
+    [{ parentId: is({ notIn: [box.id] }) }, ["Coffret 100%", "Coffret_1"]],
     [{ not: { parentId: box.id } }, ["Coffret 100%", "Coffret_1"]],
     [{ or: [{ isActive: false }, { name: "thé" }], stock: 0 }, ["thé"]],
     [{ or: [] }, []],
     [{ not: { isActive: true, stock: 5 } }, ["Coffret_1", "thé"]],
     [{ parent: { stock: 5, shop: { code: "MAIN" } } }, ["thé"]],
     [{ parts: {} }, ["Coffret 100%"]],
-    [{ name: undefined, createdAt: { gte: new Date(0) } }, ["Coffret 100%", "Coffret_1", "thé"]],
+    [{ name: ifGiven(undefined), or: anything, stock: is({ gte: ifGiven(undefined), lt: 5 }) }, ["Coffret_1", "thé"]],
+    [{ parentId: ifGiven(null), createdAt: is({ gte: new Date(0) }) }, ["Coffret 100%", "Coffret_1"]],
   ] as const) {
     expect(found(where), JSON.stringify(where)).toEqual(expected);
   }
-  expect(db.count("Item", { stock: { gt: 0 } })).toBe(2);
+  expect(db.count("Item", { stock: is({ gt: 0 }) })).toBe(2);
   expect(names(db.many("Item", {}, { orderBy: { id: "desc" }, take: 1, skip: 1 }))).toEqual(["Coffret_1"]);
 });
 
@@ -146,8 +150,8 @@ test("changes say what they did", () => {
   setClock(() => new Date(1000));
   const item = addItem("Café", { stock: 5 });
   setClock(() => new Date(2000));
-  expect(db.update("Item", { id: item.id, stock: { gte: 6 } }, { stock: increment(-6) })).toBe(0);
-  expect(db.update("Item", { id: item.id, stock: { gte: 5 } }, { stock: increment(-5), name: undefined })).toBe(1);
+  expect(db.update("Item", { id: item.id, stock: is({ gte: 6 }) }, { stock: increment(-6) })).toBe(0);
+  expect(db.update("Item", { id: item.id, stock: is({ gte: 5 }) }, { stock: increment(-5), name: undefined })).toBe(1);
   expect(db.get("Item", { id: item.id })).toMatchObject({
     stock: 0,
     name: "Café",
@@ -171,6 +175,15 @@ test("changes say what they did", () => {
   expect(db.delete("Item", { shop: { code: "MAIN" } })).toBe(1);
 });
 
+test("updateOne changes nothing when several rows fit", () => {
+  addItem("Café");
+  addItem("Thé");
+  const changeAll = () => db.updateOne("Item", { shopId }, { stock: 9 });
+  expect(changeAll).toThrow("Item.shopId: more than one row fits");
+  db.transaction(() => expect(changeAll).toThrow(DatabaseError));
+  expect(db.count("Item", { stock: 9 })).toBe(0);
+});
+
 test("a refusal names the table and the fields", () => {
   const { id } = addItem("Café");
   const refusal = (action: () => unknown) => {
@@ -192,7 +205,7 @@ test("a refusal names the table and the fields", () => {
     [() => db.run(sql`INSERT INTO Shop (id) VALUES ('x')`), "required Shop code"],
     [() => loose.insert("Item", { shopId }), "required Item name"],
     [() => loose.insert("Item", { shopId, name: 5 }), "value Item name"],
-    [() => addItem("Thé", { stock: 2 ** 31 }), "value Item stock"],
+    [() => addItem("Thé", { stock: 2 ** 53 }), "value Item stock"],
     [() => addItem("Thé", { stock: 0.5 }), "value Item stock"],
     [() => loose.insert("Shop", { code: "PORT", size: 1, revision: 1 }), "value Shop revision"],
     [() => db.insert("Shop", { code: "PORT", size: 1, opensAt: new Date("nonsense") }), "value Shop opensAt"],
@@ -201,8 +214,13 @@ test("a refusal names the table and the fields", () => {
     [() => db.update("Item", { id }, { stock: increment(0.5) }), "value Item stock"],
     [() => loose.many("Item; DROP TABLE Item"), "value Item; DROP TABLE Item"],
     [() => loose.many("Item", { 'x" OR 1': 1 }), 'value Item x" OR 1'],
-    [() => db.one("Item", { id: undefined }), "value Item id"],
-    [() => db.delete("Item", { id: { not: undefined } }), "value Item id"],
+    [() => loose.many("Item", { id: undefined }), "value Item id"],
+    [() => loose.count("Item", { shop: { id: undefined } }), "value Shop id"],
+    [() => loose.delete("Item", { id: is({ not: undefined as never }) }), "value Item id"],
+    [() => loose.update("Item", { id: {} }, { stock: 1 }), "value Item id"],
+    [() => loose.delete("Item", { id: { not: null } }), "value Item id"],
+    [() => loose.delete("Item", { id: { tests: { not: null } } }), "value Item id"],
+    [() => loose.update("Item", { id }, { stock: { by: 1 } }), "value Item stock"],
   ] as const) {
     expect(refusal(action), action.toString()).toBe(expected);
   }
@@ -241,9 +259,12 @@ test("statements of one's own", () => {
   const { id, createdAt } = addItem("Café");
   addItem("Thé", { isActive: false });
   const rows = (only: ReturnType<typeof sql>) =>
-    db.query(sql`SELECT name, active, createdAt, max(createdAt) AS lastAt, count(*) AS count FROM Item
-      WHERE createdAt >= ${createdAt} AND active = ${true} ${only} GROUP BY name`);
-  const expected = [{ name: "Café", active: true, createdAt, lastAt: createdAt, count: 1 }];
+    db.query<Record<string, unknown>>(
+      sql`SELECT name, active, createdAt, max(createdAt) AS lastAt, count(*) AS soldAt FROM Item
+      WHERE createdAt >= ${createdAt} AND active = ${true} ${only} GROUP BY name`,
+      { times: ["lastAt"] },
+    );
+  const expected = [{ name: "Café", active: true, createdAt, lastAt: createdAt, soldAt: 1 }];
   expect(rows(sql``)).toEqual(expected);
   expect(rows(sql`AND id ${among([id])} AND name ${containing("af")}`)).toEqual(expected);
   expect(rows(sql`AND name ${containing("_")}`)).toEqual([]);
@@ -272,6 +293,22 @@ test("what the tables don't know doesn't compile", () => {
     () => db.insert("Item", { shopId }),
     // @ts-expect-error: no such relation.
     () => db.many("Item", {}, { with: { colours: true } }),
+    // @ts-expect-error: no such relation, one level down.
+    () => db.many("Shop", {}, { with: { items: { with: { shop: true, colours: true } } } }),
+    // @ts-expect-error: no such field in a nested condition.
+    () => db.many("Shop", {}, { with: { items: { where: { stock: 0, colour: "green" } } } }),
+    // @ts-expect-error: no such field in a nested order.
+    () => db.many("Shop", {}, { with: { items: { orderBy: { name: "asc", colour: "asc" } } } }),
+    // @ts-expect-error: no such field in the condition on a relation.
+    () => db.many("Item", { shop: { code: "MAIN", colour: "green" } }),
+    // @ts-expect-error: a filter that may be absent needs `ifGiven`.
+    (name?: string) => db.many("Item", { or: [{ shopId, name }] }),
+    // @ts-expect-error: so does a bound.
+    (gte?: number) => db.many("Item", { stock: is({ gte }) }),
+    // @ts-expect-error: a comparison needs `is`.
+    () => db.many("Item", { stock: { gte: 1 } }),
+    // @ts-expect-error: the stock is no text.
+    () => db.many("Item", { stock: is({ in: ["1"] }) }),
     // @ts-expect-error: a number is no text.
     () => db.update("Item", { id: "x" }, { name: 5 }),
     // @ts-expect-error: the customer may be missing.

@@ -15,8 +15,7 @@ export class Statement {
     const exact = columns.some((column) => column.type === "BIGINT");
     if (exact) this.#statement.safeIntegers(true);
     this.#readers = columns.flatMap(({ name, type }) => {
-      const computedTime = type === null && name.endsWith("At");
-      const read = readerFor(computedTime ? "DATETIME" : type, exact);
+      const read = readerFor(type, exact);
       return read ? [[name, read] as const] : [];
     });
   }

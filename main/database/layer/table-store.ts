@@ -1,6 +1,7 @@
 import type Sqlite from "better-sqlite3";
 import type { Schema } from "../../../schema/columns.ts";
 import { now } from "../../runtime/clock.ts";
+import { is } from "./comparison.ts";
 import { ConditionWriter } from "./conditions.ts";
 import { DatabaseError } from "./errors.ts";
 import { type Field, type Layout, Layouts } from "./layout.ts";
@@ -42,17 +43,17 @@ export class TableStore {
   }
 
   many(table: string, where: LooseRow = {}, reading: LooseReading = {}): LooseRow[] {
-    return this.#read(table, where, reading, true);
+    return this.#read(table, where, reading);
   }
   one(table: string, where: LooseRow, reading: LooseReading = {}): LooseRow | null {
-    return this.#read(table, where, reading, false, " LIMIT 1")[0] ?? null;
+    return this.#read(table, where, reading, " LIMIT 1")[0] ?? null;
   }
   get(table: string, where: LooseRow, reading: LooseReading = {}): LooseRow {
     return this.one(table, where, reading) ?? missing(table, where);
   }
   count(table: string, where: LooseRow = {}): number {
     const layout = this.#layouts.of(table);
-    const conditions = new ConditionWriter(this.#layouts, true);
+    const conditions = new ConditionWriter(this.#layouts);
     const text = `SELECT count(*) AS count FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
     return this.#statements.read(text, conditions.values)[0]?.count as number;
   }
@@ -76,8 +77,11 @@ export class TableStore {
   updateOne(table: string, where: LooseRow, changes: LooseRow): LooseRow {
     const { layout, text, values } = this.#updating(table, where, changes);
     const returning = `${text} RETURNING ${layout.selection}`;
-    const rows = this.#explaining(layout, changes, () => this.#statements.read(returning, values));
-    return rows[0] ?? missing(table, where);
+    return this.transaction(() => {
+      const rows = this.#explaining(layout, changes, () => this.#statements.read(returning, values));
+      if (rows.length > 1) throw new DatabaseError("several", table, Object.keys(where));
+      return rows[0] ?? missing(table, where);
+    });
   }
   upsert(table: string, by: readonly string[], row: LooseRow, changes: LooseRow): LooseRow {
     const layout = this.#layouts.of(table);
@@ -91,13 +95,17 @@ export class TableStore {
   }
   delete(table: string, where: LooseRow): number {
     const layout = this.#layouts.of(table);
-    const conditions = new ConditionWriter(this.#layouts, false);
+    const conditions = new ConditionWriter(this.#layouts);
     const text = `DELETE FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
     return this.#explaining(layout, null, () => this.#statements.run(text, conditions.values));
   }
 
-  query<R>(statement: Sql): R[] {
-    return this.#statements.read(statement.text, statement.values) as R[];
+  query<R>(statement: Sql, { times = [] }: { times?: readonly string[] } = {}): R[] {
+    const rows = this.#statements.read(statement.text, statement.values);
+    for (const column of times) {
+      for (const row of rows) if (row[column] !== null) row[column] = new Date(Number(row[column]));
+    }
+    return rows as R[];
   }
   countFrom({ text, values }: Sql): number {
     return this.#statements.read(`SELECT count(*) AS count FROM ${text}`, values)[0]?.count as number;
@@ -128,9 +136,9 @@ export class TableStore {
     }
   }
 
-  #read(table: string, where: LooseRow, reading: LooseReading, mayLack: boolean, limit = ""): LooseRow[] {
+  #read(table: string, where: LooseRow, reading: LooseReading, limit = ""): LooseRow[] {
     const layout = this.#layouts.of(table);
-    const conditions = new ConditionWriter(this.#layouts, mayLack);
+    const conditions = new ConditionWriter(this.#layouts);
     let text = `FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
     if (reading.orderBy) text += ordering(layout, reading.orderBy);
     text += limit;
@@ -142,21 +150,20 @@ export class TableStore {
     const rows = statement.read(conditions.values);
     for (const name in reading.with) {
       const asked = reading.with[name];
-      if (asked && rows.length > 0) this.#readAlong(layout, rows, name, asked === true ? {} : asked, mayLack);
+      if (asked && rows.length > 0) this.#readAlong(layout, rows, name, asked === true ? {} : asked);
     }
     return rows;
   }
 
   /** One statement for the related rows of all the rows together. */
-  #readAlong(layout: Layout, rows: LooseRow[], name: string, reading: LooseReading, mayLack: boolean): void {
+  #readAlong(layout: Layout, rows: LooseRow[], name: string, reading: LooseReading): void {
     const relation = this.#layouts.relation(layout.table, name);
     if (!relation) throw new DatabaseError("value", layout.table, [name], "no such relation");
     const [own, other] = relation.many ? ["id", relation.field] : [relation.field, "id"];
-    const keys = new Set(rows.map((row) => row[own]));
-    keys.delete(null);
+    const keys = new Set(rows.map((row) => row[own]).filter((key) => key !== null) as string[]);
     const [key] = keys;
-    const where = { ...reading.where, [other]: keys.size === 1 ? key : { in: [...keys] } };
-    const found = keys.size === 0 ? [] : this.#read(relation.to, where, reading, mayLack);
+    const where = { ...reading.where, [other]: keys.size === 1 ? key : is({ in: [...keys] }) };
+    const found = keys.size === 0 ? [] : this.#read(relation.to, where, reading);
     if (rows[0] && rows.length === 1) rows[0][name] = relation.many ? found : (found[0] ?? null);
     else {
       const groups = Map.groupBy(found, (row) => row[other]);
@@ -171,7 +178,7 @@ export class TableStore {
     const layout = this.#layouts.of(table);
     const values: Stored[] = [];
     const settings = this.#settings(layout, changes, values);
-    const conditions = new ConditionWriter(this.#layouts, false);
+    const conditions = new ConditionWriter(this.#layouts);
     const text = `UPDATE ${layout.sql} SET ${settings} WHERE ${conditions.write(layout, where)}`;
     return { layout, text, values: [...values, ...conditions.values] };
   }
@@ -180,7 +187,10 @@ export class TableStore {
     const texts: string[] = [];
     const set = (field: Field, value: unknown) => {
       if (value instanceof Increment) {
-        if (!/int/.test(field.column.traits.kind) || !Number.isInteger(Number(value.by))) {
+        if (
+          !/int/.test(field.column.traits.kind) ||
+          !(typeof value.by === "bigint" || Number.isSafeInteger(value.by))
+        ) {
           throw new DatabaseError("value", layout.table, [field.name]);
         }
         texts.push(`${field.sql} = ${field.sql} + ?`);

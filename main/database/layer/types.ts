@@ -1,5 +1,6 @@
 // What the typed data says about rows, filters and nested reads, worked out for the compiler.
 import type { Columns, Relation, RowOf, Schema } from "../../../schema/columns.ts";
+import type { Anything, Comparison, Tests } from "./comparison.ts";
 import type { Increment } from "./values.ts";
 
 export type Name<S extends Schema> = keyof S["tables"] & string;
@@ -21,42 +22,57 @@ export type Changes<S extends Schema, N extends Name<S>> = {
     | undefined;
 };
 
-export interface Comparison<Value> {
-  not?: Value | undefined;
-  in?: readonly NonNullable<Value>[] | undefined;
-  notIn?: readonly NonNullable<Value>[] | undefined;
-  lt?: NonNullable<Value> | undefined;
-  lte?: NonNullable<Value> | undefined;
-  gt?: NonNullable<Value> | undefined;
-  gte?: NonNullable<Value> | undefined;
-  /** Part of the text; letters a to z match in either case. */
-  contains?: string | undefined;
-  startsWith?: string | undefined;
-}
+type Target<S extends Schema, N extends Name<S>, R extends keyof S["relations"][N]> = S["relations"][N][R]["to"];
 
 /** Conditions that all hold. On a relation: there is such a related row. */
 export type Where<S extends Schema, N extends Name<S>> = {
-  [F in keyof Cols<S, N>]?: Cols<S, N>[F]["value"] | Comparison<Cols<S, N>[F]["value"]> | undefined;
-} & { [R in keyof S["relations"][N]]?: Where<S, S["relations"][N][R]["to"]> | undefined } & {
-  or?: readonly Where<S, N>[] | undefined;
-  not?: Where<S, N> | undefined;
+  [F in keyof Cols<S, N>]?: Cols<S, N>[F]["value"] | Comparison<Tests<Cols<S, N>[F]["value"]>> | Anything;
+} & { [R in keyof S["relations"][N]]?: Where<S, Target<S, N, R>> | Anything } & {
+  or?: readonly Where<S, N>[] | Anything;
+  not?: Where<S, N> | Anything;
 };
+
+/** The conditions `C` as a caller wrote them; a name that the table lacks or a value that may be undefined fails. */
+export type Checked<S extends Schema, N extends Name<S>, C> = C extends undefined
+  ? never
+  : C extends Anything
+    ? C
+    : keyof Where<S, N> extends keyof C
+      ? C
+      : {
+          [K in keyof C]: K extends keyof Cols<S, N>
+            ? Exclude<C[K], undefined>
+            : K extends keyof S["relations"][N]
+              ? Checked<S, Target<S, N, K>, C[K]>
+              : K extends "not"
+                ? Checked<S, N, C[K]>
+                : K extends "or"
+                  ? CheckedChoices<S, N, C[K]>
+                  : never;
+        };
+type CheckedChoices<S extends Schema, N extends Name<S>, C> = C extends readonly (infer Choice)[]
+  ? readonly Checked<S, N, Choice>[]
+  : Exclude<C, undefined>;
 
 export type OrderBy<S extends Schema, N extends Name<S>> = { [F in keyof Cols<S, N>]?: "asc" | "desc" };
 
-/** The related rows to read along. */
-export type With<S extends Schema, N extends Name<S>> = {
-  [R in keyof S["relations"][N]]?: true | Nested<S, S["relations"][N][R]["to"]>;
+/** The related rows to read along, `W` as a caller wrote them; at any depth, a name that its table lacks fails. */
+type With<S extends Schema, N extends Name<S>, W> = {
+  [R in keyof W]: R extends keyof S["relations"][N] ? true | Nested<S, Target<S, N, R>, W[R]> : never;
 };
-interface Nested<S extends Schema, N extends Name<S>> {
-  where?: Where<S, N>;
-  orderBy?: OrderBy<S, N>;
-  with?: With<S, N>;
-}
+type Nested<S extends Schema, N extends Name<S>, Asked> = object & {
+  [K in keyof Asked]: K extends "where"
+    ? Where<S, N> & Checked<S, N, Asked[K]>
+    : K extends "orderBy"
+      ? { [F in keyof Asked[K]]: F extends keyof Cols<S, N> ? "asc" | "desc" : never }
+      : K extends "with"
+        ? With<S, N, Asked[K]>
+        : never;
+};
 
 export interface Reading<S extends Schema, N extends Name<S>, W> {
   orderBy?: OrderBy<S, N> | undefined;
-  with?: (W & { [R in keyof W]: R extends keyof With<S, N> ? unknown : never }) | undefined;
+  with?: (W & NoInfer<With<S, N, W>>) | undefined;
 }
 export interface PageReading<S extends Schema, N extends Name<S>, W> extends Reading<S, N, W> {
   take?: number | undefined;

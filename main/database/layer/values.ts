@@ -14,9 +14,9 @@ export class Increment {
 }
 export const increment = (by: number | bigint = 1) => new Increment(by);
 
-const is: Record<Kind, (value: unknown) => boolean> = {
+const holds: Record<Kind, (value: unknown) => boolean> = {
   text: (value) => typeof value === "string",
-  int: (value) => typeof value === "number" && (value | 0) === value,
+  int: (value) => Number.isSafeInteger(value),
   bigint: (value) => typeof value === "bigint" && BigInt.asIntN(64, value) === value,
   boolean: (value) => typeof value === "boolean",
   time: (value) => value instanceof Date && !Number.isNaN(value.getTime()),
@@ -29,7 +29,7 @@ export function store(value: unknown, column: Column, table: string, field: stri
     if (nullable) return null;
     throw new DatabaseError("required", table, [field]);
   }
-  if (!is[kind](value)) throw new DatabaseError("value", table, [field], `is no ${kind}`);
+  if (!holds[kind](value)) throw new DatabaseError("value", table, [field], `is no ${kind}`);
   return plain(value);
 }
 
