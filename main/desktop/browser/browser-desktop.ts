@@ -94,7 +94,8 @@ export class BrowserDesktop implements Desktop {
 
   /** The window takes longest to come: it can open, still empty, before the rest of the application is read. */
   async openAhead(): Promise<void> {
-    if (await this.claimSingleInstance(() => {})) this.#openBrowser(emptyPage, readLastPlace(this.#options.folder));
+    if (await this.claimSingleInstance(() => {}))
+      void this.#openBrowser(emptyPage, readLastPlace(this.#options.folder));
   }
 
   async claimSingleInstance(onSecondStart: () => void): Promise<boolean> {

@@ -13,7 +13,7 @@ export function useGoTo() {
   }, []);
   return useCallback(
     (to: To, options?: NavigateOptions) => {
-      if (!isLeft.current) navigate(to, options);
+      if (!isLeft.current) void navigate(to, options);
     },
     [navigate],
   );
