@@ -32,6 +32,11 @@ export function Tabs<Value extends string>(props: ChoicesProps<Value>) {
   return <Choices kind="tabs" {...props} />;
 }
 
+/** One filter out of many, such as a category, in a row that scrolls sideways. */
+export function Chips<Value extends string>(props: ChoicesProps<Value>) {
+  return <Choices kind="chips" {...props} />;
+}
+
 function Choices<Value extends string>({
   kind,
   label,
@@ -40,7 +45,7 @@ function Choices<Value extends string>({
   onValue,
   disabled,
   className,
-}: ChoicesProps<Value> & { kind: "segmented" | "tabs" }) {
+}: ChoicesProps<Value> & { kind: "segmented" | "tabs" | "chips" }) {
   return (
     <fieldset className={classNames(kind, className)} aria-label={label} disabled={disabled}>
       {choices.map((choice) => (

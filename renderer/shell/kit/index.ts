@@ -4,7 +4,7 @@ export { Badge, normalizeBadgeTone, type Tone, type ToneName } from "./badge.tsx
 export { Button, type ButtonProps } from "./button.tsx";
 export { Card, Panel } from "./card.tsx";
 export { Check, Switch } from "./check.tsx";
-export { type Choice, Segmented, Tabs } from "./choices.tsx";
+export { Chips, type Choice, Segmented, Tabs } from "./choices.tsx";
 export { classNames } from "./class-names.ts";
 export { ConfirmDialog } from "./confirm-dialog.tsx";
 export { type Column, DataTable } from "./data-table.tsx";
