@@ -19,13 +19,13 @@ type Fields<Names extends readonly string[], Args extends readonly unknown[]> = 
   ...infer More extends readonly string[],
 ]
   ? (Name extends typeof whole | typeof rest
-      ? NonNullable<Args[0]> | EmptyIfOptional<Args[0]>
+      ? NonNullable<Args[0]> | PartialIfOptional<Args[0]>
       : Optional<Name, Args[0]>) &
       (More extends readonly []
         ? unknown
         : Fields<More, Args extends readonly [unknown?, ...infer Others] ? Others : []>)
   : unknown;
-type EmptyIfOptional<T> = undefined extends T ? Record<never, never> : never;
+type PartialIfOptional<T> = undefined extends T ? Partial<NonNullable<T>> : never;
 
 type Sent<Takes extends Unpacking, Args extends readonly unknown[]> = Takes extends "nothing"
   ? []
@@ -49,6 +49,13 @@ export type Reply<T> = T extends Date
       : T extends object
         ? { [K in keyof T]: Reply<T[K]> }
         : T;
+
+/** What the page sends on a channel: no argument, or its payload. Anything, while the channel is not built. */
+export type Payload<C extends Channel, O> = C extends keyof O
+  ? O[C] extends (...args: infer Args) => unknown
+    ? Sent<Extract<Row, { channel: C }>["takes"], Args>
+    : never
+  : [payload?: unknown];
 
 type Method<R, O> =
   R extends Request<infer C, infer Takes>

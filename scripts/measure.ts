@@ -18,6 +18,24 @@ export function compare(ours: () => void, other: () => void, rounds = 200): { ou
   return { oursMs: median(oursMs), otherMs: median(otherMs) };
 }
 
+/** How long the work takes, and the longest time for which it keeps the service from answering anything else. */
+export async function measureStall(work: () => unknown): Promise<{ totalMs: number; stallMs: number }> {
+  const start = performance.now();
+  let [last, stallMs] = [start, 0];
+  const tick = () => {
+    stallMs = Math.max(stallMs, performance.now() - last);
+    last = performance.now();
+  };
+  const timer = setInterval(tick, 1);
+  try {
+    await work();
+    tick();
+    return { totalMs: last - start, stallMs };
+  } finally {
+    clearInterval(timer);
+  }
+}
+
 function elapsedMs(work: () => void): number {
   const start = performance.now();
   work();

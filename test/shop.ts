@@ -3,7 +3,7 @@
 import "./setup.ts";
 import { existsSync, renameSync, copyFileSync } from "node:fs";
 import path from "node:path";
-import type { Channel, Reply } from "../bridge/types.ts";
+import type { Channel, Payload, Reply } from "../bridge/types.ts";
 import { authenticateUserSession } from "../main/access/session/sign-in.ts";
 import { bootstrapDatabase } from "../main/app/bootstrap.ts";
 import { disconnectDatabaseClient, getDatabaseClient, transaction } from "../main/database/client.ts";
@@ -14,6 +14,7 @@ import { setClock } from "../main/runtime/clock.ts";
 import { answerRequest } from "../main/runtime/dispatcher.ts";
 import { ensureRuntimeDirectories, getDatabasePath, getRuntimeRoot } from "../main/runtime/profile.ts";
 import { registerIpcHandlers } from "../main/app/register-channels.ts";
+import { resetRestoreState } from "../main/runtime/restore-state.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
 import type { PermissionKey } from "../shared/access/permission-catalog.ts";
 import { is } from "../main/database/layer/index.ts";
@@ -22,7 +23,9 @@ type Answered<C> = C extends keyof Operations ? Reply<Awaited<ReturnType<Operati
 
 export interface TestShop {
   /** Answers as the page is answered, or rejects with the reply's text. */
-  request<C extends Channel>(channel: C, payload?: unknown): Promise<Answered<C>>;
+  request<C extends Channel>(channel: C, ...payload: Payload<C, Operations>): Promise<Answered<C>>;
+  /** The same, for a payload that is wrong on purpose. */
+  requestUnchecked<C extends Channel>(channel: C, payload?: unknown): Promise<Answered<C>>;
   /** The signed-in root, who may do everything. */
   token: string;
   /** Another user, with just these rights; answers the token. */
@@ -34,16 +37,23 @@ export interface TestShop {
   close(): Promise<void>;
 }
 
-/** One at a time in a process: profile, paths and database belong to it. */
+let hasHandlers = false;
+
+/**
+ * One at a time in a process: profile, paths and database belong to it. After `close()` it opens the same data again,
+ * as a restart does, though modules keep what they hold in memory. `openOtherTill` gives a second shop.
+ */
 export async function openTestShop(): Promise<TestShop> {
   const desktop = new FakeDesktop();
   setDesktop(desktop);
   ensureRuntimeDirectories();
   await prepareDatabase();
-  registerIpcHandlers();
+  if (!hasHandlers) registerIpcHandlers();
+  hasHandlers = true;
   const root = getDatabaseClient().get("User", { isRootSuperAdmin: true });
   return {
     request: ask,
+    requestUnchecked: ask,
     token: openSession(root.id),
     signInWith,
     setTime: (date) => setClock(date && (() => new Date(date))),
@@ -51,6 +61,7 @@ export async function openTestShop(): Promise<TestShop> {
     dataDirectory: getRuntimeRoot(),
     async close() {
       setClock(null);
+      resetRestoreState();
       await disconnectDatabaseClient();
       await technicalLogger.flush();
       setDesktop(null);
@@ -60,6 +71,10 @@ export async function openTestShop(): Promise<TestShop> {
 
 /** The first shop of a run migrates and fills its database, the others copy it. */
 async function prepareDatabase(): Promise<void> {
+  if (existsSync(getDatabasePath())) {
+    await bootstrapDatabase();
+    return;
+  }
   const run = process.env.ORVELA_TEST_RUN_DIR;
   const template = run && path.join(run, "migrated.db");
   if (template && existsSync(template)) return copyFileSync(template, getDatabasePath());
@@ -77,12 +92,11 @@ async function ask(channel: Channel, payload?: unknown) {
   return JSON.parse(answer.reply);
 }
 
-let users = 0;
 function signInWith(permissions: readonly PermissionKey[]): string {
-  const name = `user-${++users}`;
   const userId = transaction(() => {
     const db = getDatabaseClient();
     const { storeId } = db.get("User", { isRootSuperAdmin: true });
+    const name = `user-${db.count("User", { username: is({ startsWith: "user-" }) }) + 1}`;
     const role = db.insert("Role", { name });
     for (const { id } of db.many("Permission", { key: is({ in: permissions }) })) {
       db.insert("RolePermission", { roleId: role.id, permissionId: id });

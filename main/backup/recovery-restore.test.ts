@@ -23,7 +23,7 @@ test("recovery mode brings a package back over a damaged database, without a ses
   const [found] = await shop.request("backup:recoveryList");
   const request = { backupId: found?.id, confirmationText: "RESTAURER" };
   const restore = (dataLossConfirmationText: string) =>
-    shop.request("backup:recoveryRestore", { ...request, dataLossConfirmationText });
+    shop.requestUnchecked("backup:recoveryRestore", { ...request, dataLossConfirmationText });
   await expect(restore("OUI")).rejects.toThrow("BACKUP_CONFIRMATION_REQUIRED: ");
   expect(await restore("JE COMPRENDS QUE DES DONNÉES RÉCENTES PEUVENT ÊTRE PERDUES")).toMatchObject({
     id,

@@ -20,7 +20,7 @@ const inPackage = ({ fileName }: BackupEntry, ...names: string[]) =>
   path.join(shop.dataDirectory, "backups", fileName, ...names);
 const create = () => shop.request("backup:create", { token: shop.token });
 const restore = (backupId: unknown, confirmationText = "RESTAURER", token = shop.token) =>
-  shop.request("backup:restore", { token, backupId, confirmationText, reason: " Essai " });
+  shop.requestUnchecked("backup:restore", { token, backupId, confirmationText, reason: " Essai " });
 const rename = (name: string) => getDatabaseClient().update("Store", {}, { name });
 const shopName = () => getDatabaseClient().many("Store")[0]?.name;
 const reasons = (action: string) =>

@@ -1,4 +1,5 @@
 // The one open database of the process. Nobody hands it around.
+import { isMainThread } from "node:worker_threads";
 import Sqlite from "better-sqlite3";
 import { schema } from "../../schema/tables.ts";
 import { ensureRuntimeDirectories, getDatabasePath } from "../runtime/profile.ts";
@@ -12,6 +13,7 @@ let isBeingReplaced = false;
 /** Opens the shop's database on first use. Only the bootstrap creates one. */
 export function getDatabaseClient(): DatabaseClient {
   if (!client) {
+    if (!isMainThread) throw new Error("A worker thread reaches the database only through readInWorker");
     if (isBeingReplaced) throw new Error("The database is being replaced");
     ensureRuntimeDirectories();
     client = openClient(getDatabasePath());
@@ -50,6 +52,19 @@ export async function withDatabaseClient<T>(
     return await task(client);
   } finally {
     await disconnectDatabaseClient();
+  }
+}
+
+/** Binds every use of the database to one unchanging, read-only view of a file while the task runs. */
+export function withReadOnlyClient<T>(databasePath: string, task: () => T): T {
+  if (client) throw new Error("The database is open already");
+  const reader = openTables(openConnection(databasePath, { readonly: true }), schema);
+  client = reader;
+  try {
+    return reader.transaction(task as () => never);
+  } finally {
+    client = null;
+    reader.close();
   }
 }
 

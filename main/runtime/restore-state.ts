@@ -31,6 +31,12 @@ export function markRestartRequiredAfterRestore(): void {
   restartRequired = true;
 }
 
+/** For tests, which restart the service without starting a new process. */
+export function resetRestoreState(): void {
+  restartRequired = false;
+  recoveryReason = null;
+}
+
 export function clearBackupRecoveryMode(): void {
   recoveryReason = null;
 }

@@ -2,7 +2,7 @@
 import { Worker } from "node:worker_threads";
 import { AppError } from "./errors.ts";
 
-type Threaded<Module> = {
+export type Threaded<Module> = {
   [Name in keyof Module as Module[Name] extends (...args: never[]) => unknown ? Name : never]: Module[Name] extends (
     ...args: infer Args
   ) => infer Result
@@ -15,20 +15,47 @@ export interface WorkerCall {
   readonly name: string;
   readonly args: readonly unknown[];
 }
-export type WorkerAnswer = { result: unknown } | { error: Error & { code?: string } };
+export type WorkerAnswer =
+  { result: unknown } | { refusal: { code: string; message: string } } | { error: Error & { code?: string } };
 
 /**
  * The functions of a module, each call in a thread that does nothing else meanwhile; arguments and results are copied.
  * `inWorker<typeof import("./digests.ts")>(new URL("./digests.ts", import.meta.url))`
  */
-export function inWorker<Module extends object>(module: URL): Threaded<Module> {
+export const inWorker = <Module extends object>(module: URL): Threaded<Module> => remoteModule(module, call);
+
+/** A stand-in for a module that runs elsewhere: `send` carries each call of one of its functions there. */
+export function remoteModule<Module extends object>(
+  module: URL,
+  send: (call: WorkerCall) => Promise<unknown>,
+): Threaded<Module> {
   const functions = {
     get:
       (_: object, name: string) =>
       (...args: unknown[]) =>
-        call({ module: module.href, name, args }),
+        send({ module: module.href, name, args }),
   };
   return new Proxy({}, functions) as Threaded<Module>;
+}
+
+/** Makes a call on the side that received it. */
+export async function answerCall({ module, name, args }: WorkerCall): Promise<WorkerAnswer> {
+  try {
+    const functions = await import(module);
+    return { result: await functions[name](...args) };
+  } catch (error) {
+    // As an error it would lose its class, name and code on the way.
+    if (error instanceof AppError) return { refusal: { code: error.code, message: error.message } };
+    const { name, message, stack, code } = error as Error & { code?: string };
+    return { error: { name, message, ...(stack && { stack }), ...(code && { code }) } };
+  }
+}
+
+/** The result of the call, or what it threw. */
+export function unpackAnswer(answer: WorkerAnswer): unknown {
+  if ("result" in answer) return answer.result;
+  if ("refusal" in answer) throw new AppError(answer.refusal.code, answer.refusal.message);
+  throw Object.assign(new Error(answer.error.message), answer.error);
 }
 
 // Starting a thread takes longer than most calls, and one call seldom comes alone.
@@ -48,13 +75,12 @@ async function call(request: WorkerCall): Promise<unknown> {
     worker.postMessage(request);
   });
   keepForAWhile(worker);
-  if ("result" in answer) return answer.result;
-  const { name, message, code } = answer.error;
-  throw name === "AppError" && code ? new AppError(code, message) : Object.assign(new Error(message), answer.error);
+  return unpackAnswer(answer);
 }
 
 function startWorker(): Worker {
-  const worker = new Worker(new URL("./worker-thread.ts", import.meta.url));
+  // The arguments name the profile, and with it every path.
+  const worker = new Worker(new URL("./worker-thread.ts", import.meta.url), { argv: process.argv.slice(2) });
   // Whoever waits for its answer hears of a failure; while it is idle nobody has to.
   worker.on("error", () => {});
   worker.once("exit", () => forget(worker));

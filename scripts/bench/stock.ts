@@ -5,11 +5,11 @@ import { getInventoryOverview } from "../../main/catalog/stock/inventory-overvie
 import { getMovements } from "../../main/catalog/stock/stock-journal.ts";
 import { getStockValuation } from "../../main/catalog/stock/valuation.ts";
 import { type DatabaseClient, getDatabaseClient } from "../../main/database/client.ts";
-import { compare, medianMs, type Report } from "../measure.ts";
+import { compare, measureStall, medianMs, type Report } from "../measure.ts";
 
 export const size = { products: 100_000, movements: 1_000_000, sales: 0 };
 
-export function measure(report: Report): void {
+export async function measure(report: Report): Promise<void> {
   const db = getDatabaseClient();
   const user = db.get("User", { isRootSuperAdmin: true });
   const { token } = authenticateUserSession(user.id, "PIN_LOGIN_SUCCESS");
@@ -33,16 +33,14 @@ export function measure(report: Report): void {
     () => getMovements(token, { page: 10_000 }),
     () => byHand.movements(9999 * 50),
   );
-  row(
-    "Valuation of the whole stock, dearest first",
-    () => getStockValuation(token, {}),
-    () => byHand.valuation("purchaseValueCents DESC, productName, variantName"),
-  );
-  row(
-    "The same by name",
-    () => getStockValuation(token, { sort: "NAME_ASC" }),
-    () => byHand.valuation("productName, variantName"),
-  );
+  for (const [what, sort, order] of [
+    ["Valuation of the whole stock, dearest first", "PURCHASE_VALUE_DESC", "purchaseValueCents DESC, productName"],
+    ["The same by name", "NAME_ASC", "productName, variantName"],
+  ] as const) {
+    const { totalMs, stallMs } = await measureStall(() => getStockValuation(token, { sort }));
+    const byHandMs = medianMs(() => byHand.valuation(order), 5);
+    report(what, `${totalMs.toFixed(0)} ms, by hand ${byHandMs.toFixed(0)} ms; longest stall ${stallMs.toFixed(0)} ms`);
+  }
   const ms = medianMs(() => getInventoryOverview(token, {}), 10);
   report("Inventory overview", `${ms.toFixed(1)} ms`);
 }

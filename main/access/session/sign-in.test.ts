@@ -57,7 +57,9 @@ describe("passwords", () => {
     await expect(byPassword("without")).rejects.toThrow("INVALID_LOGIN: Identifiants invalides.");
     expect(user("without").failedLoginAttempts).toBe(1);
     await expect(byPassword("gone")).rejects.toThrow("USER_INACTIVE: Utilisateur inactif.");
-    await expect(shop.request("auth:loginWithPassword", { username: "awa" })).rejects.toThrow(/^VALIDATION_ERROR: /);
+    await expect(shop.requestUnchecked("auth:loginWithPassword", { username: "awa" })).rejects.toThrow(
+      /^VALIDATION_ERROR: /,
+    );
   });
 });
 

@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-const update = (settings: unknown, token = shop.token) => shop.request("settings:update", { token, settings });
+const update = (settings: unknown, token = shop.token) => shop.requestUnchecked("settings:update", { token, settings });
 const row = () => getDatabaseClient().get("CompanySettings", {}, { with: { store: true } });
 const updates = () => getDatabaseClient().many("AuditLog", { action: "settings.updated" }, { orderBy: { id: "asc" } });
 const invalid = "VALIDATION_ERROR: Données invalides.";

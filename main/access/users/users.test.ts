@@ -59,7 +59,7 @@ test("somebody new signs in, changes role, leaves and comes back", async () => {
 });
 
 test("a form with faults is answered with what to show beside its fields", async () => {
-  const create = (user: unknown) => shop.request("users:create", { token, user });
+  const create = (user: unknown) => shop.requestUnchecked("users:create", { token, user });
   const people = getDatabaseClient().count("User");
   await expect(create({ username: " ", fullName: "x".repeat(121), password: "1234567" })).rejects.toThrow(
     JSON.stringify([
@@ -83,7 +83,7 @@ test("names are taken in every store, and for good; roles must exist and be acti
     const taken = shop.request("users:update", { token, userId, user: { username } });
     await expect(taken).rejects.toThrow("USERNAME_CONFLICT: Ce nom utilisateur existe déjà.");
   }
-  const assign = (roleId: unknown) => shop.request("users:assignRole", { token, userId, roleId });
+  const assign = (roleId: unknown) => shop.requestUnchecked("users:assignRole", { token, userId, roleId });
   await expect(assign("none")).rejects.toThrow("NOT_FOUND: Rôle introuvable.");
   // As a condition it would find the first role, which may do everything.
   await expect(assign({ not: null })).rejects.toThrow(/^VALIDATION_ERROR: /);

@@ -123,7 +123,9 @@ describe("sections of services", () => {
       expect.not.arrayContaining(["Manucure 2"]),
     ]);
     for (const unclear of [undefined, { ...service, id, sectionId: "" }]) {
-      await expect(shop.request("services:save", { token, service: unclear })).rejects.toThrow("Données invalides.");
+      await expect(shop.requestUnchecked("services:save", { token, service: unclear })).rejects.toThrow(
+        "Données invalides.",
+      );
     }
     expect(await page(sectionId)).toEqual(["Manucure 2"]);
     await shop.request("services:save", { token, service: { ...service, id, sectionId: null } });

@@ -19,7 +19,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-const scan = (query: unknown, token = shop.token) => shop.request("products:resolveScan", { token, query });
+const scan = (query: unknown, token = shop.token) => shop.requestUnchecked("products:resolveScan", { token, query });
 
 test.each([
   [" CAFE ", "coffee", null],

@@ -1,49 +1,14 @@
-// What the stock is worth, at cost and at the till, line by line and as a whole.
-
+// The request for the stock valuation. A hundred thousand lines take long enough to be read beside the till.
 import { z } from "zod";
 import { forbidden } from "../../access/identity.ts";
 import { requireAuth } from "../../access/session/session.ts";
-import { assertFound } from "../../runtime/errors.ts";
-import { pageCount, paging } from "../../runtime/schemas.ts";
-import { type CategoryDetail, categoryIdSchema, findEveryCategory } from "../categories/categories.ts";
-import { byName } from "../name-order.ts";
+import { readInWorker } from "../../database/read-in-worker.ts";
+import { paging } from "../../runtime/schemas.ts";
+import { categoryIdSchema } from "../categories/categories.ts";
 import { canSeeCost } from "../products/product-queries.ts";
-import { findProductsByIds, type Product } from "../products/products.ts";
-import { sortedSlice } from "../sorted-slice.ts";
-import { targetKey } from "./stock-target.ts";
-import { type ValuationAmounts, valuationAmounts, withMargin } from "./valuation-amounts.ts";
-import { findValuationLines, type ValuationLine } from "./valuation-lines.ts";
+import type * as report from "./valuation-report.ts";
 
-export interface ValuationItem extends ValuationLine, ValuationAmounts {
-  key: string;
-  /** The variant's own, else the product's; so are barcode and picture. */
-  sku: string | null;
-  barcode: string | null;
-  imagePath: string | null;
-  categoryId: string | null;
-  categoryName: string | null;
-  supplierName: string | null;
-  active: boolean;
-}
-
-/** Of all lines that fit, whatever page is shown. */
-export interface ValuationSummary extends ValuationAmounts {
-  lineCount: number;
-  unitCount: number;
-  /** In stock without a purchase price. */
-  missingCostLineCount: number;
-}
-
-export interface StockValuation {
-  summary: ValuationSummary;
-  items: ValuationItem[];
-  categories: CategoryDetail[];
-  /** The last one, when a page beyond it was asked for. */
-  page: number;
-  pageSize: number;
-  total: number;
-  totalPages: number;
-}
+const reports = readInWorker<typeof report>(new URL("./valuation-report.ts", import.meta.url));
 
 const stockValuationSchema = z.object({
   query: z.string().trim().max(120).default(""),
@@ -57,100 +22,9 @@ const stockValuationSchema = z.object({
   ...paging(25, 200),
 });
 export type StockValuationOptions = z.input<typeof stockValuationSchema>;
-type Sort = z.output<typeof stockValuationSchema>["sort"];
 
-export function getStockValuation(token: string, options: StockValuationOptions): StockValuation {
+export async function getStockValuation(token: string, options: StockValuationOptions): Promise<report.StockValuation> {
   const session = requireAuth(token, "stock.read");
   if (!canSeeCost(session)) throw forbidden();
-  const { storeId } = session;
-  const { categoryId, includeDescendants, sort, pageSize, ...filter } = stockValuationSchema.parse(options);
-  const categories = findEveryCategory(storeId);
-  const categoryIds = categoryId ? chooseCategories(categories, categoryId, includeDescendants) : null;
-  const lines = findValuationLines(storeId, { ...filter, categoryIds });
-
-  const total = lines.length;
-  const totalPages = pageCount(total, pageSize);
-  const page = Math.min(filter.page, totalPages);
-  const shown = sortedSlice(lines, compareBy(sort), (page - 1) * pageSize, page * pageSize);
-  return {
-    summary: summarize(lines),
-    items: describeLines(storeId, shown),
-    categories,
-    page,
-    pageSize,
-    total,
-    totalPages,
-  };
-}
-
-function chooseCategories(categories: readonly CategoryDetail[], id: string, withDescendants: boolean): string[] {
-  const isKnown = categories.some((category) => category.id === id);
-  assertFound(isKnown, "Catégorie introuvable pour ce magasin.");
-  const chosen = new Set([id]);
-  if (!withDescendants) return [...chosen];
-  // A set also visits what is added to it on the way.
-  for (const parent of chosen) {
-    for (const category of categories) if (category.parentId === parent) chosen.add(category.id);
-  }
-  return [...chosen];
-}
-
-const sortValues: Record<Sort, (line: ValuationLine) => number> = {
-  NAME_ASC: () => 0,
-  STOCK_DESC: (line) => line.stockQuantity,
-  PURCHASE_VALUE_DESC: (line) => line.stockQuantity * line.purchasePriceCents,
-  RETAIL_VALUE_DESC: (line) => line.stockQuantity * line.salePriceCents,
-  MARGIN_DESC: (line) => line.stockQuantity * (line.salePriceCents - line.purchasePriceCents),
-};
-
-function compareBy(sort: Sort): (a: ValuationLine, b: ValuationLine) => number {
-  const worth = sortValues[sort];
-  // Lines of the same name are kept apart by their ids, so that no page shows one of them twice.
-  return (a, b) => worth(b) - worth(a) || byName(a, b) || compareIds(a, b);
-}
-
-const compareIds = (a: ValuationLine, b: ValuationLine) => {
-  const [first, second] = [targetKey(a.productId, a.variantId), targetKey(b.productId, b.variantId)];
-  return first < second ? -1 : Number(first > second);
-};
-
-function summarize(lines: readonly ValuationLine[]): ValuationSummary {
-  let [unitCount, purchaseValueCents, retailValueCents, missingCostLineCount] = [0, 0, 0, 0];
-  for (const { stockQuantity, purchasePriceCents, salePriceCents } of lines) {
-    unitCount += stockQuantity;
-    purchaseValueCents += stockQuantity * purchasePriceCents;
-    retailValueCents += stockQuantity * salePriceCents;
-    if (stockQuantity > 0 && purchasePriceCents <= 0) missingCostLineCount++;
-  }
-  return {
-    lineCount: lines.length,
-    unitCount,
-    missingCostLineCount,
-    ...withMargin(purchaseValueCents, retailValueCents),
-  };
-}
-
-function describeLines(storeId: string, lines: readonly ValuationLine[]): ValuationItem[] {
-  const ids = [...new Set(lines.map(({ productId }) => productId))];
-  const products = new Map(findProductsByIds(storeId, ids).map((product) => [product.id, product]));
-  return lines.flatMap((line) => {
-    const product = products.get(line.productId);
-    return product ? [describeLine(line, product)] : [];
-  });
-}
-
-function describeLine(line: ValuationLine, product: Product): ValuationItem {
-  const variant = product.variants.find(({ id }) => id === line.variantId);
-  return {
-    key: targetKey(line.productId, line.variantId),
-    ...line,
-    sku: variant?.sku ?? product.sku,
-    barcode: variant?.barcode ?? product.barcode,
-    imagePath: variant?.imagePath ?? product.imagePath,
-    categoryId: product.categoryId,
-    categoryName: product.category?.name ?? null,
-    supplierName: product.supplier?.name ?? null,
-    active: product.active && (variant?.active ?? true),
-    ...valuationAmounts(line.stockQuantity, line.purchasePriceCents, line.salePriceCents),
-  };
+  return reports.readStockValuation(session.storeId, stockValuationSchema.parse(options));
 }

@@ -117,7 +117,8 @@ export class TableStore {
   transaction<T>(work: () => T extends PromiseLike<unknown> ? never : T): T {
     const depth = this.#depth;
     const savepoint = `level${depth}`;
-    this.#statements.run(depth === 0 ? "BEGIN IMMEDIATE" : `SAVEPOINT ${savepoint}`);
+    const begin = this.connection.readonly ? "BEGIN" : "BEGIN IMMEDIATE";
+    this.#statements.run(depth === 0 ? begin : `SAVEPOINT ${savepoint}`);
     this.#depth++;
     try {
       const result: unknown = work();

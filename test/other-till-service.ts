@@ -1,0 +1,19 @@
+// The program of the process that `openOtherTill` starts.
+import { getDatabasePath } from "../main/runtime/profile.ts";
+import { answerCall, type WorkerCall } from "../main/runtime/worker.ts";
+import { openTestShop, type TestShop } from "./shop.ts";
+
+process.on("message", async ([id, call]: [number, WorkerCall]) => process.send?.([id, await answerCall(call)]));
+process.on("disconnect", () => process.exit());
+
+let shop: TestShop;
+
+export async function open() {
+  shop = await openTestShop();
+  return { token: shop.token, dataDirectory: shop.dataDirectory, databasePath: getDatabasePath() };
+}
+
+export const request: TestShop["requestUnchecked"] = (channel, payload) => shop.requestUnchecked(channel, payload);
+export const signInWith: TestShop["signInWith"] = (permissions) => shop.signInWith(permissions);
+export const setTime: TestShop["setTime"] = (date) => shop.setTime(date);
+export const close: TestShop["close"] = () => shop.close();
