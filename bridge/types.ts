@@ -66,6 +66,9 @@ type Method<R, O> =
       : (payload?: unknown) => Promise<never>
     : never;
 
+/** The method that sends a channel. */
+export type MethodOf<O, C extends Channel> = Method<Extract<Row, { channel: C }>, O>;
+
 /** `window.orvelaPOS`: one method per request, and the one signal that has no reply. */
 export type Bridge<O> = { [Group in keyof Table]: { [M in keyof Table[Group]]: Method<Table[Group][M], O> } } & {
   runtime: { rendererReady(): void };

@@ -1,5 +1,6 @@
-// `npm run shots`: pictures of every screen on demonstration data, in build/shots. It needs no display.
-// npm run shots -- till settings --languages=fr,en,pt --sizes=1440x920,1366x728,1180x760
+// `npm run shots`: screenshots of every screen on demonstration data in F CFA, in build/shots. It needs no display.
+// npm run shots -- products --touch    one area as a till shows it: 1366 x 728, with the touch keyboard
+// npm run shots -- till sign-in-pin --languages=fr,en,pt --sizes=1440x920,1180x760 --products=5000
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
@@ -13,52 +14,55 @@ import { openBrowser, openInterface } from "../test/interface.ts";
 import { openTestShop } from "../test/shop.ts";
 import { fillShop } from "./fill-shop.ts";
 import { shootReceipts } from "./shots/receipts.ts";
-import { firstStart, type Screen, signedIn, signedOut, trainingSignedIn, trainingSignedOut } from "./shots/screens.ts";
+import { loadAreas, type Screen } from "./shots/screen.ts";
 
 const { values, positionals: wanted } = parseArgs({
   allowPositionals: true,
   options: {
     languages: { type: "string", default: "fr" },
-    sizes: { type: "string", default: "1440x920" },
+    sizes: { type: "string" },
+    touch: { type: "boolean", default: false },
+    products: { type: "string" },
     "orvela-pos-training": { type: "boolean", default: false },
   },
 });
 const languages = values.languages.split(",").map(normalizeLanguageCode);
-const sizes = values.sizes.split(",").map((size) => {
+const sizes = (values.sizes ?? (values.touch ? "1366x728" : "1440x920")).split(",").map((size) => {
   const [width = 1440, height = 920] = size.split("x").map(Number);
   return { width, height };
 });
 const isTraining = values["orvela-pos-training"];
 const folder = path.join(import.meta.dirname, "..", "build", "shots");
-const isWanted = (name: string) => wanted.length === 0 || wanted.some((part) => name.startsWith(part));
+const areas = await loadAreas(wanted);
+const screens = areas.flatMap((area) => area.screens);
 
 mkdirSync(folder, { recursive: true });
 if (!isTraining) console.log("Taking the pictures: all of them need about a minute...");
 // The training profile runs in a process of its own, as it does in a shop.
-const training = isTraining ? null : spawnTraining();
+const training = !isTraining && screens.some(({ when }) => when?.startsWith("training")) ? spawnTraining() : null;
 
 const shop = await openTestShop();
 const browser = await openBrowser();
 if (isTraining) {
   const { username, pin } = trainingAccounts.trainer;
-  await shootAll(trainingSignedOut);
-  await shootAll(trainingSignedIn, { username, pin });
+  await shootAll("training, signed out");
+  await shootAll("training", { username, pin });
 } else {
-  await shootAll(firstStart);
+  await shootAll("first start");
   const owner = { fullName: "Awa Kossou", username: "awa", password: "Grand marché 7", pin: "1357" };
   await shop.request("auth:completeInitialSetup", { ...owner, confirmPassword: owner.password });
-  await fillShop();
-  await shootAll(signedOut);
-  await shootAll(signedIn, owner);
-  if (isWanted("receipts")) await shootReceipts(folder);
+  await fillShop(values.products ? { products: Number(values.products) } : {});
+  await shootAll("signed out");
+  const { token } = await shop.request("auth:loginWithPin", { username: owner.username, pin: owner.pin });
+  for (const area of areas) await area.prepare?.(shop, token);
+  await shootAll(undefined, owner);
+  if (wanted.length === 0 || wanted.includes("receipts")) await shootReceipts(folder);
 }
 await browser.close();
 await shop.close();
 rmSync(process.env.ORVELA_POS_DATA_DIR ?? "", { recursive: true, force: true });
-if (training) {
-  await training;
-  console.log(`The pictures are in ${folder}`);
-}
+await training;
+if (!values["orvela-pos-training"]) console.log(`The pictures are in ${folder}`);
 
 function spawnTraining() {
   const child = spawn(process.execPath, [import.meta.filename, ...process.argv.slice(2), "--orvela-pos-training"], {
@@ -69,11 +73,15 @@ function spawnTraining() {
 
 type User = { username: string; pin: string };
 
-async function shootAll(screens: readonly Screen[], user?: User): Promise<void> {
-  const chosen = screens.filter(({ name }) => isWanted(name));
+async function shootAll(when: Screen["when"], user?: User): Promise<void> {
+  const chosen = screens.filter((screen) => screen.when === when);
   if (chosen.length === 0) return;
   for (const language of languages) {
-    const settings = { displayLanguage: language, touchKeyboardEnabled: !user, touchKeyboardLayout: "AZERTY" } as const;
+    const settings = {
+      displayLanguage: language,
+      touchKeyboardEnabled: values.touch || !user,
+      touchKeyboardLayout: "AZERTY",
+    } as const;
     getDatabaseClient().update("CompanySettings", {}, settings);
     const page = await openInterface(browser, shop.desktop);
     await page.evaluate((code) => localStorage.setItem("orvela-pos-display-language", code), language);
@@ -84,6 +92,7 @@ async function shootAll(screens: readonly Screen[], user?: User): Promise<void> 
 }
 
 async function shoot(page: Page, { name, path = "/", act }: Screen, language: string, user?: User): Promise<void> {
+  if (sizes[0]) await page.setViewportSize(sizes[0]);
   if (user && (await page.locator(".shell").count()) === 0) await signIn(page, user);
   await page.evaluate(`location.hash = "${path}"`);
   await standStill(page);

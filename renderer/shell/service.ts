@@ -1,4 +1,4 @@
-import type { Bridge } from "../../bridge/types.ts";
+import type { Bridge, Channel, MethodOf } from "../../bridge/types.ts";
 import type { Operations } from "../../main/operations.ts";
 
 declare global {
@@ -9,3 +9,9 @@ declare global {
 
 /** The page's only way to the service. */
 export const service = window.orvelaPOS;
+
+/** What a channel answers: `type Supplier = ReplyOf<"suppliers:list">["items"][number]`. */
+export type ReplyOf<C extends Channel> = Awaited<ReturnType<MethodOf<Operations, C>>>;
+
+/** What a channel takes: `type ProductSaveInput = PayloadOf<"products:save">["product"]`. */
+export type PayloadOf<C extends Channel> = Parameters<MethodOf<Operations, C>>[0];

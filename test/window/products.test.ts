@@ -139,11 +139,11 @@ test("a filter pressed while a search is being typed counts, and the keyboard st
   await expect.poll(() => rows().count()).toBe(0);
   await button("Tous").click();
   await search().fill("");
-  await page.getByText("Page 1/4", { exact: true }).waitFor();
+  await page.getByText("Page 1 / 4", { exact: true }).waitFor();
   await button("Suivant").press("Enter");
-  await page.getByText("Page 2/4", { exact: true }).waitFor();
+  await page.getByText("Page 2 / 4", { exact: true }).waitFor();
   await page.keyboard.press("Enter");
-  await page.getByText("Page 3/4", { exact: true }).waitFor();
+  await page.getByText("Page 3 / 4", { exact: true }).waitFor();
 });
 
 test("whoever leaves while a product is being created is not called back", async () => {

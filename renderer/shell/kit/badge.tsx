@@ -17,7 +17,13 @@ export function normalizeBadgeTone(tone: ToneName): Tone {
   }
 }
 
+interface BadgeProps extends ComponentProps<"span"> {
+  tone?: ToneName;
+  /** Without a fill, for a state that most rows have. */
+  plain?: boolean;
+}
+
 /** A short state; `title` explains it where the word alone can't. */
-export function Badge({ tone = "neutral", className, ...rest }: ComponentProps<"span"> & { tone?: ToneName }) {
-  return <span {...rest} className={classNames("badge", normalizeBadgeTone(tone), className)} />;
+export function Badge({ tone = "neutral", plain, className, ...rest }: BadgeProps) {
+  return <span {...rest} className={classNames("badge", normalizeBadgeTone(tone), plain && "plain", className)} />;
 }

@@ -5,6 +5,12 @@ interface CardProps extends Omit<ComponentProps<"section">, "title"> {
   as?: ElementType;
   density?: "comfortable" | "compact" | "spacious";
   tone?: "default" | "subtle" | "elevated";
+  /** Its table, records or sections reach its edges. */
+  flush?: boolean;
+  /** A coloured edge that repeats the state which the card tells. */
+  edge?: "neutral" | "success" | "warning" | "danger";
+  /** What the heading is a part of, over it. */
+  eyebrow?: ReactNode;
   heading?: ReactNode;
   /** One line under the heading. */
   description?: ReactNode;
@@ -16,6 +22,9 @@ export function Card({
   as: Element = "section",
   density,
   tone,
+  flush,
+  edge,
+  eyebrow,
   heading,
   description,
   actions,
@@ -24,10 +33,14 @@ export function Card({
   ...rest
 }: CardProps) {
   return (
-    <Element {...rest} className={classNames("card", density, tone, className)}>
+    <Element
+      {...rest}
+      className={classNames("card", density, tone, flush && "flush", edge && `edged ${edge}`, className)}
+    >
       {(heading || description || actions) && (
         <header>
           <div>
+            {eyebrow && <span className="eyebrow">{eyebrow}</span>}
             {heading && <h2>{heading}</h2>}
             {description && <p>{description}</p>}
           </div>

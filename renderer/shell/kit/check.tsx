@@ -7,12 +7,14 @@ interface CheckProps extends Omit<ComponentProps<"input">, "type" | "size" | "on
   hint?: ReactNode;
   /** Some of what it stands for is chosen, but not all. */
   some?: boolean;
+  /** Without a frame, in a row of a table or beside other controls. */
+  bare?: boolean;
   onCheck?: (checked: boolean) => void;
 }
 
-export function Check({ label, hint, some = false, className, onCheck, ...rest }: CheckProps) {
+export function Check({ label, hint, some = false, bare, className, onCheck, ...rest }: CheckProps) {
   return (
-    <label className={classNames("check", className)}>
+    <label className={classNames("check", bare && "bare", className)}>
       <input
         {...rest}
         type="checkbox"
@@ -30,7 +32,7 @@ export function Check({ label, hint, some = false, className, onCheck, ...rest }
 }
 
 /** Turns something on or off at once; a `Check` waits for the form to be saved. */
-export function Switch({ label, hint, className, onCheck, ...rest }: Omit<CheckProps, "some">) {
+export function Switch({ label, hint, className, onCheck, ...rest }: Omit<CheckProps, "some" | "bare">) {
   return (
     <label className={classNames("check switch", className)}>
       <span>

@@ -37,6 +37,11 @@ export function Chips<Value extends string>(props: ChoicesProps<Value>) {
   return <Choices kind="chips" {...props} />;
 }
 
+/** The stations of a process that lasts days, each a place of the page. A child is a remark at their end. */
+export function Stages<Value extends string>(props: ChoicesProps<Value> & { children?: ReactNode }) {
+  return <Choices kind="stages" {...props} />;
+}
+
 function Choices<Value extends string>({
   kind,
   label,
@@ -45,7 +50,8 @@ function Choices<Value extends string>({
   onValue,
   disabled,
   className,
-}: ChoicesProps<Value> & { kind: "segmented" | "tabs" | "chips" }) {
+  children,
+}: ChoicesProps<Value> & { kind: "segmented" | "tabs" | "chips" | "stages"; children?: ReactNode }) {
   return (
     <fieldset className={classNames(kind, className)} aria-label={label} disabled={disabled}>
       {choices.map((choice) => (
@@ -62,6 +68,7 @@ function Choices<Value extends string>({
           {choice.mark && <span className="dot" role="img" aria-label={choice.mark} title={choice.mark} />}
         </button>
       ))}
+      {children}
     </fieldset>
   );
 }

@@ -1,16 +1,23 @@
-import type { KeyboardEvent, MouseEvent, ReactNode } from "react";
+import { Fragment, type KeyboardEvent, type MouseEvent, type ReactNode } from "react";
 import { useI18n } from "../contexts/i18n.tsx";
+import { Below } from "./cells.tsx";
 import { classNames } from "./class-names.ts";
+import type { Dispensable } from "./column-fit.ts";
 import { ScrollArea } from "./scroll-area.tsx";
+import { useFittedColumns } from "./use-fitted-columns.ts";
 
 export interface Column<Row> {
   key: string;
   header: ReactNode;
   render: (row: Row) => ReactNode;
-  /** "name" takes the free width and shortens its text; "number" stands right in equal digits. */
+  /** A second value that belongs to the first and stands under it, in the cell and in the head. */
+  below?: { header?: ReactNode; render: (row: Row) => ReactNode };
+  /** "name" gets its room first and takes the free width; "number" stands right in equal digits. */
   kind?: "text" | "name" | "number";
-  /** Disappears first when the table gets narrow, such as codes and dates. */
-  dispensable?: boolean;
+  /** Goes when the names would be cut otherwise: codes and dates, never amounts or states. */
+  dispensable?: Dispensable;
+  /** Shortens free text, such as a reason, that could be of any length. */
+  maxWidthPx?: number;
   /** Presses in this column don't open the row. */
   keepsPresses?: boolean;
 }
@@ -24,43 +31,49 @@ interface DataTableProps<Row> {
   empty?: ReactNode;
   /** Names the table for screen readers where no heading does. */
   label?: string;
+  /** For more than seven columns: heads may take two lines. */
+  dense?: boolean;
   getRowKey?: (row: Row, index: number) => RowKey;
   onRowClick?: (row: Row) => void;
   selectedRowKey?: RowKey | null;
+  /** What is asked only of a chosen row, in a row of its own under it; null for a row that is not chosen. */
+  followUp?: (row: Row) => ReactNode;
   /** What the rows were asked for, such as the search: another value brings the table back to its top. */
   shown?: string | number;
   className?: string;
 }
 
-const kindClasses = { text: undefined, name: "wide", number: "num" } as const;
-
 export function DataTable<Row>({
-  columns,
+  columns: allColumns,
   rows,
   empty,
   label,
+  dense,
   getRowKey,
   onRowClick,
   selectedRowKey,
+  followUp,
   shown,
   className,
 }: DataTableProps<Row>) {
   const { t } = useI18n();
+  const { table, columns, isMeasuring } = useFittedColumns(allColumns, rows);
   const isSelected = (row: Row, index: number) =>
     Boolean(selectedRowKey) && getRowKey !== undefined && getRowKey(row, index) === selectedRowKey;
-  const cell = (column: Column<Row>) => ({
-    "data-column": column.key,
-    className: classNames(kindClasses[column.kind ?? "text"], column.dispensable && "dispensable") || undefined,
-  });
 
   return (
-    <ScrollArea shown={shown} className={className}>
-      <table className="table" aria-label={label}>
+    <ScrollArea shown={shown} className={classNames("data-table", className)}>
+      <table
+        ref={table}
+        className={classNames("table", dense && "dense", isMeasuring && "measuring")}
+        aria-label={label}
+      >
         <thead>
           <tr>
             {columns.map((column) => (
-              <th key={column.key} scope="col" {...cell(column)}>
+              <th key={column.key} scope="col" {...cellProps(column)}>
                 {column.header}
+                <Below>{column.below?.header}</Below>
               </th>
             ))}
           </tr>
@@ -73,23 +86,44 @@ export function DataTable<Row>({
               </td>
             </tr>
           )}
-          {rows.map((row, index) => (
-            <tr
-              key={getRowKey?.(row, index) ?? index}
-              aria-selected={isSelected(row, index) || undefined}
-              {...(onRowClick && pressable(() => onRowClick(row)))}
-            >
-              {columns.map((column) => (
-                <td key={column.key} {...cell(column)} data-keeps-presses={column.keepsPresses || undefined}>
-                  {column.render(row)}
-                </td>
-              ))}
-            </tr>
-          ))}
+          {rows.map((row, index) => {
+            const follows = followUp?.(row);
+            return (
+              <Fragment key={getRowKey?.(row, index) ?? index}>
+                <tr
+                  className={follows ? "chosen" : undefined}
+                  aria-selected={isSelected(row, index) || undefined}
+                  {...(onRowClick && pressable(() => onRowClick(row)))}
+                >
+                  {columns.map((column) => (
+                    <td key={column.key} {...cellProps(column)} data-keeps-presses={column.keepsPresses || undefined}>
+                      {column.render(row)}
+                      <Below>{column.below?.render(row)}</Below>
+                    </td>
+                  ))}
+                </tr>
+                {follows && (
+                  <tr className="chosen follows">
+                    <td colSpan={columns.length}>{follows}</td>
+                  </tr>
+                )}
+              </Fragment>
+            );
+          })}
         </tbody>
       </table>
     </ScrollArea>
   );
+}
+
+const kindClasses = { text: undefined, name: "wide", number: "num" } as const;
+
+function cellProps<Row>({ key, kind = "text", maxWidthPx }: Column<Row>) {
+  return {
+    "data-column": key,
+    className: classNames(kindClasses[kind], maxWidthPx !== undefined && "capped") || undefined,
+    style: maxWidthPx === undefined ? undefined : { maxWidth: maxWidthPx },
+  };
 }
 
 function pressable(press: () => void) {

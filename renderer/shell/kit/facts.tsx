@@ -1,23 +1,43 @@
 import type { ReactNode } from "react";
 import { classNames } from "./class-names.ts";
+import { cssVariables } from "./css-variables.ts";
 import type { Icon } from "./icon.ts";
 
 interface FactsProps {
   /** "even" gives each fact the same width; "quiet" and "large" change the size of the values. */
   look?: "even" | "quiet" | "large" | "even quiet" | "even large";
+  /** Stands them in columns, this many to a row. */
+  across?: number;
+  /** Less room between them, where many share a row. */
+  close?: boolean;
   className?: string;
   children: ReactNode;
 }
 
 /** A row of `Fact`. */
-export function Facts({ look, className, children }: FactsProps) {
-  return <dl className={classNames("facts", look, className)}>{children}</dl>;
+export function Facts({ look, across, close, className, children }: FactsProps) {
+  return (
+    <dl
+      className={classNames("facts", look, across !== undefined && "grid", close && "close", className)}
+      style={cssVariables({ across })}
+    >
+      {children}
+    </dl>
+  );
+}
+
+interface FactProps {
+  label: ReactNode;
+  title?: string;
+  /** Takes two columns, where the facts stand in columns. */
+  double?: boolean;
+  children: ReactNode;
 }
 
 /** A label over its value. */
-export function Fact({ label, children, title }: { label: ReactNode; children: ReactNode; title?: string }) {
+export function Fact({ label, title, double, children }: FactProps) {
   return (
-    <div title={title}>
+    <div title={title} className={double ? "double" : undefined}>
       <dt>{label}</dt>
       <dd>{children}</dd>
     </div>
@@ -27,6 +47,8 @@ export function Fact({ label, children, title }: { label: ReactNode; children: R
 interface MetricProps {
   label: ReactNode;
   icon?: Icon;
+  /** A badge at the end of the label. */
+  mark?: ReactNode;
   /** One line under the value, such as what it counts. */
   detail?: ReactNode;
   /** Colours the value where it needs a look. */
@@ -35,12 +57,13 @@ interface MetricProps {
 }
 
 /** A key figure in a card of its own; several stand in `Metrics`. */
-export function Metric({ label, icon: MetricIcon, detail, tone, children }: MetricProps) {
+export function Metric({ label, icon: MetricIcon, mark, detail, tone, children }: MetricProps) {
   return (
     <section className={classNames("card metric", tone)}>
       <span>
         {MetricIcon && <MetricIcon className="icon" />}
         {label}
+        {mark}
       </span>
       <b>{children}</b>
       {detail && <small>{detail}</small>}
@@ -48,6 +71,19 @@ export function Metric({ label, icon: MetricIcon, detail, tone, children }: Metr
   );
 }
 
-export function Metrics({ className, children }: { className?: string; children: ReactNode }) {
-  return <div className={classNames("metrics", className)}>{children}</div>;
+interface MetricsProps {
+  /** Five to a row instead of four. */
+  five?: boolean;
+  /** Length of the longest amount without its currency, so that all five are drawn in one size. */
+  characters?: number;
+  className?: string;
+  children: ReactNode;
+}
+
+export function Metrics({ five, characters, className, children }: MetricsProps) {
+  return (
+    <div className={classNames("metrics", five && "five", className)} style={cssVariables({ characters })}>
+      {children}
+    </div>
+  );
 }

@@ -10,6 +10,8 @@ import { useIsLocked, useLayer } from "./layers.ts";
 
 interface ModalProps extends Omit<ComponentProps<"div">, "title" | "onSubmit"> {
   open: boolean;
+  /** What the act is a part of, over its title. */
+  eyebrow?: ReactNode;
   title?: ReactNode;
   icon?: Icon;
   footer?: ReactNode;
@@ -35,6 +37,7 @@ export function Modal({ open, ...rest }: ModalProps) {
 }
 
 function OpenModal({
+  eyebrow,
   title,
   icon: TitleIcon,
   children,
@@ -83,14 +86,15 @@ function OpenModal({
         onKeyDown={keepTabInside}
       >
         <header>
-          {title ? (
-            <h2 id={titleId} className="row">
-              {TitleIcon && <TitleIcon className="icon" />}
-              {title}
-            </h2>
-          ) : (
-            <span />
-          )}
+          <div>
+            {eyebrow && <span className="eyebrow">{eyebrow}</span>}
+            {title && (
+              <h2 id={titleId} className="row">
+                {TitleIcon && <TitleIcon className="icon" />}
+                {title}
+              </h2>
+            )}
+          </div>
           <Button
             type="button"
             variant="ghost"

@@ -8,9 +8,11 @@ interface PagerProps {
   total: number;
   onPage: (page: number) => void;
   busy?: boolean;
+  /** Adds "1-20 sur 45", for a list whose head tells no count. */
+  showsRange?: boolean;
 }
 
-export function Pager({ page, pageSize, total, onPage, busy = false }: PagerProps) {
+export function Pager({ page, pageSize, total, onPage, busy = false, showsRange = false }: PagerProps) {
   const { t } = useI18n();
   const { from, to, totalPages } = pageRange({ page, pageSize, total });
   const turn = (label: string, target: number) => (
@@ -29,7 +31,7 @@ export function Pager({ page, pageSize, total, onPage, busy = false }: PagerProp
       {turn(t("common.actions.previous"), page - 1)}
       <span className="small" aria-live="polite">
         {t("tables.pagination.page", { page, totalPages })}
-        <span className="soft"> · {t("tables.pagination.range", { from, to, total })}</span>
+        {showsRange && <span className="soft"> · {t("tables.pagination.range", { from, to, total })}</span>}
       </span>
       {turn(t("common.actions.next"), page + 1)}
     </footer>

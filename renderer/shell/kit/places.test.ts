@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { scrollMarkerOffset } from "../hooks/scroll-marker-offset.ts";
+import { ringArcs } from "./chart-scales.ts";
+import { columnsToDrop } from "./column-fit.ts";
 import { pageRange } from "./page-range.ts";
 import { placePopup } from "./popup-place.ts";
 
@@ -44,4 +46,33 @@ test.each([
   [{ scrollTop: 20, scrollHeight: 100, clientHeight: 60 }, 0],
 ])("the scroll marker of %o", (area, offset) => {
   expect(scrollMarkerOffset(area)).toBe(offset);
+});
+
+const columns = [
+  { key: "name", kind: "name" },
+  { key: "sku", dispensable: "early" },
+  { key: "barcode", dispensable: true },
+  { key: "date", dispensable: true },
+  { key: "category", dispensable: "late" },
+  { key: "price" },
+] as const;
+
+test.each([
+  [800, 300, []],
+  [799, 300, ["sku"]],
+  [650, 300, ["sku", "date"]],
+  [650, 150, []],
+  [200, 300, ["sku", "date", "barcode", "category"]],
+  // One endless name does not empty the table.
+  [900, 2000, []],
+])("in %i px, names of %i px drop %j", (roomPx, name, dropped) => {
+  const widths = { name, sku: 100, barcode: 100, date: 100, category: 100, price: 100 };
+  expect(columnsToDrop(columns, widths, roomPx)).toEqual(dropped);
+});
+
+test("a ring draws shares by their size, and nothing where there is nothing to share", () => {
+  expect(ringArcs([300, 0, -100])).toBe(
+    "var(--series-1) 0.00% 75.00%, var(--series-2) 75.00% 75.00%, var(--series-3) 75.00% 100.00%",
+  );
+  expect(ringArcs([0, 0])).toBeUndefined();
 });

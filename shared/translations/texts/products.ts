@@ -33,7 +33,6 @@ export const products = {
     count: ["{shown} sur {total} produit(s)", "{shown} of {total} product(s)", "{shown} de {total} produto(s)"],
     loading: ["Chargement du catalogue...", "Loading the catalogue...", "A carregar o catálogo..."],
     loadingShort: ["Chargement", "Loading", "A carregar"],
-    page: ["Page {page}/{totalPages}", "Page {page}/{totalPages}", "Página {page}/{totalPages}"],
     empty: ["Aucun produit trouvé. Ajustez la recherche ou créez un nouveau produit.", "No products found. Change the search or create a new product.", "Nenhum produto encontrado. Ajuste a pesquisa ou crie um novo produto."],
     variants: ["{count} variante(s)", "{count} variant(s)", "{count} variante(s)"],
     simple: ["Produit simple", "Simple product", "Produto simples"],

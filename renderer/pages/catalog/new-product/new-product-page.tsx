@@ -3,9 +3,7 @@ import { ArrowLeft, Plus } from "lucide-react";
 import { useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useToast } from "../../../shell/contexts/toast.tsx";
-import { FieldError } from "../../../shell/errors.ts";
-import { useBusy } from "../../../shell/hooks/use-busy.ts";
+import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -26,11 +24,10 @@ export function ProductCreatePage() {
   const token = useToken();
   const mayDisable = useAuth().can("products.disable");
   const goTo = useGoTo();
-  const notify = useToast();
-  const [isSaving, whileSaving] = useBusy();
   const choices = useLatest(() => loadProductChoices(token), [token]);
   const taxes = useTaxCategories();
   const failure = useFailure(choices.error ?? taxes.error);
+  const saving = useAction(failure);
   const [form, setForm] = useState(emptyProductForm);
   const [variants, setVariants] = useState<readonly VariantSaveInput[]>([]);
   const [variant, setVariant] = useState<VariantForm | null>(null);
@@ -49,18 +46,13 @@ export function ProductCreatePage() {
   }
 
   const create = () =>
-    whileSaving(async () => {
-      try {
-        const product = newProductInput({ form, variants, variant }, { taxes, t });
-        failure.report(null);
-        await service.products.save({ token, product });
-        notify(t("products.toasts.created"), "good");
+    saving.run(
+      async () => {
+        await service.products.save({ token, product: newProductInput({ form, variants, variant }, { taxes, t }) });
         goTo("/products");
-      } catch (error) {
-        failure.report(error);
-        if (!(error instanceof FieldError)) notify(t("products.toasts.createError"), "bad");
-      }
-    });
+      },
+      { done: t("products.toasts.created"), failed: t("products.toasts.createError") },
+    );
 
   const formProps = { form, setForm, failure };
   const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
@@ -110,7 +102,7 @@ export function ProductCreatePage() {
           disabled={!mayDisable}
           onCheck={(active) => setForm((now) => ({ ...now, active }))}
         />
-        <Button type="button" icon={Plus} loading={isSaving} className="push" onClick={create}>
+        <Button type="button" icon={Plus} loading={saving.isBusy} className="push" onClick={create}>
           {t("products.actions.create")}
         </Button>
       </footer>

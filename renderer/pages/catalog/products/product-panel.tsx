@@ -1,11 +1,9 @@
 import { Plus } from "lucide-react";
 import { memo, useId, useState } from "react";
-import type { LabelKey } from "../../../../shared/translations/index.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useToast } from "../../../shell/contexts/toast.tsx";
 import { FieldError } from "../../../shell/errors.ts";
-import { useBusy } from "../../../shell/hooks/use-busy.ts";
+import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Button, Card, ScrollArea, Tabs } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -41,45 +39,38 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   const { t } = useI18n();
   const token = useToken();
   const seesCost = useAuth().can("products.cost.view");
-  const notify = useToast();
   const formId = useId();
-  const [isSaving, whileSaving] = useBusy();
+  const saving = useAction(failure);
   const [form, setForm] = useState(() => productToForm(product, taxes.options, taxes.isEnabled));
   const [variant, setVariant] = useState(emptyVariantForm);
   const draft = { product, form, variant };
   const rules = { taxes, seesCost, t };
 
-  const save = (read: () => ProductSaveInput, onDone: () => void, doneKey: LabelKey, failedKey: LabelKey) =>
-    whileSaving(async () => {
-      failure.report(null);
-      try {
-        onSaved(await service.products.save({ token, product: read() }));
-        onDone();
-        notify(t(doneKey), "good");
-      } catch (error) {
-        failure.report(error);
-        if (!(error instanceof FieldError)) return notify(t(failedKey), "bad");
-        if (error.field === "taxTreatment") onTab("info");
-      }
-    });
+  const save = async (changed: ProductSaveInput) => onSaved(await service.products.save({ token, product: changed }));
+  const showWrongField = (error: unknown) =>
+    error instanceof FieldError && error.field === "taxTreatment" && onTab("info");
 
   // The forms keep what was typed, also what was typed while the save was on its way.
   const saveInformation = () =>
-    save(
-      () => changedProduct(draft, rules),
-      () => setForm((now) => (now.imageData === form.imageData ? { ...now, imageData: undefined } : now)),
-      "products.toasts.saved",
-      "products.toasts.saveError",
+    saving.run(
+      async () => {
+        await save(changedProduct(draft, rules));
+        setForm((now) => (now.imageData === form.imageData ? { ...now, imageData: undefined } : now));
+      },
+      { done: t("products.toasts.saved"), failed: t("products.toasts.saveError") },
     );
   const addVariant = () =>
-    save(
-      () => productWithVariant(draft, rules),
-      () => {
+    saving.run(
+      async () => {
+        await save(productWithVariant(draft, rules));
         setVariant((now) => (now === variant ? emptyVariantForm : now));
         onVariantAdded();
       },
-      "products.toasts.variantAdded",
-      "products.toasts.variantSaveError",
+      {
+        done: t("products.toasts.variantAdded"),
+        failed: t("products.toasts.variantSaveError"),
+        onFailure: showWrongField,
+      },
     );
 
   return (
@@ -125,7 +116,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
       </ScrollArea>
       {tab !== "history" && (
         <footer>
-          <Button form={formId} fullWidth loading={isSaving} icon={tab === "variants" ? Plus : undefined}>
+          <Button form={formId} fullWidth loading={saving.isBusy} icon={tab === "variants" ? Plus : undefined}>
             {t(tab === "variants" ? "products.actions.addVariant" : "products.actions.saveInformation")}
           </Button>
         </footer>

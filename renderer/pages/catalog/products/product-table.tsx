@@ -57,7 +57,7 @@ const productColumns = (t: Translate, currency: string): Column<ProductDetail>[]
       />
     ),
   },
-  { key: "sku", header: "SKU", dispensable: true, render: ({ sku }) => sku ?? "-" },
+  { key: "sku", header: "SKU", dispensable: "early", render: ({ sku }) => sku ?? "-" },
   {
     key: "barcode",
     header: t("products.columns.barcode"),
@@ -67,6 +67,8 @@ const productColumns = (t: Translate, currency: string): Column<ProductDetail>[]
   {
     key: "category",
     header: t("products.columns.category"),
+    dispensable: "late",
+    maxWidthPx: 180,
     render: ({ categoryName }) => categoryName ?? t("products.list.noCategory"),
   },
   {

@@ -9,45 +9,57 @@ import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, Card, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
+import { noChoices } from "../product-form/product-choices.ts";
 import { useTaxCategories } from "../product-form/use-tax-categories.ts";
-import type { StockMovement } from "../records.ts";
+import type { ProductDetail, StockMovement } from "../records.ts";
 import { ProductFilters } from "./product-filters.tsx";
+import { exactProductMatch } from "./product-of-code.ts";
 import { ProductPanel, type ProductTab } from "./product-panel.tsx";
 import { ProductSearchForm } from "./product-search-form.tsx";
 import { ProductTable } from "./product-table.tsx";
 import { useProducts } from "./use-products.ts";
 
+interface Opened {
+  productId: string;
+  tab: ProductTab;
+}
+
 export function ProductsPage() {
   const { t } = useI18n();
   const goTo = useGoTo();
-  const [openedId, setOpenedId] = useState<string | null>(null);
-  const [tab, setTab] = useState<ProductTab>("info");
-  const catalog = useProducts({ onSearch: () => report(null), onCodeFound: (productId) => open(productId) });
-  const { products, shown, isLoading } = catalog;
+  const [opened, setOpened] = useState<Opened | null>(null);
+  const catalog = useProducts(() => failure.report(null));
+  const { items: products, shown, isLoading, patch } = catalog;
+  const choices = catalog.data?.choices ?? noChoices;
   const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");
 
-  const product = products.items.find(({ id }) => id === openedId);
+  const product = products.find(({ id }) => id === opened?.productId);
   const taxes = useTaxCategories();
   const history = useHistory(product?.id);
   const failure = useFailure(history.error ?? taxes.error);
-
-  const { forgetCode } = catalog;
   const { report } = failure;
+
   const open = useCallback(
     (productId: string) => {
-      forgetCode();
       report(null);
-      setOpenedId(productId);
-      setTab("info");
+      setOpened({ productId, tab: "info" });
     },
-    [forgetCode, report],
+    [report],
+  );
+  const showTab = useCallback((tab: ProductTab) => setOpened((now) => now && { ...now, tab }), []);
+  const showSaved = useCallback(
+    (saved: ProductDetail) =>
+      patch((now) => ({ ...now, items: now.items.map((item) => (item.id === saved.id ? saved : item)) })),
+    [patch],
   );
 
-  const retry = (
-    <Button type="button" variant="secondary" size="sm" onClick={catalog.reload}>
-      {t("common.actions.retry")}
-    </Button>
-  );
+  /** Enter, as scanners send it too: a product's own code opens it, unless the user has opened another meanwhile. */
+  async function submitSearch(query: string) {
+    const found = await catalog.search({ query });
+    const match = found && exactProductMatch(found.items, query);
+    if (match) setOpened((now) => (now === opened ? { productId: match.id, tab: "info" } : now));
+  }
+
   return (
     <main className="page fixed">
       <PageHead title={t("products.page.title")} description={t("products.page.description")}>
@@ -56,20 +68,15 @@ export function ProductsPage() {
         </Button>
       </PageHead>
       <ProductSearchForm
-        onType={catalog.typeSearch}
-        onSubmit={catalog.submitSearch}
+        onType={(query) => catalog.type({ query })}
+        onSubmit={submitSearch}
         areFiltersOpen={areFiltersOpen}
         onFiltersToggle={() => setFiltersOpen(!areFiltersOpen)}
       />
       {areFiltersOpen && (
-        <ProductFilters
-          shown={shown}
-          categories={catalog.choices.categories}
-          isLoading={isLoading}
-          onFilter={catalog.search}
-        />
+        <ProductFilters shown={shown} categories={choices.categories} isLoading={isLoading} onFilter={catalog.search} />
       )}
-      <ErrorLine action={!failure.text && catalog.error ? retry : null}>
+      <ErrorLine onRetry={failure.text ? undefined : catalog.reload}>
         {failure.text ?? (catalog.error ? errorMessage(catalog.error) : null)}
       </ErrorLine>
       <div className="split">
@@ -77,31 +84,31 @@ export function ProductsPage() {
           <header>
             <h2>{t("products.list.title")}</h2>
             <span className="small soft">
-              {t("products.list.count", { shown: products.items.length, total: products.total })}
+              {t("products.list.count", { shown: products.length, total: catalog.total })}
             </span>
-            <Badge>{isLoading ? t("products.list.loadingShort") : t("products.list.page", products)}</Badge>
+            {isLoading && <Badge>{t("products.list.loadingShort")}</Badge>}
           </header>
           <ProductTable
-            products={products.items}
+            products={products}
             isFirstLoad={catalog.isFirstLoad}
             searched={JSON.stringify(shown)}
-            openedId={openedId}
+            openedId={opened?.productId ?? null}
             onOpen={open}
           />
-          <Pager {...products} busy={isLoading} onPage={(page) => catalog.search({ page })} />
+          <Pager {...catalog.pager} />
         </Card>
-        {product ? (
+        {opened && product ? (
           <ProductPanel
             // Filled anew for another product, and when it becomes known how products are taxed.
             key={`${product.id} ${taxes.state === "ready"} ${taxes.isEnabled}`}
             product={product}
-            choices={catalog.choices}
+            choices={choices}
             taxes={taxes}
             movements={history.movements}
-            tab={tab}
-            onTab={setTab}
+            tab={opened.tab}
+            onTab={showTab}
             failure={failure}
-            onSaved={catalog.replace}
+            onSaved={showSaved}
             onVariantAdded={history.reload}
           />
         ) : (

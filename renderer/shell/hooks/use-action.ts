@@ -1,0 +1,54 @@
+import { useToast } from "../contexts/toast.tsx";
+import { errorMessage, FieldError } from "../errors.ts";
+import { useBusy } from "./use-busy.ts";
+import type { Failure } from "./use-failure.ts";
+
+interface RunOptions {
+  /** The toast after a success. */
+  done?: string;
+  /** The toast after a failure, beside the error line; `errorMessage` repeats that line. A wrong field gets no toast. */
+  failed?: string | ((error: unknown) => string);
+  /** Leaves the last failure on the page while this attempt runs. */
+  keepsFailure?: boolean;
+  /** What else a failure leads to, such as loading a list again. */
+  onFailure?: (error: unknown) => void;
+}
+
+export interface Action {
+  isBusy: boolean;
+  /** True when the work has succeeded; false after a failure, and for a press that was dropped. */
+  run: (work: () => unknown, options?: RunOptions) => Promise<boolean>;
+}
+
+/**
+ * Something that the user asks for. It runs once however often the button is pressed, and says how it went:
+ * `const saving = useAction(failure)`, then `saving.run(() => service.x.save(read(form)), { done: t("x.saved") })`.
+ * Where there is no `failure` with an error line, the reason becomes a toast.
+ */
+export function useAction(failure?: Pick<Failure, "report">): Action {
+  const notify = useToast();
+  const [isBusy, whileBusy] = useBusy();
+
+  function tellFailure(error: unknown, { failed = failure ? undefined : errorMessage, onFailure }: RunOptions) {
+    failure?.report(error);
+    const standsAtItsField = failure !== undefined && error instanceof FieldError;
+    if (failed && !standsAtItsField) notify(typeof failed === "string" ? failed : failed(error), "bad");
+    onFailure?.(error);
+  }
+
+  async function run(work: () => unknown, options: RunOptions = {}) {
+    let isDone = false;
+    await whileBusy(async () => {
+      if (!options.keepsFailure) failure?.report(null);
+      try {
+        await work();
+        isDone = true;
+        if (options.done) notify(options.done, "good");
+      } catch (error) {
+        tellFailure(error, options);
+      }
+    });
+    return isDone;
+  }
+  return { isBusy, run };
+}

@@ -1,0 +1,46 @@
+import type { ReactNode } from "react";
+
+interface NameCellProps {
+  name: ReactNode;
+  /** One quiet line under the name. */
+  detail?: ReactNode;
+  /** A picture or sign before it. */
+  start?: ReactNode;
+}
+
+/** What a row is about: a name, and under it what tells it from others. */
+export function NameCell({ name, detail, start }: NameCellProps) {
+  return (
+    <div className="name">
+      {start}
+      <div>
+        <b title={typeof name === "string" ? name : undefined}>{name}</b>
+        {detail && <small>{detail}</small>}
+      </div>
+    </div>
+  );
+}
+
+/** A reference such as a ticket number. Without room it loses its beginning, because its end tells it from others. */
+export function Reference({ children, title = children }: { children: string; title?: string }) {
+  return (
+    <span className="cut-start" title={title}>
+      <bdi>{children}</bdi>
+    </span>
+  );
+}
+
+/** Three or more small buttons that every row has: they lose their frames. */
+export function RowActions({ children }: { children: ReactNode }) {
+  return <div className="actions">{children}</div>;
+}
+
+/** The quiet second value of a pair; nothing without one. */
+export function Below({ children }: { children: ReactNode }) {
+  if (children === undefined || children === null || children === false || children === "") return null;
+  return (
+    <span className="below" title={typeof children === "string" ? children : undefined}>
+      {children}
+    </span>
+  );
+}
