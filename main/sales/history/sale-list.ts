@@ -1,0 +1,54 @@
+// The sales history: filtered, newest first, a page at a time.
+import { z } from "zod";
+import { returnFilterValues, type SaleListItem, saleStatusValues } from "../../../shared/sales/sale-detail.ts";
+import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
+import { requireAuth } from "../../access/session/session.ts";
+import { readInWorker } from "../../database/read-in-worker.ts";
+import { idSchema } from "../../runtime/schemas.ts";
+import * as saleSearch from "./sale-search.ts";
+
+const searchInWorker = readInWorker<typeof saleSearch>(new URL("./sale-search.ts", import.meta.url));
+
+const maxPageSize = 100;
+const instantSchema = z.iso.datetime().transform((text) => new Date(text));
+
+const saleListFilterSchema = z.object({
+  page: z.int().min(1).default(1),
+  pageSize: z.int().min(1).max(maxPageSize).optional(),
+  /** Stands in for a missing `pageSize`. */
+  limit: z.int().min(1).max(500).optional(),
+  query: z.string().trim().max(180).optional(),
+  status: z.enum([...saleStatusValues, "ALL"]).default("ALL"),
+  from: instantSchema.optional(),
+  to: instantSchema.optional(),
+  cashSessionId: idSchema.optional(),
+  cashierId: idSchema.optional(),
+  paymentMethod: z.enum([...paymentMethodCodes, "ALL"]).default("ALL"),
+  returnFilter: z.enum(returnFilterValues).default("ALL"),
+  creditOnly: z.boolean().optional(),
+});
+export type SaleListFilter = z.input<typeof saleListFilterSchema>;
+
+export interface SaleListPage {
+  items: SaleListItem[];
+  total: number;
+  page: number;
+  pageSize: number;
+}
+
+export async function listSales(token: string, filter: SaleListFilter): Promise<SaleListPage> {
+  const { storeId } = requireAuth(token, "sales.read");
+  const { page, pageSize: wantedSize, limit, ...search } = saleListFilterSchema.parse(filter);
+  const paging = { page, pageSize: Math.min(wantedSize ?? limit ?? 30, maxPageSize) };
+  const reader = mayReadEverySale(search) ? searchInWorker : saleSearch;
+  return { ...(await reader.findSales(storeId, search, paging)), ...paging };
+}
+
+/** Indexes answer for a cash day and for a period. The other filters look at each sale, which takes seconds after years. */
+function mayReadEverySale(search: saleSearch.SaleSearch): boolean {
+  const { cashSessionId, query, cashierId, creditOnly, status, paymentMethod, returnFilter } = search;
+  if (cashSessionId) return false;
+  return (
+    Boolean(query || cashierId || creditOnly) || [status, paymentMethod, returnFilter].some((one) => one !== "ALL")
+  );
+}

@@ -1,0 +1,77 @@
+// Finds the sales of one page of the history. It may run in a worker thread.
+import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sales/sale-detail.ts";
+import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { pageWindow } from "../../runtime/schemas.ts";
+import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
+
+export interface SaleSearch {
+  query?: string;
+  status: SaleStatus | "ALL";
+  from?: Date;
+  to?: Date;
+  cashSessionId?: string;
+  cashierId?: string;
+  paymentMethod: PaymentMethod | "ALL";
+  returnFilter: ReturnFilter;
+  creditOnly?: boolean;
+}
+
+export function findSales(
+  storeId: string,
+  search: SaleSearch,
+  paging: { page: number; pageSize: number },
+): { items: SaleListItem[]; total: number } {
+  const db = getDatabaseClient();
+  const { take, skip } = pageWindow(paging);
+  const matching = sql`Sale WHERE ${buildSaleListWhere(storeId, search)}`;
+  const found = db.query<{ id: string }>(
+    sql`SELECT id FROM ${matching} ORDER BY createdAt DESC, id DESC LIMIT ${take} OFFSET ${skip}`,
+  );
+  // A page that is not full is the last one, so the sales need not be searched again to count them.
+  const isLastPage = found.length < take && (found.length > 0 || skip === 0);
+  return {
+    items: loadListedSales(found.map(({ id }) => id)).map(mapSaleListItem),
+    total: isLastPage ? skip + found.length : db.countFrom(matching),
+  };
+}
+
+// Unary + keeps SQLite off the indexes of columns that most rows share: store, status and payment method.
+const paidBy = (method: string) => sql`EXISTS (SELECT 1 FROM Payment WHERE saleId = Sale.id AND +method = ${method})`;
+const returnedSaleIds = sql`SELECT saleId FROM SaleReturn WHERE status <> 'CANCELLED'`;
+
+function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
+  const { cashSessionId, cashierId, paymentMethod, returnFilter, from, to, query, creditOnly } = filter;
+  const status = wantedStatus(filter);
+  const conditions = [
+    cashierId && sql`userId = ${cashierId}`,
+    status !== "ALL" && sql`+status = ${status}`,
+    from && sql`createdAt >= ${from}`,
+    to && sql`createdAt <= ${to}`,
+    paymentMethod !== "ALL" && paidBy(paymentMethod),
+    returnFilter === "WITH_RETURNS" && sql`id IN (${returnedSaleIds})`,
+    returnFilter === "WITHOUT_RETURNS" && sql`id NOT IN (${returnedSaleIds})`,
+    creditOnly && sql`(amountRemainingCents > 0 OR status IN ('PARTIAL', 'UNPAID') OR ${paidBy("CUSTOMER_CREDIT")})`,
+    query && mentions(query),
+  ];
+  const scope = cashSessionId
+    ? sql`cashSessionId = ${cashSessionId} AND +storeId = ${storeId}`
+    : sql`storeId = ${storeId}`;
+  return conditions.reduce<Sql>((all, condition) => (condition ? sql`${all} AND ${condition}` : all), scope);
+}
+
+/** A filter on partial or total returns is a status, and takes the place of the one that was asked for. */
+function wantedStatus({ status, returnFilter }: SaleSearch): SaleSearch["status"] {
+  if (returnFilter === "PARTIAL") return "PARTIALLY_REFUNDED";
+  return returnFilter === "TOTAL" ? "REFUNDED" : status;
+}
+
+function mentions(query: string): Sql {
+  const like = containing(query);
+  return sql`(reference ${like}
+    OR customerId IN (
+      SELECT id FROM Customer WHERE customerCode ${containing(query.toUpperCase())} OR name ${like} OR phone ${like})
+    OR userId IN (SELECT id FROM User WHERE fullName ${like})
+    OR EXISTS (SELECT 1 FROM Payment WHERE saleId = Sale.id AND Payment.reference ${like}))`;
+}

@@ -1,0 +1,7 @@
+import { createHash } from "node:crypto";
+
+/** Two tills that cancel the same sale make the same id, so its goods come back into stock once. */
+export function saleCancellationMovementId(storeIdentity: string, saleId: string, saleItemId: string): string {
+  const identity = JSON.stringify([storeIdentity, saleId, saleItemId]);
+  return `sale-cancel:${createHash("sha256").update(identity).digest("hex")}`;
+}
