@@ -1,11 +1,12 @@
-// Builds the interface for the application's window, when something that it is made of has changed.
+// Builds the interface for the application's window, if one of its source files has changed.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, globSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 
 const project = path.resolve(import.meta.dirname, "..");
-const built = path.join(project, "build", "interface", "index.html");
+export const interfaceFolder = path.join(project, "build", "interface");
+const built = path.join(interfaceFolder, "index.html");
 const stamp = path.join(project, "build", "interface-sources.txt");
 
 export function buildInterfaceIfChanged(): void {
@@ -15,9 +16,11 @@ export function buildInterfaceIfChanged(): void {
   const vite = path.join(project, "node_modules", "vite", "bin", "vite.js");
   const { status } = spawnSync(process.execPath, [vite, "build", "--logLevel", "error"], {
     cwd: project,
+    // A test run sets NODE_ENV, which would select the development build of React.
+    env: { ...process.env, NODE_ENV: "production" },
     stdio: "inherit",
   });
-  if (status !== 0) process.exit(status ?? 1);
+  if (status !== 0) throw new Error("The interface could not be built.");
   writeFileSync(stamp, sources);
 }
 

@@ -12,6 +12,7 @@ import { trainingAccounts } from "../shared/training/accounts.ts";
 import { normalizeLanguageCode } from "../shared/translations/index.ts";
 import { openBrowser, openInterface } from "../test/interface.ts";
 import { openTestShop } from "../test/shop.ts";
+import { buildInterfaceIfChanged } from "./build-interface.ts";
 import { fillShop } from "./fill-shop.ts";
 import { shootReceipts } from "./shots/receipts.ts";
 import { loadAreas, type Screen } from "./shots/screen.ts";
@@ -36,6 +37,7 @@ const folder = path.join(import.meta.dirname, "..", "build", "shots");
 const areas = await loadAreas(wanted);
 const screens = areas.flatMap((area) => area.screens);
 
+buildInterfaceIfChanged();
 mkdirSync(folder, { recursive: true });
 if (!isTraining) console.log("Taking the pictures: all of them need about a minute...");
 // The training profile runs in a process of its own, as it does in a shop.

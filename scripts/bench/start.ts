@@ -8,7 +8,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import { Browser } from "../../main/desktop/browser/browser.ts";
 import { currentSystem } from "../../main/desktop/system.ts";
 import { getLogDirectory } from "../../main/runtime/profile.ts";
-import startDisplay from "../../test/window/display.ts";
+import { startDisplay } from "../../test/window/display.ts";
 import { buildInterfaceIfChanged } from "../build-interface.ts";
 import { median, type Report } from "../measure.ts";
 

@@ -7,6 +7,7 @@ import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
 import { currentSystem, type PrintedDocument, type Printers } from "../../main/desktop/system.ts";
 import { eventually } from "../eventually.ts";
+import { startDisplay } from "./display.ts";
 import { attachToWindow, newDataDirectory } from "./running-application.ts";
 
 const folder = newDataDirectory();
@@ -40,6 +41,7 @@ let window: MainWindow;
 let driver: Browser;
 let page: Page;
 
+beforeAll(startDisplay);
 beforeAll(async () => {
   mkdirSync(path.join(folder, "interface"));
   writeFileSync(

@@ -2,8 +2,9 @@
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { eventually } from "../eventually.ts";
+import { startDisplay } from "./display.ts";
 import { attachToWindow, logEvents, newDataDirectory, startApplication } from "./running-application.ts";
 
 const dataDirectory = newDataDirectory();
@@ -22,6 +23,8 @@ const windowWith = (text: string): Promise<Page> =>
 const modeOf = (page: Page) => page.evaluate("orvelaPOS.runtime.getMode().then(({ mode }) => mode)");
 const openings = (logs: string) =>
   logEvents(path.join(dataDirectory, logs)).filter((event) => event === "main_window.opened");
+
+beforeAll(startDisplay);
 
 test("one window, two profiles", async () => {
   const first = startApplication(dataDirectory);
@@ -44,4 +47,4 @@ test("one window, two profiles", async () => {
 
   await shopAgain.close();
   await eventually(() => logEvents(path.join(dataDirectory, "logs")).at(-1) === "application.stopping");
-}, 60_000);
+});

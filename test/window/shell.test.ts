@@ -1,35 +1,33 @@
-// Signing in and the frame around every page, walked as a user would go.
+// Signing in and the frame around every page, end to end.
 import { readFileSync } from "node:fs";
-import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { technicalLogger } from "../../main/runtime/technical-log.ts";
 import { addUser, password, pin } from "../fixtures/users.ts";
-import { openBrowser, openInterface } from "../interface.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
+import {
+  button,
+  currentPath,
+  fakeReplies,
+  field,
+  goTo,
+  link,
+  openSignedOutPage,
+  page,
+  signIn,
+  takeUncaughtErrors,
+} from "./page.ts";
 
 let shop: TestShop;
-let browser: Browser;
-let page: Page;
 
 beforeAll(async () => {
   shop = await openTestShop();
-  getDatabaseClient().update("CompanySettings", {}, { touchKeyboardEnabled: true });
-  browser = await openBrowser();
 });
-afterAll(async () => {
-  await browser?.close();
-  await shop?.close();
-});
+afterAll(() => shop.close());
 beforeEach(async () => {
-  await page?.context().close();
-  page = await openInterface(browser, shop.desktop);
-  page.setDefaultTimeout(15_000);
+  await openSignedOutPage(shop, { touch: true });
 });
 
-const button = (name: string) => page.getByRole("button", { name, exact: true });
-const field = (name: string) => page.getByLabel(name, { exact: true });
-const link = (name: string) => page.getByRole("link", { name, exact: true });
 const lockCard = () => page.getByRole("dialog", { name: "Caisse verrouillée" });
 const touch = async (keys: string) => {
   for (const key of keys) {
@@ -37,15 +35,6 @@ const touch = async (keys: string) => {
   }
 };
 const tellPage = (event: string) => page.evaluate(`document.dispatchEvent(new Event("${event}", { bubbles: true }))`);
-const goTo = (path: string) => page.evaluate(`location.hash = "#${path}"`);
-const path = () => page.evaluate("location.hash.slice(1)");
-
-async function signIn(username: string) {
-  await field("Utilisateur").fill(username);
-  await field("PIN").fill(pin);
-  await button("Connexion PIN").click();
-  await button("Connexion PIN").waitFor({ state: "detached" });
-}
 
 test("a new shop gets its administrator, who signs in with a finger", async () => {
   await button("Créer un nouveau magasin").click();
@@ -85,9 +74,9 @@ describe("in a shop that has its people", () => {
     expect(await link("Paramètres").count()).toBe(0);
     expect(await link("Fournisseurs").count()).toBe(0);
     await goTo("/sales/42");
-    await expect.poll(path).toBe("/sales/history/42");
+    await expect.poll(currentPath).toBe("/sales/history/42");
     await goTo("/nowhere");
-    await expect.poll(path).toBe("/");
+    await expect.poll(currentPath).toBe("/");
   });
 
   test("a till left alone locks itself, and only the lock card hears the keys", async () => {
@@ -134,7 +123,7 @@ describe("in a shop that has its people", () => {
 
   test("a page that can't be drawn leaves a way back and a report", async () => {
     await page.evaluate("void Promise.reject(null)");
-    await page.evaluate("orvelaPOS.settings.getRuntime = async () => ({ companyName: null })");
+    fakeReplies("settings:getRuntime", { companyName: null });
     await field("Utilisateur").fill("awa");
     await field("PIN").fill(pin);
     await page.keyboard.press("Enter");
@@ -144,5 +133,6 @@ describe("in a shop that has its people", () => {
     await technicalLogger.flush();
     const log = readFileSync(technicalLogger.getCurrentFilePath(), "utf8");
     expect(log.match(/"event":"(interface.render_failed|unhandledrejection)"/g)).toHaveLength(2);
+    takeUncaughtErrors();
   });
 });

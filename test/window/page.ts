@@ -1,0 +1,171 @@
+// The page of the running test and the ways to use it. Each test opens its own page, which is closed when it ends.
+import type { Browser, Locator, Page } from "playwright-core";
+import { expect, onTestFinished } from "vitest";
+import type { Channel } from "../../bridge/types.ts";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { type Answer, answerRequest } from "../../main/runtime/dispatcher.ts";
+import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
+import { addRole, addUser, giveRootCredentials, pin } from "../fixtures/users.ts";
+import { openBrowser, openInterface, type WindowSize } from "../interface.ts";
+import type { TestShop } from "../shop.ts";
+
+/** What a common till screen leaves for the window. */
+export const tillSize: WindowSize = { width: 1366, height: 728 };
+
+export interface PageOptions {
+  /** A touch screen with the touch keyboard switched on, at `tillSize` unless `size` is given. */
+  touch?: boolean;
+  size?: WindowSize;
+  /** The shop's currency, until the test ends. */
+  currency?: string;
+}
+
+export interface SignedInPageOptions extends PageOptions {
+  /** The route to show, such as "/products". */
+  path?: string;
+  /** Signs in a new user with only these permissions. The default is the root user, who has them all. */
+  permissions?: readonly PermissionKey[];
+  /** Signs in a user that the test has added with `addUser`. */
+  username?: string;
+}
+
+export let page: Page;
+
+type Interceptor = (askService: () => Promise<Answer>) => Promise<Answer>;
+
+let browser: Promise<Browser> | undefined;
+let interceptors = new Map<string, Interceptor>();
+let uncaughtErrors: string[] = [];
+let addedUsers = 0;
+
+/** Shows the sign-in page. Call it in a test or in `beforeEach`. An error that the page does not catch fails the test. */
+export async function openSignedOutPage(shop: TestShop, { touch, size, currency }: PageOptions = {}): Promise<Page> {
+  if (touch !== undefined) setTouchKeyboardForTest(touch);
+  if (currency) setCurrencyForTest(currency);
+  const ownInterceptors = new Map<string, Interceptor>();
+  const ownErrors: string[] = [];
+  browser ??= openBrowser();
+  const opened = await openInterface(await browser, shop.desktop, size ?? (touch ? tillSize : undefined), {
+    hasTouch: touch ?? false,
+    answer(channel, payload) {
+      const askService = () => answerRequest(channel, payload, 1);
+      return ownInterceptors.get(channel)?.(askService) ?? askService();
+    },
+  });
+  opened.setDefaultTimeout(20_000);
+  opened.on("pageerror", (error) => ownErrors.push(String(error?.stack || error)));
+  onTestFinished(async () => {
+    await opened.context().close();
+    expect(ownErrors, "errors that the page did not catch").toEqual([]);
+  });
+  [page, interceptors, uncaughtErrors] = [opened, ownInterceptors, ownErrors];
+  return opened;
+}
+
+/** Like `openSignedOutPage`, and signs in through the form. */
+export async function openSignedInPage(shop: TestShop, options: SignedInPageOptions = {}): Promise<Page> {
+  const root = giveRootCredentials();
+  const username = options.username ?? (options.permissions ? addUserWith(options.permissions) : root.username);
+  await openSignedOutPage(shop, options);
+  await signIn(username);
+  if (options.path) await goTo(options.path);
+  return page;
+}
+
+export async function closeBrowser(): Promise<void> {
+  await (await browser)?.close();
+  browser = undefined;
+}
+
+function addUserWith(permissions: readonly PermissionKey[]): string {
+  const name = `employee-${++addedUsers}`;
+  return addUser(name, { roleId: addRole(name, permissions).id }).username;
+}
+
+function setTouchKeyboardForTest(touchKeyboardEnabled: boolean): void {
+  const set = (value: boolean) => getDatabaseClient().update("CompanySettings", {}, { touchKeyboardEnabled: value });
+  const before = getDatabaseClient().get("CompanySettings", {}).touchKeyboardEnabled;
+  set(touchKeyboardEnabled);
+  onTestFinished(() => void set(before));
+}
+
+function setCurrencyForTest(code: string): void {
+  const set = (currency: string) => {
+    getDatabaseClient().update("CompanySettings", {}, { currency });
+    getDatabaseClient().update("Store", {}, { currency });
+  };
+  const before = getDatabaseClient().get("CompanySettings", {}).currency;
+  set(code);
+  onTestFinished(() => set(before));
+}
+
+// Finding things. A name must match exactly; `within` narrows the search to a dialog, a row or a card.
+
+type Scope = Page | Locator;
+
+export const button = (name: string | RegExp, within: Scope = page) =>
+  within.getByRole("button", { name, exact: true });
+export const field = (name: string | RegExp, within: Scope = page) => within.getByLabel(name, { exact: true });
+export const link = (name: string | RegExp, within: Scope = page) => within.getByRole("link", { name, exact: true });
+export const dialog = (name?: string | RegExp) => page.getByRole("dialog", name ? { name } : {});
+export const searchField = (within: Scope = page) => within.getByRole("searchbox");
+export const rows = (within: Scope = page) => within.locator("tbody tr");
+export const row = (text: string | RegExp, within: Scope = page) => rows(within).filter({ hasText: text });
+export const touchKeyboard = () => dialog("Clavier tactile");
+
+// Acting and waiting.
+
+export const waitForText = (text: string | RegExp, within: Scope = page) => within.getByText(text).first().waitFor();
+export const waitForToast = (text: string | RegExp) => waitForText(text, page.getByRole("status"));
+export const goTo = (path: string) => page.evaluate(`location.hash = ${JSON.stringify(path)}`);
+export const currentPath = () => page.evaluate<string>("location.hash.slice(1)");
+
+/** Signs in with the PIN of the fixtures, in whatever language the page has. */
+export async function signIn(username: string): Promise<void> {
+  const pinField = page.locator(".pin input");
+  await pinField.waitFor();
+  await page.locator("form input").first().fill(username);
+  await pinField.fill(pin);
+  await pinField.press("Enter");
+  await pinField.waitFor({ state: "detached" });
+}
+
+/** Presses keys of the touch keyboard by their names: `pressKeys(..."250")`, `pressKeys("Maj", "A")`. */
+export async function pressKeys(...keys: string[]): Promise<void> {
+  for (const key of keys) await button(key, touchKeyboard()).click();
+}
+
+/** Types a code and Enter into whatever has the focus, as fast as a barcode scanner does. */
+export const scan = (code: string) => page.keyboard.type(`${code}\n`);
+
+/** For a test that provokes uncaught errors: returns them, and they no longer fail the test. */
+export const takeUncaughtErrors = (): string[] => uncaughtErrors.splice(0);
+
+// A slow or failing service. Each of these applies to the current page only and returns the function that ends it.
+
+/** The service does the work at once, but the page gets the replies only when they are released. */
+export function holdReplies(channel: Channel): () => void {
+  const released = Promise.withResolvers<void>();
+  const stop = intercept(channel, async (askService) => {
+    const answer = await askService();
+    await released.promise;
+    return answer;
+  });
+  return () => {
+    stop();
+    released.resolve();
+  };
+}
+
+/** The request does not reach the service. The page gets this line, such as "FORBIDDEN: Accès refusé." */
+export const refuseRequests = (channel: Channel, refusal: string) => intercept(channel, async () => ({ refusal }));
+
+/** The request does not reach the service. The page gets this reply. */
+export const fakeReplies = (channel: Channel, reply: unknown) =>
+  intercept(channel, async () => ({ reply: JSON.stringify(reply) }));
+
+export function intercept(channel: Channel, interceptor: Interceptor): () => void {
+  const ofThisPage = interceptors;
+  ofThisPage.set(channel, interceptor);
+  return () => void ofThisPage.delete(channel);
+}

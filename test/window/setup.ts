@@ -1,0 +1,6 @@
+// Runs before each test file.
+import "../setup.ts";
+import { afterAll } from "vitest";
+import { closeBrowser } from "./page.ts";
+
+afterAll(closeBrowser);
