@@ -1,0 +1,137 @@
+// The cash days of a store as the screens read them.
+import { z } from "zod";
+import type { Row } from "../../../schema/tables.ts";
+import { clamp } from "../../../shared/pricing/amounts.ts";
+import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
+import { assertFound } from "../../runtime/errors.ts";
+import { type CashSummary, calculateCashSummary, expectedCashFromSummary } from "./cash-summary.ts";
+import { activeRegister, findOpenCashSession } from "./open-session.ts";
+
+/** The closing count and the differences are null for who may not see them, and the closing figures while it is open. */
+export interface CashSessionView extends CashSummary {
+  id: string;
+  reference: string;
+  registerId: string;
+  registerName: string;
+  status: Row<"CashSession">["status"];
+  openingAmountCents: number;
+  openingExpectedCashCents: number;
+  openingCountedCashCents: number;
+  openingDifferenceCents: number | null;
+  /** Live while the session is open, final once it is closed. */
+  expectedCashCents: number;
+  countedCashCents: number | null;
+  differenceCents: number | null;
+  closingExpectedCashCents: number | null;
+  closingCountedCashCents: number | null;
+  closingDifferenceCents: number | null;
+  openingNote: string | null;
+  closingNote: string | null;
+  openedByName: string;
+  closedByName: string | null;
+  openedAt: Date;
+  closedAt: Date | null;
+}
+
+/** What the drawer should hold at the next opening, and where that amount comes from. */
+export interface CashOpeningContext {
+  registerId: string;
+  registerName: string;
+  openingExpectedCashCents: number;
+  source: "PREVIOUS_CLOSING" | "NO_PREVIOUS_SESSION";
+  previousCashSessionId: string | null;
+  previousCashSessionReference: string | null;
+  previousClosedAt: Date | null;
+  previousClosedByName: string | null;
+}
+
+const cashSessionInclude = { register: true, openedBy: true, closedBy: true } as const;
+type CashSession = ReturnType<typeof loadCashSession>;
+
+export function currentCashSession(token: string): CashSessionView | null {
+  const session = requireAuth(token, "pos.access");
+  const open = findOpenCashSession(session.storeId, activeRegister(session.storeId).id);
+  return open && mapCashSession(loadCashSession(open.id), visibilityFor(session));
+}
+
+export function cashOpeningContext(token: string): CashOpeningContext {
+  return readOpeningContext(requireAuth(token, "pos.access").storeId);
+}
+
+/** Of every register, the newest first. */
+export function listCashSessions(token: string, limit?: number): CashSessionView[] {
+  const session = requireAuth(token, "cash_session.read");
+  const take = clamp(Math.trunc(z.number().nullish().parse(limit) ?? 100), 1, 300);
+  return getDatabaseClient()
+    .many(
+      "CashSession",
+      { storeId: session.storeId },
+      { with: cashSessionInclude, orderBy: { openedAt: "desc", id: "desc" }, take },
+    )
+    .map((row) => mapCashSession(row, visibilityFor(session)));
+}
+
+const visibilityFor = (session: SessionContext) => ({ revealCashCount: can(session, "cash_session.view_difference") });
+
+/** A day starts with what was counted at the last closing, not with what was expected then. */
+export function readOpeningContext(storeId: string): CashOpeningContext {
+  const register = activeRegister(storeId);
+  const previous = getDatabaseClient().one(
+    "CashSession",
+    { storeId, registerId: register.id, status: "CLOSED", closedAt: is({ not: null }) },
+    { with: { closedBy: true }, orderBy: { closedAt: "desc", openedAt: "desc", id: "desc" } },
+  );
+  return {
+    registerId: register.id,
+    registerName: register.name,
+    openingExpectedCashCents: (previous && closingCount(previous)) ?? 0,
+    source: previous ? "PREVIOUS_CLOSING" : "NO_PREVIOUS_SESSION",
+    previousCashSessionId: previous?.id ?? null,
+    previousCashSessionReference: previous?.reference ?? null,
+    previousClosedAt: previous?.closedAt ?? null,
+    previousClosedByName: previous?.closedBy?.fullName ?? null,
+  };
+}
+
+export const loadCashSession = (id: string) =>
+  assertFound(
+    getDatabaseClient().one("CashSession", { id }, { with: cashSessionInclude }),
+    "Session de caisse introuvable.",
+  );
+
+// Sessions closed by older versions hold their closing figures only in the columns without "closing" in their name.
+const closingCount = (row: Row<"CashSession">) => row.closingCountedCashCents ?? row.countedCashCents;
+const closingDifference = (row: Row<"CashSession">) => row.closingDifferenceCents ?? row.differenceCents;
+const closingExpected = (row: Row<"CashSession">) => row.closingExpectedCashCents ?? row.expectedCashCents;
+
+export function mapCashSession(row: CashSession, { revealCashCount = true } = {}): CashSessionView {
+  const summary = calculateCashSummary(row.id);
+  const closingExpectedCashCents = row.status === "CLOSED" ? closingExpected(row) : null;
+  const revealed = (cents: number | null) => (revealCashCount ? cents : null);
+  return {
+    id: row.id,
+    reference: row.reference,
+    registerId: row.registerId,
+    registerName: row.register.name,
+    status: row.status,
+    openingAmountCents: row.openingCountedCashCents,
+    openingExpectedCashCents: row.openingExpectedCashCents,
+    openingCountedCashCents: row.openingCountedCashCents,
+    openingDifferenceCents: revealed(row.openingDifferenceCents),
+    expectedCashCents: closingExpectedCashCents ?? expectedCashFromSummary(row, summary),
+    countedCashCents: revealed(closingCount(row)),
+    differenceCents: revealed(closingDifference(row)),
+    closingExpectedCashCents,
+    closingCountedCashCents: revealed(closingCount(row)),
+    closingDifferenceCents: revealed(closingDifference(row)),
+    ...summary,
+    openingNote: row.openingNote,
+    closingNote: row.closingNote,
+    openedByName: row.openedBy.fullName,
+    closedByName: row.closedBy?.fullName ?? null,
+    openedAt: row.openedAt,
+    closedAt: row.closedAt,
+  };
+}

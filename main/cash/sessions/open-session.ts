@@ -1,0 +1,32 @@
+// The register that this till sells on, and its open cash day: what sales, returns and cash operations attach to.
+import type { Row } from "../../../schema/tables.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { assertFound } from "../../runtime/errors.ts";
+
+/** The oldest register of the store that is in use. */
+export const findActiveRegister = (storeId: string): Row<"Register"> | null =>
+  getDatabaseClient().one(
+    "Register",
+    { storeId, active: true, deletedAt: null },
+    { orderBy: { createdAt: "asc", id: "asc" } },
+  );
+
+export const activeRegister = (storeId: string): Row<"Register"> =>
+  assertFound(findActiveRegister(storeId), "Aucune caisse active configurée.");
+
+/** The newest, should synchronisation have brought a second one. */
+export const findOpenCashSession = (storeId: string, registerId: string): Row<"CashSession"> | null =>
+  getDatabaseClient().one(
+    "CashSession",
+    { storeId, registerId, status: "OPEN" },
+    { orderBy: { openedAt: "desc", id: "desc" } },
+  );
+
+export const requireOpenCashSession = (storeId: string, registerId: string): Row<"CashSession"> =>
+  assertFound(findOpenCashSession(storeId, registerId), "Ouvrez la caisse avant de vendre.");
+
+/** The open session of the active register; null also when the store has no such register. */
+export function findCurrentCashSession(storeId: string): Row<"CashSession"> | null {
+  const register = findActiveRegister(storeId);
+  return register && findOpenCashSession(storeId, register.id);
+}
