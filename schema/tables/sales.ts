@@ -32,7 +32,15 @@ export const Customer = table(
   },
   {
     unique: [["customerCode"]],
-    indexes: [["storeId", "active"], ["name"], ["customerType"], ["companyName"], ["phone"], ["email"]],
+    indexes: [
+      ["storeId", "active"],
+      ["storeId", "active", "updatedAt"],
+      ["name"],
+      ["customerType"],
+      ["companyName"],
+      ["phone"],
+      ["email"],
+    ],
   },
 );
 
@@ -105,7 +113,10 @@ export const Sale = table(
     createdAt: insertedAt(),
     updatedAt: writtenAt(),
   },
-  { unique: [["reference"], ["clientRequestId"]], indexes: [["storeId", "createdAt"], ["cashSessionId"], ["status"]] },
+  {
+    unique: [["reference"], ["clientRequestId"]],
+    indexes: [["storeId", "createdAt"], ["customerId", "storeId", "createdAt"], ["cashSessionId"], ["status"]],
+  },
 );
 
 export const SaleItem = table(
@@ -150,7 +161,7 @@ export const Payment = table(
     createdBy: text().references("User"),
     createdAt: insertedAt(),
   },
-  { indexes: [["saleId"], ["customerId"], ["method"], ["createdAt"]] },
+  { indexes: [["saleId"], ["customerId"], ["method"], ["reference"], ["createdAt"]] },
 );
 
 export const SaleTaxLine = table(

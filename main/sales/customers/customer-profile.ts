@@ -1,0 +1,62 @@
+// A customer's profile as a form sends it and as it is stored. No two customers of a store share a phone or an e-mail.
+import { z } from "zod";
+import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { clearedText, moneySchema, requiredText } from "../../runtime/schemas.ts";
+import type { Customer } from "./customer-record.ts";
+
+export const profileSchema = z.object({
+  fullName: requiredText("Nom", 160),
+  salutation: z.enum(["NONE", "MR", "MRS", "MS", "COMPANY"]).default("NONE"),
+  customerType: z.enum(["INDIVIDUAL", "BUSINESS"]).default("INDIVIDUAL"),
+  companyName: clearedText(160),
+  phone: clearedText(80),
+  email: clearedText(160).pipe(z.email().toLowerCase().nullable()),
+  address: clearedText(500),
+  city: clearedText(120),
+  district: clearedText(160),
+  country: clearedText(120),
+  landmark: clearedText(240),
+  notes: clearedText(1500),
+  creditLimitCents: moneySchema.optional(),
+});
+type Profile = Omit<z.output<typeof profileSchema>, "creditLimitCents">;
+
+export function customerWriteData({ fullName, salutation, phone, ...profile }: Profile) {
+  const personal = salutation === "COMPANY" ? "NONE" : salutation;
+  return {
+    ...profile,
+    name: fullName,
+    salutation: profile.customerType === "BUSINESS" ? "COMPANY" : personal,
+    phone: phone ?? "",
+  } as const;
+}
+
+type Contact = Pick<Customer, "email" | "phone">;
+
+const emailKey = ({ email }: Contact): string | null => email?.trim().toLowerCase() || null;
+
+/** Without its punctuation. A leading + and a leading 00 stay two different numbers. */
+function phoneKey({ phone }: Contact): string | null {
+  const compact = phone.replaceAll(/[\s().-]/g, "").toLowerCase();
+  const number = compact.replaceAll("+", "");
+  if (!number) return null;
+  return compact.startsWith("+") ? `+${number}` : number;
+}
+
+/** Only what changes is tested, so that customers who already share a contact stay editable. */
+export function assertCustomerContactIsNotDuplicate(storeId: string, contact: Contact, current?: Contact): void {
+  const changed = (key: typeof emailKey) => (current && key(current) === key(contact) ? null : key(contact));
+  const [email, phone] = [changed(emailKey), changed(phoneKey)];
+  if (!email && !phone) return;
+  const others = getDatabaseClient().query<Contact>(
+    sql`SELECT email, phone FROM Customer WHERE storeId = ${storeId} AND deletedAt IS NULL`,
+  );
+  if (email && others.some((other) => emailKey(other) === email)) {
+    throw new AppError("CUSTOMER_EMAIL_DUPLICATE", "Un client avec cet email existe déjà.");
+  }
+  if (phone && others.some((other) => phoneKey(other) === phone)) {
+    throw new AppError("CUSTOMER_PHONE_DUPLICATE", "Un client avec ce téléphone existe déjà.");
+  }
+}
