@@ -1,6 +1,7 @@
 import { ArrowRight, Menu, RefreshCw, Save } from "lucide-react";
 import { useState } from "react";
 import { Button, type ButtonProps, Card, Segmented, Tabs } from "../../shell/kit/index.ts";
+import styles from "./dev.module.css";
 
 const variants: [NonNullable<ButtonProps["variant"]>, string][] = [
   ["primary", "Enregistrer"],
@@ -22,7 +23,7 @@ export function ButtonSamples() {
   const [place, setPlace] = useState<(typeof places)[number]["value"]>("info");
   return (
     <Card heading="Button" description="Une seule action principale par écran." actions={<span>variant × size</span>}>
-      <div className="dev-buttons">
+      <div className={styles.buttons}>
         {variants.flatMap(([variant, label]) =>
           sizes.map((size) => (
             <Button key={variant + size} variant={variant} size={size}>

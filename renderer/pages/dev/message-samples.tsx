@@ -1,11 +1,12 @@
 import { CloudOff, Package } from "lucide-react";
-import { Badge, Button, Card, EmptyState, ErrorLine, Notice, Toast } from "../../shell/kit/index.ts";
+import { Badge, Button, Card, classNames, EmptyState, ErrorLine, Notice, Toast } from "../../shell/kit/index.ts";
+import styles from "./dev.module.css";
 
 export function MessageSamples() {
   return (
     <>
       <Card heading="Badge, Notice, Toast">
-        <div className="dev-stack">
+        <div className="stack">
           <div className="row">
             <Badge>Fermé</Badge>
             <Badge tone="info">En attente</Badge>
@@ -36,7 +37,7 @@ export function MessageSamples() {
           >
             La sauvegarde de sécurité du panier a échoué.
           </ErrorLine>
-          <div className="row dev-toasts">
+          <div className={classNames("row", styles.toasts)}>
             <Toast tone="good">Produit sauvegardé.</Toast>
             <Toast tone="bad">Sauvegarde impossible.</Toast>
             <Toast>Liste actualisée.</Toast>

@@ -17,6 +17,7 @@ import {
   StatusBadge,
   Thumb,
 } from "../../shell/kit/index.ts";
+import styles from "./dev.module.css";
 
 interface SampleSale {
   reference: string;
@@ -100,7 +101,7 @@ export function FigureSamples() {
 
 export function CardSamples() {
   return (
-    <div className="dev-cards">
+    <div className={styles.cards}>
       <Card density="compact" heading="Card, compact">
         Dans une colonne étroite.
       </Card>
