@@ -7,6 +7,7 @@ import { fillCatalog } from "./fill/catalog.ts";
 import { fillCustomers } from "./fill/customers.ts";
 import { type Filling, Random, type ShopSize } from "./fill/filling.ts";
 import { fillPictures } from "./fill/images.ts";
+import { fillPromotions } from "./fill/promotions.ts";
 import { fillSales } from "./fill/sales.ts";
 import { fillStock } from "./fill/stock.ts";
 import { fillTaxes } from "./fill/taxes.ts";
@@ -21,6 +22,7 @@ const parts: readonly ((filling: Filling) => void)[] = [
   fillCustomers,
   fillStock,
   fillSales,
+  fillPromotions,
 ];
 
 const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales: 600, days: 30 };

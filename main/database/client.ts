@@ -4,8 +4,11 @@ import Sqlite from "better-sqlite3";
 import { schema } from "../../schema/tables.ts";
 import { ensureRuntimeDirectories, getDatabasePath } from "../runtime/profile.ts";
 import { type Database, openTables } from "./layer/index.ts";
+import type { Name, Where } from "./layer/types.ts";
 
 export type DatabaseClient = Database<typeof schema>;
+/** The type of conditions on a table that are built apart from their read. */
+export type Filter<Table extends Name<typeof schema>> = Where<typeof schema, Table>;
 
 let client: DatabaseClient | null = null;
 let isBeingReplaced = false;
@@ -13,7 +16,8 @@ let isBeingReplaced = false;
 /** Opens the shop's database on first use. Only the bootstrap creates one. */
 export function getDatabaseClient(): DatabaseClient {
   if (!client) {
-    if (!isMainThread) throw new Error("A worker thread reaches the database only through readInWorker");
+    if (!isMainThread)
+      throw new Error("A worker thread reaches the database only through readInWorker or writeInWorker");
     if (isBeingReplaced) throw new Error("The database is being replaced");
     ensureRuntimeDirectories();
     client = openClient(getDatabasePath());
@@ -55,16 +59,15 @@ export async function withDatabaseClient<T>(
   }
 }
 
-/** Binds every use of the database to one unchanging, read-only view of a file while the task runs. */
-export function withReadOnlyClient<T>(databasePath: string, task: () => T): T {
-  if (client) throw new Error("The database is open already");
-  const reader = openTables(openConnection(databasePath, { readonly: true }), schema);
-  client = reader;
+/** Gives a worker thread a client of its own while the task runs. */
+export function withWorkerClient<T>(databasePath: string, options: Sqlite.Options, task: () => T): T {
+  const own = openTables(openConnection(databasePath, options), schema);
+  client = own;
   try {
-    return reader.transaction(task as () => never);
+    return task();
   } finally {
     client = null;
-    reader.close();
+    own.close();
   }
 }
 

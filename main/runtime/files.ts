@@ -29,16 +29,20 @@ export function durableRename(from: string, to: string): void {
   }
 }
 
-export function durableWriteJson(file: string, value: unknown): void {
+/** The file holds its old content or the whole new one, never a part. */
+export function durableWrite(file: string, content: string, mode?: number): void {
   const temporary = `${file}.${randomUUID()}.tmp`;
   try {
-    writeNewFile(temporary, `${JSON.stringify(value, null, 2)}\n`);
+    writeNewFile(temporary, content, mode);
     durableRename(temporary, file);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
 }
+
+export const durableWriteJson = (file: string, value: unknown): void =>
+  durableWrite(file, `${JSON.stringify(value, null, 2)}\n`);
 
 const transientCodes = ["EPERM", "EACCES", "EBUSY"];
 

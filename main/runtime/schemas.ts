@@ -8,6 +8,8 @@ z.config(z.locales.fr());
 export const tokenSchema = z.string().min(20);
 export const authSchema = z.object({ token: tokenSchema });
 export const idSchema = z.string().min(1);
+/** A time in UTC, ending in Z. */
+export const instantSchema = z.iso.datetime().transform((text) => new Date(text));
 
 export const requiredText = (label: string, maxLength = 180) =>
   z.string().trim().min(1, `${label} est obligatoire.`).max(maxLength);

@@ -58,7 +58,7 @@ export function unpackAnswer(answer: WorkerAnswer): unknown {
   throw Object.assign(new Error(answer.error.message), answer.error);
 }
 
-// Starting a thread takes longer than most calls, and one call seldom comes alone.
+// Starting a thread takes longer than most calls. One stays for good, further ones for a few seconds.
 const idleMs = 5000;
 const idle: Worker[] = [];
 
@@ -90,7 +90,7 @@ function startWorker(): Worker {
 function keepForAWhile(worker: Worker): void {
   worker.unref();
   idle.push(worker);
-  setTimeout(() => forget(worker) && void worker.terminate(), idleMs).unref();
+  setTimeout(() => idle.length > 1 && forget(worker) && void worker.terminate(), idleMs).unref();
 }
 
 function forget(worker: Worker): boolean {

@@ -35,7 +35,7 @@ export function assertPromotionCanApply(promotion: PromotionRecord, now: Date, a
   if (refusal) throw new AppError(...refusal);
 }
 
-export function assertSupportedStackPolicy(promotion: PromotionRecord): void {
+export function assertSupportedStackPolicy(promotion: Pick<PromotionRecord, "stackPolicy">): void {
   if (promotion.stackPolicy === "BEST_PRICE") return;
   throw new AppError("PROMOTION_STACK_POLICY_UNSUPPORTED", "Cette politique de cumul n’est pas supportée en V1.");
 }

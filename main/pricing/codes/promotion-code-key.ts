@@ -1,8 +1,9 @@
 // The key under which promotion codes are kept, so that a copy of the database alone doesn't give them away.
-import { randomBytes } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { randomBytes, randomUUID } from "node:crypto";
+import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
-import { getDataDirectory } from "../../runtime/profile.ts";
+import { durableRename, durableWrite } from "../../runtime/files.ts";
+import { ensureRuntimeDirectories, getDataDirectory } from "../../runtime/profile.ts";
 
 const keyBytes = 32;
 let loaded: { key: Buffer; file: string } | null = null;
@@ -29,7 +30,10 @@ function readKey(file: string): Buffer | null {
 }
 
 function makeKey(file: string): Buffer {
+  ensureRuntimeDirectories();
+  // A damaged file may still be repaired by hand, and nothing else reveals the codes made under it.
+  if (existsSync(file)) durableRename(file, `${file}.damaged-${randomUUID()}`);
   const key = randomBytes(keyBytes);
-  writeFileSync(file, key.toString("base64"), { mode: 0o600, flush: true });
+  durableWrite(file, key.toString("base64"), 0o600);
   return key;
 }

@@ -4,6 +4,7 @@ import { forbidden } from "../../access/identity.ts";
 import { can, requireAuth } from "../../access/session/session.ts";
 import { findSettingsByStore } from "../../access/settings/stored-settings.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { mapTaxRate, type TaxRateDto } from "./tax-rates.ts";
 
 /** Its rates in the order in which they were put in. */
 export const taxCategoryInclude = {
@@ -12,6 +13,18 @@ export const taxCategoryInclude = {
 
 export interface StoredTaxCategory extends Row<"TaxCategory"> {
   rateLinks: (Row<"TaxCategoryRate"> & { taxRate: Row<"TaxRate"> })[];
+}
+
+export interface TaxCategoryDto {
+  id: string;
+  name: string;
+  code: string;
+  description: string | null;
+  active: boolean;
+  createdAt: Date;
+  updatedAt: Date;
+  /** Active or not. */
+  rates: TaxRateDto[];
 }
 
 export interface ProductTaxCategoryOption {
@@ -30,6 +43,15 @@ export const listTaxCategoriesByStore = (storeId: string): StoredTaxCategory[] =
     { storeId },
     { with: taxCategoryInclude, orderBy: { active: "desc", name: "asc", id: "asc" } },
   );
+
+export function mapTaxCategory(category: StoredTaxCategory): TaxCategoryDto {
+  const { id, name, code, description, active, createdAt, updatedAt, rateLinks } = category;
+  const rates = rateLinks.map(({ taxRate }) => mapTaxRate(taxRate));
+  return { id, name, code, description, active, createdAt, updatedAt, rates };
+}
+
+export const listTaxCategories = (token: string): TaxCategoryDto[] =>
+  listTaxCategoriesByStore(requireAuth(token, "taxes.read").storeId).map(mapTaxCategory);
 
 /** What the forms of products and services offer. */
 export function getProductTaxCategoryOptions(token: string): ProductTaxCategoryOption[] {

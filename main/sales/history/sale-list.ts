@@ -4,13 +4,12 @@ import { returnFilterValues, type SaleListItem, saleStatusValues } from "../../.
 import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { idSchema } from "../../runtime/schemas.ts";
+import { idSchema, instantSchema } from "../../runtime/schemas.ts";
 import * as saleSearch from "./sale-search.ts";
 
 const searchInWorker = readInWorker<typeof saleSearch>(new URL("./sale-search.ts", import.meta.url));
 
 const maxPageSize = 100;
-const instantSchema = z.iso.datetime().transform((text) => new Date(text));
 
 const saleListFilterSchema = z.object({
   page: z.int().min(1).default(1),

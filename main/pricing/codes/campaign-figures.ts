@@ -1,0 +1,52 @@
+// Campaigns with the counts of their codes.
+
+import type { Row } from "../../../schema/tables.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
+import { getPromotionStats, isUsedCode, type PromotionStats } from "../promotions/promotion-stats.ts";
+
+export interface PromotionCodeBatchDto extends Omit<Row<"PromotionCodeBatch">, "createdByUserId" | "updatedByUserId"> {
+  promotionName: string;
+  usedCount: number;
+  /** Disabled codes count as remaining. */
+  remainingCount: number;
+  /** A code that was used some of its times and has expired counts here and as used. */
+  expiredCount: number;
+  totalDiscountCents: number;
+}
+
+export interface PromotionCodeBatchList {
+  items: PromotionCodeBatchDto[];
+  stats: PromotionStats;
+}
+
+export type StoredBatch = Row<"PromotionCodeBatch"> & { promotion: Row<"Promotion"> };
+
+/** Newest first. It goes through every code of the store: read it in a worker thread. */
+export function readBatchList(storeId: string): PromotionCodeBatchList {
+  const batches = getDatabaseClient().many(
+    "PromotionCodeBatch",
+    { promotion: { storeId } },
+    { with: { promotion: true }, orderBy: { createdAt: "desc", id: "desc" } },
+  );
+  return { items: batches.map(mapBatchToDto), stats: getPromotionStats(storeId) };
+}
+
+type Counts = Pick<PromotionCodeBatchDto, "usedCount" | "expiredCount" | "totalDiscountCents">;
+
+export function mapBatchToDto({
+  promotion,
+  createdByUserId,
+  updatedByUserId,
+  ...batch
+}: StoredBatch): PromotionCodeBatchDto {
+  const [{ usedCount, expiredCount, totalDiscountCents }] = getDatabaseClient().query<Counts>(sql`
+    SELECT count(*) FILTER (WHERE ${isUsedCode}) AS usedCount,
+      count(*) FILTER (WHERE c.expiresAt < ${now()} AND c.status <> 'REDEEMED') AS expiredCount,
+      (SELECT coalesce(sum(discountAmountCents), 0) FROM PromotionCodeRedemption WHERE batchId = ${batch.id})
+        AS totalDiscountCents
+    FROM PromotionCode c WHERE c.batchId = ${batch.id}`) as [Counts];
+  const remainingCount = Math.max(0, batch.quantityGenerated - usedCount - expiredCount);
+  return { ...batch, promotionName: promotion.name, usedCount, remainingCount, expiredCount, totalDiscountCents };
+}

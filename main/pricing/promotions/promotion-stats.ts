@@ -1,0 +1,29 @@
+// The figures above the lists of promotions and campaigns. They go through every code: read them in a worker thread.
+import { dayOf, startOfDay, startOfMonth } from "../../../shared/days.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
+
+export interface PromotionStats {
+  /** Whatever their dates. */
+  activePromotions: number;
+  activeCodes: number;
+  usedCodes: number;
+  discountThisMonthCents: number;
+}
+
+/** SQL condition on the promotion code `c`: it has lowered at least one ticket. */
+export const isUsedCode = sql`(c.status = 'REDEEMED' OR c.redeemedCount > 0)`;
+
+export function getPromotionStats(storeId: string): PromotionStats {
+  const monthStart = startOfDay(startOfMonth(dayOf(now())));
+  const [stats] = getDatabaseClient().query<PromotionStats>(sql`
+    SELECT
+      (SELECT count(*) FROM Promotion WHERE storeId = ${storeId} AND active AND status = 'ACTIVE') AS activePromotions,
+      count(*) FILTER (WHERE c.status = 'ACTIVE' AND c.expiresAt > ${now()}) AS activeCodes,
+      count(*) FILTER (WHERE ${isUsedCode}) AS usedCodes,
+      (SELECT coalesce(sum(promotionTotalCents), 0) FROM Sale
+        WHERE storeId = ${storeId} AND createdAt >= ${monthStart} AND status <> 'CANCELLED') AS discountThisMonthCents
+    FROM PromotionCode c WHERE c.promotionId IN (SELECT id FROM Promotion WHERE storeId = ${storeId})`);
+  return stats as PromotionStats;
+}
