@@ -1,7 +1,7 @@
 // How the application ends: once, in order, and never in the middle of work on the shop's files.
 import { disconnectDatabaseClient } from "../database/client.ts";
 import { getDesktop } from "../desktop/desktop.ts";
-import { markQuitting, waitForUnfinishedWork } from "../runtime/quitting.ts";
+import { beginQuitting, waitForUnfinishedWork } from "../runtime/quitting.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { stopCloudSyncScheduler } from "../sync/scheduler.ts";
 
@@ -17,7 +17,7 @@ export function quit(): Promise<void> {
 }
 
 async function shutDown(): Promise<void> {
-  markQuitting();
+  beginQuitting();
   stopCloudSyncScheduler();
   await technicalLogger.info({
     category: "lifecycle",

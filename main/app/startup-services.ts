@@ -2,6 +2,7 @@
 import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "../backup/automatic-backup.ts";
 import { getDesktop } from "../desktop/desktop.ts";
 import { isTrainingMode } from "../runtime/profile.ts";
+import { stopOnQuit } from "../runtime/quitting.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { restartCloudSyncScheduler, triggerCloudSyncSoon } from "../sync/scheduler.ts";
 
@@ -22,7 +23,7 @@ export async function startRuntimeServices(): Promise<void> {
       error,
     }),
   );
-  await startAutomaticBackupScheduler();
+  stopOnQuit(startAutomaticBackupScheduler());
   await restartCloudSyncScheduler();
   getDesktop().onResume(() => {
     triggerCloudSyncSoon().catch((error) =>

@@ -5,7 +5,7 @@ import {
   reconcileSessionsAfterSystemResume,
 } from "../access/session/session-sweeps.ts";
 import { startRootPasswordCheck } from "../access/users/initial-password.ts";
-import { settleInterruptedRestore } from "../backup/replacement.ts";
+import { completeInterruptedRestore, undoInterruptedRestore } from "../backup/replacement.ts";
 import { reconcileCatalogImages } from "../catalog/images/image-files.ts";
 import { listReferencedImagePaths } from "../catalog/images/referenced-images.ts";
 import { DatabaseMigrationError } from "../database/migration/failure.ts";
@@ -64,11 +64,12 @@ async function prepareDatabase(): Promise<void> {
     event: "database.bootstrap_started",
     message: "Local database bootstrap started.",
   });
-  await settleInterruptedRestore();
+  await undoInterruptedRestore();
   const bootstrap = bootstrapDatabase();
   // A thread looks through the file meanwhile. The start hears of a failure when it needs them.
   loadServices().catch(() => {});
   const { correlationId, classification, migrationCount, appliedBefore } = await bootstrap;
+  await completeInterruptedRestore();
   clearBackupRecoveryMode();
   await technicalLogger.info({
     category: "database",

@@ -4,8 +4,10 @@ import type { SessionContext } from "../access/session/session.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { type BackupManifest, packagedDatabase } from "./manifest.ts";
 
+export type BackupActor = Pick<SessionContext, "userId" | "storeId" | "roleName" | "sessionId">;
+
 interface BackupAuditDetails {
-  session?: SessionContext | undefined;
+  session?: BackupActor | undefined;
   manifest?: BackupManifest | undefined;
   backupId?: string;
   backupStatus: "REQUESTED" | "CREATED" | "FAILED" | "DENIED" | "RESTORED";

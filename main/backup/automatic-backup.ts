@@ -8,7 +8,6 @@ import { createBackupRecordUnlocked } from "./create.ts";
 import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
 
 const automaticBackupIntervalMs = 60 * 60 * 1000;
-let automaticBackupTimer: NodeJS.Timeout | null = null;
 
 export async function runAutomaticBackupIfNeeded(): Promise<void> {
   if (isBackupOperationActive() || isRestartRequiredAfterRestore() || getRecoveryModeReason() !== null) return;
@@ -23,14 +22,14 @@ export async function runAutomaticBackupIfNeeded(): Promise<void> {
 const utcDay = (date: Date) => date.toISOString().slice(0, 10);
 const isToday = (date: Date | null) => date !== null && utcDay(date) === utcDay(now());
 
-export async function startAutomaticBackupScheduler(): Promise<void> {
-  if (automaticBackupTimer) return;
+/** Returns the function that stops it. */
+export function startAutomaticBackupScheduler(): () => void {
   void technicalLogger.info({
     category: "backup",
     event: "backup.scheduler_started",
     message: "Automatic backup scheduler started.",
   });
-  automaticBackupTimer = setInterval(() => {
+  const timer = setInterval(() => {
     runAutomaticBackupIfNeeded().catch((error) =>
       technicalLogger.error({
         category: "backup",
@@ -40,4 +39,5 @@ export async function startAutomaticBackupScheduler(): Promise<void> {
       }),
     );
   }, automaticBackupIntervalMs).unref();
+  return () => clearInterval(timer);
 }

@@ -1,13 +1,24 @@
 import { createHash } from "node:crypto";
-import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
+import { withDatabase } from "../database/connection.ts";
 import { loadPromotionCodeKey } from "../pricing/codes/promotion-code-key.ts";
-import { runAutomaticBackupIfNeeded } from "./automatic-backup.ts";
+import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "./automatic-backup.ts";
 import type { BackupManifest } from "./manifest.ts";
-import { withBackupOperation } from "./operation.ts";
+import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -154,6 +165,31 @@ test("the 30 newest packages stay, and young ones made before a restore", async 
   expect(journal("BACKUP_RETENTION_CLEANED").map(({ metadata }) => metadata)).toEqual([
     { deletedCount: 2, deletedBackupIds: ["old", "oldest"], policy: { keep: 30 } },
   ]);
+
+  shop.setTime(new Date(Date.now() - 400 * day));
+  const withClockSetBack = await create();
+  shop.setTime(null);
+  expect(readdirSync(backups())).toContain(withClockSetBack.fileName);
+  expect(readdirSync(backups())).toHaveLength(31);
+});
+
+test("an image replaced during a backup is in the package, and is deleted afterwards", async () => {
+  // Copying these takes long enough for the image to be replaced several times.
+  for (let number = 0; number < 100; number++) writeFileSync(path.join(images(), `filler-${number}.png`), "filler");
+  const product = { name: "Thé", salePriceCents: 500, taxable: false, imageData: "data:image/png;base64,AA==" };
+  const { id } = await shop.request("products:save", { token: shop.token, product });
+  let isDone = false;
+  const creating = create().finally(() => {
+    isDone = true;
+  });
+  while (!isDone) await shop.request("products:save", { token: shop.token, product: { ...product, id } });
+
+  const folder = path.join(backups(), (await creating).fileName);
+  const imagePath = withDatabase(path.join(folder, "orvela-pos.db"), (connection) =>
+    connection.prepare("SELECT imagePath FROM Product").pluck().get(),
+  );
+  expect(existsSync(path.join(folder, "assets", String(imagePath)))).toBe(true);
+  expect(readdirSync(images()).filter((name) => name.startsWith("product-"))).toHaveLength(1);
 });
 
 test("one automatic backup a day, counted in UTC", async () => {
@@ -174,4 +210,15 @@ test("one automatic backup a day, counted in UTC", async () => {
     [null, null],
     [null, null],
   ]);
+});
+
+test("the scheduler tries every hour until it is stopped", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const stop = startAutomaticBackupScheduler();
+  vi.advanceTimersByTime(60 * 60 * 1000);
+  expect(isBackupOperationActive()).toBe(true);
+  stop();
+  expect(vi.getTimerCount()).toBe(0);
+  await expect.poll(isBackupOperationActive).toBe(false);
 });

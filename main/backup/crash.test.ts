@@ -73,11 +73,16 @@ const look = `${start}
     picture: fs.readFileSync(data + "product-images/logo.png", "utf8"),
     key: fs.readFileSync(data + "promotion-code-encryption.key", "utf8"),
     tickets: fs.readdirSync(data + "../recovery").some((name) => name.endsWith(".json")) ? "current" : "restored",
+    records: getDatabaseClient().count("BackupRecord", { status: "RESTORED" }),
+    auditEntries: getDatabaseClient().count("AuditLog", { action: "BACKUP_RESTORE_SUCCESS" }),
     left: fs.readdirSync(data).filter((name) => /json|tmp|db.restore/.test(name)),
   }));
   process.exit();`;
 
-const whole = (state: string) => ({ name: state, picture: state, key: state, tickets: state, left: [] });
+function whole(state: string) {
+  const records = state === "restored" ? 1 : 0;
+  return { name: state, picture: state, key: state, tickets: state, records, auditEntries: records, left: [] };
+}
 
 async function restoreAndLook(killAt: number) {
   const root = path.join(shop.dataDirectory, "..", `${path.basename(shop.dataDirectory)}-${killAt}`);

@@ -8,7 +8,7 @@ import { technicalLogger } from "../runtime/technical-log.ts";
 import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
 import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
 import { type Attempt, type CreateOptions, choosePackagePath, makePackage } from "./make-package.ts";
-import { type BackupManifest, type BackupPackage, storedSizeBytes, totalSizeBytes } from "./manifest.ts";
+import { type BackupManifest, type BackupPackage, totalSizeBytes } from "./manifest.ts";
 import { withBackupOperation } from "./operation.ts";
 import { runBackupRetention } from "./retention.ts";
 
@@ -39,7 +39,7 @@ export async function createBackupRecordUnlocked(
   );
   if (!options.skipRetention) {
     await afterGoodPackage("backup.retention_failed", "The backup was made, but older ones could not be removed.", () =>
-      runBackupRetention({ storeId }),
+      runBackupRetention({ storeId, newBackupId: attempt.backupId }),
     );
   }
   return backupDtoFromPackage(made, { detectedOnDisk: false });
@@ -47,7 +47,7 @@ export async function createBackupRecordUnlocked(
 
 async function makeAndRecord(attempt: Attempt): Promise<BackupPackage> {
   const made = await makePackage(attempt);
-  insertRecord(attempt, { status: "CREATED", sizeBytes: storedSizeBytes(made.manifest) });
+  insertRecord(attempt, { status: "CREATED", sizeBytes: totalSizeBytes(made.manifest) });
   return made;
 }
 

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import type { SessionContext } from "../access/session/session.ts";
+import { withImageFilesKept } from "../catalog/images/image-files.ts";
 import { backupFileName } from "../catalog/references.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { expectedMigrations } from "../database/migration/released.ts";
@@ -55,9 +56,8 @@ export async function makePackage(attempt: Attempt): Promise<BackupPackage> {
   try {
     await removeLeftovers();
     mkdirSync(temporary);
-    const content = await flushWhile(
-      path.join(temporary, packagedDatabase),
-      packageFiles.copyData(dataFiles(), temporary),
+    const content = await withImageFilesKept(() =>
+      flushWhile(path.join(temporary, packagedDatabase), packageFiles.copyData(dataFiles(), temporary)),
     );
     const manifest = describePackage(attempt, content, temporary);
     writeNewFile(manifestPath(temporary), `${JSON.stringify(manifest, null, 2)}\n`);

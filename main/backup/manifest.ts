@@ -75,6 +75,3 @@ export function isAllowedAssetPath(relativePath: string): boolean {
 
 export const totalSizeBytes = ({ database, assets }: BackupManifest): number =>
   assets.reduce((total, { sizeBytes }) => total + sizeBytes, database.sizeBytes);
-
-/** The column holds 32 bits; larger packages tell their size themselves. */
-export const storedSizeBytes = (manifest: BackupManifest): number => Math.min(totalSizeBytes(manifest), 2 ** 31 - 1);

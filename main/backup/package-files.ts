@@ -152,7 +152,7 @@ function copyFile(from: string, to: string): void {
   try {
     copyFileSync(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
   } catch (error) {
-    // A picture that is replaced while the shop is being copied is gone by now.
+    // The temporary file of an image that was being saved has been renamed since the folder was listed.
     if ((error as NodeJS.ErrnoException).code === "ENOENT" && !lstatIfExists(from)) return;
     throw error;
   }

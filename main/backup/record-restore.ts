@@ -1,31 +1,43 @@
 import path from "node:path";
-import type { SessionContext } from "../access/session/session.ts";
-import { getDatabaseClient } from "../database/client.ts";
-import { now } from "../runtime/clock.ts";
-import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
-import { type BackupPackage, storedSizeBytes } from "./manifest.ts";
-import type { ReadRestoreRequest } from "./restore-request.ts";
+import { getDatabaseClient, transaction } from "../database/client.ts";
+import { type BackupActor, backupAuditMetadata, writeBackupAudit } from "./audit.ts";
+import { type BackupPackage, totalSizeBytes } from "./manifest.ts";
 
-interface Restore {
+/** Plain data, so that it can be saved as JSON and recorded after a crash. */
+export interface Restore {
   restored: BackupPackage;
-  request: ReadRestoreRequest;
+  reason: string | null;
+  requestedAt: string;
   message: string;
   /** Absent in recovery mode, where nobody signs in. */
-  session?: SessionContext;
+  session?: BackupActor;
   preRestore?: { preRestoreBackupId: string; preRestoreFileName: string };
 }
 
-/** Tells the restored database where it comes from. */
-export function recordRestore({ restored, request, message, session, preRestore }: Restore): void {
+export interface CompletedRestore extends Restore {
+  recordId: string;
+  restoredAt: string;
+}
+
+/** Writes the backup record and the audit entry into the restored database, unless it has them already. */
+export function recordRestore(restore: CompletedRestore): void {
+  transaction(() => {
+    if (!getDatabaseClient().one("BackupRecord", { id: restore.recordId })) insertRows(restore);
+  });
+}
+
+function insertRows(restore: CompletedRestore): void {
+  const { recordId, restored, reason, requestedAt, restoredAt, message, session, preRestore } = restore;
   const { manifest, path: packagePath } = restored;
   const db = getDatabaseClient();
   const mode = session ? "NORMAL" : "RECOVERY";
   const fileName = path.basename(packagePath);
   const user = session && db.one("User", { id: session.userId });
   const { id, sizeBytes, status } = db.insert("BackupRecord", {
+    id: recordId,
     fileName,
     path: packagePath,
-    sizeBytes: storedSizeBytes(manifest),
+    sizeBytes: totalSizeBytes(manifest),
     status: "RESTORED",
     createdById: user?.id ?? null,
     message,
@@ -41,10 +53,10 @@ export function recordRestore({ restored, request, message, session, preRestore 
       backupStatus: "RESTORED",
       restartRequired: true,
       ...(session && { cashSessionOpen: false }),
-      reason: request.reason,
+      reason,
       mode,
-      restoreRequestedAt: request.requestedAt,
-      restoredAt: now().toISOString(),
+      restoreRequestedAt: requestedAt,
+      restoredAt,
       ...preRestore,
       sourceFileName: fileName,
       packagePath,

@@ -9,8 +9,7 @@ import { shortChecksum } from "./audit.ts";
 import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
 import type { BackupPackage } from "./manifest.ts";
 import { scanBackupPackages } from "./packages.ts";
-import { recordRestore } from "./record-restore.ts";
-import { replaceCurrentDatabaseFromPackage } from "./replace-database.ts";
+import { replaceCurrentDatabaseFromPackage, withOtherWritersStopped } from "./replace-database.ts";
 import { resolveDiskBackupPackageForRestore } from "./restore.ts";
 import {
   type ReadRestoreRequest,
@@ -62,15 +61,14 @@ async function restorePackage(request: ReadRestoreRequest, chosen: BackupPackage
   const fileName = path.basename(chosen.path);
   const dbChecksumShort = shortChecksum(database.sha256);
   writeRecoveryTrace("BACKUP_RESTORE_REQUESTED", { backupId, fileName, dbChecksumShort, reason: request.reason });
-  await replaceCurrentDatabaseFromPackage(chosen);
-
   const message = `Restauré en mode récupération depuis ${fileName}`;
-  try {
-    recordRestore({ restored: chosen, request, message });
-  } catch (error) {
-    const reason = (error instanceof Error && error.message) || "Audit DB impossible.";
-    writeRecoveryTrace("BACKUP_RESTORE_AUDIT_FAILED", { backupId, reason });
-  }
+  const restore = { restored: chosen, reason: request.reason, requestedAt: request.requestedAt, message };
+  await withOtherWritersStopped(() =>
+    replaceCurrentDatabaseFromPackage(restore, (error) => {
+      const reason = (error instanceof Error && error.message) || "Audit DB impossible.";
+      writeRecoveryTrace("BACKUP_RESTORE_AUDIT_FAILED", { backupId, reason });
+    }),
+  );
   writeRecoveryTrace("BACKUP_RESTORE_SUCCESS", {
     backupId,
     fileName,

@@ -11,8 +11,9 @@ import { isQuitting } from "../runtime/quitting.ts";
 import { isRestartRequiredAfterRestore, markRestartRequiredAfterRestore } from "../runtime/restore-state.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { restartCloudSyncScheduler, stopCloudSyncScheduler, waitForCloudSyncRun } from "../sync/scheduler.ts";
-import { type BackupPackage, packagedImages, packagedKey } from "./manifest.ts";
+import { packagedImages, packagedKey } from "./manifest.ts";
 import { packageFiles } from "./packages.ts";
+import type { Restore } from "./record-restore.ts";
 import {
   beginReplacement,
   confirmReplacement,
@@ -24,28 +25,33 @@ import {
   undoReplacement,
 } from "./replacement.ts";
 
+/** Runs the task while neither another request nor the cloud synchronisation can write to the database. */
+export const withOtherWritersStopped = <T>(task: () => Promise<T>): Promise<T> =>
+  withRequestsHeld(() => withoutCloudSync(task));
+
 /**
- * The shop becomes the one of a validated package, or stays as it is. `assertPossible` is asked once more when no other
- * request runs any longer.
+ * Replaces database, images and key with those of a validated package, or changes nothing. Call it within
+ * `withOtherWritersStopped`.
  */
 export async function replaceCurrentDatabaseFromPackage(
-  { path: packagePath }: BackupPackage,
-  assertPossible: () => void = () => {},
+  restore: Restore,
+  onRecordFailure: (error: unknown) => void = rethrow,
 ): Promise<void> {
   ensureRuntimeDirectories();
   const folder = path.join(getBackupDirectory(), `.tmp-restore-assets-${randomUUID()}`);
   const database = newDatabaseCopyPath();
   try {
-    const staged = await stageData(packagePath, folder, database);
-    const replacement = await withRequestsHeld(async () => {
-      assertPossible();
-      return withoutCloudSync(() => withDatabaseClosed(() => replaceData(staged)));
-    });
-    await finishReplacement(replacement);
+    const staged = await stageData(restore.restored.path, folder, database);
+    const replacement = await withDatabaseClosed(() => replaceData(staged, restore));
+    await finishReplacement(replacement, onRecordFailure);
   } finally {
     removeDatabaseFile(database);
     await rm(folder, { recursive: true, force: true }).catch(() => {});
   }
+}
+
+function rethrow(error: unknown): never {
+  throw error;
 }
 
 async function stageData(packagePath: string, folder: string, database: string): Promise<StagedData> {
@@ -57,7 +63,7 @@ async function stageData(packagePath: string, folder: string, database: string):
   return { database, images: staged(packagedImages), key: staged(packagedKey) };
 }
 
-/** It opens the database every few seconds, and goes on only with the shop that it knows. */
+/** The synchronisation starts again only if the database was not replaced. */
 async function withoutCloudSync<T>(task: () => Promise<T>): Promise<T> {
   stopCloudSyncScheduler();
   await waitForCloudSyncRun();
@@ -77,21 +83,21 @@ async function withoutCloudSync<T>(task: () => Promise<T>): Promise<T> {
   }
 }
 
-async function replaceData(staged: StagedData): Promise<Replacement> {
+async function replaceData(staged: StagedData, restore: Restore): Promise<Replacement> {
   const replacement = beginReplacement();
   try {
     putDataInPlace(staged, replacement);
     await bootstrapDatabase();
-    confirmReplacement(replacement);
+    const confirmed = confirmReplacement(replacement, restore);
+    markRestartRequiredAfterRestore();
+    return confirmed;
   } catch (error) {
-    await bringBack(replacement);
+    await rollBack(replacement);
     throw error;
   }
-  markRestartRequiredAfterRestore();
-  return replacement;
 }
 
-async function bringBack(replacement: Replacement): Promise<void> {
+async function rollBack(replacement: Replacement): Promise<void> {
   try {
     await undoReplacement(replacement);
     await bootstrapDatabase();

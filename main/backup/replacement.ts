@@ -1,17 +1,20 @@
-// Puts the files of a restored shop in the place of the current ones. A note beside the database tells the next start
-// what was under way, so that a crash leaves the old shop or the restored one, never something between.
+// Puts the restored files in the place of the live ones. A state file beside the database tells the next start how far
+// the replacement got, so that a crash leaves either the old data or the restored data, never a mix.
 import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import path from "node:path";
 import { z } from "zod";
 import { removeDatabaseFile, sidecarSuffixes } from "../database/database-file.ts";
+import { newId } from "../database/layer/index.ts";
 import { checkpointDatabase } from "../database/migration/checks.ts";
 import { getPromotionCodeCipherKeyPath, resetPromotionCodeCipherCache } from "../pricing/codes/promotion-code-key.ts";
+import { now } from "../runtime/clock.ts";
 import { durableRename, durableWriteJson, writeNewFile } from "../runtime/files.ts";
 import { getDatabasePath, getDataDirectory, getProductImageDirectory } from "../runtime/profile.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { quarantineCartRecoveriesAfterDatabaseRestore } from "../sales/recovery/cart-recovery-restore.ts";
+import { type CompletedRestore, type Restore, recordRestore } from "./record-restore.ts";
 
 /** Copies on disk, ready to take their places. A package without pictures or key leaves the shop's own. */
 export interface StagedData {
@@ -24,10 +27,11 @@ const replacementSchema = z.object({
   id: z.uuid(),
   stage: z.enum(["replacing", "replaced"]),
   databaseExisted: z.boolean(),
+  restore: z.custom<CompletedRestore>().optional(),
 });
 export type Replacement = z.output<typeof replacementSchema>;
 
-const notePath = () => path.join(getDataDirectory(), "orvela-pos.restore.json");
+const statePath = () => path.join(getDataDirectory(), "orvela-pos.restore.json");
 const asideOf = (file: string, { id }: Replacement) => `${file}.restore-rollback-${id}`;
 export const newDatabaseCopyPath = (): string => `${getDatabasePath()}.restore-${randomUUID()}.tmp`;
 
@@ -37,7 +41,7 @@ export function beginReplacement(): Replacement {
     stage: "replacing",
     databaseExisted: existsSync(getDatabasePath()),
   };
-  durableWriteJson(notePath(), replacement);
+  durableWriteJson(statePath(), replacement);
   return replacement;
 }
 
@@ -105,35 +109,60 @@ export async function undoReplacement(replacement: Replacement): Promise<void> {
     rmSync(asideOf(key, replacement));
     resetPromotionCodeCipherCache();
   }
-  rmSync(notePath());
+  rmSync(statePath());
 }
 
-/** From here on the restored shop is the shop. */
-export function confirmReplacement(replacement: Replacement): void {
-  durableWriteJson(notePath(), { ...replacement, stage: "replaced" });
+/** From here on a crash no longer undoes the restore: the next start completes it. */
+export function confirmReplacement(replacement: Replacement, restore: Restore): Replacement {
+  const confirmed: Replacement = {
+    ...replacement,
+    stage: "replaced",
+    restore: { ...restore, recordId: newId(), restoredAt: now().toISOString() },
+  };
+  durableWriteJson(statePath(), confirmed);
+  return confirmed;
 }
 
-export async function finishReplacement(replacement: Replacement): Promise<void> {
+/** May be interrupted and called again. The restore stands even if it can't be recorded. */
+export async function finishReplacement(
+  replacement: Replacement,
+  onRecordFailure: (error: unknown) => void,
+): Promise<void> {
   await quarantineCartRecoveriesAfterDatabaseRestore();
-  removeDatabaseFile(asideOf(getDatabasePath(), replacement));
-  rmSync(notePath());
+  try {
+    if (replacement.restore) recordRestore(replacement.restore);
+  } catch (error) {
+    onRecordFailure(error);
+  } finally {
+    removeDatabaseFile(asideOf(getDatabasePath(), replacement));
+    rmSync(statePath());
+  }
 }
 
-/** At the start, before anything opens the database. */
-export async function settleInterruptedRestore(): Promise<void> {
+/** Runs at start-up, before anything opens the database. */
+export async function undoInterruptedRestore(): Promise<void> {
   removeUnusedCopies();
-  if (!existsSync(notePath())) return;
-  const replacement = replacementSchema.parse(JSON.parse(readFileSync(notePath(), "utf8")));
-  const isReplaced = replacement.stage === "replaced";
-  await (isReplaced ? finishReplacement : undoReplacement)(replacement);
-  void technicalLogger.warn({
-    category: "backup",
-    event: "backup.interrupted_restore_settled",
-    message: isReplaced
-      ? "A restore that was cut short at its end was completed."
-      : "A restore was cut short; the shop is as it was before.",
-  });
+  const replacement = readInterruptedReplacement();
+  if (replacement?.stage !== "replacing") return;
+  await undoReplacement(replacement);
+  warn("backup.interrupted_restore_settled", "An interrupted restore was undone; the data is as it was before.");
 }
+
+/** Runs at start-up, once the database is ready. */
+export async function completeInterruptedRestore(): Promise<void> {
+  const replacement = readInterruptedReplacement();
+  if (replacement?.stage !== "replaced") return;
+  await finishReplacement(replacement, (error) =>
+    warn("backup.restore_not_recorded", "A completed restore could not be written to the database.", error),
+  );
+  warn("backup.interrupted_restore_settled", "A restore that was interrupted near its end was completed.");
+}
+
+const readInterruptedReplacement = (): Replacement | null =>
+  existsSync(statePath()) ? replacementSchema.parse(JSON.parse(readFileSync(statePath(), "utf8"))) : null;
+
+const warn = (event: string, message: string, error?: unknown) =>
+  void technicalLogger.warn({ category: "backup", event, message, error });
 
 function removeUnusedCopies(): void {
   const folder = getDataDirectory();

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { authenticateUserSession } from "../access/session/sign-in.ts";
@@ -27,6 +28,18 @@ const reasons = (action: string) =>
   getDatabaseClient()
     .many("AuditLog", { action }, { orderBy: { id: "asc" } })
     .map(({ metadata }) => JSON.parse(metadata ?? "{}").reason);
+
+async function saveSuppliersUntilRefused(token: string): Promise<number> {
+  for (let saved = 0; ; saved++) {
+    try {
+      await shop.request("suppliers:create", { token, supplier: { name: `Grossiste ${saved}` } });
+    } catch (error) {
+      expect(String(error)).toContain("APP_RESTART_REQUIRED");
+      return saved;
+    }
+    await setImmediate();
+  }
+}
 
 test("refuses what must not be restored, and changes nothing", async () => {
   const backup = await create();
@@ -106,6 +119,7 @@ test("the shop becomes what it was, and waits for a new start", async () => {
   await expect(restore(backup.id, "RESTAURER", token)).rejects.toThrow(
     "RECOVERY_PERSISTENCE_REQUIRED: Une restauration de base est déjà en cours.",
   );
+  const suppliersSaved = await saveSuppliersUntilRefused(token);
   expect(await restoring).toMatchObject({
     id: backup.id,
     status: "RESTORED",
@@ -125,8 +139,11 @@ test("the shop becomes what it was, and waits for a new start", async () => {
   // The package as it lies there, and the restore in which it was used.
   const statuses = entries.filter(({ id }) => id === backup.id).map(({ status }) => status);
   expect(statuses.sort()).toEqual(["CREATED", "RESTORED"]);
-  expect(entries.find(({ source }) => source === "PRE_RESTORE")).toMatchObject({
-    detectedOnDisk: true,
-    canRestore: true,
-  });
+  const preRestore = entries.find(({ source }) => source === "PRE_RESTORE") as BackupEntry;
+  expect(preRestore).toMatchObject({ detectedOnDisk: true, canRestore: true });
+  // Every write that was reported as saved during the restore is in the pre-restore backup.
+  const suppliersKept = withDatabase(inPackage(preRestore, "orvela-pos.db"), (connection) =>
+    connection.prepare("SELECT count(*) FROM Supplier").pluck().get(),
+  );
+  expect(suppliersKept).toBe(suppliersSaved);
 });

@@ -12,8 +12,7 @@ import { createBackupRecordUnlocked } from "./create.ts";
 import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
 import type { BackupPackage } from "./manifest.ts";
 import { scanBackupPackages, validateBackupPackage } from "./packages.ts";
-import { recordRestore } from "./record-restore.ts";
-import { replaceCurrentDatabaseFromPackage } from "./replace-database.ts";
+import { replaceCurrentDatabaseFromPackage, withOtherWritersStopped } from "./replace-database.ts";
 import {
   type ReadRestoreRequest,
   type RestoreRequest,
@@ -52,7 +51,7 @@ async function restorePackage(
   request: ReadRestoreRequest,
   chosen: BackupPackage,
 ): Promise<BackupEntry> {
-  const { userId, storeId } = session;
+  const { userId, storeId, roleName, sessionId } = session;
   const { manifest, path: packagePath } = chosen;
   writeBackupAudit({
     action: "BACKUP_RESTORE_REQUESTED",
@@ -68,20 +67,29 @@ async function restorePackage(
       packagePath,
     }),
   });
-  const before = await createBackupRecordUnlocked(userId, storeId, {
-    source: "PRE_RESTORE",
-    context: session,
-    skipRetention: true,
-  });
-  const signedIn = getDatabaseClient().get("Session", { id: session.sessionId });
-  // The day may have been opened while the backup was made.
-  await replaceCurrentDatabaseFromPackage(chosen, () => assertCashDayClosed(session, request.backupId));
-  keepSignedIn(signedIn);
-
   const message = `Restauré depuis ${path.basename(packagePath)}`;
-  const preRestore = { preRestoreBackupId: before.id, preRestoreFileName: before.fileName };
-  recordRestore({ restored: chosen, request, message, session, preRestore });
-  await removeOldPackages(storeId, chosen, before.id);
+  // Writers stop before the pre-restore backup: a later write would be neither in it nor in the restored database.
+  const preRestoreId = await withOtherWritersStopped(async () => {
+    // Check again: a cash day may have been opened while the package was validated.
+    assertCashDayClosed(session, request.backupId);
+    const before = await createBackupRecordUnlocked(userId, storeId, {
+      source: "PRE_RESTORE",
+      context: session,
+      skipRetention: true,
+    });
+    const signedIn = getDatabaseClient().get("Session", { id: sessionId });
+    await replaceCurrentDatabaseFromPackage({
+      restored: chosen,
+      reason: request.reason,
+      requestedAt: request.requestedAt,
+      message,
+      session: { userId, storeId, roleName, sessionId },
+      preRestore: { preRestoreBackupId: before.id, preRestoreFileName: before.fileName },
+    });
+    keepSignedIn(signedIn);
+    return before.id;
+  });
+  await removeOldPackages(storeId, chosen, preRestoreId);
   return backupDtoFromPackage(chosen, { status: "RESTORED", message, detectedOnDisk: false, restartRequired: true });
 }
 

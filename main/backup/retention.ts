@@ -7,11 +7,13 @@ import type { BackupPackage } from "./manifest.ts";
 import { scanBackupPackages } from "./packages.ts";
 
 const keptPackages = 30;
-/** So long a restore can surely be taken back. */
+/** Pre-restore backups are kept 14 days so that a restore can be undone. */
 const preRestoreRetentionMs = 14 * 24 * 60 * 60 * 1000;
 
 interface RetentionOptions {
   storeId: string;
+  /** The package just made counts as the newest, even if the clock was set back. */
+  newBackupId?: string;
   excludeBackupIds?: readonly string[];
   excludePaths?: readonly string[];
 }
@@ -19,6 +21,7 @@ interface RetentionOptions {
 /** Removes all but the newest packages. Their records stay. */
 export async function runBackupRetention({
   storeId,
+  newBackupId,
   excludeBackupIds = [],
   excludePaths = [],
 }: RetentionOptions): Promise<void> {
@@ -29,7 +32,8 @@ export async function runBackupRetention({
       !excluded.has(path.resolve(found.path)) &&
       !isProtected(found),
   );
-  const surplus = candidates.slice(keptPackages);
+  const isNew = ({ manifest }: BackupPackage) => manifest.backupId === newBackupId;
+  const surplus = [...candidates.filter(isNew), ...candidates.filter((found) => !isNew(found))].slice(keptPackages);
   if (surplus.length === 0) return;
   for (const { path: packagePath } of surplus) await removePackage(packagePath);
   writeBackupAudit({

@@ -27,9 +27,28 @@ export function managedAbsolutePath(storedPath: StoredPath): string | null {
 
 export const isManagedCatalogImagePath = (storedPath: StoredPath): boolean => managedAbsolutePath(storedPath) !== null;
 
-/** Deletes pictures together; a failure is logged and leaves the file to the next start's reconciliation. */
+let postponedRemovals: (() => Promise<unknown>)[] | null = null;
+
+/** Deletes image files. A failure is logged, and the reconciliation at a later start removes the file. */
 export async function removeImageFiles(files: readonly string[], event: string, message: string): Promise<void> {
-  await Promise.all(files.map((file) => removeImageFile(file, event, message)));
+  const remove = () => Promise.all(files.map((file) => removeImageFile(file, event, message)));
+  if (postponedRemovals) postponedRemovals.push(remove);
+  else await remove();
+}
+
+/**
+ * Postpones every deletion of an image file until the task has ended. A backup copies the database first and the images
+ * afterwards, and needs the files that its copy of the database names. One task at a time.
+ */
+export async function withImageFilesKept<T>(task: () => Promise<T>): Promise<T> {
+  const removals: (() => Promise<unknown>)[] = [];
+  postponedRemovals = removals;
+  try {
+    return await task();
+  } finally {
+    postponedRemovals = null;
+    await Promise.all(removals.map((remove) => remove()));
+  }
 }
 
 async function removeImageFile(file: string, event: string, message: string): Promise<boolean> {
