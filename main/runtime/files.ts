@@ -13,10 +13,24 @@ export function isInside(file: string, folder: string): boolean {
   return way !== "" && !/^\.\.($|[\\/])/.test(way) && !path.isAbsolute(way);
 }
 
-/** A new file, on disk when this returns; fails when it exists. */
+/** Creates the file and flushes it to disk. Fails if it exists; a write that fails leaves no file behind. */
 export function writeNewFile(file: string, content: string | Uint8Array, mode?: number): void {
-  writeFileSync(file, content, { flag: "wx", flush: true, mode });
+  const handle = openSync(file, "wx", mode);
+  try {
+    try {
+      writeFileSync(handle, content);
+      fsyncSync(handle);
+    } finally {
+      closeSync(handle);
+    }
+  } catch (error) {
+    rmSync(file, { force: true });
+    throw error;
+  }
 }
+
+/** Other users of the computer must not read the shop's data: a four-digit PIN is quickly found from its hash. */
+export const privateDirectory = { recursive: true, mode: 0o700 } as const;
 
 export function durableRename(from: string, to: string): void {
   renameSync(from, to);

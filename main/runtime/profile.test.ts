@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import path from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
@@ -74,4 +74,12 @@ test("arguments for the next process", () => {
   expect(buildRuntimeRelaunchArgs(current, "production", { resetTrainingProfile: true })).toEqual(["a", "b"]);
   expect(buildRuntimeRelaunchArgs(current, "training")).toEqual(["a", "b", training]);
   expect(buildRuntimeRelaunchArgs(["a"], "training", { resetTrainingProfile: true })).toEqual(["a", training, reset]);
+});
+
+test("other users of the computer cannot enter a new data directory", () => {
+  const root = path.join(getBaseRuntimeRoot(), "new");
+  vi.stubEnv("ORVELA_POS_DATA_DIR", root);
+  ensureRuntimeDirectories();
+  const modes = ["", "data", "backups"].map((folder) => statSync(path.join(root, folder)).mode & 0o777);
+  expect(modes).toEqual([0o700, 0o700, 0o700]);
 });

@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { now } from "./clock.ts";
-import { isInside } from "./files.ts";
+import { isInside, privateDirectory } from "./files.ts";
 import { getUserDataFolder } from "./user-data-folder.ts";
 
 export type RuntimeMode = "production" | "training";
@@ -65,12 +65,12 @@ export const getRuntimeTransitionsDirectory = (): string => path.join(getBaseRun
 
 export function ensureRuntimeDirectories(): void {
   for (const folder of [getDataDirectory(), getProductImageDirectory(), getBackupDirectory(), getLogDirectory()]) {
-    mkdirSync(folder, { recursive: true });
+    mkdirSync(folder, privateDirectory);
   }
 }
 
 export function requestTrainingProfileReset(): void {
-  mkdirSync(getBaseRuntimeRoot(), { recursive: true });
+  mkdirSync(getBaseRuntimeRoot(), privateDirectory);
   writeFileSync(getTrainingResetMarkerPath(), `${now().toISOString()}\n`, { mode: 0o600 });
 }
 

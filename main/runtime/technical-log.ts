@@ -4,6 +4,7 @@ import { appendFileSync, closeSync, fsyncSync, mkdirSync, openSync, renameSync, 
 import { appendFile, lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promises";
 import path from "node:path";
 import { now } from "./clock.ts";
+import { privateDirectory } from "./files.ts";
 import {
   type LogInput,
   type LogLevel,
@@ -121,7 +122,7 @@ export class TechnicalLogger {
     const line = this.#buildLine("fatal", input);
     const file = this.getCurrentFilePath();
     try {
-      io.mkdirSync(this.getDirectory(), { recursive: true });
+      io.mkdirSync(this.getDirectory(), privateDirectory);
       if (this.#isFull(io.statSync(file, { throwIfNoEntry: false })?.size ?? 0, line)) {
         io.renameSync(file, path.join(this.getDirectory(), this.#nextArchiveName()));
       }
@@ -193,7 +194,7 @@ export class TechnicalLogger {
     const { io } = this.#options;
     const file = this.getCurrentFilePath();
     try {
-      await io.mkdir(this.getDirectory(), { recursive: true });
+      await io.mkdir(this.getDirectory(), privateDirectory);
       const size = await io.stat(file).then(
         (found) => found.size,
         () => 0,

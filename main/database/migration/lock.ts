@@ -4,7 +4,7 @@ import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { uptime } from "node:os";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
-import { lstatIfExists, writeNewFile } from "../../runtime/files.ts";
+import { lstatIfExists, privateDirectory, writeNewFile } from "../../runtime/files.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { DatabaseMigrationError } from "./failure.ts";
@@ -20,7 +20,7 @@ export function acquireMigrationLock(correlationId: string): () => void {
   const lock = { format: 1, token, pid: process.pid, correlationId, createdAt: now().toISOString() };
   const take = () => writeNewFile(lockPath, `${JSON.stringify(lock)}\n`, 0o600);
 
-  mkdirSync(getDataDirectory(), { recursive: true });
+  mkdirSync(getDataDirectory(), privateDirectory);
   try {
     take();
   } catch (error) {
@@ -54,10 +54,12 @@ function assertStale(lockPath: string, correlationId: string): void {
   const found = lstatIfExists(lockPath);
   if (!found) return;
   if (!found.isFile()) throw refused("Verrou de migration non sûr.", correlationId);
+  // The process was killed, or the disk was full, between creating the file and writing to it.
+  if (found.size === 0) return;
   const machineStart = now().getTime() - uptime() * 1000;
   const lock = readLock(lockPath);
   if (!lock) {
-    // A power cut can leave an empty lock: it must not close the shop for ever.
+    // A power cut can leave a partly written lock, which must not keep the shop closed for ever.
     if (found.mtimeMs < machineStart) return;
     throw refused("Verrou de migration illisible.", correlationId);
   }

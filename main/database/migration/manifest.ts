@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
-import { durableWriteJson, lstatIfExists } from "../../runtime/files.ts";
+import { durableWriteJson, lstatIfExists, privateDirectory } from "../../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath, getDataDirectory } from "../../runtime/profile.ts";
 import { copyDatabaseFile, sidecarSuffixes } from "../database-file.ts";
 import { assertPathInDirectory } from "./inventory.ts";
@@ -33,7 +33,7 @@ export const newOperationId = (): string => `${now().toISOString().replace(/\D/g
 export async function createRecoveryCopy(databasePath: string, operationId: string): Promise<string | null> {
   if (!lstatIfExists(databasePath)) return null;
   const recoveryPath = recoveryPathOf(operationId);
-  mkdirSync(getBackupDirectory(), { recursive: true });
+  mkdirSync(getBackupDirectory(), privateDirectory);
   for (const suffix of ["", ...sidecarSuffixes]) {
     if (lstatIfExists(`${databasePath}${suffix}`)) {
       await copyDatabaseFile(`${databasePath}${suffix}`, `${recoveryPath}${suffix}`);

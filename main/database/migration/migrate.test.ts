@@ -146,9 +146,10 @@ test.each<[string, unknown, string | null]>([
   ["of a process that ended", { pid: 2 ** 30, createdAt: justNow() }, null],
   ["older than the machine's start", { pid: process.ppid, createdAt: beforeLastStart }, null],
   ["with this process id, from before it", { pid: process.pid, createdAt: beforeLastStart }, null],
-  ["cut short", "", "Verrou de migration illisible."],
+  ["that is empty", "", null],
+  ["cut short", "{", "Verrou de migration illisible."],
 ])("a lock %s", async (_, lock, refusal) => {
-  writeFileSync(lockPath(), lock === "" ? "" : JSON.stringify(lock));
+  writeFileSync(lockPath(), typeof lock === "string" ? lock : JSON.stringify(lock));
   if (refusal === null) await bootstrapDatabase();
   else {
     await expect(bootstrapDatabase()).rejects.toMatchObject({ code: "DATABASE_MIGRATION_LOCKED", message: refusal });
@@ -157,7 +158,7 @@ test.each<[string, unknown, string | null]>([
 });
 
 test("a lock cut short by a power cut doesn't close the shop for ever", async () => {
-  writeFileSync(lockPath(), "");
+  writeFileSync(lockPath(), "{");
   utimesSync(lockPath(), 1, 1);
   expect(await bootstrapDatabase()).toMatchObject({ classification: "new" });
 });

@@ -1,7 +1,7 @@
 // A migrated copy becomes the shop's database by renames; what a crash interrupts, the next start finishes or undoes.
 import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
-import { durableRename, lstatIfExists } from "../../runtime/files.ts";
+import { durableRename, lstatIfExists, privateDirectory } from "../../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath } from "../../runtime/profile.ts";
 import { removeDatabaseFile, sidecarSuffixes } from "../database-file.ts";
 import type { Log } from "./log.ts";
@@ -70,7 +70,7 @@ export function recoverInterruptedRestore(log: Log): void {
 function putInPlace(file: string, databasePath: string): void {
   const leftovers = sidecarSuffixes.filter((suffix) => lstatIfExists(`${databasePath}${suffix}`));
   if (leftovers.length > 0) {
-    mkdirSync(getBackupDirectory(), { recursive: true });
+    mkdirSync(getBackupDirectory(), privateDirectory);
     const kept = path.join(getBackupDirectory(), `migration-leftover-${newOperationId()}.db`);
     for (const suffix of leftovers) durableRename(`${databasePath}${suffix}`, `${kept}${suffix}`);
   }
