@@ -180,11 +180,12 @@ export interface SaveFileOptions {
   fileType: { name: string; extension: string };
 }
 
+/** The system may ask the user to unlock a key ring first, so every call is asynchronous. */
 export interface SecretProtection {
   /** False where the system offers nothing for it, or the user's key ring can't be used. */
-  isAvailable(): boolean;
-  protect(secret: string): Uint8Array;
-  reveal(protectedSecret: Uint8Array): string;
+  isAvailable(): Promise<boolean>;
+  protect(secret: string): Promise<Uint8Array>;
+  reveal(protectedSecret: Uint8Array): Promise<string>;
 }
 
 export interface DesktopPrinter {

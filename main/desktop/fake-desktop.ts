@@ -216,11 +216,11 @@ export class FakeDesktop implements Desktop {
 
   readonly secrets: SecretProtection & { available: boolean } = {
     available: true,
-    isAvailable() {
+    async isAvailable() {
       return this.available;
     },
-    protect: (secret) => Buffer.from(secret, "utf8").reverse(),
-    reveal: (secret) => Buffer.from(secret).reverse().toString("utf8"),
+    protect: async (secret) => Buffer.from(secret, "utf8").reverse(),
+    reveal: async (secret) => Buffer.from(secret).reverse().toString("utf8"),
   };
 
   async claimSingleInstance(onSecondStart: () => void) {

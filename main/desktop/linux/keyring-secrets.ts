@@ -1,5 +1,5 @@
-// The user's key ring keeps one key; secrets are encrypted with it here, so that each of them costs no question to it.
-import { spawnSync } from "node:child_process";
+// The user's key ring holds one key, which is fetched once. Secrets are encrypted with that key here.
+import { execFile } from "node:child_process";
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import type { SecretProtection } from "../desktop.ts";
 
@@ -7,47 +7,55 @@ const attributes = ["application", "orvela-pos", "purpose", "secret-protection"]
 const ivBytes = 12;
 const tagBytes = 16;
 
-let key: Buffer | null | undefined;
+let key: Promise<Buffer | null> | undefined;
 
-function userKey(): Buffer | null {
-  if (key === undefined) key = findOrMakeKey();
+function userKey(): Promise<Buffer | null> {
+  key ??= findOrCreateKey();
   return key;
 }
 
-function findOrMakeKey(): Buffer | null {
-  // Without a session bus nobody would answer.
+async function findOrCreateKey(): Promise<Buffer | null> {
+  // The key ring is reached over the session bus.
   if (!process.env.DBUS_SESSION_BUS_ADDRESS) return null;
-  const found = secretTool(["lookup", ...attributes]);
-  const stored = Buffer.from(found.stdout ?? "", "base64");
+  const lookup = await runSecretTool(["lookup", ...attributes]);
+  const stored = Buffer.from(lookup.stdout, "base64");
   if (stored.length === 32) return stored;
-  // A complaint means that the key may well exist: a new one would make every secret unreadable.
-  if (found.error || found.stderr) return null;
-  const fresh = randomBytes(32);
-  const { status } = secretTool(["store", "--label=Orvela POS", ...attributes], fresh.toString("base64"));
-  return status === 0 ? fresh : null;
+  // Only a silent exit code 1 means "not found". After any other failure the key may exist, and replacing it would make
+  // every stored secret unreadable.
+  if (lookup.exitCode !== 1 || lookup.stderr) return null;
+  const created = randomBytes(32);
+  const { exitCode } = await runSecretTool(["store", "--label=Orvela POS", ...attributes], created.toString("base64"));
+  return exitCode === 0 ? created : null;
 }
 
-const secretTool = (args: string[], input = "") =>
-  spawnSync("secret-tool", args, { input, encoding: "utf8", timeout: 30_000 });
+function runSecretTool(args: string[], input = "") {
+  return new Promise<{ exitCode: number | null; stdout: string; stderr: string }>((resolve) => {
+    const tool = execFile("secret-tool", args, { timeout: 30_000 }, (_, stdout, stderr) =>
+      resolve({ exitCode: tool.killed ? null : tool.exitCode, stdout, stderr }),
+    );
+    // The tool may exit without reading its input.
+    tool.stdin?.on("error", () => {}).end(input);
+  });
+}
 
 export const keyringSecrets: SecretProtection = {
-  isAvailable: () => userKey() !== null,
-  protect(secret) {
+  isAvailable: async () => (await userKey()) !== null,
+  async protect(secret) {
     const iv = randomBytes(ivBytes);
-    const cipher = createCipheriv("aes-256-gcm", requiredKey(), iv);
+    const cipher = createCipheriv("aes-256-gcm", await requiredKey(), iv);
     const encrypted = Buffer.concat([cipher.update(secret, "utf8"), cipher.final()]);
     return Buffer.concat([iv, cipher.getAuthTag(), encrypted]);
   },
-  reveal(protectedSecret) {
+  async reveal(protectedSecret) {
     const bytes = Buffer.from(protectedSecret);
-    const decipher = createDecipheriv("aes-256-gcm", requiredKey(), bytes.subarray(0, ivBytes));
+    const decipher = createDecipheriv("aes-256-gcm", await requiredKey(), bytes.subarray(0, ivBytes));
     decipher.setAuthTag(bytes.subarray(ivBytes, ivBytes + tagBytes));
     return decipher.update(bytes.subarray(ivBytes + tagBytes), undefined, "utf8") + decipher.final("utf8");
   },
 };
 
-function requiredKey(): Buffer {
-  const found = userKey();
+async function requiredKey(): Promise<Buffer> {
+  const found = await userKey();
   if (!found) throw new Error("The key ring of the user can't be used");
   return found;
 }
