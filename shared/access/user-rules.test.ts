@@ -37,3 +37,20 @@ test("a sound form passes, trimmed; a payload that is no form blames no field", 
   const { error } = createUserSchema.safeParse("text");
   expect(error && userIssues(error, "text")).toEqual([]);
 });
+
+test("issues come in the order of the record's fields", () => {
+  const fields = [
+    "username",
+    "fullName",
+    "email",
+    "phone",
+    "password",
+    "pin",
+    "roleId",
+    "sessionIdleTimeoutMinutes",
+    "active",
+  ];
+  const payload = Object.fromEntries(fields.toReversed().map((field) => [field, []]));
+  const { error } = createUserSchema.safeParse(payload);
+  expect([...new Set(error && userIssues(error, payload).map(({ field }) => field))]).toEqual(fields);
+});

@@ -20,10 +20,13 @@ export const pinSchema = z
 const contactFields = {
   email: z.string().trim().max(rules.emailMaxLength).pipe(z.email()).nullish(),
   phone: z.string().trim().max(rules.phoneMaxLength).nullish(),
+};
+const accessFields = {
   sessionIdleTimeoutMinutes: z.int().min(rules.sessionIdleTimeoutMin).max(rules.sessionIdleTimeoutMax).nullish(),
   active: z.boolean().optional(),
 };
 
+// Issues are reported in the order of these fields.
 export const createUserSchema = z.object({
   username: usernameSchema,
   fullName: fullNameSchema,
@@ -31,6 +34,7 @@ export const createUserSchema = z.object({
   password: passwordSchema.optional(),
   pin: pinSchema.optional(),
   roleId: z.string().trim().min(1).nullish(),
+  ...accessFields,
 });
 export type NewUser = z.input<typeof createUserSchema>;
 
@@ -38,6 +42,7 @@ export const updateUserSchema = z.object({
   username: usernameSchema.optional(),
   fullName: fullNameSchema.optional(),
   ...contactFields,
+  ...accessFields,
 });
 export type UserChanges = z.input<typeof updateUserSchema>;
 

@@ -52,6 +52,7 @@ test.each([
     { page: 1, pageSize: 200 },
   ],
   [{ pageSize: "50" }, { pageSize: 100 }],
+  [{ page: 1e308 }, { items: [], hasMore: false }],
   [{ limit: 20 }, { pageSize: 20 }],
   [{ pageSize: 0 }, { pageSize: 1 }],
 ])("puts the paging %j right", async (paging, expected) => expect(await list(paging)).toMatchObject(expected));
@@ -75,6 +76,15 @@ test("refuses what is neither text nor date, and who may not read", async () => 
   const by = shop.signInWith(["audit.read"]);
   await shop.request("audit:list", { token: by });
   await expect(shop.request("audit:exportCsv", { token: by })).rejects.toThrow("FORBIDDEN: Permission insuffisante.");
+});
+
+test.each([
+  ["a very long text", { search: "x".repeat(200_000) }],
+  ["deep nesting", { other: JSON.parse("[".repeat(3000) + "]".repeat(3000)) }],
+])("refuses filters with %s", async (_, filters) => {
+  for (const channel of ["audit:list", "audit:exportCsv"] as const) {
+    await expect(shop.requestUnchecked(channel, { token, ...filters })).rejects.toThrow(/^VALIDATION_ERROR: /);
+  }
 });
 
 test("secrets in rows written past the writer stay hidden", async () => {

@@ -2,6 +2,7 @@
 import { isRecord, readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { AppError } from "../../runtime/errors.ts";
 import { requireAuth } from "../session/session.ts";
 import { redactJsonText } from "./audit-redaction.ts";
 
@@ -22,6 +23,9 @@ export interface AuditLogFilters {
 
 const defaultPageSize = 100;
 const maxPageSize = 200;
+/** Far beyond any real log, and small enough for the offset to stay an exact integer. */
+const maxPage = 1_000_000_000;
+const maxFiltersLength = 2000;
 
 export function listAuditLogDtos(token: string, filters: AuditLogFilters) {
   const { storeId } = requireAuth(token, "audit.read");
@@ -51,7 +55,8 @@ interface AuditLogRow {
 
 /** Newest first. */
 export function findAuditLogPage(storeId: string, filters: AuditLogFilters, largestPage = maxPageSize) {
-  const page = Math.max(1, wholeNumber(filters.page) ?? 1);
+  if (jsonLength(filters) > maxFiltersLength) throw new AppError("VALIDATION_ERROR", "Données invalides.");
+  const page = Math.min(Math.max(1, wholeNumber(filters.page) ?? 1), maxPage);
   const asked = wholeNumber(filters.pageSize ?? filters.limit) ?? defaultPageSize;
   const pageSize = Math.min(Math.max(1, asked), largestPage);
   const matching = sql`AuditLog AS log LEFT JOIN User AS person ON person.id = log.userId
@@ -63,6 +68,15 @@ export function findAuditLogPage(storeId: string, filters: AuditLogFilters, larg
         FROM ${matching} ORDER BY log.createdAt DESC, log.id DESC LIMIT ${pageSize} OFFSET ${(page - 1) * pageSize}`,
   );
   return { logs, total: db.countFrom(matching), page, pageSize };
+}
+
+function jsonLength(value: object): number {
+  try {
+    return JSON.stringify(value).length;
+  } catch {
+    // The value is nested too deeply to be written at all.
+    return Infinity;
+  }
 }
 
 const wholeNumber = (value: unknown) => (Number.isFinite(value) ? Math.trunc(value as number) : undefined);

@@ -18,11 +18,14 @@ export async function createUser(token: string, user: NewUser): Promise<UserDeta
   const { password, pin, ...fields } = parseUserInput(createUserSchema, user);
   ensureUniqueUsername(fields.username);
   if (fields.roleId !== undefined) requirePermission(session.userId, "users.assign_role");
-  const roleId = resolveRole(fields.roleId)?.id;
+  resolveRole(fields.roleId);
   const passwordHash = password && (await hashSecret(password));
   const pinHash = pin && (await hashSecret(pin));
 
   const id = transaction(() => {
+    // Check again: the name may have been taken, or the role disabled, while the secrets were hashed.
+    ensureUniqueUsername(fields.username);
+    const roleId = resolveRole(fields.roleId)?.id;
     const { storeId, userId: createdByUserId } = session;
     const account = { ...fields, roleId, passwordHash, pinHash, storeId, createdByUserId };
     const { id, username, active, sessionIdleTimeoutMinutes, ...created } = getDatabaseClient().insert("User", account);

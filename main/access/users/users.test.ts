@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { addUser, auditLogOf } from "../../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
@@ -144,4 +145,19 @@ test("a new PIN is stored without the blanks around it and ends the lock", async
   const { id: userId } = addUser("diego", { failedPinAttempts: 5, pinLockedUntil: later() });
   await shop.request("users:resetPin", { token, userId, newPin: " 2468 " });
   await shop.request("auth:loginWithPin", { username: "diego", pin: "2468" });
+});
+
+test("a name taken or a role disabled while the PIN is hashed is refused as such", async () => {
+  const create = (username: string, roleId?: string) =>
+    shop.request("users:create", { token, user: { username, fullName: "Fatou", pin: "2468", roleId } });
+  const doublePress = await Promise.allSettled([create("fatou"), create("fatou")]);
+  expect(doublePress.flatMap((outcome) => (outcome.status === "rejected" ? outcome.reason.message : []))).toEqual([
+    "USERNAME_CONFLICT: Ce nom utilisateur existe déjà.",
+  ]);
+
+  const role = addRole("Saisonnier");
+  const creating = create("gilles", role.id);
+  await setImmediate();
+  getDatabaseClient().update("Role", { id: role.id }, { active: false });
+  await expect(creating).rejects.toThrow("ROLE_INACTIVE: ");
 });

@@ -53,7 +53,7 @@ export function createPurchase(token: string, purchase: PurchaseInput): Purchase
       validateStockTarget({ storeId, productId, variantId, requireWritableTarget: true });
     }
 
-    const { id } = db.insert("PurchaseOrder", { ...order, reference: purchaseReference(), storeId, subtotalCents });
+    const { id } = db.insert("PurchaseOrder", { ...order, reference: unusedReference(), storeId, subtotalCents });
     for (const line of items) db.insert("PurchaseItem", { ...line, variantId: line.variantId || null, purchaseId: id });
     const created = loadPurchase(storeId, id);
     writeAuditLog({
@@ -108,6 +108,12 @@ export function cancelPurchase(token: string, purchase: z.input<typeof cancelSch
     });
     return mapPurchase(after, canViewPurchaseCosts(session));
   });
+}
+
+/** References of the same second differ only in four random digits, which can come up twice. */
+function unusedReference(): string {
+  const reference = purchaseReference();
+  return getDatabaseClient().count("PurchaseOrder", { reference }) === 0 ? reference : unusedReference();
 }
 
 function subtotal(lines: readonly OrderedLine[]): number {

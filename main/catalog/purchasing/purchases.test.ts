@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
-import { getDatabaseClient } from "../../database/client.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
 import type { PurchaseInput } from "./purchase-orders.ts";
 
 let shop: TestShop;
@@ -26,7 +26,7 @@ const shirtLine = { productId: "shirt", variantId: "M", quantityOrdered: 3, unit
 
 let seconds = 0;
 function create(purchase: Partial<PurchaseInput> = {}, token = shop.token) {
-  // References of the same second differ only by chance.
+  // Lists are ordered by the time of creation.
   shop.setTime(new Date(start + ++seconds * 1000));
   return shop.request("purchases:create", {
     token,
@@ -172,4 +172,19 @@ test("an order is cancelled once, and only before anything has come", async () =
   await receive(other.id, { [lineIds(other)[0]]: 1 });
   await expect(cancel(other.id)).rejects.toThrow(/^PURCHASE_CANCEL_RECEIVED: /);
   await expect(cancel("nothing")).rejects.toThrow("NOT_FOUND: Commande introuvable.");
+});
+
+test("a reference that is already taken is drawn again", async () => {
+  shop.setTime(new Date(2026, 2, 1, 10, 20, 30));
+  transaction(() => {
+    for (let digits = 1000; digits < 9000; digits++) {
+      const reference = `P-20260301-102030-${digits}`;
+      getDatabaseClient().insert("PurchaseOrder", { reference, storeId: storeId(), supplierId, subtotalCents: 0 });
+    }
+  });
+  for (let order = 0; order < 5; order++) {
+    const purchase = { supplierId, items: [riceLine] };
+    const { reference } = await shop.request("purchases:create", { token: shop.token, purchase });
+    expect(reference).toMatch(/^P-20260301-102030-9\d{3}$/);
+  }
 });
