@@ -41,9 +41,9 @@ test("the bars stand between quiet zones of ten modules", () => {
 });
 
 test("the drawing names its value without breaking out of the markup", () => {
-  const svg = code128BarcodeSvg(' A"<&> ', { moduleWidth: 1.2, height: 44 });
-  expect(svg).toContain('aria-label=" A&quot;&lt;&amp;&gt; "');
-  expect(svg).toContain('viewBox="0 0 132.00 44" width="132.00" height="44"');
+  const svg = code128BarcodeSvg(` A"<&>' `, { moduleWidth: 1.2, height: 44 });
+  expect(svg).toContain(`aria-label=" A&quot;&lt;&amp;&gt;' "`);
+  expect(svg).toContain('viewBox="0 0 145.20 44" width="145.20" height="44"');
   expect(svg).toContain('<rect x="12.00" y="0.00" width="2.40" height="44"/>');
   expect(code128BarcodeSvg("R".repeat(30))).toContain('width="385.00"');
 });

@@ -69,7 +69,8 @@ export function code128BarcodeLayout(value: string, options: Code128Options = {}
 export function code128BarcodeSvg(value: string, options: Code128Options = {}): string {
   const { width, height, rects } = code128BarcodeLayout(value, options);
   const w = width.toFixed(2);
-  const label = escapeHtml(options.ariaLabel ?? value);
+  // The label stands between double quotes, where an apostrophe needs no escape.
+  const label = (options.ariaLabel ?? value).split("'").map(escapeHtml).join("'");
   const bars = rects.map(
     (bar) =>
       `<rect x="${bar.x.toFixed(2)}" y="${bar.y.toFixed(2)}" width="${bar.width.toFixed(2)}" height="${height}"/>`,

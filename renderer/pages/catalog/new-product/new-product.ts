@@ -59,7 +59,7 @@ export function newProductInput({ form, variants, variant }: NewProductDraft, ru
 
 export function readNewVariant(variant: VariantForm, t: Translate): VariantSaveInput {
   if (!variant.name.trim()) throw new FieldError(`${variantPrefix}name`, t("products.validation.variantNameRequired"));
-  return readVariant(variant, "products.fields.lowStockThreshold", t);
+  return { ...readVariant(variant, "products.fields.lowStockThreshold", t), active: true };
 }
 
 function isStarted({ imageData, ...texts }: VariantForm): boolean {

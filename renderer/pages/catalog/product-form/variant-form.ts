@@ -50,6 +50,5 @@ export function readVariant(form: VariantForm, thresholdLabel: LabelKey, t: Tran
     priceCents: read.optionalMoney("price", "products.fields.specificPrice"),
     stockQuantity: read.wholeNumber("stockQuantity", "products.fields.initialStock"),
     lowStockThreshold: read.wholeNumber("lowStockThreshold", thresholdLabel),
-    active: true,
   };
 }

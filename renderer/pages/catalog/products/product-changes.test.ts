@@ -73,6 +73,7 @@ describe("a save", () => {
       ["42", "42", null],
       [undefined, "44", null],
     ]);
+    expect(sent.variants?.at(-1)).not.toHaveProperty("active");
   });
 });
 
