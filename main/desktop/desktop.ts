@@ -38,6 +38,7 @@ export interface Desktop {
 
   /** Opens the main window without showing it; the interface loads with `MainWindow.loadInterface`. */
   openMainWindow(options: MainWindowOptions): Promise<MainWindow>;
+  hasMainWindow(): boolean;
   /** Opens a window that shows one document in front of everything, while the application starts or changes profile. */
   openTransitionWindow(options: TransitionWindowOptions): Promise<TransitionWindow>;
   /** Opens a window in which a document is looked at. Escape closes it. */

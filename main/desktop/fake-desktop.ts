@@ -248,6 +248,10 @@ export class FakeDesktop implements Desktop {
   async openMainWindow(options: MainWindowOptions) {
     return added(this.mainWindows, new FakeMainWindow(this.mainWindows.length + 1, options, this.workArea));
   }
+  /** A shop that is tested without a window counts as having one. */
+  hasMainWindow() {
+    return this.mainWindows.at(-1)?.isOpen() ?? true;
+  }
   async openTransitionWindow(options: TransitionWindowOptions) {
     return added(this.transitionWindows, new FakeTransitionWindow(options));
   }

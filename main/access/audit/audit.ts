@@ -2,6 +2,8 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { redactAuditValue, redactJsonText } from "./audit-redaction.ts";
 
 export interface AuditEntry {
+  /** Only for a row that may exist once: a second row with the same id is refused. */
+  id?: string | undefined;
   storeId: string;
   /** Who did it; absent when nobody is known yet. */
   userId?: string | null;

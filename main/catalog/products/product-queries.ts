@@ -45,9 +45,12 @@ export function listProductsPage(token: string, options: ProductSearchOptions): 
   const session = requireAuth(token);
   const search = productListSchema.parse(options);
   assertCatalogReadPermission(session, search.kind ?? "PRODUCT");
-  const { items, total, page, pageSize } = findProductsPage(session.storeId, search);
+  return readProductPage(session.storeId, search, canSeeCost(session));
+}
+
+export function readProductPage(storeId: string, search: ProductSearchOptions, includeCost: boolean): ProductPage {
+  const { items, total, page, pageSize } = findProductsPage(storeId, search);
   const totalPages = pageCount(total, pageSize);
-  const includeCost = canSeeCost(session);
   return {
     items: items.map((row) => mapProduct(row, includeCost)),
     total,

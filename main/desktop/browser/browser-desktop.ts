@@ -181,6 +181,10 @@ export class BrowserDesktop implements Desktop {
     return window;
   }
 
+  hasMainWindow(): boolean {
+    return this.#mainWindow?.isOpen() ?? false;
+  }
+
   async openPreviewWindow(options: PreviewWindowOptions): Promise<OpenWindow> {
     return openPreview(await this.#openSideWindow(options.size), options);
   }

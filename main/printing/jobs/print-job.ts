@@ -1,0 +1,110 @@
+// The only way to a printer: choose it, wait for it, lay the document out in a hidden page, hand it over.
+import type { Receipt58Profile, ReceiptWidth } from "../../../shared/printing/receipt-paper.ts";
+import { getDesktop, type PrintOrder, type PrintPage, type Size } from "../../desktop/desktop.ts";
+import { technicalLogger } from "../../runtime/technical-log.ts";
+import { printerError, printerJobFailureError } from "./job-errors.ts";
+import { PrinterJobQueue } from "./job-queue.ts";
+import { PrinterJobScope } from "./job-scope.ts";
+import { requireApplicationWindow } from "./preview.ts";
+import { prepareReceiptPrintLayout } from "./receipt-layout.ts";
+import { listSystemPrinters, selectSystemPrinter } from "./system-printers.ts";
+
+export interface SystemPrintRequest {
+  html: string;
+  /** The printer's system name. Without one a silent job takes the default printer. */
+  deviceName: string | null;
+  /** False opens the print dialog. */
+  silent: boolean;
+  /** Makes it a receipt, whose page is as long as its content. */
+  receiptWidth?: ReceiptWidth;
+  receipt58Profile?: Receipt58Profile;
+  /** A fixed page, as for labels. */
+  pageSizeMicrons?: Size;
+}
+
+export interface SentJob {
+  /** Null when the user chose the printer in the dialog. */
+  printerName: string | null;
+}
+
+const printQueue = new PrinterJobQueue();
+
+/** Never retries. Fails with a `PrinterJobError`, which tells whether the document may have been printed. */
+export async function printHtmlWithSystemPrinter(request: SystemPrintRequest): Promise<SentJob> {
+  const { deviceName, silent } = request;
+  if (request.receiptWidth && request.pageSizeMicrons) {
+    throw printerError(
+      "PRINTER_SETTINGS_INVALID",
+      "Un travail d’impression ne peut pas combiner un format reçu et un format étiquette.",
+    );
+  }
+  const job = new PrinterJobScope(silent);
+  try {
+    const printer = selectSystemPrinter(await job.step(listSystemPrinters), deviceName, silent);
+    const printerName = silent ? printer : null;
+    await withPrintPage(job, printerName, (page) => printOnPage(job, page, printer, request));
+    return { printerName };
+  } catch (error) {
+    throw job.toJobError(error);
+  } finally {
+    job.finish();
+  }
+}
+
+/** Waits for the printer and opens a page. The printer stays taken until that page is gone, even if it opens too late. */
+async function withPrintPage(
+  job: PrinterJobScope,
+  queueName: string | null,
+  use: (page: PrintPage) => Promise<void>,
+): Promise<void> {
+  const release = await printQueue.acquire(queueName, job.signal);
+  let opening: Promise<PrintPage> | undefined;
+  try {
+    const page = await job.step(() => {
+      opening = getDesktop().openPrintPage();
+      return opening;
+    });
+    await use(page);
+  } finally {
+    job.finish();
+    void closePage(opening).finally(release);
+  }
+}
+
+async function closePage(opening: Promise<PrintPage> | undefined): Promise<void> {
+  const page = await opening?.catch(() => undefined);
+  try {
+    await page?.close();
+  } catch (error) {
+    void technicalLogger.warn({
+      category: "printer",
+      event: "printer.window_cleanup_failed",
+      message: "La fenêtre du travail d’impression n’a pas pu être entièrement nettoyée.",
+      error,
+    });
+  }
+}
+
+async function printOnPage(job: PrinterJobScope, page: PrintPage, printer: string | null, request: SystemPrintRequest) {
+  const { html, silent, receiptWidth, receipt58Profile, pageSizeMicrons } = request;
+  page.onClosed(() => job.fail(pageClosed()));
+  page.onPageGone(() => job.fail(rendererGone()));
+  await job.step(() => page.load(html).catch(() => Promise.reject(loadFailed())));
+
+  const run = (script: string) => job.step(() => page.run(script));
+  const paperMicrons = receiptWidth
+    ? await job.step(() => prepareReceiptPrintLayout(run, receiptWidth, receipt58Profile))
+    : pageSizeMicrons;
+  const order: PrintOrder = { printer, silent, ...(paperMicrons && { paperMicrons }) };
+
+  if (!silent) requireApplicationWindow();
+  const outcome = await job.submit(() => page.print(order));
+  if (!outcome.sent) throw printerJobFailureError(outcome.reason);
+}
+
+const pageClosed = () =>
+  printerError("PRINTER_WINDOW_CLOSED", "La fenêtre d’impression a été fermée avant confirmation du travail.");
+const rendererGone = () =>
+  printerError("PRINTER_RENDERER_FAILED", "Le moteur de rendu s’est arrêté avant confirmation du travail.");
+const loadFailed = () =>
+  printerError("PRINTER_LOAD_FAILED", "Le document n’a pas pu être chargé. Aucun travail n’a été envoyé à Windows.");

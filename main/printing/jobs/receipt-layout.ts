@@ -1,0 +1,81 @@
+// Measures a loaded receipt and gives it a page of exactly its length.
+import {
+  type Receipt58Profile,
+  type ReceiptWidth,
+  receiptRollGeometry,
+} from "../../../shared/printing/receipt-paper.ts";
+import type { Size } from "../../desktop/desktop.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { printerError } from "./job-errors.ts";
+import { withinTimeLimit } from "./time-limit.ts";
+
+type RunScript = (script: string) => Promise<unknown>;
+
+const layoutTimeoutMs = 15_000;
+const a4: Size = { width: 210_000, height: 297_000 };
+const rollLengthMicrons = { min: 10_000, max: 2_000_000 };
+// The browser and the driver both round: without some spare paper the last line would start a second page.
+const spareMicrons = 2000;
+
+const layoutFailed = (message: string) => printerError("PRINTER_LAYOUT_FAILED", message);
+
+/** The page in microns; null keeps the driver's paper. */
+export async function prepareReceiptPrintLayout(
+  run: RunScript,
+  width: ReceiptWidth,
+  profile?: Receipt58Profile,
+): Promise<Size | null> {
+  const tooSlow = () => layoutFailed("La préparation du reçu a dépassé le délai autorisé.");
+  try {
+    return await withinTimeLimit(layOut(run, width, profile), layoutTimeoutMs, tooSlow);
+  } catch (error) {
+    throw error instanceof AppError ? error : layoutFailed("Le reçu n’a pas pu être préparé pour l’impression.");
+  }
+}
+
+async function layOut(run: RunScript, width: ReceiptWidth, profile?: Receipt58Profile): Promise<Size | null> {
+  const heightPx = await run(receiptMeasurementScript(width, profile));
+  const page = receiptPaperSize(width, typeof heightPx === "number" ? heightPx : Number.NaN);
+  if (page) await run(addStyleScript(`@page { size: ${page.width / 1000}mm ${page.height / 1000}mm; margin: 0; }`));
+  return page;
+}
+
+export function receiptPaperSize(width: ReceiptWidth, contentHeightPx: number): Size | null {
+  const roll = receiptRollGeometry(width);
+  if (!roll) return width === "A4_COMPACT" ? a4 : null;
+  if (!Number.isFinite(contentHeightPx) || contentHeightPx <= 0) {
+    throw layoutFailed("Le contenu du reçu n’a pas pu être préparé pour l’impression.");
+  }
+  const length = Math.ceil((contentHeightPx * 25_400) / 96) + spareMicrons;
+  const { min, max } = rollLengthMicrons;
+  return { width: roll.paperWidthMm * 1000, height: Math.min(max, Math.max(min, length)) };
+}
+
+function receiptMeasurementScript(width: ReceiptWidth, profile?: Receipt58Profile): string {
+  const roll = receiptRollGeometry(width, profile);
+  return `(async () => {
+  const root = document.querySelector("[data-receipt-root]");
+  if (!root) throw new Error("Missing receipt print root");
+  ${roll ? addStyleScript(rollStyle(roll.paperWidthMm, roll.layoutWidthMm)) : ""}
+  await document.fonts.ready;
+  await Promise.allSettled([...document.images].map((image) => image.decode()));
+  return Math.max(root.getBoundingClientRect().height, root.scrollHeight);
+})()`;
+}
+
+/** Takes away what only a screen shows, and moves the receipt to the left edge, where the print head begins. */
+const rollStyle = (paperWidthMm: number, layoutWidthMm: number) => `
+html, body { width: ${paperWidthMm}mm !important; min-height: 0 !important; height: auto !important; }
+html { padding: 0 !important; background: #fff !important; }
+body { margin: 0 !important; }
+[data-receipt-root] {
+  box-sizing: border-box !important;
+  width: ${layoutWidthMm}mm !important;
+  max-width: none !important;
+  margin: 0 !important;
+  border: 0 !important;
+  box-shadow: none !important;
+}`;
+
+const addStyleScript = (rules: string) =>
+  `document.head.append(Object.assign(document.createElement("style"), { textContent: ${JSON.stringify(rules)} }));`;

@@ -1,0 +1,142 @@
+// Shelf labels as one document, with a page for each copy.
+import { Html, html } from "../../shared/printing/html.ts";
+import {
+  codeLengthClass,
+  type LabelContent,
+  type LabelFormat,
+  labelCompanyName,
+  labelExtraSku,
+  labelPriceText,
+  labelScanCode,
+  lengthClassScales,
+  priceLengthClass,
+} from "../../shared/printing/label.ts";
+import { labelBarcode } from "../../shared/printing/label-barcode.ts";
+import type { Language } from "../../shared/translations/index.ts";
+
+export interface LabelRenderItem {
+  productName: string;
+  variantName: string | null;
+  sku: string | null;
+  barcode: string | null;
+  priceCents: number;
+  quantity: number;
+}
+
+export interface LabelSheet {
+  items: readonly LabelRenderItem[];
+  format: LabelFormat;
+  content: LabelContent;
+  settings: { companyName: string; displayLanguage: Language; currency: string };
+  training: boolean;
+}
+
+export function productLabelHtml(sheet: LabelSheet): string {
+  const labels = sheet.items.flatMap((item) => Array<Html>(item.quantity).fill(renderLabel(item, sheet)));
+  return html`<!doctype html>
+<html lang="${sheet.settings.displayLanguage}">
+<head>
+<meta charset="utf-8">
+<title>Étiquettes produits</title>
+<style>${new Html(labelStyle(sheet.format))}</style>
+</head>
+<body>${labels}</body>
+</html>
+`.markup;
+}
+
+function renderLabel(item: LabelRenderItem, sheet: LabelSheet): Html {
+  const { content, settings, format, training } = sheet;
+  const code = labelScanCode(item);
+  const sku = content.showSku && labelExtraSku(item);
+  return html`<article>
+${training && html`<p class="stamp">FORMATION</p>`}
+${content.showCompanyName && html`<p class="brand">${labelCompanyName(settings.companyName)}</p>`}
+${copyRow(item, sheet)}
+<div class="bars">${barcodeSvg(code, format)}</div>
+<footer>
+${code ? html`<p class="code ${codeLengthClass(code)}">${code}</p>` : html`<p class="code missing">Sans code</p>`}
+${sku && html`<p class="sku">SKU ${sku}</p>`}
+</footer>
+</article>`;
+}
+
+function copyRow(item: LabelRenderItem, { content, settings }: LabelSheet): Html | null {
+  const variant = content.showVariant && item.variantName;
+  const price = content.showPrice && labelPriceText(item.priceCents, settings.displayLanguage, settings.currency);
+  if (!content.showProductName && !variant && !price) return null;
+  return html`<div>
+${content.showProductName && html`<p class="name ${variant ? "one-line" : "two-lines"}">${item.productName}</p>`}
+${variant && html`<p class="variant">${variant}</p>`}
+${price && html`<p class="price ${priceLengthClass(price)}">${price}</p>`}
+</div>`;
+}
+
+const quietZoneMm = 2.5;
+// Label printers have 203 dots to the inch, or more. Bars that are not whole dots wide come out uneven and don't scan.
+const dotMm = 25.4 / 203;
+const mostDotsPerModule = 3;
+const pxPerMm = 96 / 25.4;
+
+function barcodeSvg(code: string | null, { widthMm, paddingMm }: LabelFormat): Html | null {
+  const barcode = labelBarcode(code);
+  if (!barcode) return null;
+  const roomMm = widthMm - 2 * (paddingMm + quietZoneMm);
+  const dots = Math.min(mostDotsPerModule, Math.floor(roomMm / barcode.modules / dotMm));
+  const modulePx = (dots > 0 ? dots * dotMm : roomMm / barcode.modules) * pxPerMm;
+  // The browser rounds a box to whole pixels. The view box takes up the difference, so that the bars keep their width.
+  const widthPx = Math.ceil(barcode.modules * modulePx);
+  return html`<svg class="barcode" aria-hidden="true" width="${widthPx}" viewBox="0 0 ${widthPx / modulePx} 1"
+preserveAspectRatio="none" shape-rendering="crispEdges"><path d="${barcode.path}"/></svg>`;
+}
+
+const labelStyle = (format: LabelFormat): string => `
+@page { size: ${format.widthMm}mm ${format.heightMm}mm; margin: 0; }
+* { box-sizing: border-box; }
+body { margin: 0; background: #fff; color: #000; font-family: Arial, Helvetica, sans-serif; line-height: 1.1; }
+article {
+  position: relative;
+  display: flex;
+  flex-direction: column;
+  gap: ${format.gapMm}mm;
+  width: ${format.widthMm}mm;
+  height: ${format.heightMm}mm;
+  padding: ${format.paddingMm}mm;
+  overflow: hidden;
+  break-after: page;
+}
+article:last-child { break-after: auto; }
+article > * { flex: none; }
+p { margin: 0; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+.brand { padding-bottom: 0.2mm; border-bottom: 0.15mm solid; font-size: ${Math.max(6.3, format.nameSizePt - 2)}pt; }
+.brand, .name { font-weight: 700; }
+.name { font-size: ${format.nameSizePt}pt; }
+.two-lines { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 2; white-space: normal; overflow-wrap: anywhere; }
+.variant { font-size: ${Math.max(7, format.nameSizePt - 1.5)}pt; }
+.long { --scale: ${lengthClassScales.long}; }
+.veryLong { --scale: ${lengthClassScales.veryLong}; }
+.price {
+  font-size: calc(${format.priceSizePt}pt * var(--scale, 1));
+  font-weight: 900;
+  font-variant-numeric: tabular-nums;
+  text-align: right;
+}
+.bars { flex: 1 0 5mm; display: flex; align-items: flex-end; justify-content: center; min-height: 5mm; }
+.barcode { flex: none; height: 100%; max-height: ${format.barcodeHeightMm}mm; background: #fff; }
+footer { text-align: center; }
+.code { font-size: calc(${format.codeSizePt}pt * var(--scale, 1)); }
+.missing { color: #666; }
+.sku { font-size: ${Math.max(5.2, format.codeSizePt - 1.8)}pt; }
+.stamp {
+  position: absolute;
+  top: 50%;
+  left: 50%;
+  z-index: 1;
+  padding: 0.4mm 1.2mm;
+  border: 0.3mm solid;
+  background: #fff;
+  font-size: 7pt;
+  font-weight: 900;
+  transform: translate(-50%, -50%) rotate(-12deg);
+}
+`;

@@ -1,0 +1,54 @@
+// A receipt carries its logo inside: the page that prints it can't read files.
+import { readFile, stat } from "node:fs/promises";
+import path from "node:path";
+import { fileURLToPath } from "node:url";
+import { receiptLogoSrcFromPath } from "../../../shared/printing/receipt-logo.ts";
+import { managedAbsolutePath } from "../../catalog/images/image-files.ts";
+
+const maxLogoBytes = 2 * 1024 * 1024;
+
+/** The image source for the logo of the settings. Null for any problem: a receipt never fails because of its logo. */
+export async function resolveReceiptLogoSrc(logoPath: string | null): Promise<string | null> {
+  const setting = logoPath?.trim() ?? "";
+  // A logo received from the cloud is stored as a path relative to the data directory.
+  const location = managedAbsolutePath(setting) ?? setting;
+  const source = receiptLogoSrcFromPath(location);
+  if (source === null) return null;
+  if (/^data:/i.test(source)) return source.length <= 2 * maxLogoBytes ? source : null;
+  const file = localFilePath(location);
+  return file === null ? source : readAsDataUrl(file).catch(() => null);
+}
+
+function localFilePath(location: string): string | null {
+  if (!/^file:/i.test(location)) return path.isAbsolute(location) ? location : null;
+  try {
+    return fileURLToPath(location);
+  } catch {
+    return null;
+  }
+}
+
+async function readAsDataUrl(file: string): Promise<string | null> {
+  const status = await stat(file);
+  if (!status.isFile() || status.size === 0 || status.size > maxLogoBytes) return null;
+  const bytes = await readFile(file);
+  const type = detectImageMime(bytes, file);
+  return type && `data:${type};base64,${bytes.toString("base64")}`;
+}
+
+const imageTypes = [
+  { type: "image/png", signature: /^\x89PNG.{4}/s, extensions: [".png"] },
+  { type: "image/jpeg", signature: /^\xff\xd8\xff/, extensions: [".jpg", ".jpeg"] },
+  { type: "image/gif", signature: /^GIF8.{2}/s, extensions: [".gif"] },
+  { type: "image/webp", signature: /^RIFF.{4}WEBP/s, extensions: [".webp"] },
+];
+
+/** By content first, then by name. */
+function detectImageMime(bytes: Buffer, file: string): string | null {
+  const head = bytes.toString("latin1", 0, 12);
+  const extension = path.extname(file).toLowerCase();
+  const found =
+    imageTypes.find(({ signature }) => signature.test(head)) ??
+    imageTypes.find(({ extensions }) => extensions.includes(extension));
+  return found?.type ?? null;
+}

@@ -1,0 +1,19 @@
+// Labels are too small for the receipt's barcode: theirs packs digits in pairs (Code 128, sets A, B and C).
+import JsBarcode from "jsbarcode";
+
+/** A barcode without quiet zones, for an SVG whose view box is `0 0 <modules> 1`. */
+export interface LabelBarcode {
+  modules: number;
+  path: string;
+}
+
+/** Null for a text that a barcode can't hold. */
+export function labelBarcode(code: string | null): LabelBarcode | null {
+  // The encoder would take "É" and its neighbours for function characters, and a scanner would read another code.
+  if (!code || !/^[ -~]+$/.test(code)) return null;
+  const drawing: { encodings?: { data: string }[] } = {};
+  JsBarcode(drawing, code, { format: "CODE128" });
+  const modules = (drawing.encodings ?? []).map(({ data }) => data).join("");
+  const bars = [...modules.matchAll(/1+/g)].map(({ index, 0: bar }) => `M${index} 0h${bar.length}v1h-${bar.length}z`);
+  return { modules: modules.length, path: bars.join("") };
+}
