@@ -1,4 +1,11 @@
 import type { Operations } from "../../bridge/types.ts";
+import { cancelReturn } from "./returns/return-cancellation.ts";
+import { createReturn } from "./returns/return-creation.ts";
+import { getReturnById } from "./returns/return-detail.ts";
+import { listReturns } from "./returns/return-list.ts";
+import { getReturnPreview } from "./returns/return-preview.ts";
+import { previewReturnReceipt, printReturnReceipt } from "./returns/return-receipts.ts";
+import { searchSaleForReturn } from "./returns/sale-lookup.ts";
 import { closeCashSession, openCashSession } from "./sessions/cash-day.ts";
 import { cashOpeningContext, currentCashSession, listCashSessions } from "./sessions/cash-sessions.ts";
 
@@ -8,4 +15,12 @@ export const channels = {
   "cashSessions:list": listCashSessions,
   "cashSessions:open": openCashSession,
   "cashSessions:close": closeCashSession,
+  "returns:searchSaleForReturn": searchSaleForReturn,
+  "returns:getPreview": getReturnPreview,
+  "returns:create": createReturn,
+  "returns:cancel": cancelReturn,
+  "returns:getById": getReturnById,
+  "returns:list": listReturns,
+  "returns:printReceipt": printReturnReceipt,
+  "returns:previewReceipt": previewReturnReceipt,
 } satisfies Operations;

@@ -2,6 +2,7 @@
 // A balance never changes without a ledger row of the same amount: the other tills follow by adding up these rows.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
+import { returnIssues } from "../../../shared/returns/return-issues.ts";
 import { loyaltyAmountCentsToPoints, loyaltyPointsToAmountCents } from "../../../shared/sales/loyalty.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -77,10 +78,7 @@ export function applyCustomerReturnAdjustments(input: ReturnAdjustment, { storeI
   if (!hasAmount(creditAmountCents, loyaltyAmountCents)) return;
   const customer = loadCustomerById(storeId, customerId);
   if (creditAmountCents > Math.max(0, customer.balanceDueCents)) {
-    throw new AppError(
-      "CUSTOMER_CREDIT_REFUND_TOO_HIGH",
-      "Le remboursement en crédit client dépasse le solde crédit actuel du client.",
-    );
+    throw new AppError("CUSTOMER_CREDIT_REFUND_TOO_HIGH", returnIssues.creditTooHigh);
   }
   const points = loyaltyAmountCentsToPoints(loyaltyAmountCents);
   const cause = returnCause("Retour", input);

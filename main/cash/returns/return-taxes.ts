@@ -1,0 +1,89 @@
+// The taxes that a return gives back, rate by rate.
+import type { Row } from "../../../schema/tables.ts";
+import { sumCents } from "../../../shared/pricing/amounts.ts";
+import type { TaxMode } from "../../../shared/pricing/taxes.ts";
+import { allocateCentsByWeight, alreadyReturned, nextShareCents, prorateCents } from "./proration.ts";
+import type { ReturnPreview, ReturnPreviewItem } from "./return-preview.ts";
+import type { ReturnableLine, ReturnableSale } from "./returnable-sale.ts";
+
+type ReturnTaxLine = Omit<Row<"ReturnTaxLine">, "id" | "returnId" | "createdAt">;
+
+/** Unlike in the settings, an unknown mode doesn't read as DISABLED. */
+export function mapStoredTaxMode(text: string | null): TaxMode | null {
+  if (text === "ADDED" || text === "INCLUDED" || text === "DISABLED") return text;
+  return text === "ADVANCED" ? "INCLUDED" : null;
+}
+
+export function buildReturnTaxLines(sale: ReturnableSale, preview: ReturnPreview): ReturnTaxLine[] {
+  const hasLineTaxes = sale.items.some(({ taxLines }) => taxLines.length > 0);
+  const lines = hasLineTaxes ? fromLineTaxes(sale, preview.items) : fromSaleTaxes(sale, preview.taxAmountCents);
+  return lines.filter(({ taxAmountCents }) => taxAmountCents > 0);
+}
+
+const rateKey = (line: ReturnTaxLine): string =>
+  [line.taxCodeSnapshot, line.rateBpsSnapshot, mapStoredTaxMode(line.taxModeSnapshot), line.taxNameSnapshot].join(":");
+
+const total = (lines: readonly ReturnTaxLine[], field: "taxAmountCents" | "taxableAmountCents") =>
+  sumCents(lines.map((line) => line[field]));
+
+/** For each rate of the returned lines: what is due once this return is made, less what earlier returns have stored. */
+function fromLineTaxes(sale: ReturnableSale, items: readonly ReturnPreviewItem[]): ReturnTaxLine[] {
+  const requested = new Map(items.filter((item) => item.quantityToReturn > 0).map((item) => [item.saleItemId, item]));
+  const due = sale.items.flatMap((line) => taxesDue(line, requested.get(line.id)));
+  const stored = sale.returns.flatMap(({ taxLines }) => taxLines);
+  const rates = sale.items.filter(({ id }) => requested.has(id)).flatMap(({ taxLines }) => taxLines);
+  return [...new Map(rates.map((rate) => [rateKey(rate), rate]))]
+    .map(([key, rate]) => {
+      const ofRate = (lines: readonly ReturnTaxLine[]) => lines.filter((line) => rateKey(line) === key);
+      const rest = (field: "taxAmountCents" | "taxableAmountCents") =>
+        Math.max(0, total(ofRate(due), field) - total(ofRate(stored), field));
+      return taxLine(rate, rate.taxModeSnapshot, rest("taxableAmountCents"), rest("taxAmountCents"));
+    })
+    .sort(
+      (one, other) =>
+        one.taxCodeSnapshot.localeCompare(other.taxCodeSnapshot) ||
+        one.taxNameSnapshot.localeCompare(other.taxNameSnapshot),
+    );
+}
+
+/** The taxes of everything that is back of a line, this return included. */
+function taxesDue(line: ReturnableLine, requested: ReturnPreviewItem | undefined): ReturnTaxLine[] {
+  const quantity = alreadyReturned(line, "quantity") + (requested?.quantityToReturn ?? 0);
+  const share = (amountCents: number) => prorateCents(amountCents, line.quantity, quantity);
+  // Under a single rate, the tax line must show exactly the tax that the returns of the line refund.
+  const refundedTaxCents = alreadyReturned(line, "taxAmountCents") + (requested?.lineTaxCents ?? 0);
+  return line.taxLines.map((rate) => ({
+    ...rate,
+    taxableAmountCents: share(rate.taxableAmountCents),
+    taxAmountCents: rate.taxAmountCents === line.taxAmountCents ? refundedTaxCents : share(rate.taxAmountCents),
+  }));
+}
+
+/** Older sales know their taxes only for the whole sale: the returned tax is spread over these by weight. */
+function fromSaleTaxes(sale: ReturnableSale, returnedTaxCents: number): ReturnTaxLine[] {
+  const rates = sale.taxLines.filter(({ taxAmountCents }) => taxAmountCents > 0);
+  const weights = rates.map(({ taxAmountCents }) => taxAmountCents);
+  const wholeCents = sumCents(weights);
+  const earlierCents = sumCents(sale.returns.map(({ taxAmountCents }) => Math.max(0, taxAmountCents)));
+  const previousCents = Math.min(earlierCents, wholeCents);
+  const nextCents = Math.min(previousCents + returnedTaxCents, wholeCents);
+  const [previous, next] = [allocateCentsByWeight(previousCents, weights), allocateCentsByWeight(nextCents, weights)];
+  return rates.map((rate, index) => {
+    const taxableCents = nextShareCents(rate.baseAmountCents, wholeCents, previousCents, nextCents - previousCents);
+    return taxLine(rate, sale.taxModeSnapshot, taxableCents, (next[index] ?? 0) - (previous[index] ?? 0));
+  });
+}
+
+const taxLine = (
+  rate: Pick<ReturnTaxLine, "taxNameSnapshot" | "taxCodeSnapshot" | "rateBpsSnapshot">,
+  storedMode: string | null,
+  taxableAmountCents: number,
+  taxAmountCents: number,
+): ReturnTaxLine => ({
+  taxNameSnapshot: rate.taxNameSnapshot,
+  taxCodeSnapshot: rate.taxCodeSnapshot,
+  rateBpsSnapshot: rate.rateBpsSnapshot,
+  taxableAmountCents,
+  taxAmountCents,
+  taxModeSnapshot: mapStoredTaxMode(storedMode),
+});

@@ -1,0 +1,53 @@
+// From what was typed or scanned off a receipt to the sales that it may name. This may run in a worker thread.
+import { getDatabaseClient } from "../../database/client.ts";
+import { containing, type Sql, sql } from "../../database/layer/index.ts";
+
+const shortestCandidate = 4;
+
+/** The whole text first, then its words, then what looks like a reference inside them: a scan may bring a whole line. */
+export function normalizeSearchCandidates(query: string): string[] {
+  const normalized = query.trim().toUpperCase();
+  const sanitized = normalized.replaceAll(/[\r\n\t]+/g, " ").replaceAll(/[^A-Z0-9/:|,; -]/g, " ");
+  const words = sanitized.split(/[ |,;:/]+/);
+  const references = sanitized.match(/[A-Z0-9]+(?:-[A-Z0-9]+){2,}/g) ?? [];
+  const candidates = [normalized, sanitized, ...words, ...references]
+    .map((text) => text.replaceAll(/^[^A-Z0-9]+|[^A-Z0-9]+$/g, ""))
+    .filter((text) => text.length >= shortestCandidate);
+  return candidates.length > 0 ? [...new Set(candidates)] : [normalized];
+}
+
+/** The sale of the first candidate that is its reference, or the reference of a payment that no other sale shares. */
+export function findSaleIdByExactReference(storeId: string, candidates: readonly string[]): string | null {
+  for (const candidate of candidates) {
+    const test = sql`= ${candidate}`;
+    const [bySale] = salesByReference(storeId, [test]);
+    if (bySale) return bySale;
+    const [byPayment, another] = salesByPaymentReference(storeId, [test]);
+    if (byPayment && !another) return byPayment;
+  }
+  return null;
+}
+
+/** No more than is needed to tell none from one and from several. Unless there are several, every reference is read. */
+export function findSaleIdsByPartOfReference(storeId: string, candidates: readonly string[]): string[] {
+  const tests = candidates.map(containing);
+  const bySale = salesByReference(storeId, tests);
+  return bySale.length > 1 ? bySale : [...new Set([...bySale, ...salesByPaymentReference(storeId, tests)])];
+}
+
+// Both read the index of references, which is far smaller than its table, and fetch a row only where it matches.
+const salesByReference = (storeId: string, tests: readonly Sql[]) =>
+  firstTwo(sql`SELECT s.id FROM Sale s INDEXED BY Sale_reference_key
+    WHERE (${anyOf(sql`s.reference`, tests)}) AND s.storeId = ${storeId}`);
+
+const salesByPaymentReference = (storeId: string, tests: readonly Sql[]) =>
+  firstTwo(sql`SELECT DISTINCT s.id FROM Payment p INDEXED BY Payment_reference_idx CROSS JOIN Sale s ON s.id = p.saleId
+    WHERE p.reference IS NOT NULL AND (${anyOf(sql`p.reference`, tests)}) AND +s.storeId = ${storeId}`);
+
+const anyOf = (column: Sql, tests: readonly Sql[]): Sql =>
+  tests.map((test) => sql`${column} ${test}`).reduce((all, next) => sql`${all} OR ${next}`);
+
+const firstTwo = (statement: Sql): string[] =>
+  getDatabaseClient()
+    .query<{ id: string }>(sql`${statement} LIMIT 2`)
+    .map(({ id }) => id);
