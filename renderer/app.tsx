@@ -12,6 +12,7 @@ import { TrainingProvider } from "./shell/contexts/training.tsx";
 import { AppShell } from "./shell/frame/app-shell.tsx";
 import { Button } from "./shell/kit/index.ts";
 import { ProtectedRoute } from "./shell/protected-route.tsx";
+import { ScannerEnterGuard } from "./shell/scanner/scanner-enter-guard.tsx";
 import { service } from "./shell/service.ts";
 import { LoginPage } from "./shell/sign-in/login-page.tsx";
 import { ConfiguredTouchKeyboard } from "./shell/touch-keyboard/configured-touch-keyboard.tsx";
@@ -26,6 +27,7 @@ export function App() {
               <TrainingProvider>
                 <RendererReadySignal />
                 <ConfiguredLanguage />
+                <ScannerEnterGuard />
                 <AppRoutes />
                 <ConfiguredTouchKeyboard />
               </TrainingProvider>

@@ -2,8 +2,22 @@
 import { z } from "zod";
 import { AppError } from "./errors.ts";
 
-// Some forms tell the user the first failed rule: rules without a text of their own speak French too.
-z.config(z.locales.fr());
+// Some forms tell the user the first failed rule. The schema library's own texts are written for programmers.
+z.config({ customError: describeIssue });
+
+function describeIssue(issue: z.core.$ZodRawIssue): string {
+  if (issue.code === "too_big" && issue.origin === "string") {
+    return `Un texte est trop long : ${issue.maximum} caractères au maximum.`;
+  }
+  if (issue.code === "too_small" && issue.origin === "string" && issue.minimum > 1) {
+    return `Un texte est trop court : ${issue.minimum} caractères au minimum.`;
+  }
+  if (issue.code === "too_big" && issue.origin === "array") {
+    return `Une liste est trop longue : ${issue.maximum} éléments au maximum.`;
+  }
+  const isMissing = issue.input === undefined || issue.input === null || issue.input === "";
+  return isMissing ? "Veuillez remplir les champs obligatoires." : "Une valeur saisie n’est pas valide.";
+}
 
 export const tokenSchema = z.string().min(20);
 export const authSchema = z.object({ token: tokenSchema });

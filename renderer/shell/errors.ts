@@ -19,13 +19,18 @@ export class FieldError extends TranslatedError {
 }
 
 /** A refusal of the service that belongs to one field of the form. Its `cause` is the refusal as it arrived. */
-export class FieldRefusal extends TranslatedError {
+class FieldRefusal extends TranslatedError {
   override name = "FieldRefusal";
   readonly field: string;
   constructor(field: string, refusal: unknown) {
     super(errorMessage(refusal), { cause: refusal });
     this.field = field;
   }
+}
+
+/** The name of the field that a failure belongs to. */
+export function wrongFieldOf(error: unknown): string | null {
+  return error instanceof FieldError || error instanceof FieldRefusal ? error.field : null;
 }
 
 /** Gives refusals their field, by code: `await service.products.save(…).catch(refusalsAt({ PRODUCT_SKU_CONFLICT: "sku" }))`. */

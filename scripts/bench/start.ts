@@ -61,7 +61,8 @@ async function startBrowserMs(folder: string): Promise<number> {
   const program = system.findBrowser() ?? "";
   const startMs = performance.now();
   const flags = system.browserFlags;
-  const options = { program, folder, flags, saveFolder: folder, opensDebuggingPort: false, answer: async () => null };
+  const answer = async () => null;
+  const options = { program, folder, flags, locale: "fr", saveFolder: folder, opensDebuggingPort: false, answer };
   const browser = new Browser(options, "<title>Orvela POS</title><h1>Bonjour</h1>", null);
   const page = await browser.firstPage();
   const painted = () => page.run("new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))");

@@ -4,6 +4,7 @@ import path from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
+import { readLastLocale } from "../../main/desktop/browser/last-language.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
 import { currentSystem, type PrintedDocument, type Printers } from "../../main/desktop/system.ts";
 import { eventually } from "../eventually.ts";
@@ -202,6 +203,13 @@ test("a receipt is measured and printed on paper of its own length", async () =>
   expect(Number(width)).toBeCloseTo(226.8, 0);
   expect(Number(height)).toBeCloseTo(144, 0);
   expect(pdf).toContain("/Count 1");
+});
+
+test("the browser starts in French, and next time in the language that the interface showed", async () => {
+  const browserLocale = "new Intl.DateTimeFormat().resolvedOptions().locale";
+  expect(await page.evaluate(browserLocale)).toBe("fr");
+  await page.evaluate("document.documentElement.lang = 'pt'");
+  await eventually(() => readLastLocale(path.join(folder, "window")) === "pt-PT");
 });
 
 test("a second start is told to the first", async () => {

@@ -2,6 +2,7 @@ import type { Browser, Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { openBrowser } from "../interface.ts";
+import { isUncovered } from "./page.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -78,13 +79,11 @@ describe("layers", () => {
   test("in a small window the keys leave the buttons of a dialog free", async () => {
     await page.setViewportSize({ width: 1180, height: 760 });
     await button("Formulaire").click();
-    await field("Téléphone").click();
-    const keysTop = (await dialog("Clavier tactile").boundingBox())?.y ?? 0;
-    const bottomOf = async (name: string) => {
-      const box = await button(name).boundingBox();
-      return box ? box.y + box.height : 0;
-    };
-    await expect.poll(() => bottomOf("Créer le client")).toBeLessThan(keysTop);
+    for (const input of await dialog("Nouveau client").getByRole("textbox").all()) {
+      await input.click();
+      await dialog("Clavier tactile").waitFor();
+      expect([await isUncovered(input), await isUncovered(button("Créer le client"))]).toEqual([true, true]);
+    }
     await page.setViewportSize({ width: 1440, height: 920 });
   });
 
@@ -131,6 +130,17 @@ describe("fields", () => {
     expect(await minutes.inputValue()).toBe("4800");
     await minutes.blur();
     expect(await minutes.inputValue()).toBe("1440");
+  });
+
+  test("an empty required field stops its form in our own words", async () => {
+    await button("Formulaire").click();
+    const form = dialog("Nouveau client");
+    await form.getByLabel("Nom", { exact: true }).fill("");
+    await button("Créer le client").click();
+    expect(await form.getByRole("alert").innerText()).toBe("Nom est obligatoire.");
+    await form.locator("[aria-invalid]:focus").waitFor();
+    await page.keyboard.type("A");
+    expect(await form.getByRole("alert").count()).toBe(0);
   });
 
   test("a late answer is dropped and a failure can be tried again", async () => {

@@ -113,6 +113,14 @@ export const rows = (within: Scope = page) => within.locator("tbody tr");
 export const row = (text: string | RegExp, within: Scope = page) => rows(within).filter({ hasText: text });
 export const touchKeyboard = () => dialog("Clavier tactile");
 
+/** Whether all four corners of the element can be seen: inside the window and its area, with nothing lying over them. */
+export const isUncovered = (target: Locator) =>
+  target.evaluate((element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    const isOwn = (x: number, y: number) => element.contains(element.ownerDocument.elementFromPoint(x, y));
+    return [left + 4, right - 4].every((x) => isOwn(x, top + 4) && isOwn(x, bottom - 4));
+  });
+
 // Acting and waiting.
 
 export const waitForText = (text: string | RegExp, within: Scope = page) => within.getByText(text).first().waitFor();

@@ -14,6 +14,7 @@ import {
   link,
   openSignedOutPage,
   page,
+  pressKeys,
   signIn,
   takeUncaughtErrors,
 } from "./page.ts";
@@ -87,13 +88,13 @@ describe("in a shop that has its people", () => {
     await tellPage("visibilitychange");
     await lockCard().waitFor();
     await page.keyboard.press("Escape");
-    await touch("MOT");
-    // The keyboard puts its caret back for a moment, longer than this service takes to refuse.
-    await page.waitForTimeout(150);
-    await page.keyboard.press("Enter");
+    await touch("9999");
+    await pressKeys("✓");
     await lockCard().getByText("NIP ou mot de passe invalide.").waitFor();
-    await page.keyboard.type(password);
-    await page.keyboard.press("Enter");
+    await button("Mot de passe", lockCard()).click();
+    await touch("M");
+    await field("NIP ou mot de passe").fill(password);
+    await pressKeys("✓");
     await lockCard().waitFor({ state: "detached" });
     expect(await page.getByRole("dialog").count()).toBe(1);
     await page.keyboard.press("Escape");

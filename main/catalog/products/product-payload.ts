@@ -1,5 +1,6 @@
 // What the product form sends.
 import { z } from "zod";
+import { productTextLimits as limits } from "../../../shared/product-limits.ts";
 import { clearedText, parseForm, requiredText } from "../../runtime/schemas.ts";
 
 const amountCentsSchema = z.int32("Le prix doit être un montant valide.").min(0, "Le prix ne peut pas être négatif.");
@@ -20,15 +21,15 @@ const ownId = z
 
 const variantSchema = z.object({
   id: ownId,
-  name: requiredText("Variante", 120),
+  name: requiredText("Variante", limits.variantName),
   imageData: z.string().nullish(),
-  sku: clearedText(80),
-  barcode: clearedText(80),
-  size: clearedText(80),
-  color: clearedText(80),
-  format: clearedText(80),
-  shoeSize: clearedText(80),
-  model: clearedText(80),
+  sku: clearedText(limits.code),
+  barcode: clearedText(limits.code),
+  size: clearedText(limits.attribute),
+  color: clearedText(limits.attribute),
+  format: clearedText(limits.attribute),
+  shoeSize: clearedText(limits.attribute),
+  model: clearedText(limits.attribute),
   /** Null: the product's price. */
   priceCents: amountCentsSchema.nullable().default(null),
   stockQuantity: stockNumberSchema.default(0),
@@ -43,11 +44,11 @@ const productSchema = z.object({
   categoryId: chosenId,
   taxCategoryId: chosenId,
   supplierId: chosenId.transform((id) => id ?? null),
-  name: requiredText("Produit"),
-  description: clearedText(1000),
+  name: requiredText("Produit", limits.name),
+  description: clearedText(limits.description),
   imageData: z.string().nullish(),
-  sku: clearedText(80),
-  barcode: clearedText(80),
+  sku: clearedText(limits.code),
+  barcode: clearedText(limits.code),
   purchasePriceCents: amountCentsSchema.optional(),
   salePriceCents: amountCentsSchema,
   stockQuantity: stockNumberSchema.default(0),

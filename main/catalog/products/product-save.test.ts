@@ -57,7 +57,7 @@ test.each<[string, object]>([
   ["La quantité de stock doit être un entier valide.", { stockQuantity: "3" }],
   ["La quantité de stock ne peut pas être négative.", { variants: [{ name: "S", lowStockThreshold: -1 }] }],
   ["Variante est obligatoire.", { variants: [{ name: "" }, { name: "L", priceCents: -1 }] }],
-  ["Trop grand", { name: "x".repeat(181) }],
+  ["Un texte est trop long : 180 caractères au maximum.", { name: "x".repeat(181) }],
 ])("a form is refused with its first failed rule: %s", async (message, product) => {
   await expect(save(product)).rejects.toThrow(`PRODUCT_VALIDATION_ERROR: ${message}`);
 });

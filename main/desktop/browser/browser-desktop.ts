@@ -38,6 +38,7 @@ import {
 import type { BrowserPage } from "./browser-page.ts";
 import { readInterfaceFile } from "./interface-files.ts";
 import { InterfacePage } from "./interface-page.ts";
+import { keepLanguage, readLastLocale } from "./last-language.ts";
 import { keepPlace, readLastPlace } from "./last-place.ts";
 import { BrowserMainWindow } from "./main-window.ts";
 import { messageHtml } from "./message-page.ts";
@@ -262,7 +263,11 @@ export class BrowserDesktop implements Desktop {
   }
 
   #contentOf(page: BrowserPage): InterfacePage {
-    if (this.#content?.page !== page) this.#content = new InterfacePage(page, this.#interfaceAddress(), this.#cover);
+    if (this.#content?.page === page) return this.#content;
+    this.#content = new InterfacePage(page, this.#interfaceAddress(), this.#cover);
+    this.#content.bridge.signals.subscribe(({ signal, value }) => {
+      if (signal === "language shown") void keepLanguage(this.#options.folder, value);
+    });
     return this.#content;
   }
 
@@ -308,7 +313,8 @@ export class BrowserDesktop implements Desktop {
     if (!program) throw new Error("Orvela POS needs the Chromium browser, which is not installed");
     const answer = (address: string) => this.#answerPage(address);
     const saveFolder = system.documentsFolder();
-    return { program, folder, flags: system.browserFlags, saveFolder, opensDebuggingPort, answer };
+    const locale = readLastLocale(folder);
+    return { program, folder, flags: system.browserFlags, locale, saveFolder, opensDebuggingPort, answer };
   }
 
   #tellLastWindowClosed(): void {

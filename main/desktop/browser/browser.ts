@@ -1,11 +1,9 @@
 // One browser process with a profile of its own: the windows of the application, without anything of a browser around.
-import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
-import { hostname } from "node:os";
-import path from "node:path";
 import type { Protocol } from "devtools-protocol";
 import type { Bounds } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
 import { BrowserPage, documentAddress } from "./browser-page.ts";
+import { prepareProfile } from "./browser-profile.ts";
 import { BrowserPipe } from "./pipe.ts";
 
 export const interfaceOrigin = "https://orvela-pos.local";
@@ -16,6 +14,8 @@ export interface BrowserOptions {
   /** Where the browser keeps its profile. */
   folder: string;
   flags: readonly string[];
+  /** The language of what the browser itself shows, such as "pt-PT". */
+  locale: string;
   /** Where files go that the page lets the user download. */
   saveFolder: string;
   /** Lets tests drive the windows from outside. */
@@ -54,19 +54,6 @@ const interceptedAddresses: Protocol.Fetch.RequestPattern[] = [
   { urlPattern: "*", resourceType: "Document" },
 ];
 
-const preferences = (saveFolder: string) => ({
-  credentials_enable_service: false,
-  translate: { enabled: false },
-  // It would open at the edge of a window that has no place for it.
-  download_bubble: { partial_view_enabled: false },
-  // Its dialog would replace existing files without a question; a download without it takes a free name.
-  download: { prompt_for_download: false, default_directory: saveFolder },
-  printing: { print_preview_sticky_settings: { appState: JSON.stringify(printDialog) } },
-});
-
-// Receipts and coupons bring their own margins, and no line with the date and an address.
-const printDialog = { version: 2, marginsType: 1, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true };
-
 export class Browser {
   readonly ended = new Emitter<number>();
   readonly pageGone = new Emitter<{ page: BrowserPage; reason: string; exitCode: number }>();
@@ -79,10 +66,13 @@ export class Browser {
   /** Opens at once with a first window that shows this document. */
   constructor(options: BrowserOptions, firstDocument: string, place: FirstPlace | null) {
     this.#options = options;
-    prepareProfile(options);
-    this.#pipe = new BrowserPipe(options.program, [
+    prepareProfile(options.folder, options.saveFolder);
+    // On Linux the browser takes its language from the environment, elsewhere from the flag.
+    const environment = { ...process.env, LANGUAGE: options.locale.replace("-", "_") };
+    this.#pipe = new BrowserPipe(options.program, environment, [
       ...options.flags,
       ...flags,
+      `--lang=${options.locale}`,
       `--user-data-dir=${options.folder}`,
       ...(options.opensDebuggingPort ? ["--remote-debugging-port=0"] : []),
       ...(place ? [`--window-position=${place.x},${place.y}`, `--window-size=${place.width},${place.height}`] : []),
@@ -186,24 +176,5 @@ export class Browser {
       responseHeaders: Object.entries(response.headers).map(([name, value]) => ({ name, value })),
       body: Buffer.from(response.body).toString("base64"),
     });
-  }
-}
-
-function prepareProfile({ folder, saveFolder }: BrowserOptions): void {
-  removeForeignLock(path.join(folder, "SingletonLock"));
-  const file = path.join(folder, "Default", "Preferences");
-  if (existsSync(file)) return;
-  mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 });
-  writeFileSync(file, JSON.stringify(preferences(saveFolder)));
-  // Without it the browser replaces the preferences at its first start.
-  writeFileSync(path.join(folder, "First Run"), "");
-}
-
-/** After a power cut and under a new host name, the browser would take its own lock for that of another computer. */
-function removeForeignLock(lock: string): void {
-  try {
-    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
-  } catch {
-    // There is none.
   }
 }

@@ -23,6 +23,7 @@ interface PageWindow extends Record<string, unknown> {
 }
 interface PageElement {
   id: string;
+  lang: string;
   srcdoc: string;
   style: { cssText: string };
   contentWindow: PageWindow;
@@ -38,7 +39,13 @@ declare const MutationObserver: new (
 ) => { observe(target: object, options: object): void; disconnect(): void };
 
 export type PageSignal =
-  "transition loaded" | "transition closed" | "interface ready" | "resized" | "address asked" | "bridge failed";
+  | "transition loaded"
+  | "transition closed"
+  | "interface ready"
+  | "resized"
+  | "language shown"
+  | "address asked"
+  | "bridge failed";
 export type PageCall = [id: number, channel: string, payload?: unknown] | [signal: PageSignal, value?: unknown];
 export type BridgeRow = [group: string, method: string, channel: string, sendsPayload: boolean];
 
@@ -97,6 +104,10 @@ export function installBridge(
       },
     });
     keepOneWindow();
+    new MutationObserver(() => tell("language shown", document.documentElement?.lang)).observe(document, {
+      subtree: true,
+      attributeFilter: ["lang"],
+    });
     if (cover) coverPage(cover);
   } catch (error) {
     tell("bridge failed", String(error));

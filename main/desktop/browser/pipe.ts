@@ -37,8 +37,9 @@ export class BrowserPipe {
   readonly #process: ChildProcess;
   readonly #toBrowser: Writable;
 
-  constructor(file: string, args: readonly string[]) {
+  constructor(file: string, environment: NodeJS.ProcessEnv, args: readonly string[]) {
     this.#process = spawn(file, ["--remote-debugging-pipe", ...args], {
+      env: environment,
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     });
     this.#toBrowser = this.#process.stdio[3] as Writable;

@@ -4,7 +4,7 @@ import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
-import { Button, ErrorLine, Input, submitOnly, useLayer } from "../kit/index.ts";
+import { Button, ErrorLine, Input, Segmented, submitOnly, useLayer } from "../kit/index.ts";
 import { useSending } from "../sign-in/use-sending.ts";
 import { AuthTouchLayout } from "../touch-keyboard/auth-touch-layout.tsx";
 
@@ -14,6 +14,7 @@ export function LockOverlay() {
   const { user, unlockSession, logout } = useAuth();
   const { keyboardPreferences } = useRuntimeSettings();
   const [secret, setSecret] = useState("");
+  const [keyboard, setKeyboard] = useState<"integer" | "password">("integer");
   const { send, isBusy, error } = useSending();
   const overlay = useRef<HTMLDivElement>(null);
   const secretField = useRef<HTMLInputElement>(null);
@@ -27,6 +28,10 @@ export function LockOverlay() {
     secretField.current?.select();
   }
 
+  function unlock() {
+    if (secret !== "") void attempt(() => unlockSession(secret));
+  }
+
   return (
     <div
       ref={overlay}
@@ -38,7 +43,7 @@ export function LockOverlay() {
       onKeyDown={keepTabInside}
     >
       <AuthTouchLayout preferences={keyboardPreferences}>
-        <form className="card spacious lock-card" onSubmit={submitOnly(() => attempt(() => unlockSession(secret)))}>
+        <form className="card spacious lock-card" onSubmit={submitOnly(unlock)}>
           <div className="brand">
             <span className="mark">
               <Lock className="icon" />
@@ -49,6 +54,20 @@ export function LockOverlay() {
             </div>
           </div>
           <p className="soft">{t("nav.shell.lockedDescription", { user: user?.fullName || t("sales.user") })}</p>
+          {keyboardPreferences?.touchKeyboardEnabled && (
+            <Segmented
+              label={t("auth.loginModeAria")}
+              choices={[
+                { value: "integer", label: t("auth.quickPinTab") },
+                { value: "password", label: t("auth.passwordTab") },
+              ]}
+              value={keyboard}
+              onValue={(chosen) => {
+                setKeyboard(chosen);
+                secretField.current?.focus();
+              }}
+            />
+          )}
           <Input
             ref={secretField}
             type="password"
@@ -58,7 +77,8 @@ export function LockOverlay() {
             onValue={setSecret}
             placeholder={t("nav.shell.pinOrPassword")}
             aria-label={t("nav.shell.pinOrPassword")}
-            autoComplete="off"
+            keyboard={keyboard}
+            data-touch-submit-on-close="true"
             autoFocus
           />
           <ErrorLine>{error}</ErrorLine>

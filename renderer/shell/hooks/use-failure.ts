@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from "react";
-import { errorMessage, FieldError, FieldRefusal } from "../errors.ts";
+import { errorMessage, wrongFieldOf } from "../errors.ts";
+import { focusField } from "../kit/focus-field.ts";
 
 export interface Failure {
   /** For the error line; null when nothing has failed, or when the text stands under its field. */
@@ -19,32 +20,31 @@ export interface Failure {
 export function useFailure(loadError: unknown = null): Failure {
   const [error, setError] = useState<unknown>(null);
   const [lacksField, setLacksField] = useState(false);
-  const unmark = useCallback((name: string) => setError((now: unknown) => (fieldOf(now) === name ? null : now)), []);
+  const unmark = useCallback(
+    (name: string) => setError((now: unknown) => (wrongFieldOf(now) === name ? null : now)),
+    [],
+  );
 
   useEffect(() => {
     if (loadError) setError(loadError);
   }, [loadError]);
   useLayoutEffect(() => {
-    const name = fieldOf(error);
+    const name = wrongFieldOf(error);
     const field = name === null ? undefined : findField(name);
     // The error line takes over where the field is not on the screen, or shows no errors.
     setLacksField(name !== null && !field?.closest(".field")?.querySelector("[role=alert]"));
-    field?.focus();
+    if (field) focusField(field);
   }, [error]);
 
   return useMemo(
     () => ({
-      text: error === null || (fieldOf(error) !== null && !lacksField) ? null : errorMessage(error),
-      errorOf: (name) => (fieldOf(error) === name ? errorMessage(error) : undefined),
+      text: error === null || (wrongFieldOf(error) !== null && !lacksField) ? null : errorMessage(error),
+      errorOf: (name) => (wrongFieldOf(error) === name ? errorMessage(error) : undefined),
       report: setError,
       unmark,
     }),
     [error, lacksField, unmark],
   );
-}
-
-function fieldOf(error: unknown): string | null {
-  return error instanceof FieldError || error instanceof FieldRefusal ? error.field : null;
 }
 
 /** A page and its dialog may both have a field of this name: the one that shows the error is meant. */

@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useRef } from "react";
+import { type ComponentProps, useLayoutEffect, useRef } from "react";
 import { useScrollMarker } from "../hooks/use-scroll-marker.ts";
 import { classNames } from "./class-names.ts";
 
@@ -14,7 +14,7 @@ export function ScrollArea({ shown, className, children, ...rest }: ScrollAreaPr
   const { reset } = marker;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another content brings it back to the top
-  useEffect(() => {
+  useLayoutEffect(() => {
     area.current?.scrollTo({ top: 0 });
     reset();
   }, [shown]);

@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from "react";
 import { useI18n } from "../contexts/i18n.tsx";
+import { focusField } from "./focus-field.ts";
 
 type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
@@ -17,7 +18,8 @@ export function useOwnValidation(label: string | undefined, value: unknown) {
     const control = event.currentTarget;
     setRefused({ value, isMissing: control.validity.valueMissing && !control.validity.badInput });
     const first = [...(control.form?.elements ?? [])].find((other) => other.matches(":invalid:not(fieldset)"));
-    if (first === control) control.focus();
+    // By the next frame the error stands under the field, and is scrolled into view with it.
+    if (first === control) requestAnimationFrame(() => focusField(control));
   }
 
   const field = label ?? t("validation.thisField");

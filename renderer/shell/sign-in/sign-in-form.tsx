@@ -57,7 +57,6 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
           size="lg"
           value={username}
           onValue={(username) => type({ username })}
-          autoComplete="off"
           autoFocus
         />
         <Field
@@ -68,7 +67,7 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
           size="lg"
           value={credentials[way]}
           onValue={(secret) => type({ [way]: secret })}
-          autoComplete="off"
+          data-touch-submit-on-close="true"
           {...(isPin && { className: "pin", keyboard: "numeric", inputMode: "numeric" })}
         />
         <ErrorLine>{sending.error}</ErrorLine>

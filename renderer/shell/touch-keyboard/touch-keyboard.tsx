@@ -1,12 +1,12 @@
 import { Check, Delete, Keyboard, X } from "lucide-react";
-import { type MouseEvent, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { type RefObject, useRef, useState } from "react";
 import type { TouchKeyboardLayout } from "../../../shared/settings/settings.ts";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button } from "../kit/button.tsx";
 import { classNames } from "../kit/class-names.ts";
 import { useLayer } from "../kit/layers.ts";
-import type { TouchKeyboardMode } from "./field.ts";
 import { alphaRows, isNumericMode, type Key, type KeyAction, numericRows } from "./keys.ts";
+import { useFieldInSight } from "./use-field-in-sight.ts";
 import { type OpenField, useOpenField } from "./use-open-field.ts";
 import { clearTarget, removeBeforeCursor, replaceSelection } from "./writing.ts";
 
@@ -21,13 +21,12 @@ export function TouchKeyboard({ layout = "QWERTY", presentation = "floating", ta
   const { t } = useI18n();
   const box = useRef<HTMLDivElement>(null);
   const { openField, close, isUsable } = useOpenField({
-    presentation,
     keyboard: box,
     scope: targetScopeRef,
     defaultLabel: t("touchKeyboard.defaultInput"),
   });
   useLayer("keyboard", presentation === "floating" && openField !== null, close);
-  useKeyboardHeight(presentation === "floating" ? box : null, openField?.mode);
+  useFieldInSight(box, presentation === "floating" ? openField : null, close);
   if (!openField) return null;
 
   const { mode, label, opening } = openField;
@@ -44,7 +43,7 @@ export function TouchKeyboard({ layout = "QWERTY", presentation = "floating", ta
           <Keyboard className="icon" />
           <b className="cut">{label}</b>
         </span>
-        <span className="small soft">
+        <span className="small soft cut">
           {t(`touchKeyboard.modes.${mode}`)} · {layout === "AZERTY" ? "AZERTY" : "QWERTY"}
         </span>
         <Button
@@ -61,16 +60,6 @@ export function TouchKeyboard({ layout = "QWERTY", presentation = "floating", ta
       <Keys key={opening} openField={openField} layout={layout} isUsable={isUsable} onClose={close} />
     </div>
   );
-}
-
-/** Tells the style sheets how much of the window the keys cover. */
-function useKeyboardHeight(keyboard: RefObject<HTMLElement | null> | null, mode: TouchKeyboardMode | undefined) {
-  useLayoutEffect(() => {
-    if (!keyboard?.current || !mode) return;
-    const { style } = document.documentElement;
-    style.setProperty("--keyboard-height", `${innerHeight - keyboard.current.offsetTop}px`);
-    return () => void style.removeProperty("--keyboard-height");
-  }, [keyboard, mode]);
 }
 
 interface KeysProps {
@@ -117,10 +106,6 @@ function Keys({ openField: { target, mode }, layout, isUsable, onClose }: KeysPr
     if (!symbols) setShifted(false);
   }
 
-  // A finger on a field near the bottom is still down when the keys appear under it: such a press is none of theirs.
-  const pressed = useRef<Key["label"]>(undefined);
-  const isOwnPress = (event: MouseEvent, key: Key) => event.detail === 0 || pressed.current === key.label;
-
   return rows.map((row) => (
     <div key={row[0] && keyId(row[0])} className="keys">
       {row.map((key) => (
@@ -129,14 +114,11 @@ function Keys({ openField: { target, mode }, layout, isUsable, onClose }: KeysPr
           type="button"
           tabIndex={-1}
           className={classNames("key", ...keyClasses(key))}
-          aria-label={key.action === "backspace" ? t("common.actions.delete") : undefined}
+          aria-label={key.action === "backspace" ? t("common.actions.delete") : key.label}
           aria-pressed={key.action === "shift" ? shifted : undefined}
-          onPointerDown={() => {
-            pressed.current = key.label;
-          }}
           // The field must keep the focus while keys are pressed.
           onMouseDown={(event) => event.preventDefault()}
-          onClick={(event) => isOwnPress(event, key) && press(key)}
+          onClick={() => press(key)}
         >
           {keySymbol(key)}
         </button>

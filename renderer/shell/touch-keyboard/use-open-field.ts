@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type RefObject, useCallback, useEffect, useEffectEvent, useState } from "react";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
 import { openTouchKeyboardEvent } from "../window-events.ts";
 import {
@@ -11,6 +11,7 @@ import {
   type TouchKeyboardMode,
   touchModeFromTarget,
 } from "./field.ts";
+import { afterPress, watchPresses } from "./press.ts";
 import { selectNeutralValue } from "./writing.ts";
 
 export interface OpenField {
@@ -22,17 +23,18 @@ export interface OpenField {
 }
 
 interface Options {
-  presentation: "floating" | "inline";
   keyboard: RefObject<HTMLElement | null>;
   /** Serves only the fields inside this element. */
   scope?: RefObject<HTMLElement | null>;
   defaultLabel: string;
 }
 
-/** Which field the touch keyboard writes into: follows focus, presses, and pages that open it themselves. */
-export function useOpenField({ presentation, keyboard, scope, defaultLabel }: Options) {
+/**
+ * Which field the touch keyboard writes into: follows focus, presses, and pages that open it themselves. It never
+ * changes while a finger is down.
+ */
+export function useOpenField({ keyboard, scope, defaultLabel }: Options) {
   const [openField, setOpenField] = useState<OpenField | null>(null);
-  const scrolling = useRef<ReturnType<typeof setTimeout>>(undefined);
   const close = useCallback(() => setOpenField(null), []);
   const serves = useCallback((field: Node) => !scope || Boolean(scope.current?.contains(field)), [scope]);
 
@@ -42,42 +44,35 @@ export function useOpenField({ presentation, keyboard, scope, defaultLabel }: Op
       setOpenField((old) => ({ target, mode, label, opening: (old?.opening ?? 0) + 1 }));
       if (document.activeElement !== target) target.focus({ preventScroll: true });
       selectNeutralValue(target);
-      clearTimeout(scrolling.current);
-      scrolling.current = setTimeout(() => {
-        if (!target.isConnected || !serves(target)) return;
-        if (presentation === "inline") return target.scrollIntoView({ block: "nearest", behavior: "instant" });
-        target.scrollIntoView({ block: "center", behavior: "smooth" });
-        // A dialog has by then made room for the keyboard and may hide the field again.
-        scrolling.current = setTimeout(() => target.scrollIntoView({ block: "nearest", behavior: "smooth" }), 500);
-      }, 40);
+      if (scope) target.scrollIntoView({ block: "nearest" });
     },
-    [defaultLabel, presentation, serves],
+    [defaultLabel, scope, serves],
   );
 
   useEffect(() => {
-    const followFocus = (event: FocusEvent) => {
-      if (isEditableTouchTarget(event.target)) openFor(event.target);
+    const followFocus = () => {
+      if (isEditableTouchTarget(document.activeElement)) openFor(document.activeElement);
     };
-    const followPress = (event: PointerEvent) => {
-      const pressed = event.target as Node;
+    const followFocusAfterPress = ({ target }: FocusEvent) => {
+      if (isEditableTouchTarget(target)) afterPress(followFocus);
+    };
+    const stopWatching = watchPresses((pressed) => {
       if (keyboard.current?.contains(pressed)) return;
       if (isEditableTouchTarget(pressed)) openFor(pressed);
       else if (!scope?.current?.contains(pressed)) close();
-    };
-    document.addEventListener("focusin", followFocus);
-    document.addEventListener("pointerdown", followPress, true);
-    if (isEditableTouchTarget(document.activeElement)) openFor(document.activeElement);
+    });
+    document.addEventListener("focusin", followFocusAfterPress);
+    followFocus();
     return () => {
-      document.removeEventListener("focusin", followFocus);
-      document.removeEventListener("pointerdown", followPress, true);
-      clearTimeout(scrolling.current);
+      document.removeEventListener("focusin", followFocusAfterPress);
+      stopWatching();
     };
   }, [openFor, close, keyboard, scope]);
 
   useWindowEvent(openTouchKeyboardEvent, (event) => {
     const { target, mode, label } = (event as CustomEvent).detail ?? {};
     if (!isTouchTarget(target) || !isWritable(target)) return;
-    openFor(target, isTouchKeyboardMode(mode) ? mode : undefined, label ?? undefined);
+    afterPress(() => openFor(target, isTouchKeyboardMode(mode) ? mode : undefined, label ?? undefined));
   });
 
   const followChanges = useEffectEvent(() => {

@@ -64,7 +64,9 @@ function writeValue(field: TouchField, value: string): void {
 /** Again and again for a moment: a field that is drawn anew may lose its caret. A value that the page has tidied is let be. */
 function scheduleSelection(field: TouchField, start: number, end: number, expectedValue: string): void {
   const apply = () => {
-    if (field.isConnected && field.value === expectedValue) selectRange(field, start, end);
+    // Drawing never selects text: the user or the page has done that since.
+    const isSelected = field.selectionStart !== field.selectionEnd;
+    if (field.isConnected && field.value === expectedValue && !isSelected) selectRange(field, start, end);
   };
   requestAnimationFrame(apply);
   for (const delayMs of [0, 40, 120]) setTimeout(apply, delayMs);

@@ -161,6 +161,8 @@ export const errors = {
   MOBILE_MONEY_CUSTOMER_PHONE_REQUIRED: ["Renseignez un téléphone acheteur valide (6 à 15 chiffres).", "Enter a valid phone number for the buyer (6 to 15 digits).", "Indique um telefone válido do comprador (6 a 15 dígitos)."],
   MOBILE_MONEY_NAME_EXISTS: ["Ce nom de réseau Mobile Money est déjà utilisé.", "This Mobile Money network name is already in use.", "Este nome de rede Mobile Money já está a ser utilizado."],
   MOBILE_MONEY_NETWORK_LIMIT: ["La limite de 50 réseaux Mobile Money est atteinte.", "You have reached the limit of 50 Mobile Money networks.", "O limite de 50 redes Mobile Money foi atingido."],
+  PRODUCT_SKU_CONFLICT: ["Ce SKU est déjà utilisé par un autre produit ou une variante dans ce magasin.", "This SKU is already used by another product or a variant in this shop.", "Este SKU já é usado por outro produto ou por uma variante nesta loja."],
+  PRODUCT_BARCODE_CONFLICT: ["Ce code-barres est déjà utilisé par un autre produit ou une variante dans ce magasin.", "This barcode is already used by another product or a variant in this shop.", "Este código de barras já é usado por outro produto ou por uma variante nesta loja."],
   PRODUCT_SCAN_INVALID: ["Le code produit scanné est invalide.", "The scanned product code is not valid.", "O código de produto lido é inválido."],
   PRODUCT_SCAN_AMBIGUOUS: ["Plusieurs produits ou variantes utilisent exactement ce code.", "Several products or variants use exactly this code.", "Vários produtos ou variantes utilizam exatamente este código."],
   PRODUCT_INACTIVE: ["Ce produit est inactif et ne peut pas être vendu.", "This product is inactive and cannot be sold.", "Este produto está inativo e não pode ser vendido."],

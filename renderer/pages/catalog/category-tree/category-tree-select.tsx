@@ -13,6 +13,9 @@ interface CategoryTreeSelectProps {
   value: string;
   onChange: (categoryId: string) => void;
   label: string;
+  /** Lets a failure of the form find this field. */
+  name?: string;
+  error?: string;
   showLabel?: boolean;
   /** What it means to choose none, such as "Toutes les catégories". */
   emptyLabel?: string;
@@ -29,6 +32,8 @@ export function CategoryTreeSelect({
   value,
   onChange,
   label,
+  name,
+  error,
   showLabel = true,
   emptyLabel,
   emptyIcon = X,
@@ -64,6 +69,7 @@ export function CategoryTreeSelect({
       <button
         ref={trigger}
         type="button"
+        name={name}
         className="input category-select"
         title={shownLabel}
         aria-label={label}
@@ -79,6 +85,7 @@ export function CategoryTreeSelect({
         {selected && !selected.category.active && <small>{t("products.options.inactive")}</small>}
         <ChevronDown className="icon push" />
       </button>
+      {error && <small role="alert">{error}</small>}
       <Popup id={popupId} open={isOpen} anchor={trigger} onClose={close} className="category-picker">
         <CategorySearch query={query} onQuery={setQuery} />
         <Options

@@ -7,16 +7,17 @@ import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Button, Card, Check, ErrorLine, ImageField, PageHead, ScrollArea } from "../../../shell/kit/index.ts";
+import { Button, Check, ErrorLine, PageHead, ScrollArea } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { loadProductChoices, noChoices } from "../product-form/product-choices.ts";
+import { productRefusals } from "../product-form/product-refusals.ts";
 import { useTaxCategories } from "../product-form/use-tax-categories.ts";
-import type { VariantForm } from "../product-form/variant-form.ts";
+import { type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { VariantSaveInput } from "../records.ts";
+import { DescriptionCard } from "./description-card.tsx";
 import { GeneralCard } from "./general-card.tsx";
 import { emptyProductForm, newProductInput, readNewVariant } from "./new-product.ts";
 import { NewProductSummary } from "./new-product-summary.tsx";
-import { PriceCard } from "./price-card.tsx";
 import { VariantsCard } from "./variants-card.tsx";
 
 export function ProductCreatePage() {
@@ -48,14 +49,16 @@ export function ProductCreatePage() {
   const create = () =>
     saving.run(
       async () => {
-        await service.products.save({ token, product: newProductInput({ form, variants, variant }, { taxes, t }) });
+        const product = newProductInput({ form, variants, variant }, { taxes, t });
+        const listed = variants.map((added) => ({ ...added, prefix: null }));
+        const carriers = [{ ...form, prefix: "" }, ...listed, { ...variant, prefix: variantPrefix }];
+        await service.products.save({ token, product }).catch(productRefusals(carriers));
         goTo("/products");
       },
       { done: t("products.toasts.created"), failed: t("products.toasts.createError") },
     );
 
   const formProps = { form, setForm, failure };
-  const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
   return (
     <main className="page fixed new-product">
       <PageHead
@@ -70,19 +73,12 @@ export function ProductCreatePage() {
       <ErrorLine>{failure.text}</ErrorLine>
       <div className="new-product-columns">
         <ScrollArea>
-          <Card heading={t("products.create.optionalImage")} description={t("products.create.optionalImageHelp")}>
-            <ImageField
-              chooseLabel={t("products.actions.chooseImage")}
-              removeLabel={t("products.actions.removeImage")}
-              hint={form.imageData ? undefined : t("products.create.noImage")}
-              accept="image/*"
-              image={form.imageData}
-              onImage={setImage}
-              onRemove={() => setImage()}
-            />
-          </Card>
-          <GeneralCard {...formProps} choices={choices.data ?? noChoices} taxes={taxes} />
-          <PriceCard {...formProps} hasVariants={variants.length > 0} />
+          <GeneralCard
+            {...formProps}
+            choices={choices.data ?? noChoices}
+            taxes={taxes}
+            hasVariants={variants.length > 0}
+          />
           <VariantsCard
             variants={variants}
             onRemove={(removed) => setVariants(variants.filter((other) => other !== removed))}
@@ -91,6 +87,7 @@ export function ProductCreatePage() {
             onAdd={addVariant}
             failure={failure}
           />
+          <DescriptionCard {...formProps} />
         </ScrollArea>
         <NewProductSummary form={form} variantCount={variants.length} />
       </div>

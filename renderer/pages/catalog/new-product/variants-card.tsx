@@ -1,10 +1,12 @@
 import "../product-form/product-lines.css";
 import { Layers, Plus } from "lucide-react";
+import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useFocusReturn } from "../../../shell/hooks/use-dialog-focus.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Badge, Button, Card, Field, Thumb } from "../../../shell/kit/index.ts";
+import { codeProps } from "../product-form/barcode-field.tsx";
 import { VariantImageField, VariantNumberFields } from "../product-form/variant-fields.tsx";
 import { emptyVariantForm, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { VariantSaveInput } from "../records.ts";
@@ -97,29 +99,31 @@ function NewVariantForm({ onCancel, onAdd, ...formProps }: NewVariantFormProps) 
         placeholder={t("products.create.variantNamePlaceholder")}
         required
         autoFocus
+        maxLength={productTextLimits.variantName}
         {...field("name")}
       />
+      <VariantNumberFields field={field} pricePlaceholder={t("products.create.optional")} />
       {(["color", "size", "format", "model"] as const).map((name) => (
         <Field
           key={name}
           label={t(`products.fields.${name}`)}
           placeholder={t(`products.create.${name}Placeholder`)}
+          maxLength={productTextLimits.attribute}
           {...field(name)}
         />
       ))}
       <Field
         label={t("products.fields.variantSku")}
         placeholder={t("products.create.variantSkuPlaceholder")}
-        keyboard="code"
+        {...codeProps}
         {...field("sku")}
       />
       <Field
         label={t("products.fields.variantBarcode")}
         placeholder={t("products.create.variantBarcodePlaceholder")}
-        keyboard="code"
+        {...codeProps}
         {...field("barcode")}
       />
-      <VariantNumberFields field={field} pricePlaceholder={t("products.create.optional")} />
       <div className="new-product-variant-image">
         <VariantImageField {...formProps} />
       </div>

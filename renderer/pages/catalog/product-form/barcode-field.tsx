@@ -1,12 +1,16 @@
 import { Barcode } from "lucide-react";
-import type { KeyboardEvent } from "react";
+import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import type { FormFieldProps } from "../../../shell/form-fields.ts";
 import { Button, Field } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 
+/** For every SKU and barcode. Without `takesCodes`: the scanner's Enter would send a form that is still half empty. */
+export const codeProps = { keyboard: "code", maxLength: productTextLimits.code } as const;
+
 interface BarcodeFieldProps extends FormFieldProps {
+  className?: string;
   onFailure: (error: unknown) => void;
 }
 
@@ -20,8 +24,7 @@ export function BarcodeField({ onFailure, ...field }: BarcodeFieldProps) {
     <Field
       {...field}
       label={t("products.fields.barcode")}
-      keyboard="code"
-      onKeyDown={dropEnter}
+      {...codeProps}
       action={
         <Button
           type="button"
@@ -33,9 +36,4 @@ export function BarcodeField({ onFailure, ...field }: BarcodeFieldProps) {
       }
     />
   );
-}
-
-/** Scanners end a code with Enter, which would send a form that is still half empty. */
-export function dropEnter(event: KeyboardEvent): void {
-  if (event.key === "Enter") event.preventDefault();
 }

@@ -1,6 +1,6 @@
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import type { FormProps, textFields } from "../../../shell/form-fields.ts";
-import { Field, ImageField } from "../../../shell/kit/index.ts";
+import { AmountField, ImageField, QuantityField } from "../../../shell/kit/index.ts";
 import type { VariantForm } from "./variant-form.ts";
 
 // What the forms of a variant have in common, on the page of a new product and at an existing one.
@@ -30,14 +30,9 @@ export function VariantNumberFields({ field, pricePlaceholder }: VariantNumberFi
   const { t } = useI18n();
   return (
     <>
-      <Field
-        label={t("products.fields.specificPrice")}
-        placeholder={pricePlaceholder}
-        keyboard="numeric"
-        {...field("price")}
-      />
-      <Field label={t("products.fields.initialStock")} keyboard="integer" zero="0" {...field("stockQuantity")} />
-      <Field label={t("products.fields.lowThreshold")} keyboard="integer" zero="0" {...field("lowStockThreshold")} />
+      <AmountField label={t("products.fields.specificPrice")} placeholder={pricePlaceholder} {...field("price")} />
+      <QuantityField label={t("products.fields.initialStock")} zero="0" {...field("stockQuantity")} />
+      <QuantityField label={t("products.fields.lowThreshold")} zero="0" {...field("lowStockThreshold")} />
     </>
   );
 }

@@ -1,9 +1,11 @@
 import { Boxes, Printer } from "lucide-react";
+import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import {
+  AmountField,
   ask,
   Button,
   Check,
@@ -11,11 +13,12 @@ import {
   Facts,
   Field,
   ImageField,
+  QuantityField,
   submitOnly,
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import { CategoryTreeSelect } from "../category-tree/category-tree-select.tsx";
-import { BarcodeField } from "../product-form/barcode-field.tsx";
+import { BarcodeField, codeProps } from "../product-form/barcode-field.tsx";
 import type { ProductChoices } from "../product-form/product-choices.ts";
 import type { ProductForm } from "../product-form/product-form.ts";
 import { SupplierSelect } from "../product-form/supplier-select.tsx";
@@ -41,6 +44,45 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
   const seesCost = can("products.cost.view");
   return (
     <form id={id} noValidate className="form-grid two" onSubmit={submitOnly(onSubmit)}>
+      <Field
+        className="wide"
+        label={t("products.fields.name")}
+        required
+        maxLength={productTextLimits.name}
+        {...field("name")}
+      />
+      <AmountField label={t("products.fields.salePrice")} zero="0.00" required {...field("salePrice")} />
+      <AmountField
+        label={t("products.fields.purchasePrice")}
+        zero="0.00"
+        {...field("purchasePrice")}
+        {...(!seesCost && { value: "", disabled: true })}
+      />
+      <Field className="wide" label="SKU" {...codeProps} {...field("sku")} />
+      <BarcodeField className="wide" {...field("barcode")} onFailure={failure.report} />
+      <CategoryTreeSelect
+        className="wide"
+        categories={choices.categories}
+        name="categoryId"
+        error={field("categoryId").error}
+        value={form.categoryId}
+        onChange={field("categoryId").onValue}
+        label={t("products.fields.category")}
+      />
+      <TaxTreatmentSelect className="wide" showsInactive taxes={taxes} {...field("taxTreatment")} />
+      <SupplierSelect className="wide" suppliers={choices.suppliers} product={product} {...field("supplierId")} />
+      <QuantityField label={t("products.fields.lowThreshold")} zero="0" {...field("lowStockThreshold")} />
+      <ActiveCheck
+        product={product}
+        isActive={form.active}
+        onActive={(active) => setForm((now) => ({ ...now, active }))}
+      />
+      <TextAreaField
+        className="wide"
+        label={t("products.fields.description")}
+        maxLength={productTextLimits.description}
+        {...field("description")}
+      />
       <div className="wide">
         <ImageField
           chooseLabel={t("products.actions.chooseImage")}
@@ -52,35 +94,6 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
           onRemove={() => setImage()}
         />
       </div>
-      <Field className="wide" label={t("products.fields.name")} required {...field("name")} />
-      <TextAreaField className="wide" label={t("products.fields.description")} {...field("description")} />
-      <div className="wide product-codes">
-        <Field label="SKU" keyboard="code" {...field("sku")} />
-        <BarcodeField {...field("barcode")} onFailure={failure.report} />
-      </div>
-      <CategoryTreeSelect
-        className="wide"
-        categories={choices.categories}
-        value={form.categoryId}
-        onChange={field("categoryId").onValue}
-        label={t("products.fields.category")}
-      />
-      <TaxTreatmentSelect className="wide" showsInactive taxes={taxes} {...field("taxTreatment")} />
-      <SupplierSelect className="wide" suppliers={choices.suppliers} product={product} {...field("supplierId")} />
-      <Field
-        label={t("products.fields.purchasePrice")}
-        keyboard="numeric"
-        zero="0.00"
-        {...field("purchasePrice")}
-        {...(!seesCost && { value: "", disabled: true })}
-      />
-      <Field label={t("products.fields.salePrice")} keyboard="numeric" zero="0.00" required {...field("salePrice")} />
-      <Field label={t("products.fields.lowThreshold")} keyboard="integer" zero="0" {...field("lowStockThreshold")} />
-      <ActiveCheck
-        product={product}
-        isActive={form.active}
-        onActive={(active) => setForm((now) => ({ ...now, active }))}
-      />
       <Facts look="quiet" className="wide">
         <Fact label={t("products.detail.createdUpdated")}>{t("products.detail.currentApiUnavailable")}</Fact>
       </Facts>

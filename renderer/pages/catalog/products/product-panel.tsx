@@ -2,15 +2,16 @@ import { Plus } from "lucide-react";
 import { memo, useId, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { FieldError } from "../../../shell/errors.ts";
+import { wrongFieldOf } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Button, Card, ScrollArea, Tabs } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { ProductChoices } from "../product-form/product-choices.ts";
 import { productToForm } from "../product-form/product-form.ts";
+import { productRefusals } from "../product-form/product-refusals.ts";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
-import { emptyVariantForm } from "../product-form/variant-form.ts";
+import { emptyVariantForm, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { ProductDetail, ProductSaveInput, StockMovement } from "../records.ts";
 import { InformationForm } from "./information-form.tsx";
 import { changedProduct, productWithVariant } from "./product-changes.ts";
@@ -46,9 +47,16 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   const draft = { product, form, variant };
   const rules = { taxes, seesCost, t };
 
-  const save = async (changed: ProductSaveInput) => onSaved(await service.products.save({ token, product: changed }));
-  const showWrongField = (error: unknown) =>
-    error instanceof FieldError && error.field === "taxTreatment" && onTab("info");
+  async function save(changed: ProductSaveInput, newVariant?: VariantForm) {
+    const newCode = (code: "sku" | "barcode") => (form[code].trim() === product[code] ? null : form[code]);
+    const own = { prefix: "", sku: newCode("sku"), barcode: newCode("barcode") };
+    const refusals = productRefusals([own, { ...newVariant, prefix: variantPrefix }]);
+    onSaved(await service.products.save({ token, product: changed }).catch(refusals));
+  }
+  // A variant is saved together with the product, whose fields stand on the other tab.
+  function showWrongField(error: unknown) {
+    if (wrongFieldOf(error)?.startsWith(variantPrefix) === false) onTab("info");
+  }
 
   // The forms keep what was typed, also what was typed while the save was on its way.
   const saveInformation = () =>
@@ -62,7 +70,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   const addVariant = () =>
     saving.run(
       async () => {
-        await save(productWithVariant(draft, rules));
+        await save(productWithVariant(draft, rules), variant);
         setVariant((now) => (now === variant ? emptyVariantForm : now));
         onVariantAdded();
       },

@@ -1,12 +1,13 @@
 import "../product-form/product-lines.css";
 import { Layers } from "lucide-react";
+import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { decimalFromCents } from "../../../shell/format.ts";
 import { Badge, EmptyState, Field, Money, submitOnly, Thumb } from "../../../shell/kit/index.ts";
 import { statusTone } from "../../../shell/statuses.ts";
-import { dropEnter } from "../product-form/barcode-field.tsx";
+import { codeProps } from "../product-form/barcode-field.tsx";
 import { VariantImageField, VariantNumberFields } from "../product-form/variant-fields.tsx";
 import { type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { ProductDetail } from "../records.ts";
@@ -47,17 +48,27 @@ export function AddVariantForm({ id, product, onSubmit, ...formProps }: AddVaria
   return (
     <form id={id} noValidate className="form-grid two" onSubmit={submitOnly(onSubmit)}>
       <h3 className="wide">{t("products.detail.addVariantTitle")}</h3>
+      <Field
+        className="wide"
+        label={t("products.fields.variantName")}
+        required
+        maxLength={productTextLimits.variantName}
+        {...field("name")}
+      />
+      <VariantNumberFields field={field} pricePlaceholder={decimalFromCents(product.salePriceCents)} />
+      <Field label="SKU" {...codeProps} {...field("sku")} />
+      <Field label={t("products.fields.barcode")} {...codeProps} {...field("barcode")} />
+      {(["color", "size", "format", "model"] as const).map((name) => (
+        <Field
+          key={name}
+          label={t(`products.fields.${name}`)}
+          maxLength={productTextLimits.attribute}
+          {...field(name)}
+        />
+      ))}
       <div className="wide">
         <VariantImageField {...formProps} />
       </div>
-      <Field className="wide" label={t("products.fields.variantName")} required {...field("name")} />
-      <Field label="SKU" keyboard="code" {...field("sku")} />
-      <Field label={t("products.fields.barcode")} keyboard="code" onKeyDown={dropEnter} {...field("barcode")} />
-      <Field label={t("products.fields.color")} {...field("color")} />
-      <Field label={t("products.fields.size")} {...field("size")} />
-      <Field label={t("products.fields.format")} {...field("format")} />
-      <Field label={t("products.fields.model")} {...field("model")} />
-      <VariantNumberFields field={field} pricePlaceholder={decimalFromCents(product.salePriceCents)} />
     </form>
   );
 }

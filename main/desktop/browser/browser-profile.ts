@@ -1,0 +1,58 @@
+// The folder in which the browser keeps its things, as a till needs it.
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
+import path from "node:path";
+
+// The browser would offer old values under every field, and keep purchase prices and customers' names on disk.
+const autofill = { profile_enabled: false, credit_card_enabled: false };
+const filesWithTypedValues = [
+  "Web Data",
+  "Web Data-journal",
+  "Account Web Data",
+  "Account Web Data-journal",
+  "Sessions",
+];
+
+// Receipts and coupons bring their own margins, and no line with the date and an address.
+const printDialog = { version: 2, marginsType: 1, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true };
+
+const firstPreferences = (saveFolder: string) => ({
+  credentials_enable_service: false,
+  translate: { enabled: false },
+  // It would open at the edge of a window that has no place for it.
+  download_bubble: { partial_view_enabled: false },
+  // Its dialog would replace existing files without a question; a download without it takes a free name.
+  download: { prompt_for_download: false, default_directory: saveFolder },
+  printing: { print_preview_sticky_settings: { appState: JSON.stringify(printDialog) } },
+});
+
+/** Before every start of the browser. A profile that had autofill switched on loses what it kept. */
+export function prepareProfile(folder: string, saveFolder: string): void {
+  removeForeignLock(path.join(folder, "SingletonLock"));
+  const profile = path.join(folder, "Default");
+  const file = path.join(profile, "Preferences");
+  const stored = readPreferences(file);
+  if (stored?.autofill?.profile_enabled === false) return;
+  mkdirSync(profile, { recursive: true, mode: 0o700 });
+  for (const name of filesWithTypedValues) rmSync(path.join(profile, name), { recursive: true, force: true });
+  writeFileSync(file, JSON.stringify({ ...(stored ?? firstPreferences(saveFolder)), autofill }));
+  // Without it the browser replaces the preferences at its first start.
+  writeFileSync(path.join(folder, "First Run"), "");
+}
+
+function readPreferences(file: string): { autofill?: Partial<typeof autofill> } | null {
+  try {
+    return JSON.parse(readFileSync(file, "utf8"));
+  } catch {
+    return null;
+  }
+}
+
+/** After a power cut and under a new host name, the browser would take its own lock for that of another computer. */
+function removeForeignLock(lock: string): void {
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+  } catch {
+    // There is none.
+  }
+}

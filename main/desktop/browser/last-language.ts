@@ -1,0 +1,26 @@
+// The browser writes date fields, calendars and its print dialog in the language that it was started in. It starts
+// before the shop's database is open, so it takes the language that the interface showed last.
+import { readFileSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
+import path from "node:path";
+import type { Language } from "../../../shared/translations/index.ts";
+
+const locales: Readonly<Record<Language, string>> = { fr: "fr", en: "en-US", pt: "pt-PT" };
+const isLanguage = (value: unknown): value is Language => typeof value === "string" && Object.hasOwn(locales, value);
+const fileIn = (folder: string) => path.join(folder, "window-language.txt");
+
+/** The browser's name for that language; French at the first start. */
+export function readLastLocale(folder: string): string {
+  try {
+    const language = readFileSync(fileIn(folder), "utf8");
+    return isLanguage(language) ? locales[language] : locales.fr;
+  } catch {
+    return locales.fr;
+  }
+}
+
+export async function keepLanguage(folder: string, language: unknown): Promise<void> {
+  if (!isLanguage(language) || locales[language] === readLastLocale(folder)) return;
+  // A failure only costs the language of the calendars, and the next start tries again.
+  await writeFile(fileIn(folder), language).catch(() => {});
+}

@@ -1,0 +1,36 @@
+import { useEffect } from "react";
+import { defaultPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
+import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
+import { type BurstRules, createBurstDetector } from "./burst.ts";
+
+/**
+ * A scanner types into whatever has the focus and then presses Enter, which would save a product under a garbled name or
+ * confirm a dialog. That Enter acts only in a field with `takesCodes`.
+ */
+export function ScannerEnterGuard() {
+  const scanner = useRuntimeSettings().settings?.peripheralConfig.scanner;
+  const { minCodeLength, maxInterKeyDelayMs } = scanner ?? defaultPeripheralConfig.scanner;
+  useEffect(() => guardEnter({ minCodeLength, maxInterKeyDelayMs }), [minCodeLength, maxInterKeyDelayMs]);
+  return null;
+}
+
+function guardEnter(rules: BurstRules): () => void {
+  const endsBurst = createBurstDetector(rules);
+  const guarding = new AbortController();
+  const { signal } = guarding;
+  let strayEnter: KeyboardEvent | null = null;
+
+  function beforePage(event: KeyboardEvent) {
+    const { target } = event;
+    if (!endsBurst(event) || !(target instanceof Element) || target.matches("[data-takes-codes]")) return;
+    strayEnter = event;
+    // Outside of fields a page may collect the code itself, as the till does: it still hears this Enter.
+    if (!target.matches("input, textarea, select")) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  addEventListener("keydown", beforePage, { capture: true, signal });
+  addEventListener("keydown", (event) => event === strayEnter && event.preventDefault(), { signal });
+  return () => guarding.abort();
+}

@@ -1,0 +1,24 @@
+interface Span {
+  left: number;
+  right: number;
+}
+
+const marginPx = 12;
+const widestPx = 360;
+const narrowestPx = 280;
+
+/**
+ * Where the keys for numbers stand across the window: right beside the form if there is room, otherwise at the edge
+ * that is farther from the field.
+ */
+export function placeKeypad(form: Span, field: Span, windowWidth: number): { left: number; width: number } {
+  const roomLeft = form.left - 2 * marginPx;
+  const roomRight = windowWidth - form.right - 2 * marginPx;
+  if (roomRight >= narrowestPx) return { left: form.right + marginPx, width: Math.min(roomRight, widestPx) };
+  if (roomLeft >= narrowestPx) {
+    const width = Math.min(roomLeft, widestPx);
+    return { left: form.left - marginPx - width, width };
+  }
+  const isFieldAtRight = field.left > windowWidth - field.right;
+  return { left: isFieldAtRight ? marginPx : windowWidth - marginPx - widestPx, width: widestPx };
+}

@@ -1,0 +1,118 @@
+// A till without mouse and keyboard: fields, their errors and the touch keyboard, on the product pages.
+import type { Locator } from "playwright-core";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import type { Answer } from "../../main/runtime/dispatcher.ts";
+import { insertProduct } from "../fixtures/products.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import {
+  button,
+  field,
+  intercept,
+  isUncovered,
+  openSignedInPage,
+  page,
+  row,
+  scan,
+  tillSize,
+  touchKeyboard,
+  waitForToast,
+} from "./page.ts";
+
+let shop: TestShop;
+
+beforeAll(async () => {
+  shop = await openTestShop();
+  insertProduct({ name: "Savon", sku: "SAV", barcode: "6180000000011", salePriceCents: 40_000 });
+  insertProduct({ name: "Sucre", sku: "SUC" });
+});
+afterAll(() => shop.close());
+
+const frameOf = (name: string) => page.locator(".field", { has: field(name) });
+const errorOf = (name: string) => frameOf(name).getByRole("alert").innerText();
+const expectInSight = (name: string) => expect.poll(() => isUncovered(frameOf(name)), { message: name }).toBe(true);
+const stored = (sku: string) => getDatabaseClient().get("Product", { sku });
+
+async function tapKeys(...keys: string[]) {
+  for (const key of keys) await button(key, touchKeyboard()).tap();
+}
+
+/** Fails when the target moves under the finger. */
+async function pressSlowly(target: Locator) {
+  const box = (await target.boundingBox()) ?? expect.fail("not on the screen");
+  const screen = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
+  // With times of its own the press lasts 400 ms on any machine, and never becomes a long press.
+  const timestamp = Date.now() / 1000;
+  await screen.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints, timestamp });
+  await page.evaluate("new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))");
+  const [boxWhileDown, keyboardsWhileDown] = [await target.boundingBox(), await touchKeyboard().count()];
+  await screen.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [], timestamp: timestamp + 0.4 });
+  expect([boxWhileDown, keyboardsWhileDown]).toEqual([box, 1]);
+}
+
+test("a product is created by touch, with its price and every error in sight", async () => {
+  await openSignedInPage(shop, { path: "/products/new", touch: true, currency: "XOF" });
+  await expectInSight("Prix vente");
+  await field("Nom du produit").tap();
+  await tapKeys("Maj", "R", "I", "Z");
+  await field("Régime fiscal").selectOption({ index: 1 });
+  await field("SKU").fill("SAV");
+  await tapKeys("✓");
+  await field("Prix vente").tap();
+  expect(await frameOf("Prix vente").innerText()).toMatch(/F.CFA/);
+  await tapKeys(..."4,5,");
+  const topBefore = (await frameOf("Prix vente").boundingBox())?.y;
+
+  await pressSlowly(button("Créer le produit"));
+  expect(await errorOf("Prix vente")).toBe("Prix vente doit être un montant valide.");
+  await expectInSight("Prix vente");
+  expect((await frameOf("Prix vente").boundingBox())?.y).toBe(topBefore);
+  await tapKeys(..."450");
+  await pressSlowly(button("Créer le produit"));
+
+  expect(await errorOf("SKU")).toContain("Ce SKU est déjà utilisé");
+  await expectInSight("SKU");
+  expect(await page.locator(".notice").count()).toBe(0);
+  await tapKeys("Effacer", ..."RIZ", "✓");
+  await button("Créer le produit").tap();
+  await waitForToast("Produit créé.");
+  expect(stored("RIZ")).toMatchObject({ name: "Riz", salePriceCents: 45_000 });
+});
+
+test.each([tillSize, { width: 1180, height: 760 }, { width: 1440, height: 920 }])(
+  "every field of a crowded page stays clear of the keys at $width x $height",
+  async (size) => {
+    await openSignedInPage(shop, { path: "/products", touch: true, size });
+    await button("Filtres").tap();
+    await row("Sucre").tap();
+    for (const name of ["Nom", "Prix vente", "SKU", "Seuil bas", "Description"]) {
+      await field(name).tap();
+      await touchKeyboard().getByText(name, { exact: true }).waitFor();
+      await expectInSight(name);
+      await tapKeys("✓");
+    }
+    await field("Régime fiscal").selectOption({ index: 1 });
+    await field("Code-barres").fill("6180000000011");
+    await page.keyboard.press("Enter");
+    expect(await errorOf("Code-barres")).toContain("Ce code-barres est déjà utilisé");
+    await expectInSight("Code-barres");
+  },
+);
+
+test("a touched amount is replaced, and a scan into the name saves nothing", async () => {
+  await openSignedInPage(shop, { path: "/products", touch: true });
+  const saves = vi.fn((askService: () => Promise<Answer>) => askService());
+  intercept("products:save", saves);
+  await row("Savon").tap();
+  await field("Régime fiscal").selectOption({ index: 1 });
+  await field("Nom").tap();
+  await scan("6180000000690");
+  await field("Nom").fill("Savon");
+  await field("Prix vente").tap();
+  await tapKeys(..."450");
+  await page.keyboard.press("Enter");
+  await waitForToast("Produit sauvegardé.");
+  expect(saves).toHaveBeenCalledOnce();
+  expect(stored("SAV")).toMatchObject({ name: "Savon", salePriceCents: 45_000 });
+});
