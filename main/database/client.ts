@@ -16,8 +16,7 @@ let isBeingReplaced = false;
 /** Opens the shop's database on first use. Only the bootstrap creates one. */
 export function getDatabaseClient(): DatabaseClient {
   if (!client) {
-    if (!isMainThread)
-      throw new Error("A worker thread reaches the database only through readInWorker or writeInWorker");
+    if (!isMainThread) throw new Error("A worker thread reaches the database only through readInWorker");
     if (isBeingReplaced) throw new Error("The database is being replaced");
     ensureRuntimeDirectories();
     client = openClient(getDatabasePath());
@@ -59,15 +58,15 @@ export async function withDatabaseClient<T>(
   }
 }
 
-/** Gives a worker thread a client of its own while the task runs. */
-export function withWorkerClient<T>(databasePath: string, options: Sqlite.Options, task: () => T): T {
-  const own = openTables(openConnection(databasePath, options), schema);
-  client = own;
+/** Binds every use of the database to one unchanging, read-only view of a file while the task runs. */
+export function withReadOnlyClient(databasePath: string, task: () => unknown): unknown {
+  const reader = openTables(openConnection(databasePath, { readonly: true }), schema);
+  client = reader;
   try {
-    return task();
+    return reader.transaction(task);
   } finally {
     client = null;
-    own.close();
+    reader.close();
   }
 }
 

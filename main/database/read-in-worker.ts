@@ -2,9 +2,9 @@
 import { now } from "../runtime/clock.ts";
 import { inWorker, remoteModule, type Threaded } from "../runtime/worker.ts";
 import { getDatabaseClient } from "./client.ts";
-import type * as workerClient from "./worker-client.ts";
+import type * as workerRead from "./worker-read.ts";
 
-const worker = inWorker<typeof workerClient>(new URL("./worker-client.ts", import.meta.url));
+const worker = inWorker<typeof workerRead>(new URL("./worker-read.ts", import.meta.url));
 
 /**
  * The synchronous functions of a module, each call in a thread where `getDatabaseClient()` is a read-only view of this
@@ -14,10 +14,3 @@ const worker = inWorker<typeof workerClient>(new URL("./worker-client.ts", impor
  */
 export const readInWorker = <Module extends object>(module: URL): Threaded<Module> =>
   remoteModule(module, async (call) => worker.read(getDatabaseClient().connection.name, now(), call));
-
-/**
- * The same with a connection that can write, for a bulk insert. The function opens its own transaction and keeps it
- * short: meanwhile every write of the service waits, and the service with it.
- */
-export const writeInWorker = <Module extends object>(module: URL): Threaded<Module> =>
-  remoteModule(module, async (call) => worker.write(getDatabaseClient().connection.name, now(), call));

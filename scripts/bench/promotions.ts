@@ -5,8 +5,9 @@ import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { fsyncFile } from "../../main/database/database-file.ts";
 import { sql } from "../../main/database/layer/index.ts";
+import { listBatchCodes } from "../../main/pricing/codes/campaign-codes.ts";
 import { generatePromotionCodeBatch } from "../../main/pricing/codes/campaign-generation.ts";
-import { listBatches } from "../../main/pricing/codes/campaigns.ts";
+import { exportBatchCsv, listBatches } from "../../main/pricing/codes/campaigns.ts";
 import { createPromotion } from "../../main/pricing/promotions/promotion-changes.ts";
 import { getPromotion, listActivePromotionPrices, listPromotions } from "../../main/pricing/promotions/promotions.ts";
 import { getDatabasePath } from "../../main/runtime/profile.ts";
@@ -30,8 +31,7 @@ export async function measure(report: Report): Promise<void> {
     targets: db.many("Category").map(({ id }) => ({ categoryId: id })),
   });
 
-  const row = async (what: string, work: () => Promise<unknown>) => {
-    // A write waits for the lock of another connection, and the whole service with it.
+  const row = async (what: string, work: () => unknown) => {
     const writing = setInterval(() => writeAuditLog({ storeId, action: "BENCH", entityType: "Bench" }), 20);
     const rounds = [];
     for (let round = 0; round < 5; round++) rounds.push(await measureStall(async () => JSON.stringify(await work())));
@@ -44,6 +44,9 @@ export async function measure(report: Report): Promise<void> {
   };
   const campaign = { promotionId, name: "Grande", quantity: 10_000, expiresAt: expiresAt.toISOString() };
   await row("Generating 10,000 codes among a million", () => generatePromotionCodeBatch(token, campaign));
+  const batchId = db.get("PromotionCodeBatch", { name: campaign.name }).id;
+  await row("Listing them", () => listBatchCodes(token, batchId));
+  await row("Exporting them", () => exportBatchCsv(token, batchId));
   await row("List of promotions with its figures", () => listPromotions(token));
   await row("List of campaigns with their counts", () => listBatches(token));
   await row("Promoted prices of 100,000 products, first page", () => listActivePromotionPrices(token));

@@ -1,8 +1,7 @@
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { is } from "../../main/database/layer/index.ts";
 import type { NewRow } from "../../main/database/layer/types.ts";
-import { storeCampaign } from "../../main/pricing/codes/campaign-storage.ts";
-import { loadPromotionCodeKey } from "../../main/pricing/codes/promotion-code-key.ts";
+import { addCodes } from "../../main/pricing/codes/campaign-storage.ts";
 import { now } from "../../main/runtime/clock.ts";
 import type { schema } from "../../schema/tables.ts";
 import { addDays, dayOf } from "../../shared/days.ts";
@@ -84,21 +83,16 @@ export function fillPromotions(filling: Filling): void {
   if (welcome) fillCampaign(filling, welcome);
 }
 
-function fillCampaign({ store, user }: Filling, promotionId: string): void {
-  const campaign = {
-    storeId: store.id,
-    userId: user.id,
+function fillCampaign({ user }: Filling, promotionId: string): void {
+  const batch = getDatabaseClient().insert("PromotionCodeBatch", {
     promotionId,
     name: "Marché du samedi",
-    description: null,
-    quantity: 200,
+    status: "ACTIVE",
     prefix: "BELAIR",
-    startsAt: null,
     expiresAt: day(60),
-    usagePolicy: "SINGLE_USE",
-    maxRedemptionsPerCode: 1,
-  } as const;
-  const { codes } = storeCampaign(campaign, loadPromotionCodeKey());
+    createdByUserId: user.id,
+  });
+  const codes = addCodes(batch, 200);
   const used = codes.filter((_, index) => index % 7 < 2).map(({ codeHash }) => codeHash);
   getDatabaseClient().update("PromotionCode", { codeHash: is({ in: used }) }, { status: "REDEEMED", redeemedCount: 1 });
 }

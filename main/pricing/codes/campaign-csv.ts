@@ -10,15 +10,16 @@ interface CsvCode {
   /** Known only at the moment of generation. */
   code?: string;
   codeMasked: string;
-  expiresAt: Date;
+  expiresAt: string;
   maxRedemptions: number;
 }
 
 const header = "code,codeMasked,promotionName,batchName,expiresAt,maxRedemptions";
 
 export function buildCsv(promotionName: string, batchName: string, codes: readonly CsvCode[]) {
+  const names = [promotionName, batchName].map(csvCell).join(",");
   const lines = codes.map(({ code, codeMasked, expiresAt, maxRedemptions }) =>
-    [code, codeMasked, promotionName, batchName, expiresAt.toISOString(), maxRedemptions].map(csvCell).join(","),
+    [csvCell(code), csvCell(codeMasked), names, csvCell(expiresAt), csvCell(maxRedemptions)].join(","),
   );
   return {
     fileName: `${batchName.replaceAll(/\s+/g, "-").toLowerCase()}.csv`,

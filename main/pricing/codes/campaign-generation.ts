@@ -1,21 +1,19 @@
 // Generating a campaign: the only moment at which all its codes leave the service in plain text.
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
-import { writeInWorker } from "../../database/read-in-worker.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { idSchema, instantSchema, optionalText, requiredText } from "../../runtime/schemas.ts";
 import { loadPromotion } from "../promotions/promotions.ts";
 import { buildCsv } from "./campaign-csv.ts";
 import type { PromotionCodeBatchDto } from "./campaign-figures.ts";
-import type * as storage from "./campaign-storage.ts";
+import { storeCampaign } from "./campaign-storage.ts";
 import { getBatch } from "./campaigns.ts";
-import { loadPromotionCodeKey } from "./promotion-code-key.ts";
 
 export interface GeneratedPromotionCode {
   code: string;
   codeMasked: string;
-  expiresAt: Date;
+  expiresAt: string;
   maxRedemptions: number;
 }
 
@@ -42,26 +40,24 @@ const generateBatchSchema = z.object({
 });
 export type GenerateBatchInput = z.input<typeof generateBatchSchema>;
 
-const writer = writeInWorker<typeof storage>(new URL("./campaign-storage.ts", import.meta.url));
-
 export async function generatePromotionCodeBatch(
   token: string,
   input: GenerateBatchInput,
 ): Promise<PromotionCodeBatchGeneration> {
-  const { storeId, userId } = requireAuth(token, "promotions.create");
+  const session = requireAuth(token, "promotions.create");
   const campaign = generateBatchSchema.parse(input);
   assertWindow(campaign.startsAt, campaign.expiresAt);
-  if (loadPromotion(storeId, campaign.promotionId).triggerType !== "CODE") {
+  if (loadPromotion(session.storeId, campaign.promotionId).triggerType !== "CODE") {
     throw new AppError("PROMOTION_TRIGGER_INVALID", "La promotion doit être de type code pour générer des codes.");
   }
   if (campaign.quantity > maxQuantity) {
     throw new AppError("PROMOTION_CODE_QUANTITY_LIMIT", "La quantité maximale par campagne est de 10 000 codes.");
   }
 
-  const { batchId, codes } = await writer.storeCampaign({ ...campaign, storeId, userId }, loadPromotionCodeKey());
+  const { batchId, codes } = await storeCampaign(session, campaign);
   const batch = getBatch(token, batchId);
-  const { expiresAt, maxRedemptionsPerCode: maxRedemptions } = batch;
-  const generatedCodes = codes.map(({ code, codeMasked }) => ({ code, codeMasked, expiresAt, maxRedemptions }));
+  const terms = { expiresAt: batch.expiresAt.toISOString(), maxRedemptions: batch.maxRedemptionsPerCode };
+  const generatedCodes = codes.map(({ code, codeMasked }) => ({ code, codeMasked, ...terms }));
   const csv = buildCsv(batch.promotionName, batch.name, generatedCodes);
   return { batch, generatedCodes, csvFileName: csv.fileName, csvContent: csv.content };
 }

@@ -88,8 +88,15 @@ test("a campaign that is refused or fails leaves nothing behind", async () => {
   ] as const) {
     await expect(generate(changes)).rejects.toThrow(refusal);
   }
-  await withFailingAudit(() => expect(generate()).rejects.toThrow("INTERNAL_ERROR"));
+  await withFailingAudit(() => expect(generate({ quantity: 600 })).rejects.toThrow("INTERNAL_ERROR"));
   expect(getDatabaseClient().count("PromotionCodeBatch")).toBe(before);
+});
+
+test("other requests are answered during a generation, and see a draft", async () => {
+  const generation = generate({ name: "En cours", quantity: 600 });
+  await shop.request("taxes:listRates", { token: shop.token });
+  expect(getDatabaseClient().get("PromotionCodeBatch", { name: "En cours" }).status).toBe("DRAFT");
+  expect((await generation).batch).toMatchObject({ status: "ACTIVE", quantityGenerated: 600 });
 });
 
 test("only the generation's file holds plain codes, and no cell is a formula", async () => {

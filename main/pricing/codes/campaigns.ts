@@ -35,7 +35,12 @@ export function archiveBatch(token: string, batchId: string): PromotionCodeBatch
 export function exportBatchCsv(token: string, batchId: string): PromotionCodeCsv {
   const { storeId, userId } = requireAuth(token, "reports.export");
   const { id, name, promotion } = loadBatch(storeId, batchId);
-  const csv = buildCsv(promotion.name, name, findBatchCodes(storeId, id));
+  const codes = findBatchCodes(storeId, id).map(({ codeMasked, expiresAt, maxRedemptions }) => ({
+    codeMasked,
+    expiresAt: expiresAt.toISOString(),
+    maxRedemptions,
+  }));
+  const csv = buildCsv(promotion.name, name, codes);
   const metadata = { includesPlainCodes: false, promotionId: promotion.id };
   writeAuditLog({ storeId, userId, action: "promotionCodes.exported", entityType, entityId: id, metadata });
   return { ...csv, includesPlainCodes: false };
