@@ -1,4 +1,14 @@
 import type { Operations } from "../../bridge/types.ts";
+import { listCashDrawerEvents, listCurrentSessionCashDrawerEvents } from "./drawer/drawer-lists.ts";
+import { openCashDrawer, testCashDrawer } from "./drawer/open-drawer.ts";
+import { completeSalePeripherals } from "./end-of-sale.ts";
+import { cancelCashOperation } from "./operations/cancel-operation.ts";
+import { createCashOperation } from "./operations/create-operation.ts";
+import {
+  listCashOperations,
+  listCurrentSessionCashOperations,
+  summaryCurrentSessionCashOperations,
+} from "./operations/operation-lists.ts";
 import { cancelReturn } from "./returns/return-cancellation.ts";
 import { createReturn } from "./returns/return-creation.ts";
 import { getReturnById } from "./returns/return-detail.ts";
@@ -23,4 +33,14 @@ export const channels = {
   "returns:list": listReturns,
   "returns:printReceipt": printReturnReceipt,
   "returns:previewReceipt": previewReturnReceipt,
+  "cashOperations:listCurrentSession": listCurrentSessionCashOperations,
+  "cashOperations:summaryCurrentSession": summaryCurrentSessionCashOperations,
+  "cashOperations:list": listCashOperations,
+  "cashOperations:create": createCashOperation,
+  "cashOperations:cancel": cancelCashOperation,
+  "cashDrawer:open": openCashDrawer,
+  "cashDrawer:listCurrentSession": listCurrentSessionCashDrawerEvents,
+  "cashDrawer:list": listCashDrawerEvents,
+  "cashDrawer:test": testCashDrawer,
+  "peripherals:completeSale": completeSalePeripherals,
 } satisfies Operations;

@@ -1,11 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import {
-  auditedAs,
-  configurePeripherals,
-  printedBy,
-  resetPrinters,
-  withFailingAudit,
-} from "../../test/fixtures/printers.ts";
+import { auditedAs, withFailingAudit } from "../../test/fixtures/audit.ts";
+import { configurePeripherals, printedBy, resetPrinters } from "../../test/fixtures/printers.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import type { PromotionCouponPrintJob } from "./coupons.ts";
 
@@ -35,7 +30,7 @@ test("a sheet goes through the dialog, which proposes the receipt printer unless
     printerName: null,
     simulated: false,
   });
-  const unaudited = await withFailingAudit("promotion_coupons.printed", () => print({ printerName: null }));
+  const unaudited = await withFailingAudit(() => print({ printerName: null }));
   expect(unaudited.warningCode).toBe("PRINTER_AUDIT_FAILED");
   const sheets = printedBy(shop.desktop);
   expect(sheets).toMatchObject([

@@ -5,6 +5,7 @@ import { writeAuditLog } from "../access/audit/audit.ts";
 import { forbidden } from "../access/identity.ts";
 import { can, requireAuth, type SessionContext } from "../access/session/session.ts";
 import { getSettingsForStore } from "../access/settings/settings.ts";
+import { withoutBlockingRestore } from "../runtime/dispatcher.ts";
 import { promotionCouponDocumentHtml } from "./coupon-sheet.ts";
 import { previewHtmlReceipt } from "./jobs/preview.ts";
 import { printHtmlWithSystemPrinter } from "./jobs/print-job.ts";
@@ -51,7 +52,9 @@ export async function printPromotionCoupons(token: string, input: PromotionCoupo
   const deviceName = job.printerName === undefined ? getSettingsForStore(storeId).defaultPrinter : job.printerName;
   try {
     const html = promotionCouponDocumentHtml(job);
-    const { printerName } = await printHtmlWithSystemPrinter({ html, deviceName, silent: false });
+    const { printerName } = await withoutBlockingRestore(() =>
+      printHtmlWithSystemPrinter({ html, deviceName, silent: false }),
+    );
     const warningCode = recordPrinterAudit(
       () => auditJob(session, jobId, "printed", { ...facts, printerName, status: "SENT" }),
       { jobId, storeId },

@@ -1,11 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import {
-  auditedAs,
-  configurePeripherals,
-  printedBy,
-  resetPrinters,
-  withFailingAudit,
-} from "../../test/fixtures/printers.ts";
+import { auditedAs, withFailingAudit } from "../../test/fixtures/audit.ts";
+import { configurePeripherals, printedBy, resetPrinters } from "../../test/fixtures/printers.ts";
 import { insertProduct } from "../../test/fixtures/products.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
@@ -79,7 +74,7 @@ test("a label shows only what was asked for", async () => {
 });
 
 test("null names the system's default printer, and a failed audit is only a warning", async () => {
-  const reply = await withFailingAudit("product_labels.printed", () => print([target("tea")], { printerName: null }));
+  const reply = await withFailingAudit(() => print([target("tea")], { printerName: null }));
   expect(reply).toMatchObject({ ok: true, printerName: "Bureau", warningCode: "PRINTER_AUDIT_FAILED" });
 });
 

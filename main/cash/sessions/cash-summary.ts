@@ -48,7 +48,10 @@ export const getCashOperationsSummary = (cashSessionId: string): CashOperationsS
       .filter(({ status }) => status === "ACTIVE"),
   );
 
-function summarizeOperations(cashSessionId: string, operations: readonly CashOperation[]): CashOperationsSummary {
+export function summarizeOperations(
+  cashSessionId: string | null,
+  operations: readonly CashOperation[],
+): CashOperationsSummary {
   const total = (counts: (operation: CashOperation) => boolean) =>
     sumCents(operations.filter(counts).map(({ amountCents }) => amountCents));
   return {

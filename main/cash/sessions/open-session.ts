@@ -30,3 +30,21 @@ export function findCurrentCashSession(storeId: string): Row<"CashSession"> | nu
   const register = findActiveRegister(storeId);
   return register && findOpenCashSession(storeId, register.id);
 }
+
+type OpenSession = Row<"CashSession"> & { register: Row<"Register"> };
+
+/** The same with its register, for the cash desk, which refuses a store without an active register. */
+export function currentOpenCashSession(storeId: string): OpenSession | null {
+  const register = activeRegister(storeId);
+  const session = findOpenCashSession(storeId, register.id);
+  return session && { ...session, register };
+}
+
+export const describeOpenSession = ({ id, reference, status, registerId, register, openedAt }: OpenSession) => ({
+  id,
+  reference,
+  status,
+  registerId,
+  registerName: register.name,
+  openedAt,
+});

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { auditedAs, configurePeripherals, printedBy, resetPrinters } from "../../../test/fixtures/printers.ts";
+import { auditedAs } from "../../../test/fixtures/audit.ts";
+import { configurePeripherals, printedBy, resetPrinters } from "../../../test/fixtures/printers.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 
 let shop: TestShop;

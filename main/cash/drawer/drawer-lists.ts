@@ -1,0 +1,77 @@
+// The openings of the open cash day, for the till, and of any period, for the cash control page.
+import { z } from "zod";
+import { cashDrawerHardwareStatuses, cashDrawerReasons } from "../../../shared/cash/cash-drawer.ts";
+import { requireAuth } from "../../access/session/session.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { pageWindow } from "../../runtime/schemas.ts";
+import {
+  andChosen,
+  andGiven,
+  choiceFilter,
+  controlFilters,
+  sessionsMatching,
+  usersMatching,
+} from "../control-filters.ts";
+import { currentOpenCashSession, describeOpenSession } from "../sessions/open-session.ts";
+import { loadDrawerEvents, loadSessionDrawerEvents } from "./drawer-events.ts";
+
+export interface CashDrawerEventSummary {
+  count: number;
+  notConfiguredCount: number;
+  sentCount: number;
+  failedCount: number;
+  simulatedCount: number;
+  otherReasonCount: number;
+}
+
+export function listCurrentSessionCashDrawerEvents(token: string) {
+  const open = currentOpenCashSession(requireAuth(token, "cash_drawer.read").storeId);
+  return { cashSession: open && describeOpenSession(open), events: open ? loadSessionDrawerEvents(open.id) : [] };
+}
+
+const listCashDrawerEventsSchema = z.object({
+  ...controlFilters,
+  reason: choiceFilter(cashDrawerReasons),
+  hardwareStatus: choiceFilter(cashDrawerHardwareStatuses),
+});
+type Filters = z.output<typeof listCashDrawerEventsSchema>;
+
+/** The summary covers every matching opening, not only those of the page. */
+export function listCashDrawerEvents(token: string, input: z.input<typeof listCashDrawerEventsSchema>) {
+  const { storeId } = requireAuth(token, "cash_control.read");
+  const filters = listCashDrawerEventsSchema.parse(input);
+  const { page, pageSize } = filters;
+  const { take, skip } = pageWindow(filters);
+  const matching = matchingEvents(storeId, filters);
+  const found = getDatabaseClient().query<{ id: string }>(
+    sql`SELECT id FROM ${matching} ORDER BY createdAt DESC, id DESC LIMIT ${take} OFFSET ${skip}`,
+  );
+  const summary = summarizeDrawerEvents(matching);
+  return { items: loadDrawerEvents(found.map(({ id }) => id)), total: summary.count, page, pageSize, summary };
+}
+
+// Unary + stops SQLite from using the index on the reason, which is the same for nearly every row.
+const matchingEvents = (storeId: string, filters: Filters): Sql =>
+  sql`CashDrawerEvent WHERE storeId = ${storeId}
+    ${andGiven(sql`cashSessionId =`, filters.cashSessionId)} ${andGiven(sql`openedByUserId =`, filters.userId)}
+    ${andGiven(sql`createdAt >=`, filters.from)} ${andGiven(sql`createdAt <=`, filters.to)}
+    ${andChosen(sql`+reason`, filters.reason)} ${andChosen(sql`hardwareStatus`, filters.hardwareStatus)}
+    ${filters.search ? searchCondition(filters.search) : sql``}`;
+
+const searchCondition = (search: string): Sql =>
+  sql`AND (reason ${containing(search)} OR note ${containing(search)} OR hardwareMessage ${containing(search)}
+    OR openedByUserId IN ${usersMatching(search)} OR cashSessionId IN ${sessionsMatching(search)})`;
+
+function summarizeDrawerEvents(matching: Sql): CashDrawerEventSummary {
+  const [summary] = getDatabaseClient().query<CashDrawerEventSummary>(sql`
+    SELECT count(*) AS count,
+      count(*) FILTER (WHERE hardwareStatus = 'NOT_CONFIGURED') AS notConfiguredCount,
+      count(*) FILTER (WHERE hardwareStatus = 'SENT') AS sentCount,
+      count(*) FILTER (WHERE hardwareStatus = 'FAILED') AS failedCount,
+      count(*) FILTER (WHERE hardwareStatus = 'SIMULATED') AS simulatedCount,
+      count(*) FILTER (WHERE reason = 'OTHER') AS otherReasonCount
+    FROM ${matching}`);
+  // An aggregate always gives one row.
+  return summary as CashDrawerEventSummary;
+}

@@ -1,0 +1,94 @@
+// After a sale: its receipt, then the drawer. Trouble with either is part of the reply and never fails the request.
+import type { CashDrawerHardwareStatus } from "../../shared/cash/cash-drawer.ts";
+import { isPrinterErrorCode, type PrinterErrorCode } from "../../shared/printing/printer-errors.ts";
+import type { SettingsDetail } from "../../shared/settings/settings.ts";
+import { requireAuth, type SessionContext } from "../access/session/session.ts";
+import { getSettingsForStore } from "../access/settings/settings.ts";
+import type { PrintWarningCode } from "../printing/print-audit.ts";
+import { sendAutomaticReceiptOnce } from "../printing/receipts/receipt-claim.ts";
+import { printsReceiptsSilently } from "../printing/receipts/receipt-printer.ts";
+import { printAutomaticReceipt } from "../printing/receipts/sale-receipts.ts";
+import { AppError } from "../runtime/errors.ts";
+import { runIdempotentlyInProcess } from "../runtime/idempotency.ts";
+import { idempotencyRequestHash } from "../runtime/request-hash.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
+import { loadSaleById, type StoredSale } from "../sales/history/sale-records.ts";
+import { openCashDrawerForSale } from "./drawer/open-drawer.ts";
+
+interface ReceiptOutcome {
+  print: "SKIPPED" | "SENT" | "FAILED";
+  printMessage: string | null;
+  printErrorCode?: PrinterErrorCode;
+  printWarningCode?: PrintWarningCode;
+}
+interface DrawerOutcome {
+  drawer: "SKIPPED" | CashDrawerHardwareStatus;
+  drawerMessage: string | null;
+}
+export type SalePeripheralsResult = ReceiptOutcome & DrawerOutcome;
+
+const drawerSkipped: DrawerOutcome = { drawer: "SKIPPED", drawerMessage: null };
+
+/** `receiptOnly` is for a sale found again after a restart: its customer has left, so the drawer stays shut. */
+export async function completeSalePeripherals(
+  token: string,
+  requestedSaleId: string,
+  { receiptOnly }: { receiptOnly: boolean },
+): Promise<SalePeripheralsResult> {
+  const session = requireAuth(token, "sales.read");
+  const { storeId } = session;
+  const saleId = requestedSaleId.trim();
+  if (!saleId) throw new Error("Identifiant de vente obligatoire.");
+  const key = `${saleId}:${receiptOnly ? "receipt" : "all"}`;
+  const requestHash = idempotencyRequestHash({ saleId, storeId });
+  return runIdempotentlyInProcess("complete-sale-peripherals", key, requestHash, async () => {
+    const sale = loadSaleById(saleId, storeId);
+    if (sale.status !== "PAID") {
+      throw new AppError("SALE_NOT_COMPLETED", "Les périphériques de fin de vente exigent une vente payée.");
+    }
+    const settings = getSettingsForStore(storeId);
+    const receipt = await printReceiptOnce(session, sale, settings);
+    const opensDrawer = !receiptOnly && settings.peripheralConfig.cashDrawer.autoOpenAfterCashSale;
+    return { ...receipt, ...(opensDrawer ? await openDrawer(session, saleId, receipt) : drawerSkipped) };
+  });
+}
+
+async function printReceiptOnce(
+  { token, storeId, userId }: SessionContext,
+  { id: saleId, reference: saleReference }: StoredSale,
+  settings: SettingsDetail,
+): Promise<ReceiptOutcome> {
+  if (!settings.peripheralConfig.printer.autoPrintReceipt) return { print: "SKIPPED", printMessage: null };
+  if (!printsReceiptsSilently(settings)) {
+    return { print: "FAILED", printMessage: "L’impression automatique exige le mode silencieux." };
+  }
+  try {
+    const send = () => printAutomaticReceipt(token, saleId);
+    return await sendAutomaticReceiptOnce({ storeId, userId, saleId, saleReference }, send);
+  } catch (error) {
+    const message = failureMessage(error);
+    const event = "printer.automatic_receipt_failed";
+    void technicalLogger.warn({ category: "printer", event, message, error, data: { storeId, saleId } });
+    const code = error instanceof AppError ? error.code : null;
+    return { print: "FAILED", printMessage: message, ...(isPrinterErrorCode(code) && { printErrorCode: code }) };
+  }
+}
+
+async function openDrawer(
+  { token, storeId }: SessionContext,
+  saleId: string,
+  receipt: ReceiptOutcome,
+): Promise<DrawerOutcome> {
+  try {
+    const opening = await openCashDrawerForSale(token, saleId, { receiptPrintSent: receipt.print === "SENT" });
+    return opening ? { drawer: opening.hardwareStatus, drawerMessage: opening.hardwareMessage } : drawerSkipped;
+  } catch (error) {
+    const message = failureMessage(error);
+    const event = "cash_drawer.automatic_flow_failed";
+    void technicalLogger.warn({ category: "cash_drawer", event, message, error, data: { storeId, saleId } });
+    return { drawer: "FAILED", drawerMessage: message };
+  }
+}
+
+const failureMessage = (error: unknown): string =>
+  error instanceof Error && error.message.trim() ? error.message : "Erreur périphérique inconnue.";

@@ -1,0 +1,106 @@
+// The cash operations of the open cash day, for the till, and of any period, for the cash control page.
+import { z } from "zod";
+import type { Row } from "../../../schema/tables.ts";
+import { cashOperationTypes } from "../../../shared/cash/cash-operations.ts";
+import { requireAuth } from "../../access/session/session.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { pageWindow } from "../../runtime/schemas.ts";
+import {
+  andChosen,
+  andGiven,
+  choiceFilter,
+  controlFilters,
+  sessionsMatching,
+  usersMatching,
+} from "../control-filters.ts";
+import {
+  type CashOperationsSummary,
+  calculateCashSummary,
+  expectedCashFromSummary,
+  getCashOperationsSummary,
+  summarizeOperations,
+} from "../sessions/cash-summary.ts";
+import { currentOpenCashSession, describeOpenSession } from "../sessions/open-session.ts";
+import { loadCashOperations, loadSessionOperations, mapCashOperation } from "./operation-record.ts";
+
+const emptySummary = summarizeOperations(null, []);
+
+export function listCurrentSessionCashOperations(token: string) {
+  const open = currentOpenCashSession(requireAuth(token, "cash_operations.read").storeId);
+  return {
+    cashSession: open && {
+      ...describeOpenSession(open),
+      expectedCashCents: expectedCashFromSummary(open, calculateCashSummary(open.id)),
+    },
+    operations: open ? loadSessionOperations(open.id).map(mapCashOperation) : [],
+    summary: open ? getCashOperationsSummary(open.id) : emptySummary,
+  };
+}
+
+export function summaryCurrentSessionCashOperations(token: string): CashOperationsSummary {
+  const open = currentOpenCashSession(requireAuth(token, "cash_operations.read").storeId);
+  return open ? getCashOperationsSummary(open.id) : emptySummary;
+}
+
+const listCashOperationsSchema = z.object({
+  ...controlFilters,
+  type: choiceFilter(cashOperationTypes),
+  status: choiceFilter(["ACTIVE", "CANCELLED"]),
+  impact: choiceFilter(["POSITIVE", "NEGATIVE"]),
+  minAmountCents: z.int().min(0).optional(),
+  maxAmountCents: z.int().min(0).optional(),
+});
+type Filters = z.output<typeof listCashOperationsSchema>;
+
+/** The summary covers every matching operation, not only those of the page. */
+export function listCashOperations(token: string, input: z.input<typeof listCashOperationsSchema>) {
+  const { storeId } = requireAuth(token, "cash_control.read");
+  const filters = listCashOperationsSchema.parse(input);
+  const { page, pageSize } = filters;
+  const { take, skip } = pageWindow(filters);
+  const matching = matchingOperations(storeId, filters);
+  const found = getDatabaseClient().query<{ id: string }>(
+    sql`SELECT o.id FROM ${matching} ORDER BY o.createdAt DESC, o.id DESC LIMIT ${take} OFFSET ${skip}`,
+  );
+  const items = loadCashOperations(found.map(({ id }) => id)).map(mapCashOperation);
+  const summary = summarizeControlOperations(matching);
+  return { items, total: summary.count, page, pageSize, summary };
+}
+
+const impactConditions: Record<Filters["impact"], Sql> = {
+  ALL: sql``,
+  POSITIVE: sql`AND (o.type = 'DEPOSIT' OR (o.type = 'CORRECTION' AND o.direction = 'INCREASE'))`,
+  NEGATIVE: sql`AND (o.type IN ('WITHDRAWAL', 'EXPENSE') OR (o.type = 'CORRECTION' AND o.direction = 'DECREASE'))`,
+};
+
+const matchingOperations = (storeId: string, filters: Filters): Sql =>
+  sql`CashOperation o CROSS JOIN CashSession s ON s.id = o.cashSessionId WHERE s.storeId = ${storeId}
+    ${andGiven(sql`o.cashSessionId =`, filters.cashSessionId)} ${andGiven(sql`o.createdByUserId =`, filters.userId)}
+    ${andGiven(sql`o.createdAt >=`, filters.from)} ${andGiven(sql`o.createdAt <=`, filters.to)}
+    ${andGiven(sql`o.amountCents >=`, filters.minAmountCents)} ${andGiven(sql`o.amountCents <=`, filters.maxAmountCents)}
+    ${andChosen(sql`o.type`, filters.type)} ${andChosen(sql`o.status`, filters.status)}
+    ${impactConditions[filters.impact]} ${filters.search ? searchCondition(filters.search) : sql``}`;
+
+const searchCondition = (search: string): Sql =>
+  sql`AND (o.reason ${containing(search)} OR o.note ${containing(search)}
+    OR o.cashSessionId IN ${sessionsMatching(search)}
+    OR o.createdByUserId IN ${usersMatching(search)} OR o.approvedByUserId IN ${usersMatching(search)})`;
+
+type OperationGroup = Pick<Row<"CashOperation">, "type" | "direction" | "status" | "amountCents"> & { count: number };
+
+function summarizeControlOperations(matching: Sql) {
+  const groups = getDatabaseClient().query<OperationGroup>(sql`
+    SELECT o.type, o.direction, o.status, sum(o.amountCents) AS amountCents, count(*) AS count
+    FROM ${matching} GROUP BY o.type, o.direction, o.status`);
+  const countOf = (counted: readonly OperationGroup[]) => counted.reduce((sum, { count }) => sum + count, 0);
+  const active = groups.filter(({ status }) => status === "ACTIVE");
+  const { cashSessionId: _, count: __, ...totals } = summarizeOperations(null, active);
+  return {
+    count: countOf(groups),
+    activeCount: countOf(active),
+    cancelledCount: countOf(groups) - countOf(active),
+    sensitiveCount: countOf(groups.filter(({ type, status }) => type === "CORRECTION" || status === "CANCELLED")),
+    ...totals,
+  };
+}
