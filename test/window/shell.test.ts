@@ -91,6 +91,7 @@ describe("in a shop that has its people", () => {
     await touch("9999");
     await pressKeys("✓");
     await lockCard().getByText("NIP ou mot de passe invalide.").waitFor();
+    await touch("1");
     await button("Mot de passe", lockCard()).click();
     await touch("M");
     await field("NIP ou mot de passe").fill(password);

@@ -14,6 +14,7 @@ import { useTypedText } from "../hooks/use-typed-text.ts";
 import type { TouchKeyboardMode } from "../touch-keyboard/field.ts";
 import { Button } from "./button.tsx";
 import { classNames } from "./class-names.ts";
+import { cssVariables } from "./css-variables.ts";
 import type { Icon } from "./icon.ts";
 
 export interface ControlLook {
@@ -70,7 +71,10 @@ export function Input({ type = "text", icon, unit, action, ...rest }: InputProps
 function Extras({ icon: InputIcon, unit, action, children }: InputExtras & { children: ReactNode }) {
   if (!InputIcon && !unit && !action) return children;
   return (
-    <span className="with-icon">
+    <span
+      className="with-icon"
+      style={typeof unit === "string" ? cssVariables({ "unit-length": unit.length }) : undefined}
+    >
       {InputIcon && <InputIcon className="icon" />}
       {children}
       {unit && <span className="unit">{unit}</span>}

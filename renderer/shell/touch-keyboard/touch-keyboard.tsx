@@ -57,7 +57,14 @@ export function TouchKeyboard({ layout = "QWERTY", presentation = "floating", ta
           onClick={close}
         />
       </header>
-      <Keys key={opening} openField={openField} layout={layout} isUsable={isUsable} onClose={close} />
+      <Keys
+        key={opening}
+        openField={openField}
+        layout={layout}
+        isUsable={isUsable}
+        staysAfterSubmit={presentation === "inline"}
+        onClose={close}
+      />
     </div>
   );
 }
@@ -66,10 +73,12 @@ interface KeysProps {
   openField: OpenField;
   layout: TouchKeyboardLayout;
   isUsable: (field: OpenField["target"]) => boolean;
+  /** Beside a sign-in card: after a wrong PIN the keys are needed again, after the right one the card goes. */
+  staysAfterSubmit: boolean;
   onClose: () => void;
 }
 
-function Keys({ openField: { target, mode }, layout, isUsable, onClose }: KeysProps) {
+function Keys({ openField: { target, mode }, layout, isUsable, staysAfterSubmit, onClose }: KeysProps) {
   const { t } = useI18n();
   const [shifted, setShifted] = useState(false);
   const [symbols, setSymbols] = useState(false);
@@ -92,8 +101,9 @@ function Keys({ openField: { target, mode }, layout, isUsable, onClose }: KeysPr
     symbols: () => change(() => setSymbols(true)),
     letters: () => change(() => setSymbols(false)),
     close() {
-      onClose();
-      if (target.dataset.touchSubmitOnClose === "true" && target.form) target.form.requestSubmit();
+      const form = target.dataset.touchSubmitOnClose === "true" ? target.form : null;
+      if (!form || !staysAfterSubmit) onClose();
+      if (form) form.requestSubmit();
       else target.blur();
     },
   };

@@ -24,13 +24,20 @@ interface VariantNumberFieldsProps {
   field: ReturnType<typeof textFields<VariantForm>>;
   /** Stands where it has no price of its own. */
   pricePlaceholder: string;
+  /** In a narrow panel a large price needs the whole row. */
+  isPriceWide?: boolean;
 }
 
-export function VariantNumberFields({ field, pricePlaceholder }: VariantNumberFieldsProps) {
+export function VariantNumberFields({ field, pricePlaceholder, isPriceWide }: VariantNumberFieldsProps) {
   const { t } = useI18n();
   return (
     <>
-      <AmountField label={t("products.fields.specificPrice")} placeholder={pricePlaceholder} {...field("price")} />
+      <AmountField
+        className={isPriceWide ? "wide" : undefined}
+        label={t("products.fields.specificPrice")}
+        placeholder={pricePlaceholder}
+        {...field("price")}
+      />
       <QuantityField label={t("products.fields.initialStock")} zero="0" {...field("stockQuantity")} />
       <QuantityField label={t("products.fields.lowThreshold")} zero="0" {...field("lowStockThreshold")} />
     </>

@@ -51,8 +51,15 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
         maxLength={productTextLimits.name}
         {...field("name")}
       />
-      <AmountField label={t("products.fields.salePrice")} zero="0.00" required {...field("salePrice")} />
       <AmountField
+        className="wide"
+        label={t("products.fields.salePrice")}
+        zero="0.00"
+        required
+        {...field("salePrice")}
+      />
+      <AmountField
+        className="wide"
         label={t("products.fields.purchasePrice")}
         zero="0.00"
         {...field("purchasePrice")}

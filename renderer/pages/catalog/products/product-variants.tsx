@@ -55,7 +55,7 @@ export function AddVariantForm({ id, product, onSubmit, ...formProps }: AddVaria
         maxLength={productTextLimits.variantName}
         {...field("name")}
       />
-      <VariantNumberFields field={field} pricePlaceholder={decimalFromCents(product.salePriceCents)} />
+      <VariantNumberFields isPriceWide field={field} pricePlaceholder={decimalFromCents(product.salePriceCents)} />
       <Field label="SKU" {...codeProps} {...field("sku")} />
       <Field label={t("products.fields.barcode")} {...codeProps} {...field("barcode")} />
       {(["color", "size", "format", "model"] as const).map((name) => (
