@@ -13,7 +13,7 @@ import { now } from "../runtime/clock.ts";
 import { durableRename, durableWriteJson, writeNewFile } from "../runtime/files.ts";
 import { getDatabasePath, getDataDirectory, getProductImageDirectory } from "../runtime/profile.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
-import { quarantineCartRecoveriesAfterDatabaseRestore } from "../sales/recovery/cart-recovery-restore.ts";
+import { quarantineCartRecoveriesAfterDatabaseRestore } from "../sales/recovery/locks.ts";
 import { type CompletedRestore, type Restore, recordRestore } from "./record-restore.ts";
 
 /** Copies on disk, ready to take their places. A package without pictures or key leaves the shop's own. */

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
-import { acquireCartRecoveryDatabaseRestoreLock } from "../sales/recovery/cart-recovery-restore.ts";
+import { acquireCartRecoveryDatabaseRestoreLock } from "../sales/recovery/locks.ts";
 import { withBackupOperation } from "./operation.ts";
 
 const textOrEmpty = z.string().catch("");

@@ -7,7 +7,9 @@ import { paymentMethodCodes } from "../settings/payment-methods.ts";
 export const CART_RECOVERY_MAX_ITEMS = 200;
 export const CART_RECOVERY_MAX_PAYMENTS = 20;
 
-const text = (maxLength: number) => z.string().trim().max(maxLength);
+// The file format counts lengths in UTF-16 code units, as a text field does; `max` would count characters.
+const fits = (maxLength: number) => (value: string) => value.length <= maxLength;
+const text = (maxLength: number) => z.string().trim().refine(fits(maxLength));
 export const safeIdentifierSchema = text(120).regex(/^[A-Za-z0-9:_-]+$/);
 export const centsSchema = z.int().min(0).max(1e12);
 const quantitySchema = z.int().min(1).max(1_000_000);
@@ -26,7 +28,7 @@ const paymentSchema = z.discriminatedUnion("method", [
       amountCents: centsSchema,
       reference: text(120).min(1),
       mobileMoneyProviderId: safeIdentifierSchema.refine(isMobileMoneyProviderId).nullish(),
-      customerPhone: z.string().max(80).nullish(),
+      customerPhone: z.string().refine(fits(80)).nullish(),
       note: text(300).nullish(),
     })
     // Older tickets name their provider only in the reference.

@@ -7,6 +7,7 @@ import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { clearedText, idSchema, moneySchema } from "../../runtime/schemas.ts";
+import { assertNoAmbiguousRecoveryForCashSession } from "../../sales/recovery/reconciliation.ts";
 import { type CashSessionView, loadCashSession, mapCashSession, readOpeningContext } from "./cash-sessions.ts";
 import { calculateCashSummary, expectedCashFromSummary } from "./cash-summary.ts";
 import { findOpenCashSession } from "./open-session.ts";
@@ -48,6 +49,7 @@ export async function closeCashSession(token: string, closing: CashClosingInput)
   if (countedCents === undefined) {
     throw new AppError("CLOSING_CASH_REQUIRED", "Les espèces comptées sont obligatoires pour clôturer la journée.");
   }
+  await assertNoAmbiguousRecoveryForCashSession(session.storeId, cashSessionId);
   transaction(() => recordClosing(session, cashSessionId, countedCents, closingNote));
   return mapCashSession(loadCashSession(cashSessionId));
 }

@@ -41,6 +41,10 @@ export function isTaken(error: unknown, table?: string, ...fields: string[]): er
   );
 }
 
+/** Whether another connection held the database for longer than the busy time-out. */
+export const isBusy = (error: unknown): boolean =>
+  error instanceof Sqlite.SqliteError && /^SQLITE_(BUSY|LOCKED)/.test(error.code);
+
 const constraints: readonly (readonly [start: string, kind: DatabaseErrorKind])[] = [
   ["UNIQUE", "unique"],
   ["NOT NULL", "required"],

@@ -1,0 +1,27 @@
+import type { Row } from "../../../schema/tables.ts";
+import { saleReferenceScope, saleReferenceV2 } from "../../catalog/references.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { increment } from "../../database/layer/index.ts";
+import { assertFound } from "../../runtime/errors.ts";
+
+/** The next reference of the register's day. Drawn in the sale's transaction, so a refused sale leaves no gap. */
+export function generateSaleReference(storeId: string, registerCode: string, at: Date): string {
+  const db = getDatabaseClient();
+  const store = assertFound(db.one("Store", { id: storeId }), "Magasin introuvable.");
+  const codes = { storeCode: store.code, registerCode, deviceId: enrolledDeviceId(store) };
+  const { lastSequence } = db.upsert(
+    "SaleReferenceSequence",
+    ["storeCode", "registerCode", "businessDate"],
+    { ...saleReferenceScope(codes, at), lastSequence: 1 },
+    { lastSequence: increment(1) },
+  );
+  return saleReferenceV2({ ...codes, sequence: lastSequence }, at);
+}
+
+/** Null unless the workstation is enrolled for this store. Whether synchronisation is switched on plays no part. */
+function enrolledDeviceId({ cloudExternalId }: Row<"Store">): string | null {
+  const connection = getDatabaseClient().one("CloudConnectionSettings", { id: "local" });
+  const cloudStoreId = connection?.storeId?.trim();
+  if (!connection?.organizationId?.trim() || !cloudStoreId) return null;
+  return !cloudExternalId || cloudExternalId === cloudStoreId ? connection.deviceId : null;
+}
