@@ -34,7 +34,7 @@ export const listPromotionsByStore = (storeId: string): StoredPromotion[] =>
     { with: promotionInclude, orderBy: { status: "asc", priority: "asc", createdAt: "desc", id: "desc" } },
   );
 
-export const targetRecords = (row: StoredPromotion): PromotionTargetRecord[] =>
+const targetRecords = (row: StoredPromotion): PromotionTargetRecord[] =>
   row.targets.map(({ id, productId, variantId, categoryId }) => ({ id, productId, variantId, categoryId }));
 
 export const mapPromotionToRecord = (row: StoredPromotion): PromotionRecord => ({

@@ -37,7 +37,7 @@ export interface ProductTaxCategoryOption {
 }
 
 /** Active ones first. */
-export const listTaxCategoriesByStore = (storeId: string): StoredTaxCategory[] =>
+const listTaxCategoriesByStore = (storeId: string): StoredTaxCategory[] =>
   getDatabaseClient().many(
     "TaxCategory",
     { storeId },
