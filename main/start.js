@@ -1,9 +1,9 @@
-// Plain JavaScript: types in the first file are taken out anew at each start, which costs 50 ms.
+// This file is plain JavaScript because stripping types from the entry file is not cached and costs 50 ms.
 import { readFileSync } from "node:fs";
 import { enableCompileCache } from "node:module";
 import path from "node:path";
 
-// Without it half of the start would go into reading the same code again. Threads look for it in the environment.
+// The compile cache halves the start-up time. Worker threads find it through the environment.
 process.env.NODE_COMPILE_CACHE ??= path.join(import.meta.dirname, "..", "build", "code-cache");
 enableCompileCache();
 const { createDesktop } = await import("./desktop/create-desktop.ts");
@@ -12,7 +12,7 @@ const { getRuntimeTransitionHostRequest } = await import("./app/profile-switch/t
 
 const desktop = createDesktop();
 setDesktop(desktop);
-// What keeps it from opening is told when the start needs it.
+// If the window cannot open, the failure is reported later, when start-up needs it.
 if (!getRuntimeTransitionHostRequest()) await desktop.openAhead().catch(() => {});
 const { runApplication } = await import("./app/application.ts");
 const { version } = JSON.parse(readFileSync(new URL("../package.json", import.meta.url), "utf8"));

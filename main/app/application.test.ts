@@ -6,7 +6,7 @@ import { eventually } from "../../test/eventually.ts";
 import { FakeDesktop } from "../desktop/fake-desktop.ts";
 import { getBaseRuntimeRoot } from "../runtime/profile.ts";
 
-// Every test is the life of one process: the modules are loaded anew, with arguments and a data directory of its own.
+// Each test simulates one process: it reloads the modules and has its own arguments and data directory.
 let dataDirectory: string;
 let desktop: FakeDesktop;
 const ownArguments = process.argv;
@@ -15,7 +15,7 @@ beforeEach(() => {
   dataDirectory = mkdtempSync(path.join(getBaseRuntimeRoot(), "start-"));
   vi.stubEnv("ORVELA_POS_DATA_DIR", dataDirectory);
   vi.resetModules();
-  // Handlers of the process would outlive the life that the test plays.
+  // Real process handlers would outlive the test.
   vi.spyOn(process, "on").mockReturnValue(process);
   desktop = new FakeDesktop();
 });

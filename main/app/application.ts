@@ -8,7 +8,7 @@ import { cleanupStaleRuntimeTransitions, getRuntimeTransitionHostRequest } from 
 import { quit, whenEnded } from "./quit.ts";
 import { focusExistingWindow, getMainWindow } from "./window/main-window.ts";
 
-/** The whole life of a process of the application; resolves when nothing of it is left to do. */
+/** Runs the application and resolves when the process can exit. */
 export async function runApplication(appVersion: string): Promise<void> {
   const hostRequest = getRuntimeTransitionHostRequest();
   if (hostRequest) return runRuntimeTransitionHost(hostRequest);
@@ -40,7 +40,7 @@ export async function runApplication(appVersion: string): Promise<void> {
   await cleanupStaleRuntimeTransitions();
   const transition = openStartupTransition();
   transition.catch(() => {});
-  // The largest part of the service: it is read while the window opens.
+  // Most of the service is imported here, while the window opens.
   const { startPrimaryApplication, handleStartupFailure } = await import("./startup.ts");
   await startPrimaryApplication(transition).catch(handleStartupFailure);
   await whenEnded();

@@ -1,5 +1,5 @@
 import { type MigrationResult, migrateDatabase } from "../database/migration/migrate.ts";
 import { seedDatabase } from "./seed.ts";
 
-/** The only way to a usable database: created or brought up to date, filled, and verified. */
+/** Creates or migrates the database, seeds it and verifies it. Nothing may use the database before this. */
 export const bootstrapDatabase = (): Promise<MigrationResult> => migrateDatabase({ seed: seedDatabase });

@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-test("shows the shop's pictures and nothing else", async () => {
+test("shows the shop's images and nothing else", async () => {
   writeFileSync(path.join(shop.dataDirectory, "data", "product-images", "café 1.JPG"), "picture");
   const address = (file: string) => `orvela-pos-image://local/${encodeURIComponent(file)}`;
   const shown = await shop.desktop.image(address("product-images/café 1.JPG"));

@@ -1,4 +1,4 @@
-// `orvela-pos-image:` shows the page the shop's pictures, and no other file of the machine.
+// The `orvela-pos-image:` scheme serves the shop's images to the page, and no other file.
 import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { fileURLToPath } from "node:url";

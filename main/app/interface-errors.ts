@@ -1,4 +1,4 @@
-// The page's own failures, written to the technical log; a page that fails in a loop must not fill it.
+// Writes the page's errors to the technical log, rate-limited so that an error in a loop cannot fill it.
 import { z } from "zod";
 import { interfaceErrorEvents } from "../../shared/runtime/interface-errors.ts";
 import { now } from "../runtime/clock.ts";

@@ -1,4 +1,4 @@
-// Every log file of the running profile in one file, for support.
+// Exports all log files of the running profile as one file, for support.
 import { lstat, mkdir, readdir } from "node:fs/promises";
 import { release } from "node:os";
 import path from "node:path";
@@ -89,7 +89,7 @@ async function exportLogs(logger: TechnicalLogger, chosenPath: string) {
   return { fileName: path.basename(destination), fileCount: files.length, exportedAt };
 }
 
-/** Oldest first. A link would carry a foreign file to support, so one fails the export. */
+/** Oldest first. A symbolic link fails the export, because it could send an unrelated file to support. */
 async function officialLogFiles(logger: TechnicalLogger): Promise<string[]> {
   const folder = logger.getDirectory();
   await mkdir(folder, { recursive: true });

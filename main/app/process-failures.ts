@@ -1,4 +1,4 @@
-// The last net: what nobody caught still reaches the technical log.
+// Writes uncaught errors and unhandled rejections to the technical log.
 import type { EventEmitter } from "node:events";
 import { type TechnicalLogger, technicalLogger } from "../runtime/technical-log.ts";
 
@@ -10,7 +10,7 @@ interface Options {
 
 const registeredSources = new WeakSet<EventEmitter>();
 
-/** False when this source has its handlers already. */
+/** Returns false if the handlers are already registered for this source. */
 export function registerGlobalProcessErrorHandlers(options: Options = {}): boolean {
   const { source = process, logger = technicalLogger, exit = (code) => process.exit(code) } = options;
   if (registeredSources.has(source)) return false;

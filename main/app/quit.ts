@@ -1,4 +1,4 @@
-// How the application ends: once, in order, and never in the middle of work on the shop's files.
+// Shuts the application down once, in order, and only after work on data files has finished.
 import { disconnectDatabaseClient } from "../database/client.ts";
 import { getDesktop } from "../desktop/desktop.ts";
 import { beginQuitting, waitForUnfinishedWork } from "../runtime/quitting.ts";

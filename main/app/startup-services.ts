@@ -1,4 +1,4 @@
-// What works in the background for as long as the shop is open. The training profile makes no backups and calls nobody.
+// Starts the background services. The training profile runs neither backups nor cloud synchronisation.
 import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "../backup/automatic-backup.ts";
 import { getDesktop } from "../desktop/desktop.ts";
 import { isTrainingMode } from "../runtime/profile.ts";

@@ -1,4 +1,4 @@
-// From an empty screen to the open shop, one step after the other.
+// The start-up sequence of the service.
 
 import {
   expireActiveSessionsAfterRestart,
@@ -26,14 +26,14 @@ import {
 import { quit } from "./quit.ts";
 import { createWindow, registerRendererReadyChannel } from "./window/main-window.ts";
 
-/** Most of the service's code. */
+/** Imports most of the service's code. */
 const loadServices = () => Promise.all([import("./register-channels.ts"), import("./startup-services.ts")]);
 
-/** Begins when the transition page has been opened. */
+/** `transition` resolves when the transition page is open. */
 export async function startPrimaryApplication(transition: Promise<void>): Promise<void> {
   await transition;
   await setStartupTransitionStage("DATABASE");
-  // An entry on its way into the training profile's log would bring its folder back while it is being removed.
+  // A pending log entry would recreate the training profile's folder while it is being deleted.
   await technicalLogger.flush();
   resetTrainingProfileBeforeBootstrap();
   ensureRuntimeDirectories();
@@ -66,7 +66,7 @@ async function prepareDatabase(): Promise<void> {
   });
   await undoInterruptedRestore();
   const bootstrap = bootstrapDatabase();
-  // A thread looks through the file meanwhile. The start hears of a failure when it needs them.
+  // Import the services while a worker thread checks the database. A failure surfaces when they are awaited later.
   loadServices().catch(() => {});
   const { correlationId, classification, migrationCount, appliedBefore } = await bootstrap;
   await completeInterruptedRestore();
@@ -119,7 +119,7 @@ function reconcileSessions(): void {
 }
 
 export async function handleStartupFailure(error: unknown): Promise<void> {
-  // A window that the user closes meanwhile takes the rest of the start along.
+  // Closing the window during start-up makes the remaining steps fail, which is not an error.
   if (isQuitting() && !(error instanceof DatabaseMigrationError)) return quit();
   const correlationId = error instanceof DatabaseMigrationError ? error.correlationId : undefined;
   await setStartupTransitionStage("ERROR").catch(() => {});
@@ -139,8 +139,8 @@ export async function handleStartupFailure(error: unknown): Promise<void> {
         : "Consultez les logs support ou contactez l’assistance.",
     };
     const shown = closeStartupTransition().then(() => getDesktop().showMessage(message));
-    // No window is left now, which ends the application: not before the user has read this. Where no window opens, only
-    // the terminal can tell why.
+    // Closing the last window quits the application, so delay that until the user has read the message. If no window
+    // can open, the error goes to the terminal.
     await finishBeforeQuit(shown).catch(console.error);
   }
   await quit();

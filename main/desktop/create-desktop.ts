@@ -11,7 +11,7 @@ export function createDesktop(environment: NodeJS.ProcessEnv = process.env): Bro
     system: currentSystem(),
     folder: environment.ORVELA_POS_WINDOW_FOLDER || path.join(getBaseRuntimeRoot(), "window"),
     interface: developmentServer ? { developmentServer } : { folder: builtInterface },
-    // Through it anybody on the machine could use the till: for tests only.
+    // Anybody on the machine could control the till through this port, so it is for tests only.
     opensDebuggingPort: environment.ORVELA_POS_WINDOW_TEST === "1",
   });
 }

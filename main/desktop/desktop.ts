@@ -1,4 +1,4 @@
-// What the desktop gives to the till, in the till's own words. The service knows nothing else of windows and browsers.
+// The interface between the service and the desktop. No other part of the service knows about windows or browsers.
 import type { Answer } from "../runtime/dispatcher.ts";
 import type { Listener, Stop } from "./emitter.ts";
 
@@ -17,23 +17,23 @@ export interface Desktop {
    * has then been told of this start.
    */
   claimSingleInstance(onSecondStart: () => void): Promise<boolean>;
-  /** The last window was closed, or the desktop's own process ended: nothing is left to see. */
+  /** Emitted when the last window was closed or the desktop's process ended. */
   onLastWindowClosed(listener: Listener<void>): Stop;
   onHelperGone(listener: Listener<HelperGone>): Stop;
   /** Closes every window and ends; then starts the application again if a relaunch was asked for. */
   stop(): Promise<void>;
-  /** Arguments for the next start of the application, made once `stop` has ended. */
+  /** Starts the application again with these arguments once `stop` has finished. */
   relaunchAfterStop(args: readonly string[]): void;
   /** Runs the installer of a new version once `stop` has ended, and then starts the application again. */
   installAfterStop(installer: string): void;
-  /** Starts the application a second time, on its own, with its windows' own folder. Waits until it has started. */
+  /** Starts a second, detached process of the application with its own window folder, and waits until it runs. */
   startCompanion(start: CompanionStart): Promise<void>;
 
-  /** Answers the requests of the interface's own page. Until then they wait. */
+  /** Sets the handler of the interface's requests. Earlier requests wait for it. */
   answerRequests(answer: (channel: string, payload: unknown, page: number) => Promise<Answer>): void;
   /** The interface has signalled that it can be shown. */
   onInterfaceReady(listener: Listener<number>): Stop;
-  /** Answers the addresses `orvela-pos-image:`. */
+  /** Sets the handler of `orvela-pos-image:` addresses. */
   serveImages(answer: (address: string) => Promise<ImageAnswer>): void;
 
   /** Opens the main window without showing it; the interface loads with `MainWindow.loadInterface`. */
@@ -41,7 +41,7 @@ export interface Desktop {
   hasMainWindow(): boolean;
   /** Opens a window that shows one document in front of everything, while the application starts or changes profile. */
   openTransitionWindow(options: TransitionWindowOptions): Promise<TransitionWindow>;
-  /** Opens a window in which a document is looked at. Escape closes it. */
+  /** Opens a window that previews a document. Escape closes it. */
   openPreviewWindow(options: PreviewWindowOptions): Promise<OpenWindow>;
 
   onDisplaysChanged(listener: Listener<void>): Stop;
@@ -61,7 +61,7 @@ export interface Desktop {
 
   /** The printers of the system, in the system's order. */
   listPrinters(): Promise<DesktopPrinter[]>;
-  /** Opens a page that nobody sees, to print it. */
+  /** Opens a hidden page for printing. */
   openPrintPage(): Promise<PrintPage>;
 }
 
@@ -75,7 +75,7 @@ export interface HelperGone {
 
 export interface CompanionStart {
   args: readonly string[];
-  /** Where its windows keep what they need. */
+  /** The folder for the browser profile of its windows. */
   windowFolder: string;
   environment: NodeJS.ProcessEnv;
 }
@@ -102,7 +102,7 @@ export interface MainWindowOptions {
 
 export type WindowState = "normal" | "minimised" | "maximised" | "full screen";
 
-/** What it tells of itself (state, place, work area) is what was last seen; a change that is asked for follows soon. */
+/** State, bounds and work area are the last observed values. A requested change shows in them shortly afterwards. */
 export interface MainWindow extends OpenWindow {
   /** Names the window's page in requests and in the ready signal. */
   readonly page: number;
@@ -133,9 +133,12 @@ export interface MainWindow extends OpenWindow {
   onLoadFailed(listener: Listener<LoadFailure>): Stop;
   onPageGone(listener: Listener<{ reason: string; exitCode: number }>): Stop;
   onBridgeFailed(listener: Listener<{ error: Error; file: string }>): Stop;
-  /** The page asked for a window of its own; none opens. */
+  /** Emitted when the page tries to open a new window. No window opens. */
   onAddressAsked(listener: Listener<string>): Stop;
-  /** The user closes the window and the page asks to stay. Answers whether it stays; without an answer it does. */
+  /**
+   * Sets the callback for when the page objects to being closed. The window stays open if it returns true or is not
+   * set.
+   */
   answerStayOpen(answer: () => boolean): void;
 }
 
@@ -150,12 +153,12 @@ export interface TransitionWindowOptions {
   html: string;
   size: Size;
   background: string;
-  /** A start shares its window with the interface that follows; a switch of profile stands alone. */
+  /** At start-up the interface follows in the same window. A profile switch uses a separate window. */
   purpose: "startup" | "switch";
 }
 
 export interface TransitionWindow extends OpenWindow {
-  /** Brings it to the front of everything without taking the keyboard. */
+  /** Raises the window without giving it the keyboard focus. */
   keepInFront(): void;
   /** Calls a function that its document defines, with plain data. */
   call(functionName: string, argument: unknown): Promise<void>;
@@ -176,7 +179,7 @@ export interface Message {
 
 export interface SaveFileOptions {
   title: string;
-  /** A whole path: folder and proposed name. */
+  /** An absolute path with the proposed file name. */
   defaultPath: string;
   fileType: { name: string; extension: string };
 }
@@ -190,7 +193,7 @@ export interface SecretProtection {
 }
 
 export interface DesktopPrinter {
-  /** The name by which the system knows it. */
+  /** The system's name of the printer. */
   name: string;
   displayName: string;
   description: string;
@@ -201,17 +204,17 @@ export interface DesktopPrinter {
 
 export interface PrintPage extends OpenWindow {
   load(html: string): Promise<void>;
-  /** Runs a script in the page and answers its value, waiting for a promise. */
+  /** Runs a script in the page and returns its awaited value. */
   run(script: string): Promise<unknown>;
   print(order: PrintOrder): Promise<PrintOutcome>;
   onPageGone(listener: Listener<void>): Stop;
 }
 
 export interface PrintOrder {
-  /** Without it the user chooses a printer and confirms. */
+  /** With null, the user chooses a printer in the print dialog. */
   printer: string | null;
   silent: boolean;
-  /** Without it the printer's own paper is used. */
+  /** Defaults to the printer's own paper size. */
   paperMicrons?: Size;
 }
 

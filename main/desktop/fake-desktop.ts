@@ -1,4 +1,4 @@
-// A desktop for tests: it draws nothing, keeps what was shown, opened and asked, and lets the test act as the user.
+// A desktop for tests. It draws nothing, records what was shown, opened and asked, and lets the test act as the user.
 import type { Answer } from "../runtime/dispatcher.ts";
 import type {
   Bounds,
@@ -172,7 +172,7 @@ export class FakePrintPage extends FakeWindow implements PrintPage {
 }
 
 export class FakeDesktop implements Desktop {
-  /** What the test decides. */
+  /** Set by the test. */
   isFirstInstance = true;
   workArea: Bounds = { x: 0, y: 0, width: 1920, height: 1040 };
   printers: DesktopPrinter[] = [];
@@ -182,7 +182,7 @@ export class FakeDesktop implements Desktop {
   answerPrint: (order: PrintOrder) => PrintOutcome | Promise<PrintOutcome> = () => ({ sent: true });
   folder = "/home/till/Documents";
 
-  /** What was shown, opened and asked. */
+  /** Recorded for the test to check. */
   readonly mainWindows: FakeMainWindow[] = [];
   readonly transitionWindows: FakeTransitionWindow[] = [];
   readonly previewWindows: FakePreviewWindow[] = [];
@@ -195,7 +195,7 @@ export class FakeDesktop implements Desktop {
   installer: string | null = null;
   stopped = false;
 
-  /** What the test lets happen: `desktop.resumed.emit()`. */
+  /** Events that the test emits, for example `desktop.resumed.emit()`. */
   readonly lastWindowClosed = new Emitter<void>();
   readonly helperGone = new Emitter<HelperGone>();
   readonly interfaceReady = new Emitter<number>();
@@ -206,7 +206,7 @@ export class FakeDesktop implements Desktop {
   readonly onInterfaceReady = this.interfaceReady.subscribe;
   readonly onDisplaysChanged = this.displaysChanged.subscribe;
   readonly onResume = this.resumed.subscribe;
-  /** Another start of the application with the same data. */
+  /** Simulates a second start of the application on the same data directory. */
   secondStart = () => {};
 
   request: (channel: string, payload: unknown, page: number) => Promise<Answer> = async (channel) => ({

@@ -4,7 +4,7 @@ import type { Stop } from "./emitter.ts";
 const tickMs = 5000;
 const sleptMs = 15_000;
 
-/** No timer runs while the computer sleeps: the clock has then jumped between two ticks. */
+/** Detects sleep by a jump of the clock between two timer ticks. */
 export function watchForResume(onResume: () => void): Stop {
   let lastTick = now().getTime();
   const timer = setInterval(() => {

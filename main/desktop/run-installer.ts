@@ -1,4 +1,4 @@
-// A program of its own: run-installer.ts PROCESS INSTALLER APPLICATION [ARGUMENT ...]
+// A standalone program: run-installer.ts PROCESS INSTALLER APPLICATION [ARGUMENT ...]
 import { spawn, spawnSync } from "node:child_process";
 import { rmSync } from "node:fs";
 import path from "node:path";
@@ -7,12 +7,12 @@ import { setTimeout as wait } from "node:timers/promises";
 const [ending = "", installer = "", application = "", ...args] = process.argv.slice(2);
 while (isAlive(Number(ending))) await wait(100);
 spawnSync(installer, { stdio: "ignore" });
-// Whether it installed or was cancelled, the shop wants its till back.
+// Restart the application whether the installation succeeded or was cancelled.
 spawn(application, args, { detached: true, stdio: "ignore" }).unref();
 try {
   rmSync(path.dirname(installer), { recursive: true, force: true });
 } catch {
-  // Some systems keep a running program; the next download removes it.
+  // Some systems cannot delete a running program. The next download removes it.
 }
 
 function isAlive(processId: number): boolean {

@@ -3,7 +3,7 @@ import { connect, createServer, type Server } from "node:net";
 import { userInfo } from "node:os";
 import type { Stop } from "./emitter.ts";
 
-/** One till a user and data directory. Null when another process has the place; it has then been told of this start. */
+/** Allows one instance per user and data directory. If another is running, notifies it and returns null. */
 export async function claimInstance(
   folder: string,
   addressOf: (name: string) => string,

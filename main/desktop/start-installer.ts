@@ -4,9 +4,9 @@ import { copyFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
 
-/** For the last moment of a process: when it has ended, the installer runs, and then the application starts again. */
+/** Call it just before exiting. After this process has ended, the installer runs and the application restarts. */
 export async function startInstaller(installer: string): Promise<void> {
-  // The installer replaces the application with its Node, so what waits for it runs on a copy.
+  // The installer replaces the application's Node binary, so the helper runs on a copy of it.
   const node = path.join(path.dirname(installer), path.basename(process.execPath));
   await copyFile(process.execPath, node);
   const script = path.join(import.meta.dirname, "run-installer.ts");

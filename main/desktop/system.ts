@@ -1,12 +1,12 @@
-// What differs between systems. Everything else of the desktop is the same wherever the browser runs.
+// The adapter for everything that differs between operating systems.
 import type { DesktopPrinter, PrintOutcome, SecretProtection, Size } from "./desktop.ts";
 import { linux } from "./linux/linux.ts";
 
 export interface System {
-  /** The browser's own program, or null where none is installed. */
+  /** Returns the path of the browser's executable, or null if none is installed. */
   findBrowser(): string | null;
   browserFlags: readonly string[];
-  /** Names a place where only one process can listen, and which frees itself when that process ends. */
+  /** Returns a socket address on which only one process can listen and which is freed when that process ends. */
   instanceAddress(name: string): string;
   openAddress(address: string): void;
   documentsFolder(): string;
@@ -17,7 +17,7 @@ export interface System {
 export interface PrintedDocument {
   title: string;
   pdf: Uint8Array;
-  /** Without it the printer takes its own paper. */
+  /** Defaults to the printer's own paper size. */
   paperMicrons?: Size;
 }
 
@@ -26,7 +26,7 @@ export interface Printers {
   defaultPaper(printer: string): Promise<Size | null>;
   /** The number of the last job that this user sent; it grows with each. */
   lastJob(): Promise<number>;
-  /** Resolves when the printer has taken the whole document, or will not. */
+  /** Resolves when the printer has accepted the whole document or the job has failed. */
   print(printer: string, document: PrintedDocument): Promise<PrintOutcome>;
 }
 

@@ -1,8 +1,8 @@
-// In a development run the tool that serves the interface also starts the service, and starts it again on request.
+// In a development run, the development script starts the service and restarts it on request.
 import { AppError } from "../../runtime/errors.ts";
 import type { RuntimeTransition } from "./transition-state.ts";
 
-/** What the development tool is told; it starts the service once more when this process has ended. */
+/** The message to the development script, which restarts the service after this process has ended. */
 export interface DevelopmentRelaunch {
   relaunch: RuntimeTransition;
 }

@@ -1,4 +1,4 @@
-// The way from the shop into the training profile and back: this process ends and another one starts.
+// Switches between the production and training profiles: this process ends and a new one starts.
 import { z } from "zod";
 import { getDesktop } from "../../desktop/desktop.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -42,7 +42,7 @@ export async function resetTrainingProfile(): Promise<{ ok: true }> {
 
 let relaunchScheduled = false;
 
-/** Hands the application over to a new process; does nothing while another hand-over is under way. */
+/** Hands over to a new process. Does nothing if a relaunch is already under way. */
 export async function scheduleRelaunch(
   mode: RuntimeMode,
   options: { resetTrainingProfile?: boolean } = {},
@@ -68,7 +68,7 @@ export async function scheduleRelaunch(
       getDesktop().relaunchAfterStop(withRuntimeTransitionId(args, transition.id));
     }
     await log("handoff_scheduled", "The runtime mode handoff process was scheduled.");
-    // The page gets its answer first.
+    // The delay lets the reply reach the page first.
     setTimeout(() => void quit(), 80);
   } catch (error) {
     if (transition) await updateRuntimeTransitionStage(transition.id, "ERROR").catch(() => {});

@@ -1,4 +1,4 @@
-// The start, as the user sees it: in a window of its own, or in that of the process that changed the profile.
+// Shows start-up progress, either in this process's window or, after a profile switch, in the transition host.
 import { setTimeout as wait } from "node:timers/promises";
 import type { TransitionWindow } from "../../desktop/desktop.ts";
 import { resolveRuntimeMode } from "../../runtime/profile.ts";
@@ -16,7 +16,7 @@ let activeRuntimeTransitionId: string | null = null;
 let startupTransitionWindow: TransitionWindow | null = null;
 let shownLongEnough: Promise<void> = Promise.resolve();
 
-/** Another process shows this start and its failure. */
+/** Whether the transition host process shows this start-up and its failure. */
 export const isShownByTransitionHost = (): boolean => activeRuntimeTransitionId !== null;
 
 export async function openStartupTransition(): Promise<void> {

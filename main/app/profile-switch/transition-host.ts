@@ -1,4 +1,4 @@
-// A process of its own that covers the screen while the shop's process ends and the next one starts.
+// The transition host is a separate process that covers the screen between the old and the new service process.
 import { rm, rmdir } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -53,13 +53,13 @@ async function showTransition({ id, targetMode }: RuntimeTransition): Promise<vo
   }
 }
 
-/** What the window of this process keeps; nobody needs it afterwards. */
+/** The browser profile of the transition host. It is deleted afterwards. */
 export const transitionWindowFolder = (id: string): string =>
   path.join(tmpdir(), "orvela-pos-runtime-transition-hosts", id);
 
 async function removeWindowFolder(id: string): Promise<void> {
   const folder = transitionWindowFolder(id);
   await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
-  // Left behind, the folder of one user would be closed to the next.
+  // If the parent folder stayed, another system user could not write into it.
   await rmdir(path.dirname(folder)).catch(() => {});
 }

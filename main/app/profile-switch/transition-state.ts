@@ -1,4 +1,4 @@
-// A change of profile is handed from one process to the next through a small file that a third one watches.
+// The old and the new process share the state of a profile switch in a small file, which the transition host watches.
 import { randomUUID } from "node:crypto";
 import { renameSync } from "node:fs";
 import { access, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
@@ -41,7 +41,7 @@ export function getRuntimeTransitionId(
   return isTransitionId(id) ? id : null;
 }
 
-/** Present in a process that only shows the change of profile. */
+/** Returns a request only in the transition host process. */
 export function getRuntimeTransitionHostRequest(args: readonly string[] = process.argv): RuntimeTransition | null {
   const id = argumentValue(args, idArgument);
   const targetMode = argumentValue(args, modeArgument);

@@ -17,6 +17,6 @@ export function keepRuntimeTransitionWindowVisible(window: TransitionWindow): vo
 }
 
 export async function updateRuntimeTransitionWindow(window: TransitionWindow, stage: TransitionStage): Promise<void> {
-  // The page may be closing; the stage is then of no interest any more.
+  // The page may be closing, in which case the stage no longer matters.
   if (window.isOpen()) await window.call("__setRuntimeStage", stage).catch(() => {});
 }

@@ -8,7 +8,7 @@ import { ask, type Release } from "./release.ts";
 const stalledMs = 60_000;
 const changed = "L’installateur téléchargé ne correspond pas à la version publiée.";
 
-/** Answers the file, which is exactly the published one. */
+/** Returns the path of the installer after verifying that it is the published file. */
 export async function downloadInstaller(
   { version, installer }: Release,
   onProgress: (percent: number) => void,
@@ -55,7 +55,7 @@ async function download(
   }
 }
 
-/** Asked again before the installer runs: it may have lain there for days. */
+/** Called again just before the installer runs, because the file may have been on disk for days. */
 export async function assertPublished(file: string, { sha256 }: Release["installer"]): Promise<void> {
   const hash = createHash("sha256");
   for await (const part of createReadStream(file)) hash.update(part);

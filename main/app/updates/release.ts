@@ -42,7 +42,7 @@ function parseDescription(text: string) {
   }
 }
 
-/** Whoever can change the description decides which program runs here. */
+/** The release description decides which program is run, so it must come over https or carry a valid signature. */
 async function readTrusted(address: URL): Promise<Buffer> {
   const key = buildSetting("update_key");
   if (!key && address.protocol !== "https:") throw new Error(untrusted);
@@ -58,7 +58,7 @@ async function readTrusted(address: URL): Promise<Buffer> {
 const untrusted = "La description de la version ne vient ni par https ni avec une signature valide.";
 
 async function read(address: URL): Promise<Buffer> {
-  // A redirection could lead away from https.
+  // A redirect could lead away from https.
   const response = await ask(address, { redirect: "error", signal: AbortSignal.timeout(answerTimeoutMs) });
   return Buffer.from(await response.arrayBuffer());
 }
@@ -71,6 +71,6 @@ export async function ask(address: URL, options: RequestInit): Promise<Response>
   return response;
 }
 
-/** Trial versions, such as 2.0.0-beta, are offered to nobody. */
+/** Pre-releases such as 2.0.0-beta are never offered. */
 const isNewer = (version: string, currentVersion: string): boolean =>
   !version.includes("-") && version.localeCompare(currentVersion, "en", { numeric: true }) > 0;

@@ -1,4 +1,4 @@
-// Newer releases of the application: looked for, downloaded and installed only when somebody asks.
+// Checks for, downloads and installs a new release, each only at the user's request.
 
 import { requireSettingsPermissions } from "../../access/settings/settings.ts";
 import { getDesktop } from "../../desktop/desktop.ts";
@@ -105,7 +105,7 @@ export async function installDownloadedUpdate(token: string): Promise<{ ok: true
     throw notDownloaded();
   }
   getDesktop().installAfterStop(downloaded.file);
-  // The page gets its answer first.
+  // The delay lets the reply reach the page first.
   setTimeout(() => void quit(), 80);
   return { ok: true };
 }
@@ -116,7 +116,7 @@ function assertUpdaterSupported(): void {
   if (!isPackagedRun()) throw new AppError("UPDATES_UNSUPPORTED_IN_DEV", unsupported);
 }
 
-/** The screen shows it: a feed that can't be reached is no defect of the application. */
+/** The failure is returned as a status for the screen, since an unreachable feed is not a defect. */
 function failed(error: unknown, otherwise: string): UpdateStatus {
   return change({ state: "ERROR", error: (error instanceof Error && error.message) || otherwise });
 }

@@ -1,4 +1,4 @@
-// The one window of the interface: hidden until the interface says that it is ready, and always inside its display.
+// The main window. It stays hidden until the interface is ready, and is kept inside its display.
 import { fileURLToPath } from "node:url";
 import { type Bounds, getDesktop, type LoadFailure, type MainWindow } from "../../desktop/desktop.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
@@ -56,7 +56,7 @@ export async function createWindow(options: CreateWindowOptions = {}): Promise<v
 function keepInsideItsDisplay(window: MainWindow): () => void {
   const fit = () => syncMainWindowBounds(window, window.workArea());
   window.onRestored(fit);
-  // A window that is being dragged keeps its place and only loses what does not fit.
+  // While the window is dragged, it keeps its position and is only shrunk to fit.
   window.onMoved(() => syncMainWindowBounds(window, window.workArea(), { reposition: false }));
   return getDesktop().onDisplaysChanged(fit);
 }
@@ -94,7 +94,7 @@ function awaitRenderer(window: MainWindow, options: CreateWindowOptions): void {
   });
 }
 
-/** Whoever takes the record decides how the start ended; the others find nothing to do. */
+/** Removes and returns the pending record, so that only the first of ready, failure and time-out is handled. */
 function clearPendingRenderer(page: number): PendingRenderer | undefined {
   const pending = pendingRendererWindows.get(page);
   clearTimeout(pending?.timeout);

@@ -1,4 +1,4 @@
-// The desktop on the Chromium-family browser that the machine has.
+// Implements the desktop with the Chromium-family browser installed on the machine.
 import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -51,7 +51,7 @@ import { WindowWatch } from "./window-watch.ts";
 
 export interface BrowserDesktopOptions {
   system: System;
-  /** Where the windows keep what they need. */
+  /** The folder of the browser profile. */
   folder: string;
   /** The folder of the built interface, or the address of a development server. */
   interface: { folder: string } | { developmentServer: string };
@@ -81,7 +81,7 @@ export class BrowserDesktop implements Desktop {
   #mainWindow: BrowserMainWindow | null = null;
   #mainWindowCount = 0;
   #icon: string | null = null;
-  /** How to give up the place of the one running till; null where another has it. */
+  /** Resolves to the function that releases the single-instance lock, or to null if another process holds it. */
   #instance: Promise<Stop | null> | null = null;
   #onSecondStart = () => {};
   #relaunchArgs: readonly string[] | null = null;
@@ -93,7 +93,7 @@ export class BrowserDesktop implements Desktop {
     this.secrets = options.system.secrets;
   }
 
-  /** The window takes longest to come: it can open, still empty, before the rest of the application is read. */
+  /** Opening the window is the slowest step, so an empty one is opened before the rest of the application is loaded. */
   async openAhead(): Promise<void> {
     if (await this.claimSingleInstance(() => {}))
       void this.#openBrowser(emptyPage, readLastPlace(this.#options.folder));
@@ -122,7 +122,7 @@ export class BrowserDesktop implements Desktop {
   }
 
   startCompanion({ args, windowFolder, environment }: CompanionStart): Promise<void> {
-    // Its window opens in front of this one.
+    // The companion's window opens in front of this one.
     const place = readLastPlace(this.#options.folder);
     if (place) keepPlace(windowFolder, place);
     return startApplication(args, { ...environment, ORVELA_POS_WINDOW_FOLDER: windowFolder });
@@ -141,8 +141,8 @@ export class BrowserDesktop implements Desktop {
       const page = this.#openBrowser(options.html, last && centred(options.size, last));
       return openSwitchWindow(await page, options);
     }
-    // The window opens empty: a page of its own would have to leave it again, with a flash, for that of the interface.
-    // The rest of the start need not wait until it is seen.
+    // The window opens empty, because navigating from a transition page to the interface would flash. Start-up does not
+    // wait for it to appear.
     const page = this.#windowPage();
     this.#cover = new StartupCover(options.html, page);
     void page.then((opened) => this.#contentOf(opened).load()).catch(() => {});
@@ -157,8 +157,8 @@ export class BrowserDesktop implements Desktop {
     const workArea = watch.workArea();
     const { bounds, minimumSize } = options.place(workArea);
     watch.minimumSize = minimumSize;
-    // The title bar comes on top. A window that leaves no room for it fills the display, and has that room when the user
-    // makes it smaller.
+    // The title bar adds to the height. If there is no room for it, the window opens maximised, and leaves that room
+    // when the user restores it.
     const isMaximised = workArea.height - bounds.height < titleBarHeight;
     const place = isMaximised
       ? { ...bounds, y: bounds.y + titleBarHeight, height: bounds.height - titleBarHeight }
@@ -195,13 +195,13 @@ export class BrowserDesktop implements Desktop {
     await page.restore();
     await page.loadDocument(messageHtml(message));
     await page.focus();
-    // Its button closes it, and so does the window's own.
+    // Both the message's button and the window's close button dismiss it.
     await page.run("new Promise((done) => { globalThis.close = done; }).then(() => null)").catch(() => {});
   }
 
   async chooseSaveFile(options: SaveFileOptions): Promise<string | null> {
     const page = await this.#openSideWindow({ width: 640, height: 560 });
-    // A window that was closed is an answer, too.
+    // Closing the window counts as cancelling.
     const file = await askForSaveFile(page, options).catch((error) => {
       if (page.isOpen()) throw error;
       return null;
@@ -241,7 +241,7 @@ export class BrowserDesktop implements Desktop {
       const { printers } = this.#options.system;
       const before = await printers.lastJob();
       await page.run("print()");
-      // The dialog is closed and does not tell whether something was printed: its job may follow a moment later.
+      // The print dialog does not report whether anything was printed, so wait briefly for a new job.
       for (let waitedMs = 0; waitedMs <= longestJobDelayMs; waitedMs += 100) {
         if ((await printers.lastJob()) > before) return { sent: true };
         await wait(100);
@@ -252,7 +252,7 @@ export class BrowserDesktop implements Desktop {
     }
   }
 
-  /** A further window, in the middle of the first. */
+  /** Opens another window, centred on the first. */
   async #openSideWindow({ width, height }: Size): Promise<BrowserPage> {
     const opener = await this.#firstPage;
     if (!this.#browser || !opener?.isOpen()) throw new Error("No window is open");
@@ -271,7 +271,7 @@ export class BrowserDesktop implements Desktop {
     return this.#content;
   }
 
-  /** The window that is there, or a new one. */
+  /** Returns the existing window, or opens one. */
   async #windowPage(): Promise<BrowserPage> {
     const page = await this.#firstPage?.catch(() => null);
     if (page?.isOpen()) return page;
@@ -296,7 +296,7 @@ export class BrowserDesktop implements Desktop {
       this.#mainWindow?.tellPageGone(page, reason, exitCode);
     });
     const firstPage = browser.firstPage();
-    // Whoever asks for the window next hears of a failure.
+    // The next caller that needs the window receives the failure.
     firstPage.then(
       () => {
         hasOpened = true;
@@ -344,7 +344,7 @@ const longestJobDelayMs = 2000;
 const titleBarHeight = 40;
 const emptyPage = '<!doctype html><title>Orvela POS</title><body style="background:#f5f8fc">';
 
-/** Only the terminal can tell. */
+/** Without a window, the failure can only be reported on the terminal. */
 function tellNoWindow(program: string): void {
   console.error(`Orvela POS could not open its window. Run ${program} in this terminal to see why.`);
   process.exitCode = 1;

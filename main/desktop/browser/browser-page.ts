@@ -11,10 +11,10 @@ export interface WindowPlace {
 
 const states = { normal: "normal", minimized: "minimised", maximized: "maximised", fullscreen: "full screen" } as const;
 
-// The browser refuses longer ones: a document with large pictures in it.
+// The browser refuses longer addresses, which documents with large images can reach.
 const longestAddress = 2_000_000;
 
-/** A document that travels in its own address. */
+/** Encodes a document as a data URL. */
 export const documentAddress = (html: string): string => `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
 
 export class BrowserPage {
@@ -24,7 +24,7 @@ export class BrowserPage {
   readonly #session: string;
   #window: Promise<number> = Promise.resolve(0);
   #prepared: Promise<unknown> = Promise.resolve();
-  /** The document that loaded last. */
+  /** The loader id of the document that loaded last. */
   #loaded = "";
   readonly #loads = new Emitter<void>();
   #isOpen = true;
@@ -37,7 +37,7 @@ export class BrowserPage {
 
   prepare(): void {
     this.on("Page.javascriptDialogOpening", ({ type }) => {
-      // A page of ours may ask its user, but only the service decides whether a window stays.
+      // A page may ask its user to confirm, but only the service decides whether the window stays open.
       if (type === "beforeunload") this.order("Page.handleJavaScriptDialog", { accept: !this.asksToStay() });
     });
     this.on("Page.lifecycleEvent", ({ name, frameId, loaderId }) => {
@@ -48,7 +48,7 @@ export class BrowserPage {
     this.holdDocuments(this.send("Page.enable"));
     this.holdDocuments(this.send("Page.setLifecycleEventsEnabled", { enabled: true }));
     this.holdDocuments(this.send("Runtime.enable"));
-    // Otherwise the browser reads the interface's script twice, to know the line of each error that React prepares.
+    // Without this, the browser parses the interface's script a second time to locate each error that React creates.
     this.holdDocuments(this.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 }));
     this.#window = this.#pipe
       .send("Browser.getWindowForTarget", { targetId: this.id })
@@ -56,7 +56,7 @@ export class BrowserPage {
     this.#window.catch(() => {});
   }
 
-  /** A document that came before this is done would know nothing of it. */
+  /** Delays the loading of documents until the preparation is done, since earlier ones would miss its effect. */
   holdDocuments(preparation: Promise<unknown>): void {
     this.#prepared = Promise.allSettled([this.#prepared, preparation]);
   }
@@ -64,11 +64,11 @@ export class BrowserPage {
     return this.#prepared;
   }
 
-  /** The page wants its window to stay open; true lets it. */
+  /** Called when the page wants to prevent closing. Return true to keep the window open. */
   asksToStay = (): boolean => false;
 
   readonly send: BrowserPipe["send"] = (method, params) => this.#pipe.send(method, params, this.#session);
-  /** Sends without waiting. It only fails with a page that has gone, and then nobody misses it. */
+  /** Sends a command without waiting. It can only fail if the page has closed, so failures are ignored. */
   readonly order: BrowserPipe["order"] = (method, params) => this.#pipe.order(method, params, this.#session);
   readonly on: BrowserPipe["on"] = (event, listener) => this.#pipe.on(event, listener, this.#session);
 
@@ -80,13 +80,13 @@ export class BrowserPage {
     this.closed.emit();
   }
 
-  /** Answers why the address could not be loaded, or null. */
+  /** Returns the reason why the address could not be loaded, or null on success. */
   async load(address: string): Promise<string | null> {
-    // Other documents are held where their request is answered: their way there takes a while.
+    // Other addresses are delayed later, when their request is answered, so that both waits overlap.
     if (address.startsWith("data:")) await this.#prepared;
     const { errorText, loaderId } = await this.send("Page.navigate", { url: address });
     if (errorText) return errorText;
-    // The page before it may only now tell that it has loaded.
+    // A late load event may still belong to the previous document.
     while (this.#isOpen && this.#loaded !== loaderId) await this.#nextLoad();
     return null;
   }
@@ -111,7 +111,7 @@ export class BrowserPage {
     await this.run("document.readyState === 'complete' || new Promise((done) => { onload = () => done(true); })");
   }
 
-  /** The value of a script, after its promise. */
+  /** Runs a script and returns its awaited value. */
   async run(script: string): Promise<unknown> {
     const { result, exceptionDetails } = await this.send("Runtime.evaluate", {
       expression: script,
@@ -122,7 +122,7 @@ export class BrowserPage {
     return result.value;
   }
 
-  /** Runs a script as if the user had asked for what it does, out of reach of the page's own scripts. */
+  /** Runs a script with a user gesture, isolated from the page's own scripts. */
   async runAsUser(script: string): Promise<void> {
     const { executionContextId } = await this.send("Page.createIsolatedWorld", { frameId: this.id });
     await this.send("Runtime.evaluate", { contextId: executionContextId, userGesture: true, expression: script });

@@ -1,4 +1,4 @@
-// One browser process with a profile of its own: the windows of the application, without anything of a browser around.
+// One browser process with its own profile. Its windows have no tabs or address bar.
 import type { Protocol } from "devtools-protocol";
 import type { Bounds } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
@@ -16,11 +16,11 @@ export interface BrowserOptions {
   flags: readonly string[];
   /** The language of what the browser itself shows, such as "pt-PT". */
   locale: string;
-  /** Where files go that the page lets the user download. */
+  /** The folder for downloads. */
   saveFolder: string;
   /** Lets tests drive the windows from outside. */
   opensDebuggingPort: boolean;
-  /** What a page gets for an address; "pass" lets the network answer, null leaves the page as it is. */
+  /** Returns the response for an address. "pass" sends the request to the network; null cancels the navigation. */
   answer: (address: string) => Promise<PageResponse | "pass" | null>;
 }
 export interface FirstPlace extends Bounds {
@@ -43,14 +43,14 @@ const flags = [
   "--disable-sync",
   "--disable-breakpad",
   "--disable-features=Translate,MediaRouter,OptimizationHints",
-  // The windows have no business on the network: the browser's own calls end here, our pages never get this far.
+  // A dead proxy blocks the browser's own network traffic. Requests of our pages are intercepted before they reach it.
   "--proxy-server=127.0.0.1:9",
 ];
 
 const interceptedAddresses: Protocol.Fetch.RequestPattern[] = [
   { urlPattern: `${interfaceOrigin}/*` },
   { urlPattern: `${imageScheme}:*` },
-  // A page that wants to lead its window elsewhere.
+  // Intercepts every navigation of a window.
   { urlPattern: "*", resourceType: "Document" },
 ];
 
@@ -96,7 +96,7 @@ export class Browser {
     return this.#pipe.isOpen();
   }
 
-  /** The window that opened with the browser. Rejects when the browser does not get so far. */
+  /** Resolves to the first window. Rejects if the browser fails to open it. */
   firstPage(): Promise<BrowserPage> {
     const page = this.#nextPage();
     this.#pipe.order("Fetch.enable", { patterns: interceptedAddresses });
@@ -105,14 +105,14 @@ export class Browser {
     return page;
   }
 
-  /** A further window, opened by one that is there. The page has no way back to it. */
+  /** Opens another window from an existing one. The new page gets no reference to its opener. */
   async openFrom(opener: BrowserPage, features: string): Promise<BrowserPage> {
     const page = this.#nextPage();
     await opener.runAsUser(`void open("about:blank", "_blank", ${JSON.stringify(`noopener,popup,${features}`)})`);
     return page;
   }
 
-  /** A further page of a browser without windows. */
+  /** Opens another page in a headless browser. */
   async openUnseen(): Promise<BrowserPage> {
     const page = this.#nextPage();
     await this.#pipe.send("Target.createTarget", { url: "about:blank" });
@@ -148,7 +148,7 @@ export class Browser {
       awaited(page);
     }
     this.#pipe.order("Runtime.runIfWaitingForDebugger", undefined, sessionId);
-    // A window that nobody here has opened.
+    // Close any window that the service did not open.
     if (type === "page" && !awaited) this.#pipe.order("Target.closeTarget", { targetId });
   }
 
@@ -163,7 +163,7 @@ export class Browser {
   async #answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     if (resourceType === "Document") await this.pages.get(frameId)?.whenPrepared();
     const response = await this.#options.answer(request.url).catch(() => null);
-    // The page may have gone meanwhile.
+    // The page may have closed meanwhile.
     await this.#respond(requestId, response).catch(() => {});
   }
 

@@ -1,4 +1,4 @@
-// The built interface, as its page gets it.
+// Serves the files of the built interface.
 import { readFile } from "node:fs/promises";
 import path from "node:path";
 import type { PageResponse } from "./browser.ts";

@@ -1,4 +1,5 @@
-// The interface in its page. It may load while the service still starts: its requests wait until the main window opens.
+// The page that shows the interface. It may load while the service starts; its requests wait until the main window
+// opens.
 import type { Answer } from "../../runtime/dispatcher.ts";
 import { interfaceOrigin } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
@@ -6,7 +7,7 @@ import { PageBridge } from "./page-bridge.ts";
 import type { PageSignal } from "./page-script.ts";
 import type { StartupCover } from "./startup-cover.ts";
 
-/** Whoever the page speaks with. */
+/** Receives the page's requests and signals. */
 export interface Listener {
   answer(channel: string, payload: unknown): Promise<Answer>;
   hear(signal: PageSignal, value: unknown): void;
@@ -43,7 +44,7 @@ export class InterfacePage {
     this.#listener.resolve(listener);
   }
 
-  /** Loads the interface, if that has not begun; answers what kept it from loading, or null. */
+  /** Starts loading the interface if necessary. Returns the reason for a failure, or null. */
   load(): Promise<string | null> {
     this.#loaded ??= this.#load();
     return this.#loaded;
@@ -57,7 +58,7 @@ export class InterfacePage {
     );
     const failure = await this.page.load(this.#address);
     this.#cover?.markLoaded();
-    // A page that is loaded again shows itself at once.
+    // After a reload, the interface appears without the transition page.
     this.bridge.cover(null);
     return failure;
   }

@@ -1,5 +1,4 @@
-// The browser wants the window's place before it can tell the size of the display: that of the last start is the best
-// guess.
+// The browser needs the window's bounds before it can report the display size, so the last bounds are remembered.
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { FirstPlace } from "./browser.ts";

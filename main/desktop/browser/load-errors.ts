@@ -1,4 +1,4 @@
-// The browser names what kept a page from loading; support knows the same by number.
+// Maps the browser's names of load errors to the numbers that support uses.
 const numbers: Record<string, number> = {
   ERR_FAILED: -2,
   ERR_ABORTED: -3,

@@ -9,13 +9,13 @@ import type { StartupCover } from "./startup-cover.ts";
 import type { WindowWatch } from "./window-watch.ts";
 
 export interface MainWindowParts {
-  /** Its number in requests. */
+  /** Identifies this window's page in requests. */
   number: number;
   content: InterfacePage;
   watch: WindowWatch;
   answer: (channel: string, payload: unknown, page: number) => Promise<Answer>;
   onInterfaceReady: (page: number) => void;
-  /** The transition page while it is open; the window is seen through it. */
+  /** The transition page while it is open. It makes the window visible before the interface is ready. */
   cover: StartupCover | null;
 }
 
@@ -73,7 +73,7 @@ export class BrowserMainWindow implements MainWindow {
     });
     void content.painted.then(() => this.#firstPaint.emit());
     const failure = await content.load();
-    // The browser's own page about it comes next.
+    // The browser's own error page loads next and must not be reported again.
     this.#hasToldFailure = failure !== null;
     if (failure) this.#tellFailure(failure, true);
     else if (this.isOpen()) this.#interfaceLoaded.emit();
@@ -96,7 +96,7 @@ export class BrowserMainWindow implements MainWindow {
     return this.#page.loadDocument(html);
   }
 
-  /** The user has closed the transition page. */
+  /** Called when the user closes the transition page. */
   async #uncover(): Promise<void> {
     await this.#parts.cover?.close();
     if (!this.#isShown) await this.#page.minimise().catch(() => {});

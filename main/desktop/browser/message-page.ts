@@ -1,7 +1,7 @@
 import { escapeHtml } from "../../../shared/printing/html.ts";
 import type { Message } from "../desktop.ts";
 
-/** A message that ends with its button: the window closes. */
+/** A message page whose button closes the window. */
 export const messageHtml = ({ title, message, detail }: Message): string => `<!doctype html>
 <html lang="fr">
 <head>

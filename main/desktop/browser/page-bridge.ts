@@ -1,4 +1,4 @@
-// The interface's way to the service: each request of its page gets one reply or one refusal.
+// Carries requests from the page to the service, and one reply or refusal back for each.
 import { randomUUID } from "node:crypto";
 import { table } from "../../../bridge/table.ts";
 import type { Answer } from "../../runtime/dispatcher.ts";
@@ -17,10 +17,10 @@ export class PageBridge {
   readonly #page: BrowserPage;
   readonly #origin: string;
   readonly #answer: (channel: string, payload: unknown) => Promise<Answer>;
-  // Names that the page's scripts can't guess; the bridge removes them before any of them runs or at its first call.
+  // Random names that page scripts cannot guess. The bridge deletes them before those scripts run or at its first call.
   readonly #sendName = `send-${randomUUID()}`;
   readonly #answerName = `answer-${randomUUID()}`;
-  /** The pages that may ask, by the number of their scripts' context, each with its function that takes answers. */
+  /** The script contexts that may send requests, by id, each with the function that receives its replies. */
   readonly #contexts = new Map<number, { answerFunction?: Promise<string | undefined> }>();
   #script: Promise<{ identifier: string }> | null = null;
 
@@ -30,7 +30,7 @@ export class PageBridge {
     this.#answer = answer;
   }
 
-  /** Every document that loads after this has the bridge. */
+  /** Installs the bridge in every document that loads from now on. */
   install(cover: Cover | null): void {
     this.#page.on("Runtime.executionContextCreated", ({ context }) => {
       const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean };
@@ -49,7 +49,7 @@ export class PageBridge {
     this.cover(cover);
   }
 
-  /** What lies over the documents that load after this. */
+  /** Sets the transition page that covers documents loaded from now on. */
   cover(cover: Cover | null): void {
     const previous = this.#script;
     const source = callText(installBridge, this.#origin, this.#sendName, this.#answerName, rows, cover);
@@ -63,7 +63,7 @@ export class PageBridge {
     const [id, channel, payload] = call;
     const answer = await this.#answer(String(channel), payload);
     const reply = "reply" in answer ? [answer.reply, null] : [null, answer.refusal];
-    // A page that was left or loaded again meanwhile wants no answer.
+    // The reply is dropped if the page has navigated or reloaded meanwhile.
     await this.#reply(context, [id, ...reply]).catch(() => {});
   }
 

@@ -1,5 +1,5 @@
-// What runs in the interface's page before its own first script. The functions travel as text: they reach nothing
-// outside themselves.
+// Code that runs in the page before its first script. These functions are sent as source text, so they cannot refer to
+// anything outside themselves.
 
 interface Link {
   href: string;
@@ -64,7 +64,7 @@ export function installBridge(
   const page = globalThis as unknown as PageWindow;
   const send = page[sendName] as (text: string) => void;
   delete page[sendName];
-  // Frames inside the page get nothing, nor do the browser's own pages.
+  // Frames and the browser's own pages get no bridge.
   if (page.top !== page || page.location.origin !== origin) return;
   const tell = (...call: PageCall) => send(JSON.stringify(call));
   try {
@@ -73,7 +73,7 @@ export function installBridge(
     const ask = (channel: string, payload: unknown) =>
       new Promise((resolve, reject) => {
         waiting.set(++lastId, { resolve, reject });
-        // Written as text, nothing at all would become null.
+        // In a JSON array, undefined would become null.
         if (payload === undefined) tell(lastId, channel);
         else tell(lastId, channel, payload);
       });
@@ -87,7 +87,7 @@ export function installBridge(
       value: Object.freeze(Object.fromEntries(Object.entries(bridge).map(([name, g]) => [name, Object.freeze(g)]))),
       enumerable: true,
     });
-    // The service takes this function and removes its name with the first call.
+    // At the first call, the service keeps a reference to this function and deletes the global.
     Object.defineProperty(page, answerName, {
       configurable: true,
       value: (id: number, reply: string | null, refusal: string | null) => {
@@ -113,7 +113,7 @@ export function installBridge(
     tell("bridge failed", String(error));
   }
 
-  // The start's transition page lies over the interface, which loads behind it.
+  // Shows the transition page over the interface, which loads behind it.
   function coverPage({ id, html }: Cover) {
     const root = document.documentElement;
     if (!root) {
@@ -134,7 +134,7 @@ export function installBridge(
     root.append(frame);
   }
 
-  // A till is one window: what the browser offers beyond it would only lose the cashier.
+  // Disables browser features such as new tabs and context menus, which would only confuse a cashier.
   function keepOneWindow() {
     const keys = new Set(["f1", "f3", "f7", "f12"]);
     const keysWithControl = new Set([..."nthjkuwfgposdei", "f4", "delete"]);
@@ -147,7 +147,7 @@ export function installBridge(
     page.addEventListener("keydown", (event) => isBrowserShortcut(event) && event.preventDefault(), true);
     page.addEventListener("contextmenu", (event) => event.preventDefault(), true);
     for (const click of ["click", "auxclick"]) page.addEventListener(click, keepLinkInside, true);
-    // A file that nobody takes would otherwise be opened in place of the interface.
+    // Otherwise a dropped file that the page does not handle would replace the interface.
     for (const drag of ["dragover", "drop"])
       page.addEventListener(drag, (event) => !event.defaultPrevented && event.preventDefault());
     page.addEventListener("resize", () => tell("resized"));
@@ -163,7 +163,7 @@ export function installBridge(
   }
 }
 
-/** The text of a call, to be run in a page. */
+/** Returns the source text of a function call, to be run in a page. */
 export function callText<Args extends readonly unknown[]>(called: (...args: Args) => unknown, ...args: Args): string {
   return `(${called})(${args.map((argument) => JSON.stringify(argument)).join(",")})`;
 }

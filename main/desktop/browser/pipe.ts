@@ -27,7 +27,7 @@ interface Received {
 }
 
 export class BrowserPipe {
-  /** The browser's process has ended, with this code. */
+  /** Emits the exit code when the browser process ends. */
   readonly ended = new Emitter<number>();
   #isOpen = true;
   #lastId = 0;
@@ -44,11 +44,11 @@ export class BrowserPipe {
     });
     this.#toBrowser = this.#process.stdio[3] as Writable;
     const fromBrowser = this.#process.stdio[4] as Readable;
-    // A browser that ends takes its pipes along: `exit` tells the rest.
+    // The pipes break when the browser ends, which the `exit` event reports.
     this.#toBrowser.on("error", () => {});
     fromBrowser.on("error", () => {});
     fromBrowser.on("data", (piece: Buffer) => this.#receive(piece));
-    // A page that closes leaves its questions without an answer.
+    // A page that closes never answers its pending commands.
     this.on("Target.detachedFromTarget", ({ sessionId }) => this.#giveUp("the page has closed", sessionId));
     this.#process.once("error", () => this.#end(-1));
     this.#process.once("exit", (code) => this.#end(code ?? -1));
@@ -58,7 +58,7 @@ export class BrowserPipe {
     return this.#isOpen;
   }
 
-  /** Without a session the browser itself is asked, with one a page. */
+  /** Sends a command to a page if a session is given, otherwise to the browser. */
   send<M extends keyof Commands>(method: M, params?: Parameters<M>[0], session?: string): Promise<Result<M>> {
     return new Promise((resolve, reject) => {
       if (!this.#isOpen) return reject(new Error(`${method}: the browser has ended`));
@@ -83,7 +83,7 @@ export class BrowserPipe {
     this.#process.kill("SIGKILL");
   }
 
-  // Messages end with a zero byte and arrive in pieces of any size.
+  // Messages end with a zero byte and arrive in chunks of any size.
   #receive(piece: Buffer): void {
     let start = 0;
     for (let end = piece.indexOf(0); end >= 0; end = piece.indexOf(0, start)) {

@@ -12,7 +12,7 @@ export async function openPreview(page: BrowserPage, { html, minimumSize }: Prev
   const watch = new WindowWatch(page);
   await watch.start();
   watch.minimumSize = minimumSize;
-  // Resolves with the key; the window may also be closed before.
+  // Resolves when Escape is pressed. The window may also be closed before that.
   void page
     .run(`new Promise((done) => addEventListener("keydown", ({ key }) => key === "Escape" && done()))`)
     .then(() => page.close())

@@ -1,4 +1,4 @@
-// Pages that nobody sees are laid out and turned into paper in a second browser: one with windows can't print silently.
+// Lays out and prints documents in a second, headless browser, because one with windows cannot print silently.
 import { mkdirSync } from "node:fs";
 import type { PrintOrder, PrintOutcome, PrintPage, Size } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
@@ -10,7 +10,7 @@ const idleMs = 60_000;
 const micronsPerInch = 25_400;
 const a4: Size = { width: 210_000, height: 297_000 };
 
-/** Keeps the browser while receipts follow each other. */
+/** Keeps the headless browser running between consecutive receipts. */
 export class PrintBrowser {
   readonly #options: BrowserOptions;
   #browser: Browser | null = null;
@@ -36,7 +36,7 @@ export class PrintBrowser {
     if (!this.#browser?.isOpen()) {
       mkdirSync(this.#options.folder, { recursive: true });
       this.#browser = new Browser(this.#options, "", null);
-      // It stays while there is more to print: without any page the browser would end.
+      // The first page stays open, because the browser would exit without any page.
       await this.#browser.firstPage();
     }
     return this.#browser.openUnseen();
@@ -59,7 +59,7 @@ export class PrintBrowser {
 export interface PrintPageParts {
   page: BrowserPage;
   printers: Printers;
-  /** Shows the document with the system's print dialog; answers whether something was printed. */
+  /** Shows the document with the system's print dialog and reports whether it was printed. */
   printWithDialog(html: string): Promise<PrintOutcome>;
 }
 

@@ -1,4 +1,4 @@
-// The page in which the user chooses a folder and names a file. Each function that it defines answers what the user did.
+// The page of the save dialog. Each function that it defines resolves to the user's action.
 
 export interface SaveDialogState {
   title: string;
@@ -98,7 +98,7 @@ function choose({ title, path, folders, files, name: proposed }) {
   });
 }
 
-/** A question in front: false when it is refused, else true or the text that was typed. */
+/** Shows a prompt. Resolves to false when cancelled, otherwise to true or the typed text. */
 function ask(text, wantsText = false) {
   const dialog = find("dialog");
   const field = document.createElement("input");

@@ -1,11 +1,11 @@
-// The browser's own dialog replaces existing files without a question, so the till asks itself.
+// Our own save dialog, because the browser's overwrites existing files without asking.
 import { existsSync, mkdirSync, readdirSync } from "node:fs";
 import path from "node:path";
 import type { SaveFileOptions } from "../desktop.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { type SaveDialogAnswer, type SaveDialogState, saveDialogHtml } from "./save-dialog-page.ts";
 
-/** Answers the chosen file, or null. */
+/** Returns the chosen file, or null. */
 export async function askForSaveFile(page: BrowserPage, options: SaveFileOptions): Promise<string | null> {
   await page.loadDocument(saveDialogHtml);
   let folder = path.dirname(options.defaultPath);

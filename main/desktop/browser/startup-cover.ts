@@ -29,10 +29,10 @@ export class StartupCover implements TransitionWindow {
   isOpen(): boolean {
     return this.#isOpen;
   }
-  /** The window shows nothing else. */
+  /** Nothing to do: the cover is already on top of the window's only page. */
   keepInFront(): void {}
 
-  /** Does not wait for the page: it hears the last call of each function when it has loaded. */
+  /** Does not wait for the page. Once it has loaded, it receives the last call of each function. */
   async call(functionName: string, argument: unknown): Promise<void> {
     this.#calls.set(functionName, argument);
     if (this.#isLoaded) await this.#callPage(functionName, argument);
@@ -47,7 +47,7 @@ export class StartupCover implements TransitionWindow {
     await (await this.#page).run(`document.getElementById("${coverId}")?.contentWindow?.${call}`);
   }
 
-  /** The built interface allows no script that stands in a page itself: this one comes from an address like its own. */
+  /** The interface's security policy forbids inline scripts, so this script is served from the interface's origin. */
   overInterface({ keepsScript }: { keepsScript: boolean }): Cover {
     const html = keepsScript
       ? this.#html

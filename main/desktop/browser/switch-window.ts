@@ -1,4 +1,4 @@
-// The window that stands alone while the application changes profile.
+// The separate window that is shown during a profile switch.
 import type { Bounds, Size, TransitionWindow, TransitionWindowOptions } from "../desktop.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { WindowWatch } from "./window-watch.ts";
@@ -16,7 +16,7 @@ export async function openSwitchWindow(
     isOpen: () => page.isOpen(),
     close: () => page.close(),
     onClosed: page.closed.subscribe,
-    // A window can't be held above all others here; at least it does not stay away.
+    // A browser window cannot be kept on top, so it is only restored when minimised.
     keepInFront: () => void (watch.state === "minimised" && page.restore().catch(() => {})),
     call: async (functionName, argument) => {
       await page.run(`globalThis[${JSON.stringify(functionName)}](${JSON.stringify(argument)})`);

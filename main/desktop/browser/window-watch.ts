@@ -1,4 +1,4 @@
-// The browser does not tell when a window moves or a display changes, and knows no smallest size: look, compare, correct.
+// Polls the window, because the browser reports neither moves nor display changes and has no minimum size.
 import type { Bounds, Size, WindowState } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
 import type { BrowserPage, WindowPlace } from "./browser-page.ts";
@@ -72,7 +72,7 @@ export class WindowWatch {
   }
 }
 
-/** The first is that of the main display. */
+/** The main display comes first. */
 async function readWorkAreas(page: BrowserPage): Promise<Bounds[]> {
   const { screenInfos } = await page.send("Emulation.getScreenInfos");
   return screenInfos

@@ -1,4 +1,4 @@
-// Speaks the printing protocol with the system's print service, over its socket.
+// A minimal IPP client for the system's print service, over its local socket.
 
 export type Value = string | number | boolean;
 export interface Group {
@@ -61,7 +61,7 @@ export function askPrintService(
 }
 
 async function send(path: string, body: Buffer): Promise<IppReply> {
-  // The start has no time for it: it brings a whole network client along.
+  // Imported on first use, because loading the HTTP client would slow the start.
   const { request } = await import("node:http");
   const named = process.env.CUPS_SERVER;
   const socketPath = named?.startsWith("/") ? named : "/run/cups/cups.sock";
@@ -82,7 +82,7 @@ async function send(path: string, body: Buffer): Promise<IppReply> {
 }
 
 function encode({ tag, name, values }: Attribute): Buffer {
-  // A further value of the same attribute has no name.
+  // Additional values of an attribute have an empty name.
   return Buffer.concat(values.map((value, index) => encodeValue(tag, index === 0 ? name : "", value)));
 }
 

@@ -32,7 +32,7 @@ export const printers: Printers = {
       const defaultName = textOf(preferred.groups.find(isPrinter), "printer-name");
       return all.groups.filter(isPrinter).map((printer) => describe(printer, defaultName));
     } catch (error) {
-      // A machine that does not print has no print service.
+      // The print service is not installed or not running.
       if (missingService.includes((error as NodeJS.ErrnoException).code ?? "")) return [];
       throw error;
     }
@@ -92,7 +92,7 @@ function describe({ attributes }: Group, defaultName: string): DesktopPrinter {
   };
 }
 
-// The till reads the bits that the most common desktop system uses.
+// Printer states are mapped to the status bits of Windows, which the rest of the application expects.
 const reasonBits: Record<string, number> = {
   paused: 0x1,
   "media-jam": 0x8,
@@ -118,7 +118,7 @@ export function statusBits(state: Value | undefined, reasons: readonly Value[]):
   return state === processingState ? known | printingBit : known;
 }
 
-/** The printer's word for a paper of this size; null when it would silently take another. */
+/** Returns the printer's media name for this size, or null if the printer would silently substitute another size. */
 async function mediaFor(printer: string, { width, height }: Size): Promise<string | null> {
   const reply = await askPrintService(operations.getPrinterAttributes, printerPath(printer), [
     uri("printer-uri", printerUri(printer)),
@@ -140,7 +140,7 @@ export function sizeOfMedia(media: string): Size | null {
   return { width: Math.round(Number(width) * microns), height: Math.round(Number(height) * microns) };
 }
 
-/** Answers the number of the job, or why there is none. */
+/** Returns the job number, or the reason why no job was created. */
 async function submit(printer: string, { title, pdf }: PrintedDocument, media: string | undefined) {
   const reply = await askPrintService(
     operations.printJob,
@@ -169,7 +169,7 @@ async function followJob(printer: string, job: number): Promise<PrintOutcome> {
     if (state >= firstFinalJobState) return { sent: false, reason: String(attributes?.get("job-state-reasons")?.[0]) };
     const stopped = await stoppedReason(printer);
     if (stopped) {
-      // It would wait for ever, and come out when nobody expects it any more.
+      // Cancel the job, or it would stay queued and print when nobody expects it any more.
       await askPrintService(operations.cancelJob, "/", jobAttributes);
       return { sent: false, reason: `The printer has stopped: ${stopped}` };
     }
