@@ -1,4 +1,4 @@
-// What can be read along with a row: the rows that it names, and the rows that name it.
+// The relations that can be loaded together with a row.
 import { many, one } from "./columns.ts";
 
 export const relations = {

@@ -24,7 +24,7 @@ interface BackupAuditDetails {
   packagePath?: string | undefined;
 }
 
-/** The same members in every row of the journal, so that it can be searched and compared. */
+/** Every backup audit entry has the same properties, so that entries can be searched and compared. */
 export function backupAuditMetadata({ session, manifest, ...given }: BackupAuditDetails) {
   const checksum = manifest?.database.sha256 ?? null;
   return {

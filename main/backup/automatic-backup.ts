@@ -1,4 +1,4 @@
-// One backup a day, if the shop wants it: tried at the start and every hour until one succeeds.
+// Makes one backup a day when enabled. It is tried at start-up and then hourly until one succeeds.
 import { resolveOperationalStore } from "../access/operational-store.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { now } from "../runtime/clock.ts";

@@ -41,7 +41,7 @@ const emptyBackupFolder = () => {
   mkdirSync(backups());
 };
 
-test("a package holds the shop, its pictures and its key, each with its digest", async () => {
+test("a package holds the shop, its images and its key, each with its digest", async () => {
   mkdirSync(path.join(images(), "old"), { recursive: true });
   writeFileSync(path.join(images(), "tea.png"), "tea");
   writeFileSync(path.join(images(), "old/cup.png"), "cup");
@@ -112,7 +112,7 @@ test("the list joins the database's memory with what lies on disk", async () => 
   expect(await request("settings.backup.read", "backup.restore")).toHaveLength(3);
 });
 
-test("a backup that fails leaves a record, a row in the journal and no package", async () => {
+test("a backup that fails leaves a record, a row in the audit log and no package", async () => {
   emptyBackupFolder();
   const link = path.join(images(), "link.png");
   symlinkSync("/etc/hostname", link);

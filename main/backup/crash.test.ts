@@ -21,7 +21,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-/** Name, picture and key tell one state of the shop. */
+/** Writes the same marker into the store name, an image and the key, so that a mix of two states is visible. */
 function setShop(state: string): void {
   getDatabaseClient().update("Store", {}, { name: state });
   writeFileSync(path.join(shop.dataDirectory, "data/product-images/logo.png"), state);

@@ -22,7 +22,7 @@ export async function createBackup(token: string): Promise<BackupEntry> {
   );
 }
 
-/** Only within `withBackupOperation`. */
+/** Call it only within `withBackupOperation`. */
 export async function createBackupRecordUnlocked(
   userId: string | null,
   storeId: string,
@@ -90,7 +90,7 @@ async function afterGoodPackage(event: string, message: string, task: () => unkn
   }
 }
 
-/** Writes the failure down and answers what the user is told. */
+/** Records the failure and returns the error for the user. */
 function recordFailure(attempt: Attempt, error: unknown): AppError {
   const { backupId, packagePath, userId, storeId, source, context } = attempt;
   const message = error instanceof AppError ? error.message : "Backup impossible.";
@@ -117,7 +117,7 @@ function recordFailure(attempt: Attempt, error: unknown): AppError {
       }),
     });
   } catch (recordError) {
-    // A full disk refuses these rows as well; the user must still hear of the backup.
+    // On a full disk these rows fail too. The user must still get the backup's own error.
     void technicalLogger.error({
       category: "backup",
       event: "backup.failure_not_recorded",

@@ -16,7 +16,7 @@ export interface BackupEntry {
   schemaVersion: string | null;
   integrityStatus: "OK" | "FAILED" | "UNKNOWN";
   canRestore: boolean;
-  /** Without a record in the database. */
+  /** True when the package has no record in the database. */
   detectedOnDisk: boolean;
   message: string | null;
   createdAt: string;

@@ -19,7 +19,7 @@ export async function flushWhile<T>(file: string, growing: Promise<T>): Promise<
 async function flushUntil(file: string, stopped: AbortSignal): Promise<void> {
   let handle: FileHandle | undefined;
   while (!stopped.aborted) {
-    // It appears a moment later. Whether it reached the disk is asked by those who wrote it.
+    // The file may not exist yet. Errors are ignored here because its writer does the final flush.
     handle ??= await open(file, "r+").catch(() => undefined);
     await handle?.datasync().catch(() => {});
     await wait(10);

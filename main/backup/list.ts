@@ -24,7 +24,7 @@ export function getBackupRuntimeStatus(): BackupRuntimeStatus {
   };
 }
 
-/** What the database remembers, joined with what lies on disk. */
+/** Merges the backup records of the database with the packages on disk. */
 export async function listBackups(token: string): Promise<BackupEntry[]> {
   const session = requireSettingsPermissions(token, "settings.backup.read");
   if (!can(session, "backup.create") && !can(session, "backup.restore")) throw forbidden();
@@ -32,7 +32,7 @@ export async function listBackups(token: string): Promise<BackupEntry[]> {
   const records = getDatabaseClient().many("BackupRecord", {}, { orderBy: { createdAt: "desc" }, take: maxEntries });
   const packages = await scanBackupPackages();
   const onDisk = new Map(packages.map((found) => [found.manifest.backupId, found]));
-  // A restore's record has an id of its own and the path of the package that it took.
+  // The record of a restore has its own id, and the path of the package that was restored.
   const otherPaths = new Set(records.flatMap(({ id, path }) => (onDisk.has(id) || !existsSync(path) ? [] : path)));
   const valid = otherPaths.size > 0 ? await packageFiles.findValidPackages([...otherPaths]) : [];
   const byPath = new Map(valid.map((found) => [found.path, found]));

@@ -1,4 +1,4 @@
-// The folder of a backup package: filled under another name, checked, and only then published.
+// Builds a backup package in a temporary folder, validates it, and only then gives it its final name.
 import { existsSync, mkdirSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
@@ -27,7 +27,7 @@ import { packageFiles, validateBackupPackage } from "./packages.ts";
 
 export interface CreateOptions {
   source?: BackupSource;
-  /** Absent when nobody asked for it. */
+  /** Absent for automatic backups. */
   context?: SessionContext;
   skipRetention?: boolean;
 }
@@ -49,7 +49,7 @@ export function choosePackagePath(): string {
   throw new AppError("BACKUP_FAILED", "Impossible de générer un nom de backup unique.");
 }
 
-/** The package gets its name only when every file in it has been checked. */
+/** Removes the temporary folder if any step fails. */
 export async function makePackage(attempt: Attempt): Promise<BackupPackage> {
   const { backupId, packagePath } = attempt;
   const temporary = path.join(getBackupDirectory(), `.tmp-${path.basename(packagePath)}-${backupId}`);
@@ -70,7 +70,7 @@ export async function makePackage(attempt: Attempt): Promise<BackupPackage> {
   }
 }
 
-/** What a crash left of an unfinished backup or restore can be as large as the shop. */
+/** Deletes temporary folders left by a crashed backup or restore, which can be as large as the database. */
 async function removeLeftovers(): Promise<void> {
   for (const name of await readdir(getBackupDirectory())) {
     if (name.startsWith(".tmp-")) await rm(path.join(getBackupDirectory(), name), { recursive: true, force: true });

@@ -1,4 +1,4 @@
-// The file in each backup package that says what the package holds.
+// The manifest lists the files of a backup package.
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { z } from "zod";
@@ -14,7 +14,8 @@ const formatVersion = 1;
 const nullableText = z.string().nullable().catch(null);
 const contentShape = { sizeBytes: z.number().catch(0), sha256: z.string().catch("") };
 
-// What can't be read of the rest is taken as not given: a package is as good as its files, which have their digests.
+// Unreadable descriptive fields fall back to defaults. Only the files and their digests decide whether a package is
+// valid.
 const manifestSchema = z.object({
   format: z.literal(format),
   formatVersion: z.literal(formatVersion),
@@ -67,7 +68,7 @@ function validateManifestShape(manifest: unknown): BackupManifest {
   throw new AppError("BACKUP_INVALID", "Manifest backup invalide.");
 }
 
-/** A path that leads out of the package, or to anything but pictures and the key of the promotion codes, is refused. */
+/** Only images and the promotion code key are allowed, and no path may lead out of the package. */
 export function isAllowedAssetPath(relativePath: string): boolean {
   if (relativePath.includes("\\") || relativePath.includes("..")) return false;
   return relativePath === packagedKey || relativePath.startsWith(`${packagedImages}/`);

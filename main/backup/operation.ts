@@ -10,7 +10,7 @@ let active: BackupOperation | null = null;
 
 export const isBackupOperationActive = (): boolean => active !== null;
 
-/** Runs it, or refuses at once: nobody waits in a queue. */
+/** Runs the operation, or refuses at once if another is active. There is no queue. */
 export async function withBackupOperation<T>(operation: BackupOperation, run: () => Promise<T>): Promise<T> {
   if (isDatabaseMigrationActive()) {
     throw new AppError("DATABASE_MIGRATION_BUSY", "Migration de base en cours. Réessayez après le démarrage.");

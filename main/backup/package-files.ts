@@ -1,5 +1,5 @@
-// The heavy work on backup packages. Called through `packages.ts`, so that the till sells on; a thread of its own
-// knows nothing of the running profile, so every path is given.
+// File work on backup packages, run in a worker thread through `packages.ts` so that sales are not blocked. A worker
+// does not know the running profile, so every path is passed in.
 import { createHash } from "node:crypto";
 import {
   closeSync,
@@ -34,7 +34,7 @@ export interface DataFiles {
 }
 type Content = Pick<PackagedFile, "sizeBytes" | "sha256">;
 
-/** Copies the shop as it is now into a folder and tells what lies there. */
+/** Copies database, images and key into the folder and returns their sizes and digests. */
 export function copyData(shop: DataFiles, folder: string): { database: Content; assets: PackagedFile[] } {
   const database = path.join(folder, packagedDatabase);
   withDatabase(shop.database, (connection) => {
@@ -54,7 +54,7 @@ export function copyData(shop: DataFiles, folder: string): { database: Content; 
   };
 }
 
-/** The packages that look right, newest first. Their files are not read. */
+/** Lists packages with a valid manifest, newest first. Their other files are not read. */
 export function scanPackages(backupDirectory: string): BackupPackage[] {
   return readdirSync(backupDirectory, { withFileTypes: true })
     .filter((entry) => entry.isDirectory() && entry.name.endsWith(packageSuffix))
@@ -71,7 +71,7 @@ function lookAtPackage(packagePath: string): BackupPackage | null {
   }
 }
 
-/** Every file of the package is what its manifest says, and nothing else lies among the assets. */
+/** Checks every file against the manifest, and that there is no undeclared asset. */
 export function validatePackage(packagePath: string): BackupPackage {
   const files = listFiles(packagePath);
   const manifest = readManifest(packagePath);
@@ -88,7 +88,7 @@ export function validatePackage(packagePath: string): BackupPackage {
   return { path: packagePath, manifest };
 }
 
-/** Those of the folders that hold a package without a fault. */
+/** Returns the packages that pass validation. */
 export function findValidPackages(packagePaths: readonly string[]): BackupPackage[] {
   return packagePaths.flatMap((packagePath) => {
     try {
@@ -99,7 +99,7 @@ export function findValidPackages(packagePaths: readonly string[]): BackupPackag
   });
 }
 
-/** Copies of a package's files, beside which the package itself stays untouched. */
+/** Copies the package's files to where a restore takes them from. The package is not changed. */
 export function stagePackage(packagePath: string, assetsFolder: string, databaseCopy: string): void {
   listFiles(packagePath);
   const assets = path.join(packagePath, "assets");
@@ -124,7 +124,7 @@ function assertUnchanged(file: string, declared: Content, message: string): void
   }
 }
 
-/** All files below a folder, with forward slashes. A link could lead anywhere, so none is accepted. */
+/** Lists all files below a folder, with forward slashes. Symbolic links are refused, since they could lead anywhere. */
 function listFiles(root: string, folder = ""): string[] {
   return readdirSync(path.join(root, folder), { withFileTypes: true }).flatMap((entry) => {
     const file = path.posix.join(folder, entry.name);
@@ -146,7 +146,7 @@ function copyFolder(from: string, to: string): void {
   }
 }
 
-/** A copy with the mode of its source, on disk when this returns. */
+/** Copies the file with its mode and flushes it to disk. */
 function copyFile(from: string, to: string): void {
   mkdirSync(path.dirname(to), { recursive: true });
   try {

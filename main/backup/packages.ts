@@ -7,7 +7,7 @@ export const packageFiles = inWorker<typeof import("./package-files.ts")>(
   new URL("./package-files.ts", import.meta.url),
 );
 
-/** The packages on disk that look right, newest first; only `validateBackupPackage` reads their files. */
+/** Lists packages with a valid manifest, newest first. Only `validateBackupPackage` checks their files. */
 export function scanBackupPackages(): Promise<BackupPackage[]> {
   ensureRuntimeDirectories();
   return packageFiles.scanPackages(getBackupDirectory());

@@ -1,4 +1,4 @@
-// In recovery mode nobody can sign in, and the database may be damaged: only the packages on disk count.
+// Restore in recovery mode. Nobody can sign in and the database may be damaged, so only the packages on disk are used.
 import path from "node:path";
 import { dataLossConfirmation, restoreConfirmation } from "../../shared/backups/confirmation.ts";
 import { now } from "../runtime/clock.ts";

@@ -16,7 +16,7 @@ import { technicalLogger } from "../runtime/technical-log.ts";
 import { quarantineCartRecoveriesAfterDatabaseRestore } from "../sales/recovery/locks.ts";
 import { type CompletedRestore, type Restore, recordRestore } from "./record-restore.ts";
 
-/** Copies on disk, ready to take their places. A package without pictures or key leaves the shop's own. */
+/** Copies that are ready to be moved into place. If the package has no images or no key, the live ones are kept. */
 export interface StagedData {
   database: string;
   images: string | null;
@@ -65,12 +65,12 @@ export function putDataInPlace(staged: StagedData, replacement: Replacement): vo
   }
 }
 
-/** All that was written must be in the main file, which alone is moved aside. */
+/** Checkpoints the write-ahead log, because only the main file is moved aside. */
 function settleDatabaseFile(database: string): void {
   try {
     checkpointDatabase(database);
   } catch (error) {
-    // A damaged database is what a restore is for. One that is still in use is not.
+    // A corrupt database must not prevent the restore. Any other error, such as a lock, must.
     if (!["SQLITE_CORRUPT", "SQLITE_NOTADB"].includes((error as { code?: string }).code ?? "")) throw error;
   }
   removeSidecars(database);
@@ -80,7 +80,7 @@ function removeSidecars(database: string): void {
   for (const suffix of sidecarSuffixes) rmSync(`${database}${suffix}`, { force: true });
 }
 
-/** Whole or not at all, and for the shop's own user only. */
+/** Copies the key atomically, readable by its owner only. */
 function copyKey(from: string, to: string): void {
   const temporary = `${to}.restore.tmp`;
   mkdirSync(path.dirname(to), { recursive: true });
@@ -89,7 +89,7 @@ function copyKey(from: string, to: string): void {
   durableRename(temporary, to);
 }
 
-/** Brings back what was moved aside. May be cut short and called again. */
+/** Moves the previous files back. May be interrupted and called again. */
 export async function undoReplacement(replacement: Replacement): Promise<void> {
   const database = getDatabasePath();
   if (existsSync(asideOf(database, replacement))) {

@@ -7,7 +7,7 @@ import { withBackupOperation } from "./operation.ts";
 const textOrEmpty = z.string().catch("");
 const requestSchema = z.object({
   backupId: z.string().max(120).trim().min(1),
-  /** Compared as it was typed. */
+  /** Not trimmed: it must match exactly. */
   confirmationText: textOrEmpty,
   dataLossConfirmationText: textOrEmpty,
   reason: z.string().trim().nullable().catch(null),
@@ -30,7 +30,7 @@ export const refuseConfirmation = (): never => {
   throw new AppError("BACKUP_CONFIRMATION_REQUIRED", "Confirmation de restauration invalide.");
 };
 
-/** Tickets in progress are locked first, then backups and other restores. */
+/** Takes the cart recovery lock first, then the lock of backups and restores. */
 export async function withRestoreLocked<T>(restore: () => Promise<T>): Promise<T> {
   const release = await acquireCartRecoveryDatabaseRestoreLock();
   try {

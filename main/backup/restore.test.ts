@@ -77,7 +77,7 @@ test("brings the old shop back when the restored one can't be opened", async () 
   writeFileSync(inData("product-images/tea.png"), "old tea");
   loadPromotionCodeKey();
   const backup = await create();
-  // A sound database, but none that this application knows.
+  // A valid SQLite file with a schema that this application does not know.
   const file = inPackage(backup, "orvela-pos.db");
   withDatabase(file, (connection) => connection.exec("DROP TABLE MigrationJournal; CREATE TABLE Foreigner (id)"));
   const manifest = JSON.parse(readFileSync(inPackage(backup, "manifest.json"), "utf8"));
@@ -111,7 +111,7 @@ test("the shop becomes what it was, and waits for a new start", async () => {
   mkdirSync(path.join(shop.dataDirectory, "recovery"));
   const draft = "0b9b1c1e-6c1f-4b55-9d6c-0d1f6f6f0a11";
   writeFileSync(path.join(shop.dataDirectory, "recovery", `${draft}.3.json`), "{}");
-  // Signed in after the backup was made: the restored database has never heard of this session.
+  // This session is newer than the backup, so the restored database does not contain it.
   const { userId } = getDatabaseClient().get("Session", {});
   const { token } = authenticateUserSession(userId, "PIN_LOGIN_SUCCESS");
 
@@ -136,7 +136,7 @@ test("the shop becomes what it was, and waits for a new start", async () => {
   await expect(shop.request("settings:get", { token })).rejects.toThrow("APP_RESTART_REQUIRED: ");
   await expect(shop.request("backup:create", { token })).rejects.toThrow("APP_RESTART_REQUIRED: ");
   const entries = await shop.request("backup:list", { token });
-  // The package as it lies there, and the restore in which it was used.
+  // One entry is the package itself, the other is the record of the restore.
   const statuses = entries.filter(({ id }) => id === backup.id).map(({ status }) => status);
   expect(statuses.sort()).toEqual(["CREATED", "RESTORED"]);
   const preRestore = entries.find(({ source }) => source === "PRE_RESTORE") as BackupEntry;

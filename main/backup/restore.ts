@@ -24,7 +24,7 @@ import { runBackupRetention } from "./retention.ts";
 
 const denied = "BACKUP_RESTORE_DENIED";
 
-/** The shop becomes what it was when the package was made. The application must then be started again. */
+/** Replaces the shop's data with that of a backup package. The application must be restarted afterwards. */
 export async function restoreBackup(token: string, payload: RestoreRequest): Promise<BackupEntry> {
   const session = requireSettingsPermissions(token, "settings.backup.read", "backup.restore");
   const request = readRestoreRequest(payload);
@@ -104,7 +104,7 @@ async function resolveBackupPackageForRestore(backupId: string): Promise<BackupP
   if (record && record.status !== "CREATED") {
     throw new AppError("BACKUP_INVALID", "Ce backup ne peut pas être restauré.");
   }
-  // A shop that moved to another computer remembers its packages where they used to be.
+  // After a move to another computer, the record may hold a path that no longer exists.
   if (record && existsSync(record.path)) return validateBackupPackage(record.path);
   return resolveDiskBackupPackageForRestore(backupId);
 }
@@ -114,7 +114,7 @@ export async function resolveDiskBackupPackageForRestore(backupId: string): Prom
   return validateBackupPackage(assertFound(found, "Backup introuvable.").path);
 }
 
-/** The user goes on in the restored shop, if it knows him: he wants to see his backups. */
+/** Copies the session into the restored database, if the user exists there, so that the backup list still loads. */
 function keepSignedIn({ id, ...session }: Row<"Session">): void {
   const db = getDatabaseClient();
   if (db.one("User", { id: session.userId })) db.upsert("Session", ["id"], { id, ...session }, session);
@@ -150,7 +150,7 @@ function auditDenial(
   });
 }
 
-/** Writes it down in whichever database is live, and answers what the user is told. */
+/** Audits the failure in whichever database is live, and returns the error for the user. */
 function recordFailure(session: SessionContext, chosen: BackupPackage | undefined, error: unknown): AppError {
   const refusal = error instanceof AppError ? error : new AppError("BACKUP_RESTORE_FAILED", "Restauration impossible.");
   if (refusal.code === denied) return refusal;

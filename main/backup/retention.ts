@@ -51,7 +51,7 @@ function isProtected({ manifest: { source, createdAt } }: BackupPackage): boolea
   return source === "PRE_RESTORE" && !(now().getTime() - Date.parse(createdAt) > preRestoreRetentionMs);
 }
 
-/** Out of the list first: half a package must never be offered for a restore. */
+/** Renames the folder first, so that a half-deleted package is never offered for a restore. */
 async function removePackage(packagePath: string): Promise<void> {
   const doomed = path.join(path.dirname(packagePath), `.tmp-${path.basename(packagePath)}-removed`);
   try {

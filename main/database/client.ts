@@ -1,4 +1,4 @@
-// The one open database of the process. Nobody hands it around.
+// The one database client of the process. Callers get it here instead of passing it around.
 import { isMainThread } from "node:worker_threads";
 import Sqlite from "better-sqlite3";
 import { schema } from "../../schema/tables.ts";
@@ -33,7 +33,7 @@ export async function disconnectDatabaseClient(): Promise<void> {
   open?.close();
 }
 
-/** For the time in which a restore moves files: only the bootstrap reaches the database, with `withDatabaseClient`. */
+/** Keeps the database closed while a restore moves files. Only `withDatabaseClient` can open it meanwhile. */
 export async function withDatabaseClosed<T>(task: () => Promise<T>): Promise<T> {
   await disconnectDatabaseClient();
   isBeingReplaced = true;
@@ -44,7 +44,7 @@ export async function withDatabaseClosed<T>(task: () => Promise<T>): Promise<T> 
   }
 }
 
-/** Binds every use of the database to one file while the task runs, so that the seeds can fill a copy. */
+/** Points the client at the given file while the task runs, so that the seeds can fill a copy. */
 export async function withDatabaseClient<T>(
   databasePath: string,
   task: (client: DatabaseClient) => T | Promise<T>,
@@ -72,7 +72,7 @@ export function withReadOnlyClient(databasePath: string, task: () => unknown): u
 
 const openClient = (databasePath: string) => openTables(openConnection(databasePath), schema);
 
-/** A connection of its own to a file that exists, for what runs beside the client: checks, copies, worker threads. */
+/** Opens a separate connection to an existing file, for checks, copies and worker threads. */
 export function openConnection(databasePath: string, options: Sqlite.Options = {}): Sqlite.Database {
   const connection = new Sqlite(databasePath, { fileMustExist: true, timeout: 10_000, ...options });
   connection.pragma("foreign_keys = ON");

@@ -2,7 +2,7 @@ import Sqlite from "better-sqlite3";
 
 export type Connection = Sqlite.Database;
 
-/** A connection for one task on one file, apart from the one that the service keeps. */
+/** Runs the task on a separate connection to the file and closes it afterwards. */
 export function withDatabase<Result>(databasePath: string, task: (connection: Connection) => Result): Result {
   const connection = new Sqlite(databasePath, { fileMustExist: true, timeout: 2000 });
   try {

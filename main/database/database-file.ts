@@ -1,4 +1,4 @@
-// A database on disk: its file, and what the engine keeps beside it.
+// File operations on a database and its sidecar files (write-ahead log, shared memory, rollback journal).
 import { constants, rmSync } from "node:fs";
 import { copyFile, open } from "node:fs/promises";
 

@@ -26,7 +26,7 @@ const declaredTypes: Record<Kind, string> = {
   time: "DATETIME",
 };
 
-/** What the typed data says about a table, in the words of the file. */
+/** The table definition, in the terms that SQLite reports. */
 function declared(name: string, { columns, keys }: Table) {
   const column = (field: string) => columns[field]?.traits.column ?? field;
   const primary = keys.primary ?? ["id"];
@@ -59,7 +59,7 @@ function declared(name: string, { columns, keys }: Table) {
   };
 }
 
-/** The same as the migrated file has it. */
+/** The same description, read from the migrated file. */
 function migrated(name: string) {
   type Index = { name: string; unique: number; origin: string };
   const indexes = rows<Index>("index_list", name).filter((index) => index.origin !== "pk");

@@ -1,11 +1,11 @@
-// The service has one clock. Tests set it; nobody else asks the system for the time.
+// The only clock of the service. No other code reads the system time, so tests can set it.
 let fakeClock: (() => Date) | null = null;
 
 export function now(): Date {
   return fakeClock ? fakeClock() : new Date();
 }
 
-/** Puts another clock in place of the system's; null gives the system's back. */
+/** Replaces the system clock; null restores it. */
 export function setClock(clock: (() => Date) | null): void {
   fakeClock = clock;
 }

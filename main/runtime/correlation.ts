@@ -1,7 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { redactTechnicalText } from "./log-redaction.ts";
 
-/** Names one operation in the log and to the user; drawn again while the log would take its digits for a phone number. */
+/**
+ * Identifies one operation in the log and to the user. An id that redaction would mistake for a phone number is drawn
+ * again.
+ */
 export function newCorrelationId(): string {
   let id: string;
   do id = randomUUID();

@@ -1,4 +1,4 @@
-// Every request of the page passes here: may it run now, what does it answer, and what reaches the page when it fails.
+// Handles every request of the page: checks whether it may run now, calls its handler and formats the reply or error.
 import { AsyncLocalStorage } from "node:async_hooks";
 import { newCorrelationId } from "./correlation.ts";
 import { errorReplyText } from "./error-reply.ts";
@@ -9,7 +9,7 @@ import { assertBackupIpcAllowed } from "./restore-state.ts";
 import { technicalLogger } from "./technical-log.ts";
 
 export interface PageRequest {
-  /** The page that asks. */
+  /** The number of the page that sent the request. */
   page: number;
 }
 export type Handler = (payload: unknown, request: PageRequest) => unknown;
@@ -49,7 +49,7 @@ export function handle(channel: string, handler: Handler): void {
 
 export async function answerRequest(channel: string, payload: unknown, page: number): Promise<Answer> {
   const handler = handlers.get(channel);
-  // Screens look for these words to tell what is not built yet from what is broken.
+  // Screens match this text to distinguish a missing feature from a failure.
   if (!handler) return { refusal: `No handler registered for '${channel}'` };
   const startedMs = performance.now();
   const correlationId = newCorrelationId();
@@ -114,7 +114,7 @@ function leave(request: object): void {
   oneLeft = Promise.withResolvers();
 }
 
-/** Runs a task while no other request does: those running end first, new ones wait and then pass the guards again. */
+/** Runs the task exclusively. Running requests finish first; new ones wait and are then checked again. */
 export async function withRequestsHeld<T>(task: () => Promise<T>): Promise<T> {
   if (held) throw new Error("Requests are held already");
   const { promise, resolve: release } = Promise.withResolvers<void>();

@@ -1,7 +1,7 @@
 import { ZodError } from "zod";
 import { AppError, UserValidationError } from "./errors.ts";
 
-/** The one line of text that reaches the page when a request fails. */
+/** Formats the single line of text that the page receives when a request fails. */
 export function errorReplyText(error: unknown, correlationId?: string): string {
   if (error instanceof UserValidationError) {
     return `USER_VALIDATION_ERROR: ${JSON.stringify({ version: 1, issues: error.issues })}`;

@@ -4,7 +4,7 @@ import { AppError } from "../../shared/app-error.ts";
 
 export { AppError };
 
-/** A user form with fields to correct. */
+/** The user form has invalid fields. */
 export class UserValidationError extends AppError {
   readonly issues: readonly UserIssue[];
   constructor(issues: readonly UserIssue[]) {
@@ -14,13 +14,13 @@ export class UserValidationError extends AppError {
   }
 }
 
-/** The value, or a refusal with the given French message when there is none. */
+/** Returns the value, or throws NOT_FOUND with the given French message. */
 export function assertFound<T>(value: T, message: string): NonNullable<T> {
   if (!value) throw new AppError("NOT_FOUND", message);
   return value;
 }
 
-/** Refusals and payloads that break their schema are answered, not logged. */
+/** Refusals and schema violations are expected: they are sent to the page but not logged. */
 export function isExpectedApplicationError(error: unknown): error is AppError | ZodError {
   return error instanceof AppError || error instanceof ZodError;
 }

@@ -1,13 +1,13 @@
-// What the service does with files. What is called durable here holds through a power cut.
+// File helpers. The functions named "durable" survive a power cut.
 import { randomUUID } from "node:crypto";
 import { closeSync, fsyncSync, lstatSync, openSync, renameSync, rmSync, type Stats, writeFileSync } from "node:fs";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 
-/** What lies at the path itself, a link being a link; nothing when there is nothing. */
+/** Like `lstat`, but returns undefined if the path does not exist. */
 export const lstatIfExists = (file: string): Stats | undefined => lstatSync(file, { throwIfNoEntry: false });
 
-/** Whether a path leads below a folder, at whatever depth. The folder itself doesn't count. */
+/** Whether the path is inside the folder, at any depth. The folder itself is not. */
 export function isInside(file: string, folder: string): boolean {
   const way = path.relative(folder, file);
   return way !== "" && !/^\.\.($|[\\/])/.test(way) && !path.isAbsolute(way);
@@ -60,7 +60,7 @@ export const durableWriteJson = (file: string, value: unknown): void =>
 
 const transientCodes = ["EPERM", "EACCES", "EBUSY"];
 
-/** Virus scanners hold new files for a moment, and Windows replaces none that another process is reading. */
+/** Retries, because virus scanners briefly lock new files and Windows cannot replace a file that is being read. */
 export async function renameWithTransientRetry(
   from: string,
   to: string,

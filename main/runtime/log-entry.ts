@@ -1,4 +1,4 @@
-// One line of the technical log: what it holds, and what becomes of an entry that is too long or unreadable.
+// The format of one line of the technical log, including entries that are too long or cannot be serialised.
 import { now } from "./clock.ts";
 import { redactTechnicalText, redactTechnicalValue } from "./log-redaction.ts";
 

@@ -1,4 +1,4 @@
-// What must not reach the technical log, and how much of a value does.
+// Removes sensitive data from technical log entries and limits their size.
 const maxTextLength = 4000;
 const maxDepth = 6;
 const maxMembers = 50;
@@ -9,14 +9,14 @@ const keyWords =
   "password|passwordHash|pin|nip|pinHash|token|accessToken|refreshToken|sessionToken|authorization|" +
   "cookie|secret|activationKey|cvv|cvc|pan|idempotencyKey|clientRequestId";
 
-// In this order: a card number would else be taken for a phone number.
+// The order matters: a card number would otherwise be taken for a phone number.
 const patterns: readonly [RegExp, (found: string, group?: string) => string][] = [
   [/\bBearer\s+[A-Za-z0-9._~+/=-]+/gi, () => `Bearer ${redacted}`],
   [
     new RegExp(`\\b(${keyWords})\\b["']?\\s*[:=]\\s*["']?[^\\s"',;}\\]]+`, "gi"),
     (_, keyWord) => `${keyWord}=${redacted}`,
   ],
-  // Takes words without a domain too and leaves them as they are: trying each of their letters anew would be slow.
+  // Also matches words without a domain and leaves them unchanged. Retrying from each of their letters would be slow.
   [
     /\b[A-Z0-9._%+-]+(@[A-Z0-9.-]+\.[A-Z]{2,}\b)?/gi,
     (found, domain) => (domain === undefined ? found : "[REDACTED_EMAIL]"),
@@ -45,7 +45,7 @@ export function isSensitiveKey(key: string): boolean {
 
 export const redactTechnicalValue = (value: unknown): unknown => sanitizeMember({ value }, "value", 0, new Set());
 
-/** An unreadable member, such as a getter that throws, must not cost the rest of the entry. */
+/** A property that cannot be read, such as a getter that throws, must not lose the rest of the entry. */
 function sanitizeMember(holder: object, key: string | number, depth: number, seen: Set<object>): unknown {
   try {
     return sanitizeValue(holder[key as keyof typeof holder], depth, seen);
@@ -74,7 +74,7 @@ function sanitizeValue(value: unknown, depth: number, seen: Set<object>): unknow
   );
 }
 
-// Of an error inside other data only its extra fields count, such as its code.
+// For an error nested in other data, only its extra properties are kept, such as its code.
 function ownKeys(value: object): string[] {
   const keys = Object.keys(value);
   return value instanceof Error ? keys.filter((key) => !["name", "message", "stack"].includes(key)) : keys;

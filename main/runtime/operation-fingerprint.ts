@@ -2,12 +2,14 @@ import { fingerprintSensitiveValue } from "./technical-log.ts";
 
 const requestKeys = new Set(["idempotencykey", "clientrequestid"]);
 
-/** Ties a log entry to the request that the till repeats, without writing its key down. */
+/**
+ * Fingerprints the idempotency key of a request, so that log entries of retries can be matched without logging the key.
+ */
 export function operationFingerprint(payload: unknown): string | null {
   return search(payload, 0) ?? null;
 }
 
-// undefined: not found, go on; null: found, but no usable text.
+// Returns undefined if no key was found, and null if the key is not a usable text.
 function search(value: unknown, depth: number): string | null | undefined {
   if (typeof value !== "object" || value === null || depth > 3) return undefined;
   for (const [key, entry] of Object.entries(value)) {

@@ -1,4 +1,4 @@
-// Which profile this process runs, the shop's or the training profile's, and where each of them keeps its files.
+// Determines whether this process runs the production or the training profile, and where each keeps its files.
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { now } from "./clock.ts";
@@ -57,7 +57,7 @@ export const getLogDirectory = (): string => path.join(getRuntimeRoot(), "logs")
 export const getRecoveryDirectory = (): string => path.join(getRuntimeRoot(), "recovery");
 export const getDatabasePath = (): string => path.join(getDataDirectory(), "orvela-pos.db");
 
-// These belong to both profiles: a wipe of the training profile leaves them alone.
+// These paths are outside the training profile, so that resetting it keeps them.
 export const getTrainingProgressPath = (): string => path.join(getBaseRuntimeRoot(), "training-progress.json");
 export const getTrainingResetMarkerPath = (): string =>
   path.join(getBaseRuntimeRoot(), ".training-profile-reset-requested");
@@ -74,7 +74,7 @@ export function requestTrainingProfileReset(): void {
   writeFileSync(getTrainingResetMarkerPath(), `${now().toISOString()}\n`, { mode: 0o600 });
 }
 
-/** Empties the training profile when that was asked for; true when it did. */
+/** Deletes the training profile if a reset was requested. Returns whether it did. */
 export function resetTrainingProfileBeforeBootstrap(args: readonly string[] = process.argv): boolean {
   const requested = args.includes(resetTrainingArgument) || existsSync(getTrainingResetMarkerPath());
   if (!isTrainingMode(args) || !requested) return false;

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { canonicalJson } from "../../shared/canonical-json.ts";
 
-/** Tells whether two sends are the same request, whatever the order of their members. */
+/** Hashes a request so that a retry gives the same hash, whatever the order of its properties. */
 export const idempotencyRequestHash = (request: unknown): string =>
   createHash("sha256").update(canonicalJson(request)).digest("hex");

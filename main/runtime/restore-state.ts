@@ -1,4 +1,4 @@
-// After a restore, and in recovery mode, the service answers only what cannot harm the shop.
+// After a restore, and in recovery mode, the service refuses all but a few harmless requests.
 import { AppError } from "./errors.ts";
 
 let restartRequired = false;

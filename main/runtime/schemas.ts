@@ -28,7 +28,7 @@ export const instantSchema = z.iso.datetime().transform((text) => new Date(text)
 export const requiredText = (label: string, maxLength = 180) =>
   z.string().trim().min(1, `${label} est obligatoire.`).max(maxLength);
 export const optionalText = (maxLength = 500) => z.string().trim().max(maxLength).nullish();
-/** A text that is cleared by leaving it out or empty. */
+/** An optional text that becomes null when it is omitted or empty. */
 export const clearedText = (maxLength: number) => optionalText(maxLength).transform((text) => text || null);
 
 /** The largest amount that a form may send. Thousands of them still add up exactly. */
@@ -52,7 +52,7 @@ export const pageWindow = ({ page, pageSize }: { page: number; pageSize: number 
 /** An empty list has one page. */
 export const pageCount = (total: number, pageSize: number): number => Math.max(1, Math.ceil(total / pageSize));
 
-/** What a form sent, or a refusal under the form's own code with the text of the first rule that it breaks. */
+/** Parses a form's payload, or throws the form's error code with the message of the first failed rule. */
 export function parseForm<T>(schema: z.ZodType<T>, input: unknown, code: string, message: string): T {
   const parsed = schema.safeParse(input);
   if (parsed.success) return parsed.data;

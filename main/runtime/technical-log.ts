@@ -1,4 +1,4 @@
-// What the service did and what went wrong, one JSON line each, for support. Writing it never fails a caller.
+// The technical log for support, with one JSON line per entry. Logging never throws.
 import { createHash, randomBytes } from "node:crypto";
 import { appendFileSync, closeSync, fsyncSync, mkdirSync, openSync, renameSync, statSync, writeSync } from "node:fs";
 import { appendFile, lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promises";
@@ -46,7 +46,7 @@ const defaults = {
   retentionCheckIntervalMs: 60 * 60 * 1000,
   now,
   io: fileOperations,
-  // Straight to the descriptor: a broken stream would report its failure later, as an uncaught error.
+  // Writes to the descriptor directly, because a broken stream would raise an uncaught error later.
   stderr: (text: string): void => void writeSync(2, text),
   defaultSource: "main",
   appVersion: process.env.npm_package_version || "unknown",
@@ -82,7 +82,7 @@ export class TechnicalLogger {
     this.#metadata = { ...this.#metadata, ...metadata };
   }
 
-  /** Which application writes this log, and whether it runs installed. */
+  /** The application's version, and whether it runs as an installed application. */
   get metadata(): Readonly<{ appVersion: string; isPackaged: boolean }> {
     return this.#metadata;
   }
@@ -110,13 +110,13 @@ export class TechnicalLogger {
     return this.#log("fatal", input);
   }
 
-  /** The same five operations, with what is common to several entries filled in. */
+  /** Returns a logger that adds the context to each entry. */
   createContext(context: LogContext): LogView {
     const at = (level: LogLevel) => (input: LogInputWithMembers) => this.#log(level, input, context);
     return { debug: at("debug"), info: at("info"), warn: at("warn"), error: at("error"), fatal: at("fatal") };
   }
 
-  /** For the last words of a process: on disk when it returns, before entries that still wait. */
+  /** Writes synchronously, ahead of queued entries, for a process that is about to die. */
   fatalSync(input: LogInput): void {
     const { io } = this.#options;
     const line = this.#buildLine("fatal", input);
@@ -153,7 +153,7 @@ export class TechnicalLogger {
   }
 
   #log(level: LogLevel, input: LogInput, context?: LogContext): Promise<void> {
-    // Built now: the entry tells the moment of the call, whatever becomes of the caller's objects.
+    // Build the line now, because the caller may change its objects before the entry is written.
     const line = this.#buildLine(level, input, context);
     if (this.#pendingEntries >= this.#options.maxQueuedEntries) {
       this.#fallback("logger.queue_full", "Technical log queue is full.");
@@ -252,7 +252,7 @@ export class TechnicalLogger {
     }
   }
 
-  /** When the log itself can't write, one line on standard error is all that is left. */
+  /** Reports a failure of the log itself on standard error. */
   #fallback(event: string, error: unknown): void {
     if (this.#fallbackActive) return;
     this.#fallbackActive = true;
@@ -272,7 +272,7 @@ function timestampForFile(date: Date): string {
   return `${day.replaceAll("-", "")}-${time.slice(0, 8).replaceAll(":", "")}-${time.slice(9, 12)}`;
 }
 
-/** Ties entries to a secret or a key without writing it down. */
+/** Returns a fingerprint by which entries about the same secret or key can be matched without logging it. */
 export function fingerprintSensitiveValue(value: unknown): string | null {
   if (typeof value !== "string" || value.trim() === "") return null;
   return createHash("sha256").update(value, "utf8").digest("hex").slice(0, 16);

@@ -1,7 +1,7 @@
 import { homedir } from "node:os";
 import path from "node:path";
 
-/** Where each system keeps what an application stores for the current user. */
+/** Returns the per-user application data folder of the operating system. */
 export function getUserDataFolder(platform = process.platform, environment = process.env, home = homedir()): string {
   if (platform === "win32") {
     return path.join(environment.APPDATA || path.join(home, "AppData", "Roaming"), "Orvela POS");

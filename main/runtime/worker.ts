@@ -1,4 +1,4 @@
-// Work that takes seconds on a grown shop's file runs in a thread of its own, so that the till never stalls.
+// Runs slow work in a worker thread, so that the till never stalls.
 import { Worker } from "node:worker_threads";
 import { AppError } from "./errors.ts";
 
@@ -81,7 +81,7 @@ async function call(request: WorkerCall): Promise<unknown> {
 function startWorker(): Worker {
   // The arguments name the profile, and with it every path.
   const worker = new Worker(new URL("./worker-thread.ts", import.meta.url), { argv: process.argv.slice(2) });
-  // Whoever waits for its answer hears of a failure; while it is idle nobody has to.
+  // A caller that is waiting has its own error listener. Errors of an idle worker are ignored.
   worker.on("error", () => {});
   worker.once("exit", () => forget(worker));
   return worker;

@@ -1,4 +1,4 @@
-// The cash drawer's days and the goods that came back.
+// Cash days, cash operations and returns.
 import type { PaymentMethod } from "../../shared/settings/payment-methods.ts";
 import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
 

@@ -1,4 +1,4 @@
-// What the shop sells, what lies in stock, and what it ordered.
+// Products, stock and purchase orders.
 import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
 
 export type ItemKind = "PRODUCT" | "SERVICE";

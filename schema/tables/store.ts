@@ -1,4 +1,4 @@
-// The shop, its tills, its settings, and what is written down about its running.
+// Stores, registers, settings, and the records of their operation.
 import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
 
 const defaultReceipt = JSON.stringify({

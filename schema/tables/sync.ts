@@ -1,5 +1,5 @@
-// The exchange with the cloud. Its ids name rows of other shops and tills too, so none of them is a declared reference.
-// Revisions travel as decimal texts, whose precision no reader loses.
+// Cloud synchronisation. Its ids may refer to rows of other stores and tills, so none is a foreign key. Revisions are
+// decimal texts, so that no reader loses precision.
 import { bigint, boolean, id, insertedAt, int, table, text, time, writtenAt } from "../columns.ts";
 
 const noModules = JSON.stringify({
@@ -59,7 +59,7 @@ export const CloudConnectionSettings = table({
 
 export const SyncChangeState = table({
   id: text(),
-  /** Raised by triggers at every change that a synchronised table sees. */
+  /** Incremented by triggers at every change to a synchronised table. */
   version: bigint().default(0n),
   /** The changes up to here are in the outbox. */
   materializedVersion: bigint().default(0n),

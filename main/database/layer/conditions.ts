@@ -7,7 +7,7 @@ import { type Stored, store } from "./values.ts";
 type Conditions = Readonly<Record<string, unknown>>;
 const signs = { lt: "<", lte: "<=", gt: ">", gte: ">=" } as const;
 
-/** Turns conditions into the text after WHERE and collects their values in its order. */
+/** Builds the text of a WHERE clause and collects its parameter values in order. */
 export class ConditionWriter {
   readonly values: Stored[] = [];
   readonly #layouts: Layouts;
@@ -50,7 +50,7 @@ export class ConditionWriter {
     return texts.join(" AND ") || "TRUE";
   }
 
-  // A row without a value isn't equal to any: "not" and "notIn" find it, where SQL's own NOT would lose it.
+  // Unlike in plain SQL, "not" and "notIn" also match rows where the column is null.
   #comparison(comparison: string, value: unknown, stored: (value: unknown) => Stored): string {
     switch (comparison) {
       case "not":

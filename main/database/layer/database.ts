@@ -32,9 +32,9 @@ export interface Database<S extends Schema> {
   count<N extends Name<S>, const C extends Where<S, N>>(table: N, where?: Conditions<S, N, C>): number;
 
   insert<N extends Name<S>>(table: N, row: NewRow<S, N>): Row<S, N>;
-  /** Leaves everything as it is, and says false, when one of the row's unique values is taken. */
+  /** Inserts the row. Returns false and changes nothing if one of its unique values is taken. */
   insertOrKeep<N extends Name<S>>(table: N, row: NewRow<S, N>): boolean;
-  /** Changes every row that fits and says how many these were. */
+  /** Updates every matching row and returns their number. */
   update<N extends Name<S>, const C extends Where<S, N>>(
     table: N,
     where: Conditions<S, N, C>,
@@ -53,7 +53,7 @@ export interface Database<S extends Schema> {
     row: NewRow<S, N>,
     changes: Changes<S, N>,
   ): Row<S, N>;
-  /** Deletes every row that fits and says how many these were. */
+  /** Deletes every matching row and returns their number. */
   delete<N extends Name<S>, const C extends Where<S, N>>(table: N, where: Conditions<S, N, C>): number;
 
   /**
@@ -61,16 +61,16 @@ export interface Database<S extends Schema> {
    * booleans. A computed column has no declaration: name it in `times` to get a date.
    */
   query<R>(statement: Sql, computed?: { times: readonly (keyof R & string)[] }): R[];
-  /** How many rows there are in a source of your own: what would follow FROM, conditions included. */
+  /** Counts the rows of a raw SQL source: the text after FROM, including its conditions. */
   countFrom(source: Sql): number;
-  /** Runs a statement of your own and says how many rows it changed. */
+  /** Runs a raw statement and returns the number of changed rows. */
   run(statement: Sql): number;
 
-  /** All or nothing. Inside another transaction only its own part is undone. `work` can't be asynchronous. */
+  /** Runs `work`, which must be synchronous, atomically. A nested call uses a savepoint. */
   transaction<T>(work: () => T extends PromiseLike<unknown> ? never : T): T;
   readonly inTransaction: boolean;
 
-  /** The same for tables whose names are known only when the program runs. Names and values are checked then. */
+  /** The same operations for table names known only at run time. Names and values are then checked at run time. */
   readonly byName: TableStore;
   readonly connection: Sqlite.Database;
   close(): void;

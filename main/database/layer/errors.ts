@@ -16,7 +16,7 @@ const sentences: Record<DatabaseErrorKind, string> = {
   value: "has a value that the column can't hold",
 };
 
-/** The data refuse a change. Names the table and the fields concerned, never their values. */
+/** A change violated a constraint. The error names the table and fields, never their values. */
 export class DatabaseError extends Error {
   readonly kind: DatabaseErrorKind;
   readonly table: string;
@@ -31,7 +31,7 @@ export class DatabaseError extends Error {
   }
 }
 
-/** Whether a change was refused because another row already has its value, in these fields if any are named. */
+/** Whether the error is a unique violation, optionally of the given table and fields. */
 export function isTaken(error: unknown, table?: string, ...fields: string[]): error is DatabaseError {
   return (
     error instanceof DatabaseError &&
@@ -51,7 +51,7 @@ const constraints: readonly (readonly [start: string, kind: DatabaseErrorKind])[
   ["FOREIGN KEY", "reference"],
 ];
 
-/** SQLite's own refusal in our words; any other error as it is. */
+/** Turns a SQLite constraint error into a `DatabaseError`. Other errors are returned unchanged. */
 export function translate(error: unknown): unknown {
   if (!(error instanceof Sqlite.SqliteError)) return error;
   const constraint = constraints.find(([start]) => error.message.startsWith(`${start} constraint failed`));

@@ -1,4 +1,4 @@
-// What the typed data says about one table, ready for making statements.
+// A table definition, prepared for building statements.
 import type { Column, Schema, Table } from "../../../schema/columns.ts";
 import { DatabaseError } from "./errors.ts";
 
@@ -13,7 +13,7 @@ export class Layout {
   readonly table: string;
   readonly sql: string;
   readonly fields: readonly Field[];
-  /** Every column in declared order, under the name of its field. */
+  /** The SELECT list: every column in declared order, aliased to its field name. */
   readonly selection: string;
   readonly insertion: string;
   /** Columns that are written at every change. */

@@ -3,7 +3,7 @@ import type { Layout, Layouts } from "./layout.ts";
 import type { LooseRow, Statements } from "./statements.ts";
 import { plain } from "./values.ts";
 
-/** The error that names the broken reference: of the row just written, or, for a deletion, of the rows that remain. */
+/** Finds the violated foreign key: in the row just written or, for a deletion, in the rows that refer to it. */
 export function explainReference(
   statements: Statements,
   layouts: Layouts,

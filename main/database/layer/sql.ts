@@ -1,9 +1,9 @@
 import { plain, type Stored } from "./values.ts";
 
-/** A value in a condition. For the bare sign, SQLite plans many statements anew whenever a value is bound. */
+/** The placeholder for a value. With a bare `?`, SQLite plans many statements again each time a value is bound. */
 export const parameter = "+?";
 
-/** A statement, or a piece of one, whose values travel beside the text. */
+/** A statement or a fragment of one, with its parameter values. */
 export class Sql {
   readonly text: string;
   readonly values: readonly Stored[];
@@ -30,7 +30,7 @@ export function sql(texts: TemplateStringsArray, ...inserted: unknown[]): Sql {
   return new Sql(text, values);
 }
 
-/** The driver binds every number as a fraction, and 7 / 2 would be 3.5. */
+/** The driver binds every number as a float, so 7 / 2 would be 3.5. A bigint is bound as an integer. */
 const exact = (value: Stored): Stored => (Number.isSafeInteger(value) ? BigInt(value as number) : value);
 
 /** sql`name ${containing(search)}`; letters a to z match in either case. */

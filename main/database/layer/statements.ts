@@ -46,7 +46,7 @@ export class Statements {
   run(text: string, values: readonly Stored[] = []): number {
     return this.prepared(text, () => text).run(values);
   }
-  /** The statement known under a key that is quicker to make and to find than its text. */
+  /** Caches a statement under a key that is cheaper to build and look up than its text. */
   prepared(key: string, text: () => string): Statement {
     let statement = this.#prepared.get(key);
     if (!statement) {

@@ -19,7 +19,7 @@ interface LooseReading {
   skip?: number;
 }
 
-/** The data layer at work. It knows table and field names only as texts; `Database` gives them their types. */
+/** The untyped implementation of the data layer. `Database` adds the types of tables and fields. */
 export class TableStore {
   readonly connection: Sqlite.Database;
   readonly #layouts: Layouts;
@@ -156,7 +156,7 @@ export class TableStore {
     return rows;
   }
 
-  /** One statement for the related rows of all the rows together. */
+  /** Loads a relation for all rows with a single statement. */
   #readAlong(layout: Layout, rows: LooseRow[], name: string, reading: LooseReading): void {
     const relation = this.#layouts.relation(layout.table, name);
     if (!relation) throw new DatabaseError("value", layout.table, [name], "no such relation");
@@ -195,7 +195,7 @@ export class TableStore {
           throw new DatabaseError("value", layout.table, [field.name]);
         }
         texts.push(`${field.sql} = ${field.sql} + ?`);
-        // A number is bound as a fraction, which a 64-bit sum doesn't survive.
+        // A number would be bound as a float, which makes a 64-bit sum inexact.
         values.push(BigInt(value.by));
       } else {
         texts.push(`${field.sql} = ?`);
@@ -204,11 +204,11 @@ export class TableStore {
     };
     for (const [name, value] of Object.entries(changes)) if (value !== undefined) set(layout.field(name), value);
     for (const field of layout.touched) if (changes[field.name] === undefined) set(field, now());
-    // The statement needs one, also when nothing is to change.
+    // UPDATE needs at least one assignment, even when nothing changes.
     return texts.join(", ") || `${layout.fields[0]?.sql} = ${layout.fields[0]?.sql}`;
   }
 
-  /** SQLite doesn't say which reference a refused change would break: look for it. */
+  /** SQLite does not report which foreign key was violated, so it is looked up. */
   #explaining<T>(layout: Layout, written: LooseRow | null, change: () => T): T {
     try {
       return change();

@@ -1,4 +1,4 @@
-// What the typed data says about rows, filters and nested reads, worked out for the compiler.
+// The types of rows, filters and nested reads, derived from the table definitions.
 import type { Columns, Relation, RowOf, Schema } from "../../../schema/columns.ts";
 import type { Anything, Comparison, Tests } from "./comparison.ts";
 import type { Increment } from "./values.ts";
@@ -24,7 +24,7 @@ export type Changes<S extends Schema, N extends Name<S>> = {
 
 type Target<S extends Schema, N extends Name<S>, R extends keyof S["relations"][N]> = S["relations"][N][R]["to"];
 
-/** Conditions that all hold. On a relation: there is such a related row. */
+/** All conditions must hold. A condition on a relation requires at least one matching related row. */
 export type Where<S extends Schema, N extends Name<S>> = {
   [F in keyof Cols<S, N>]?: Cols<S, N>[F]["value"] | Comparison<Tests<Cols<S, N>[F]["value"]>> | Anything;
 } & { [R in keyof S["relations"][N]]?: Where<S, Target<S, N, R>> | Anything } & {

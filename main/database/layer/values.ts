@@ -1,4 +1,4 @@
-// Values on their way into the file and back.
+// Converts values between JavaScript and SQLite.
 import type { Column, Kind } from "../../../schema/columns.ts";
 import { DatabaseError } from "./errors.ts";
 
@@ -22,7 +22,7 @@ const holds: Record<Kind, (value: unknown) => boolean> = {
   time: (value) => value instanceof Date && !Number.isNaN(value.getTime()),
 };
 
-/** The value as the file holds it, or an error when the column can't hold it. */
+/** Converts a value for storage. Throws if the column cannot hold it. */
 export function store(value: unknown, column: Column, table: string, field: string): Stored {
   const { kind, nullable } = column.traits;
   if (value === null || value === undefined) {
@@ -33,7 +33,7 @@ export function store(value: unknown, column: Column, table: string, field: stri
   return plain(value);
 }
 
-/** A value whose column is not known, as in raw SQL. */
+/** Converts a value whose column is unknown, as in raw SQL. */
 export function plain(value: unknown): Stored {
   if (value instanceof Date) return value.getTime();
   if (typeof value === "boolean") return value ? 1 : 0;
@@ -42,7 +42,7 @@ export function plain(value: unknown): Stored {
 
 export type Reader = (value: never) => unknown;
 
-/** Turns a value of a column back, by the type that the column was declared with. */
+/** Returns the function that converts stored values of the declared column type. */
 export function readerFor(declared: string | null, exact: boolean): Reader | undefined {
   switch (declared) {
     case "DATETIME":

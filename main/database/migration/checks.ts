@@ -1,4 +1,4 @@
-// In which state a database file is, and whether it may become the shop's.
+// Classifies a database file and verifies that it can be used as the live database.
 import { lstatIfExists } from "../../runtime/files.ts";
 import { type Connection, quoted, tableNames, withDatabase } from "../connection.ts";
 import { schemaFingerprint } from "./fingerprint.ts";
@@ -12,9 +12,9 @@ export interface Classification {
 }
 
 const currentSchemaFingerprint = structures.get(expectedMigrations.length);
-// The last migrations may change no structure: such a file counts as the older one, so that they still run.
+// Several migration counts can share a fingerprint. The lowest count wins, so that data-only migrations still run.
 const legacyFingerprints = new Map([...structures].reverse().map(([count, fingerprint]) => [fingerprint, count]));
-// Journals older than this one are taken at their word.
+// With fewer migrations than this, the journal is trusted without comparing the schema.
 const firstCheckedCount = 52;
 
 const nothingYet: Classification = { kind: "new", appliedCount: 0 };
@@ -68,7 +68,7 @@ export function verifyFinalDatabase(databasePath: string, items: readonly Migrat
   verifyCompleteness(databasePath, items);
 }
 
-/** Every migration, the packaged structure, and the rows that no shop can do without. */
+/** Checks that all migrations are applied, that the schema is the expected one and that the seed rows exist. */
 export function verifyCompleteness(databasePath: string, items: readonly Migration[]): void {
   withDatabase(databasePath, (connection) => {
     if (readJournal(connection, items) !== items.length) throw invalid("Le journal final est incomplet.");
@@ -81,7 +81,7 @@ export function verifyCompleteness(databasePath: string, items: readonly Migrati
   });
 }
 
-/** Brings every committed change into the main file, so that a copy of that file alone is whole. */
+/** Moves every committed change into the main file, so that a copy of that file alone is complete. */
 export function checkpointDatabase(databasePath: string): void {
   withDatabase(databasePath, (connection) => {
     const busy = connection.pragma("wal_checkpoint(TRUNCATE)", { simple: true });

@@ -1,4 +1,4 @@
-// A power cut can come at any moment. The process is really killed, and the next start must find the shop whole.
+// Simulates power cuts by killing a real process. The next start must find the data intact.
 import { cpSync, readdirSync } from "node:fs";
 import path from "node:path";
 import { beforeAll, describe, expect, test } from "vitest";
@@ -31,7 +31,7 @@ const name = (file: string) =>
   withDatabase(file, (connection) => connection.prepare("SELECT name FROM Store").pluck().all());
 
 describe.concurrent("a start after a crash", () => {
-  // The second column: how many migrations the next start finds done in the shop's file.
+  // The second column is the number of migrations that the next start finds applied.
   test.each([
     ["after_inventory", 55],
     ["after_recovery_copy", 55],

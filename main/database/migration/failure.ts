@@ -31,7 +31,7 @@ export class DatabaseMigrationError extends Error {
   }
 }
 
-// The first that fits the failure's code and message.
+// The first pattern that matches the error's code and message wins.
 const kinds: [MigrationFailureCode, RegExp][] = [
   ["DATABASE_READ_ONLY", /^(EACCES|EPERM|EROFS|SQLITE_READONLY)/],
   ["DATABASE_DISK_FULL", /^(ENOSPC|SQLITE_FULL)/],

@@ -5,6 +5,9 @@ import * as tasks from "./file-tasks.ts";
 const threaded = inWorker<typeof tasks>(new URL("./file-tasks.ts", import.meta.url));
 const smallBytes = 4 * 1024 * 1024;
 
-/** What the migration does inside a database file. With a small one it is done before a thread would have started. */
+/**
+ * Returns the migration's file tasks. They run in a worker thread unless the file is so small that starting one would
+ * take longer.
+ */
 export const workOn = (databasePath: string): typeof tasks | typeof threaded =>
   (lstatIfExists(databasePath)?.size ?? 0) < smallBytes ? tasks : threaded;

@@ -29,7 +29,7 @@ interface IndexRow {
   partial: number;
 }
 
-/** What the engine tells of each table or index, read at once: asking for one after the other takes five times longer. */
+/** Reads a pragma for all tables or indexes in one query, which is five times faster than one query each. */
 function describe<Row = object>(connection: Connection, type: "table" | "index", pragma: string) {
   const rows = connection
     .prepare<[], Row & { owner: string }>(
@@ -41,7 +41,7 @@ function describe<Row = object>(connection: Connection, type: "table" | "index",
   return (name: string) => (byOwner.get(name) ?? []).map(({ owner, ...row }) => row);
 }
 
-// By character code: an order of letters that follows the machine's language would differ from till to till.
+// Sorts by character code, because locale order would differ between tills.
 function inOrder<Item>(items: Item[], key: (item: Item) => string): Item[] {
   return items.sort((a, b) => (key(a) < key(b) ? -1 : 1));
 }

@@ -1,4 +1,4 @@
-// The migration that gives every old sale and return its key is watched: what it will do, and what it did.
+// Logs the state before and after the migration that gives old sales and returns their idempotency keys.
 import { now } from "../../runtime/clock.ts";
 import { workOn } from "./file-work.ts";
 import { idempotencyHardeningMigrationName as migrationName } from "./idempotency.ts";

@@ -1,5 +1,5 @@
-// Every sale and every return carries a key that keeps it from being booked twice. Old rows without one get theirs
-// from their id, in the migration named here; these checks stand before and after it.
+// Every sale and return has an idempotency key that prevents it from being recorded twice. The migration named here
+// derives the key of old rows from their id. These checks run before and after it.
 import { lstatIfExists } from "../../runtime/files.ts";
 import { type Connection, quoted, tableNames, withDatabase } from "../connection.ts";
 

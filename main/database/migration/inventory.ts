@@ -1,4 +1,4 @@
-// The migrations that the application brings along, checked against the list that is compiled in.
+// Lists the packaged migrations and checks them against the recorded list.
 import { createHash } from "node:crypto";
 import { readdirSync, readFileSync, realpathSync } from "node:fs";
 import path from "node:path";

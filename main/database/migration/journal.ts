@@ -1,4 +1,4 @@
-// Which migrations a database has had: one row for each attempt, kept inside the database itself.
+// The migration journal: a table in the database with one row per attempted migration.
 import { randomUUID } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { type Connection, tableNames, withDatabase } from "../connection.ts";
@@ -13,7 +13,7 @@ interface Attempt {
   rolled_back_at: number | null;
 }
 
-/** How many of the migrations the database has had, in their order; -1 when it keeps no journal. */
+/** Returns how many migrations have been applied, in order, or -1 if the database has no journal. */
 export function readJournal(connection: Connection, items: readonly Migration[]): number {
   if (!tableNames(connection).includes(journalTable)) return -1;
   const attempts = connection
@@ -42,7 +42,7 @@ export function readJournal(connection: Connection, items: readonly Migration[])
 export const invalid = (message: string): Error =>
   Object.assign(new Error(message), { code: "DATABASE_JOURNAL_INVALID" });
 
-/** Takes the migrations as done: the file has their structure, only its journal is missing. */
+/** Records the migrations as applied, for a database that has their schema but no journal. */
 export function markAsApplied(databasePath: string, migrations: readonly Migration[], at: Date): void {
   withDatabase(databasePath, (connection) => {
     const record = openJournal(connection, at);
@@ -56,7 +56,7 @@ export function markAsApplied(databasePath: string, migrations: readonly Migrati
 export function applyMigrations(databasePath: string, migrations: readonly Migration[], at: Date): void {
   withDatabase(databasePath, (connection) => {
     const record = openJournal(connection, at);
-    // A table that is rebuilt is dropped for a moment: the rows that refer to it must not go with it.
+    // Rebuilding a table drops it briefly, which must not delete the rows that refer to it.
     connection.pragma("foreign_keys = OFF");
     connection.transaction(() => {
       for (const { name, sqlPath } of migrations) {
@@ -77,7 +77,7 @@ function failed(name: string, cause: unknown): Error {
   return Object.assign(new Error(`La migration ${name} a échoué : ${message}`, { cause }), { code });
 }
 
-/** Times grow from row to row, since the journal is read in their order. */
+/** Each row gets a later time than the one before, because the journal is read in time order. */
 function openJournal(connection: Connection, at: Date): (name: string, checksum: string) => void {
   connection.exec(`CREATE TABLE IF NOT EXISTS ${journalTable} (
     id TEXT NOT NULL PRIMARY KEY,

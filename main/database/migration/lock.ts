@@ -12,7 +12,7 @@ import { DatabaseMigrationError } from "./failure.ts";
 let migrationActive = false;
 export const isDatabaseMigrationActive = (): boolean => migrationActive;
 
-/** Takes the lock and hands back its release. */
+/** Takes the lock and returns the function that releases it. */
 export function acquireMigrationLock(correlationId: string): () => void {
   if (migrationActive) throw refused("Une migration est déjà active.", correlationId);
   const lockPath = path.join(getDataDirectory(), "orvela-pos.migration.lock");
@@ -63,7 +63,7 @@ function assertStale(lockPath: string, correlationId: string): void {
     if (found.mtimeMs < machineStart) return;
     throw refused("Verrou de migration illisible.", correlationId);
   }
-  // After a restart another program, or this very one, can have got the old process id.
+  // After a restart, the old process id may belong to another program or to this process.
   const processStart = now().getTime() - process.uptime() * 1000;
   const writtenAt = Date.parse(String(lock.createdAt));
   if (writtenAt < machineStart || (lock.pid === process.pid && writtenAt < processStart)) return;

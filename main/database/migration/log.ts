@@ -2,7 +2,7 @@ import { type LogInput, type LogLevel, technicalLogger } from "../../runtime/tec
 
 export type Log = (level: LogLevel, entry: Omit<LogInput, "category" | "correlationId">) => void;
 
-/** The entries of one run, tied together by its correlation id. */
+/** Returns a logger that adds the correlation id of one migration run. */
 export const logFor =
   (correlationId: string): Log =>
   (level, entry) =>

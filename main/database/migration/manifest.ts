@@ -26,10 +26,10 @@ export interface Manifest {
 
 export const getManifestPath = (): string => path.join(getDataDirectory(), "orvela-pos.migration.json");
 
-/** The time to the millisecond, in digits, and something unique. */
+/** A timestamp in milliseconds followed by a unique suffix. */
 export const newOperationId = (): string => `${now().toISOString().replace(/\D/g, "")}-${randomUUID()}`;
 
-/** The shop's file as it was before the migration, for support. It stays in the backup folder. */
+/** Copies the database into the backup folder before it is migrated, for support. */
 export async function createRecoveryCopy(databasePath: string, operationId: string): Promise<string | null> {
   if (!lstatIfExists(databasePath)) return null;
   const recoveryPath = recoveryPathOf(operationId);
@@ -83,7 +83,7 @@ export function readManifest(manifestPath: string): Manifest | null {
   return manifest;
 }
 
-/** The files that it names are renamed and removed: they must be ours, whoever wrote the manifest. */
+/** The files named in the manifest are renamed and deleted, so their paths are not trusted. */
 function validateManifest(manifest: Manifest): void {
   const { format, operationId, correlationId, databasePath, workPath, rollbackPath, recoveryPath } = Object(manifest);
   const texts = [operationId, correlationId, databasePath, workPath, rollbackPath, recoveryPath ?? "none"];

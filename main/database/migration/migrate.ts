@@ -1,5 +1,5 @@
-// Brings the shop's database to the packaged schema before any other code sees it. The shop's own file is never
-// changed on the way: a copy is migrated, filled and verified, and then takes its place.
+// Migrates the database to the packaged schema before any other code uses it. The live file is never changed in place:
+// a copy is migrated, seeded and verified, and then replaces it.
 import { rmSync } from "node:fs";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
@@ -27,7 +27,7 @@ export interface MigrationResult {
 }
 
 export interface MigrationOptions {
-  /** Writes into the given file what a shop can't do without. */
+  /** Inserts the rows that every shop needs into the given file. */
   readonly seed: (databasePath: string) => Promise<void>;
   readonly reached?: Reached;
 }
@@ -69,7 +69,7 @@ async function bringUpToDate(run: Run): Promise<MigrationResult> {
 
   if (classification === "journaled" && appliedBefore === migrationCount) {
     await run.seed(getDatabasePath());
-    // Found sound a moment ago, and only the seed has written since: to check it all again would double the wait.
+    // The file was just verified and only the seed has written since. A second full check would double the wait.
     verifyCompleteness(getDatabasePath(), items);
     run.log("info", {
       event: "database.migration_verified",
@@ -99,7 +99,7 @@ async function classify(run: Run, items: readonly Migration[]): Promise<Classifi
     });
     return found;
   } catch (failure) {
-    // Support gets the file as it was found, if it can be copied at all.
+    // Keep a copy of the file for support, if it can be copied at all.
     run.recoveryPath = await createRecoveryCopy(databasePath, run.operationId).catch(() => null);
     throw failure;
   }
@@ -144,7 +144,7 @@ async function migrateCopy(run: Run, items: readonly Migration[], found: Classif
   reached("after_seed");
   await workOn(workPath).verifyFinalDatabase(workPath, items);
 
-  // Only the main file moves into place: nothing may wait beside it.
+  // Only the main file is moved into place, so the write-ahead log must be empty.
   await workOn(workPath).checkpointDatabase(workPath);
   publishWorkDatabase(manifestPath, manifest, reached);
   await workOn(databasePath).verifyFinalDatabase(databasePath, items);

@@ -1,4 +1,4 @@
-// A migrated copy becomes the shop's database by renames; what a crash interrupts, the next start finishes or undoes.
+// Renames the migrated copy into place. The next start finishes or undoes a swap that a crash interrupted.
 import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { durableRename, lstatIfExists, privateDirectory } from "../../runtime/files.ts";
@@ -7,7 +7,7 @@ import { removeDatabaseFile, sidecarSuffixes } from "../database-file.ts";
 import type { Log } from "./log.ts";
 import { type Manifest, newOperationId, readManifest, writeManifest } from "./manifest.ts";
 
-/** Told at each step that a crash could follow. */
+/** Called after each step, so that tests can simulate a crash there. */
 export type Reached = (boundary: string) => void;
 
 export function publishWorkDatabase(manifestPath: string, manifest: Manifest, reached: Reached): void {
@@ -47,7 +47,7 @@ export function recoverInterruptedSwap(manifestPath: string, log: Log): void {
   });
 }
 
-/** A restore moves the shop's database aside for a moment. If it was cut short there, that file is the shop. */
+/** A restore briefly moves the live database aside. If it was interrupted at that point, the file is moved back. */
 export function recoverInterruptedRestore(log: Log): void {
   const databasePath = getDatabasePath();
   if (hasContent(databasePath)) return;
@@ -66,7 +66,7 @@ export function recoverInterruptedRestore(log: Log): void {
   });
 }
 
-/** A file left beside a missing database would be read as the latest changes of whatever comes to lie there. */
+/** SQLite would apply a leftover sidecar file to whichever database is moved to this path. */
 function putInPlace(file: string, databasePath: string): void {
   const leftovers = sidecarSuffixes.filter((suffix) => lstatIfExists(`${databasePath}${suffix}`));
   if (leftovers.length > 0) {
