@@ -8,7 +8,7 @@ import { chooseInitialPassword } from "./users/initial-password.ts";
 const registerCode = "REG-001";
 const address = "Adresse principale";
 
-/** A database without any user gets its store, till, settings and root. */
+/** Creates the store, register, settings and root user in a database that has no user yet. */
 export async function ensureSeedData(): Promise<void> {
   if (getDatabaseClient().count("User") > 0) return;
   const { password, mode } = chooseInitialPassword();
@@ -50,6 +50,6 @@ function recordSeed(store: Row<"Store">, root: Row<"User">, initialPasswordMode:
   const db = getDatabaseClient();
   const entry = { action: "seed.initialized", entityType: "System", entityId: store.id };
   if (db.count("AuditLog", { storeId: store.id, ...entry }) > 0) return;
-  // Not through the journal's writer: it would take the mode for a password.
+  // `writeAuditLog` is bypassed because it would redact the password mode as if it were a password.
   db.insert("AuditLog", { storeId: store.id, userId: root.id, ...entry, metadata: JSON.stringify(metadata) });
 }

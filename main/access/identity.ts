@@ -1,4 +1,4 @@
-// Users as the access rules see them: with their role and the rights that it gives.
+// Loads users with their role and permissions.
 import { allPermissionKeys, type PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { hasResolvedPermission, sortPermissionKeys } from "../../shared/access/permissions.ts";
 import { getDatabaseClient } from "../database/client.ts";
@@ -20,7 +20,7 @@ export function listUsersByStore(storeId: string): UserWithRole[] {
   return getDatabaseClient().many("User", { storeId, deletedAt: null }, { orderBy, ...role });
 }
 
-/** Every right for the root; for the others those of their role while it is active. */
+/** The root user has every permission. Other users have those of their role, as long as the role is active. */
 export function resolveUserPermissionKeys(user: Pick<UserWithRole, "isRootSuperAdmin" | "role">): PermissionKey[] {
   if (user.isRootSuperAdmin) return [...allPermissionKeys];
   return user.role?.active ? sortPermissionKeys(readRoleKeys(user.role.id)) : [];

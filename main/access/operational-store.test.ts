@@ -16,7 +16,7 @@ interface Situation {
   second?: { active?: boolean; cloudExternalId?: string; deletedAt?: Date; hasRoot?: boolean };
 }
 
-/** The code of the store found or of the refusal; the shop stays as it was. */
+/** Returns the code of the resolved store, or the error code. The database is left unchanged. */
 function resolve({ cloud, main = {}, second }: Situation): string {
   let found = "";
   const undo = new Error("undo");

@@ -1,8 +1,10 @@
-// Which store this workstation serves.
+// Finds the store that this workstation serves.
 import { getDatabaseClient } from "../database/client.ts";
 import { AppError } from "../runtime/errors.ts";
 
-/** The store mapped to the enrolled cloud store, else the only active one, else the only one that a root runs. */
+/**
+ * Prefers the store mapped to the enrolled cloud store, then the only active store, then the only one with a root user.
+ */
 export function resolveOperationalStore() {
   const cloudStoreId = readCloudStoreId();
   const mapped = cloudStoreId ? findMappedStore(cloudStoreId) : null;

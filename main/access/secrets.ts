@@ -1,4 +1,4 @@
-// Passwords and PINs. Hashing takes a fifth of a second beside the event loop: do it before a transaction.
+// Hashes passwords and PINs. A hash takes about 200 ms off the event loop, so compute it before a transaction.
 import { createHash, randomBytes } from "node:crypto";
 import bcrypt from "bcrypt";
 
@@ -10,8 +10,8 @@ export async function secretMatches(secret: string, hash: string | null): Promis
   return hash ? bcrypt.compare(secret, hash) : false;
 }
 
-/** What the page shows at every request. */
+/** The session token, which the page sends with every request. */
 export const newSessionToken = (): string => randomBytes(32).toString("hex");
 
-/** What the database keeps of it. */
+/** The database stores only this hash of a session token. */
 export const hashToken = (token: string): string => createHash("sha256").update(token).digest("hex");

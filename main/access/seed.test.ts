@@ -59,7 +59,7 @@ describe("the next start", () => {
     expect([getDatabaseClient().many("Role"), getDatabaseClient().many("Permission"), grants()]).toEqual(before);
   });
 
-  test("gives the system roles back what they had, and no right that has no meaning any more", () => {
+  test("gives the system roles back what they had, and no permission that has no meaning any more", () => {
     const db = getDatabaseClient();
     const cashier = db.get("Role", { name: "CASHIER" });
     const old = db.insert("Permission", { key: "sales.refund", module: "sales", label: "Old" });

@@ -1,4 +1,4 @@
-// The code on a customer's card: it names the shop, counts its customers and ends in four check characters.
+// The code on a customer's card: a segment for the shop, a sequence number and four check characters.
 import { createHash } from "node:crypto";
 import { normalizeSegment, sequenceBlock } from "./reference-segments.ts";
 
@@ -8,7 +8,7 @@ type Text = string | null | undefined;
 export function customerCodeNamespaceSegment(storeId: Text): string {
   const id = (storeId ?? "").trim();
   if (!id) return "LOCAL001";
-  // 56 bits are more than a number holds exactly.
+  // A JavaScript number cannot hold 56 bits exactly.
   return base36(BigInt(`0x${createHash("sha1").update(id).digest("hex").slice(0, 14)}`), 8);
 }
 
@@ -34,7 +34,7 @@ export function formatCustomerCode(
   return ["CUST", ...segments, checkCharacters(segments.join(""))].join("-");
 }
 
-// Cards of every year stay valid: the oldest held only the number.
+// All earlier code formats stay valid. The oldest held only the number.
 const generations = [
   /^CUST-(\d{6,})$/,
   /^CUST-[A-Z0-9]{1,6}-(\d{6,})-[A-Z0-9]{2,3}$/,

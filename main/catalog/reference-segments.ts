@@ -1,4 +1,4 @@
-// Names and codes as the pieces of a printed reference: capital letters A to Z and digits, without accents.
+// Turns names and codes into segments of a printed reference: letters A to Z and digits, without accents.
 const combiningMarks = /[\u0300-\u036f]/g;
 
 export function normalizeSegment(value: string | null | undefined, length: number, fallback: string): string {
@@ -19,6 +19,6 @@ export function compactDateTime(date: Date): string {
 
 const twoDigits = (value: number) => `${value}`.padStart(2, "0");
 
-/** At least six digits; a larger number keeps all of its own. */
+/** Pads the number to six digits. A longer number is not cut. */
 export const sequenceBlock = (sequence: number, lowest: number): string =>
   `${Math.max(lowest, sequence)}`.padStart(6, "0");

@@ -5,7 +5,7 @@ import { compactDate, compactDateTime, normalizeSegment, sequenceBlock } from ".
 
 type Code = string | null | undefined;
 
-/** The days on which a till counts its sales from 1, and the name it counts them under. */
+/** Sale numbers start again at 1 for each combination of store, register and business date. */
 export interface SaleReferenceScope {
   storeCode: string;
   registerCode: string;
@@ -14,7 +14,7 @@ export interface SaleReferenceScope {
 export interface SaleReferenceOptions {
   storeCode?: Code;
   registerCode?: Code;
-  /** The workstation's id in the cloud: two tills with the same register code then count apart. */
+  /** The workstation's cloud id, which keeps the references of two tills with the same register code distinct. */
   deviceId?: Code;
 }
 

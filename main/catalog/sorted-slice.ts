@@ -1,6 +1,6 @@
 type Compare<T> = (a: T, b: T) => number;
 
-/** What lies from `start` up to `end` when everything is sorted. Sorts no more than that takes: one page of many. */
+/** Equals `items.toSorted(compare).slice(start, end)`, but sorts only as much as the slice needs. */
 export function sortedSlice<T>(items: readonly T[], compare: Compare<T>, start: number, end: number): T[] {
   const partly = [...items];
   const sort = (first: number, last: number) => {
@@ -15,7 +15,7 @@ export function sortedSlice<T>(items: readonly T[], compare: Compare<T>, start: 
   return partly.slice(start, end);
 }
 
-/** Puts what is smaller than the item in the middle before what is greater, and says where the two parts meet. */
+/** Moves items smaller than the middle item before the greater ones, and returns where the two parts meet. */
 function partition<T>(
   items: T[],
   compare: Compare<T>,

@@ -53,7 +53,7 @@ test("a preview and a cancelled dialog are audited too", async () => {
   expect(auditedAs("promotion_coupons.print_failed")).toEqual([{ couponCount: 2, language: "pt", status: "FAILED" }]);
 });
 
-test("rights are checked first, then the job", async () => {
+test("permissions are checked first, then the job", async () => {
   await expect(print({ coupons: [] }, shop.signInWith(["promotions.read"]))).rejects.toThrow(
     "FORBIDDEN: Permission insuffisante pour imprimer des coupons promotionnels.",
   );

@@ -1,4 +1,4 @@
-/** Closes what an administrator had to check of a role that the cloud changed. Says whether there was something to close. */
+/** Closes the pending review of a role that the cloud changed. Returns whether there was one. */
 export function acknowledgeLocalRoleCloudReview(_cloudStoreId: string, _roleId: string): boolean {
   return false;
 }

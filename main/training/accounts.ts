@@ -10,7 +10,7 @@ import { is } from "../database/layer/index.ts";
 type Account = keyof typeof trainingAccounts;
 export type TrainingSecrets = Record<Account, { passwordHash: string; pinHash: string }>;
 
-/** Before the transaction that writes the accounts. */
+/** Call it before the transaction that writes the accounts. */
 export async function hashTrainingSecrets(): Promise<TrainingSecrets> {
   const [passwordHash, cashier, supervisor, trainer] = await Promise.all([
     hashSecret(trainingPassword),
@@ -25,13 +25,13 @@ export async function hashTrainingSecrets(): Promise<TrainingSecrets> {
   };
 }
 
-/** Whatever the pupils did to them, the accounts of the training profile work again after each start. */
+/** Resets the training accounts at each start, whatever trainees did to them. */
 export function ensureTrainingAccounts(storeId: string, secrets: TrainingSecrets): void {
   ensureTrainer(secrets.trainer);
   const db = getDatabaseClient();
   const ensureAccount = (name: "cashier" | "supervisor", id: string, fullName: string, roleId: string) => {
     const account = { storeId, fullName, roleId, deletedAt: null, ...secrets[name], ...fresh };
-    // Renamed, the account of an earlier start lives on with its id.
+    // If an earlier account was renamed, it still holds the fixed id.
     const freeId = db.count("User", { id }) === 0 ? id : undefined;
     db.upsert("User", ["username"], { id: freeId, username: trainingAccounts[name].username, ...account }, account);
   };
@@ -41,14 +41,14 @@ export function ensureTrainingAccounts(storeId: string, secrets: TrainingSecrets
 
 const fresh = { active: true, ...noPasswordFailures, ...noPinFailures, syncStatus: "TRAINING_LOCAL" } as const;
 
-/** The root teaches. */
+/** The trainer is the root user. */
 function ensureTrainer(secrets: TrainingSecrets["trainer"]): void {
   const db = getDatabaseClient();
   const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
   const root = db.get("User", { isRootSuperAdmin: true }, oldestFirst);
   const roleId = db.get("Role", { isSuperAdminRole: true }, oldestFirst).id;
   const { username } = trainingAccounts.trainer;
-  // The pupils may have renamed the trainer and given the name to somebody else.
+  // Trainees may have renamed the trainer and given the name to another user.
   for (const { id } of db.many("User", { username, id: is({ not: root.id }) })) {
     db.update("User", { id }, { username: `${username}-${id}` });
   }
@@ -56,7 +56,7 @@ function ensureTrainer(secrets: TrainingSecrets["trainer"]): void {
   db.update("User", { id: root.id }, trainer);
 }
 
-/** A cashier who learns also gives credit and takes goods back. */
+/** The training cashier may also sell on credit and take returns. */
 const cashierKeys: readonly PermissionKey[] = [
   ...systemRoleTemplates.CASHIER,
   "payments.credit",

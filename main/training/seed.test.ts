@@ -22,7 +22,7 @@ test("the training profile has its accounts after every start, the shop never", 
     await ensureTrainingSeedData();
     db.update("User", { username: "superviseur" }, { pinHash: null, pinLockedUntil: new Date(Date.now() + 60_000) });
     db.update("CompanySettings", {}, { backupEnabled: true });
-    // The pupils may rename everybody.
+    // Trainees may rename any user.
     db.update("User", { isRootSuperAdmin: true }, { username: "prof" });
     db.update("User", { username: "caissier" }, { username: "formateur" });
     await ensureTrainingSeedData();

@@ -10,7 +10,7 @@ import { ensureTrainingAccounts, hashTrainingSecrets } from "./accounts.ts";
 const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
 const local = { syncStatus: "TRAINING_LOCAL" } as const;
 
-/** Turns the training profile's database into a shop where nothing is real. The shop's own database is left alone. */
+/** Seeds the training profile's database with a fictitious shop. Does nothing in production. */
 export async function ensureTrainingSeedData(): Promise<void> {
   if (!isTrainingMode()) return;
   const secrets = await hashTrainingSecrets();
@@ -22,11 +22,14 @@ export async function ensureTrainingSeedData(): Promise<void> {
   });
 }
 
-/** Its journal row is written last, when the whole dataset is there. */
+/** The dataset's audit entry is written last, so it marks a complete dataset. */
 const hasDataset = (storeId: string) =>
   getDatabaseClient().count("AuditLog", { storeId, action: "training.seed.initialized" }) > 0;
 
-/** Nothing leaves the training profile. What is only furnished at first, the pupils may change for good. */
+/**
+ * Cuts the training shop off from the outside at each start. Initial values are written only once, so trainees can
+ * change them.
+ */
 function isolateShop({ id: storeId }: Row<"Store">, isNew: boolean): void {
   const db = getDatabaseClient();
   const register = db.get("Register", { storeId, active: true, deletedAt: null }, oldestFirst);

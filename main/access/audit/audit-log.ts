@@ -1,4 +1,4 @@
-// Reading the audit journal of a store: filters, pages, and what each row tells.
+// Reads the audit log of a store, with filters and paging.
 import { isRecord, readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
@@ -6,7 +6,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { requireAuth } from "../session/session.ts";
 import { redactJsonText } from "./audit-redaction.ts";
 
-/** As the page sends them. Null, absent and empty filter nothing. */
+/** Filters as the page sends them. A null, absent or empty filter is ignored. */
 export interface AuditLogFilters {
   from?: string | null;
   to?: string | null;
@@ -17,7 +17,7 @@ export interface AuditLogFilters {
   search?: string | null;
   page?: number;
   pageSize?: number;
-  /** Counts when `pageSize` is absent. */
+  /** Used when `pageSize` is absent. */
   limit?: number;
 }
 
@@ -117,7 +117,7 @@ function readTime(value: unknown): Date | null {
   return time;
 }
 
-/** Rows that were written past the journal's writer lose their secrets here. */
+/** Redacts secrets again, because some rows are inserted without `writeAuditLog`. */
 export function mapAuditLog({ before, after, metadata, createdAt, ...row }: AuditLogRow) {
   return {
     ...row,
@@ -131,7 +131,7 @@ export function mapAuditLog({ before, after, metadata, createdAt, ...row }: Audi
 
 const redactSerialized = (text: string | null) => (text ? redactJsonText(text) : null);
 
-/** How it ended: as the writer says, else as the name of the action tells. */
+/** Takes the result from the metadata, or else derives it from the name of the action. */
 export function auditResultFromLog(action: string, metadata: string | null) {
   const facts = readJson(metadata);
   const fact = (name: string) => {

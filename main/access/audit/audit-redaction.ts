@@ -1,4 +1,4 @@
-// Secrets never enter the audit journal: they are recognised by the name of the member that holds them.
+// Keeps secrets out of the audit log. A secret is recognised by the name of its property.
 import { isRecord } from "../../../shared/settings/fields.ts";
 
 const redacted = "[REDACTED]";
@@ -9,7 +9,7 @@ const codeKeys = new Set(["code", "rawcode", "promotioncode", "promocode"]);
 const secret = /password|token|secret|pin$|pinhash$/;
 const backupLocation = /backuppath|backupfilepath|backupdirectory|^absolutepath$/;
 
-/** `path` holds the normalised names of the members around this one, outermost first. */
+/** `path` holds the normalised names of the enclosing properties, outermost first. */
 function shouldRedactKey(key: string, path: readonly string[]): boolean {
   const name = normalizeKey(key);
   const isBelow = (part: string) => path.some((outer) => outer.includes(part));
@@ -38,7 +38,7 @@ export function redactAuditValue(value: unknown, path: readonly string[] = []): 
   );
 }
 
-/** A stored or given JSON text without its secrets; a text that is no JSON stays as it is. */
+/** Redacts a JSON text. A text that is not JSON is returned unchanged. */
 export function redactJsonText(text: string): string {
   let value: unknown;
   try {

@@ -5,18 +5,18 @@ export interface AuditEntry {
   /** Only for a row that may exist once: a second row with the same id is refused. */
   id?: string | undefined;
   storeId: string;
-  /** Who did it; absent when nobody is known yet. */
+  /** The acting user; absent when nobody is signed in. */
   userId?: string | null;
   action: string;
   entityType: string;
   entityId?: string | null;
-  /** Any values that JSON can hold, dates too. Secrets are taken out by the names of their members. */
+  /** Any JSON value or date. Secrets are redacted by property name. */
   before?: unknown;
   after?: unknown;
   metadata?: unknown;
 }
 
-/** Appends to the audit journal. Call it in the transaction of the change, so that both stay or go together. */
+/** Appends to the audit log. Call it in the transaction of the change, so that both commit or roll back together. */
 export function writeAuditLog({ before, after, metadata, ...entry }: AuditEntry): void {
   getDatabaseClient().insert("AuditLog", {
     ...entry,

@@ -6,12 +6,12 @@ import { getUserPermissions } from "../identity.ts";
 import { requireAuth } from "../session/session.ts";
 
 export function toPermissionItem({ id, key, module, label, description, isSensitive, sortOrder }: Row<"Permission">) {
-  // Rows of earlier versions may stand in a module that is gone.
+  // A permission stored by an earlier version may belong to a module that no longer exists.
   const moduleLabel: string | undefined = permissionModuleLabels[module as PermissionModule];
   return { id, key, module, moduleLabel, label, description, isSensitive, sortOrder };
 }
 
-/** What the role editor offers, group by group. */
+/** Lists the permissions that the role editor offers, by group. */
 export function listPermissionGroups(token: string) {
   requireAuth(token, "permissions.read");
   const rows = getDatabaseClient().many("Permission", {}, { orderBy: { sortOrder: "asc", label: "asc" } });

@@ -8,7 +8,7 @@ import { replaceRolePermissions, requireSensitiveRight } from "./role-permission
 import { auditRole, ensureUniqueRoleName, type RoleFields, roleSchema, type ValidRole } from "./role-rules.ts";
 import { loadRoleDetail, type RoleDetail } from "./roles.ts";
 
-/** Without any right yet. */
+/** The new role has no permissions. */
 export function createRole(token: string, role: RoleFields): RoleDetail {
   const session = requireAuth(token, "roles.create");
   const fields = roleSchema.parse(role);
@@ -34,7 +34,7 @@ export function insertRole(session: SessionContext, { name, description, active 
   });
 }
 
-/** A description that isn't given is cleared; `active` then stays as it is. */
+/** An omitted description is cleared; an omitted `active` is kept. */
 export function writeRole(
   session: SessionContext,
   before: RoleWithPermissions,
@@ -52,7 +52,7 @@ const auditedFields = ({ name, description, active }: Pick<RoleDetail, "name" | 
   active,
 });
 
-/** Whoever holds the role has no right any more from the next request on. */
+/** Users with this role lose its permissions from their next request on. */
 export function disableRole(token: string, roleId: string): RoleDetail {
   const session = requireAuth(token, "roles.disable");
   const { id, active } = loadWritableRole(roleId);
@@ -74,7 +74,7 @@ export function deleteRole(token: string, roleId: string) {
   return { ok: true as const };
 }
 
-/** A copy that can be changed, even of a protected role; copying rights needs the rights to give them. */
+/** The copy is editable even if the role is protected. The caller must be allowed to assign the copied permissions. */
 export function duplicateRole(token: string, roleId: string): RoleDetail {
   const session = requireAuth(token, "roles.create");
   const { userId } = session;

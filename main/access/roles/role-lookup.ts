@@ -4,10 +4,10 @@ import { AppError, assertFound } from "../../runtime/errors.ts";
 
 export type RoleWithPermissions = NonNullable<ReturnType<typeof findRoleById>>;
 
-/** With its rights in the order in which they were given, and the number of users who hold it. */
+/** Includes the role's permissions, in the order they were granted, and its number of users. */
 export const findRoleById = (id: string) => findRole({ id });
 
-/** The exact name: capital and small letters differ. */
+/** The name is case-sensitive. */
 export const findRoleByName = (name: string) => findRole({ name });
 
 function findRole(where: { id: string } | { name: string }) {
@@ -17,7 +17,7 @@ function findRole(where: { id: string } | { name: string }) {
   return role && { ...role, userCount: db.count("User", { roleId: role.id }) };
 }
 
-/** For an id as the page sent it. */
+/** Validates the id, which may come straight from a payload, and throws if the role does not exist. */
 export const loadRole = (id: string): RoleWithPermissions =>
   assertFound(findRoleById(z.string().parse(id)), "Rôle introuvable.");
 

@@ -1,4 +1,4 @@
-// Which rights a role holds, and who may change that.
+// Which permissions a role holds, and who may change that.
 import { z } from "zod";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { isPermissionKey, isSensitivePermission } from "../../../shared/access/permissions.ts";
@@ -26,7 +26,7 @@ export function updateRolePermissions(
   return loadRoleDetail(role.id);
 }
 
-/** Each key once; only those that this version knows. */
+/** Returns each key once, and only keys that this version knows. */
 export function assignableKeys(keys: readonly string[]): PermissionKey[] {
   const wanted = [...new Set(keys)];
   if (!wanted.every(isPermissionKey)) throw unknownPermission();
@@ -35,7 +35,10 @@ export function assignableKeys(keys: readonly string[]): PermissionKey[] {
 
 type KeyChange = ReturnType<typeof planKeyChange>;
 
-/** Compares with what the role holds, none yet if it is new. Adding a sensitive right needs one, taking it away doesn't. */
+/**
+ * Compares the keys with the role's current ones. Adding a sensitive permission needs an extra permission; removing one
+ * does not.
+ */
 export function planKeyChange(
   { userId }: SessionContext,
   role: RoleWithPermissions | null,
@@ -51,7 +54,7 @@ export function planKeyChange(
   return { held, keys, granted, removed, permissionIds: rows.map(({ id }) => id) };
 }
 
-/** In the transaction that changes the role. */
+/** Call it in the transaction that changes the role. */
 export function giveKeys(session: SessionContext, roleId: string, change: KeyChange): void {
   replaceRolePermissions(session, roleId, change.permissionIds);
   const { held, keys, granted, removed } = change;

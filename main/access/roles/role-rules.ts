@@ -1,4 +1,4 @@
-// What every change of a role has in common.
+// Validation and auditing shared by all changes to a role.
 import { z } from "zod";
 import { AppError } from "../../runtime/errors.ts";
 import { optionalText, requiredText } from "../../runtime/schemas.ts";
@@ -14,7 +14,7 @@ export const roleSchema = z.object({
 export type RoleFields = z.input<typeof roleSchema>;
 export type ValidRole = z.output<typeof roleSchema>;
 
-/** Roles belong to no store: all of them share their names. */
+/** Roles belong to no store, so a name must be unique across all stores. */
 export function ensureUniqueRoleName(name: string, ownId?: string): void {
   const holder = findRoleByName(name);
   if (holder && holder.id !== ownId) throw new AppError("ROLE_NAME_CONFLICT", "Ce nom de rôle existe déjà.");

@@ -1,4 +1,4 @@
-// The role editor saves fields and rights together, so that a role never stands half changed.
+// Saves a role's fields and permissions in one transaction, so that a role is never half changed.
 import { z } from "zod";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { acknowledgeLocalRoleCloudReview } from "../../sync/role-review.ts";
@@ -12,7 +12,7 @@ import { loadRoleDetail, type RoleDetail } from "./roles.ts";
 
 const saveRoleSchema = z
   .object({
-    /** None for a new role. */
+    /** Absent for a new role. */
     id: z.string().trim().min(1).nullish(),
     role: roleSchema.optional(),
     permissionKeys: permissionKeysSchema.optional(),
@@ -23,7 +23,7 @@ const saveRoleSchema = z
   })
   .refine(({ role, permissionKeys }) => role || permissionKeys, "Aucune modification du rôle à enregistrer.");
 
-/** Any session may ask; each change needs its own right. */
+/** Any signed-in user may call this; each kind of change checks its own permission. */
 export function saveRole(token: string, input: z.input<typeof saveRoleSchema>): RoleDetail {
   const session = requireAuth(token);
   const { userId, storeId } = session;
@@ -37,7 +37,7 @@ export function saveRole(token: string, input: z.input<typeof saveRoleSchema>): 
     if (role) ensureUniqueRoleName(role.name, before?.id);
     const change = keys && planKeyChange(session, before, keys);
 
-    // Without an id the schema asks for the fields.
+    // The schema requires the fields when there is no id.
     const roleId = before?.id ?? insertRole(session, role as ValidRole);
     if (before && role) writeRole(session, before, role);
     if (change) giveKeys(session, roleId, change);

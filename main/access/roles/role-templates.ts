@@ -2,7 +2,7 @@ import { allPermissionKeys, type PermissionKey, permissionCatalog } from "../../
 
 const backOfficeModules = new Set(["stores", "users", "roles", "settings", "cloud_api"]);
 
-/** What runs the shop floor, up to the reports; no administration but the right to approve. */
+/** A manager runs the shop floor and reads reports. Approving is the only administrative permission included. */
 const managerKeys = permissionCatalog
   .filter(({ module }) => !backOfficeModules.has(module) && !module.startsWith("settings_"))
   .map(({ key }) => key)
@@ -39,7 +39,7 @@ const cashierKeys: readonly PermissionKey[] = [
   "taxes.read",
 ];
 
-/** The roles that every shop has, with exactly these rights after every start. */
+/** The roles that every shop has. Each start resets them to exactly these permissions. */
 export const systemRoleTemplates = {
   ADMIN: allPermissionKeys,
   MANAGER: managerKeys,

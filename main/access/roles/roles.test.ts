@@ -20,7 +20,7 @@ const auditLogOf = (entityId: string) =>
       [action, before, after, metadata].map((text) => (text?.startsWith("{") ? JSON.parse(text) : text)),
     );
 
-test("a role is made with its rights, changed, duplicated and deleted", async () => {
+test("a role is made with its permissions, changed, duplicated and deleted", async () => {
   const made = await save({
     role: { name: " Vendeur " },
     permissionKeys: ["sales.read", "sales.cancel", "sales.read"],
@@ -92,14 +92,14 @@ test("the roles of the system come first and can only be copied", async () => {
   expect(copy.permissionCount).toBe(permissionCount);
 });
 
-describe("each change needs its own right", () => {
+describe("each change needs its own permission", () => {
   const keys = (...permissionKeys: string[]) => ({ permissionKeys });
   let id: string;
   beforeAll(async () => {
     id = (await save({ role: { name: "Stagiaire" }, ...keys("sales.read", "users.read") })).id;
   });
 
-  test("rights are given without the right to rename, and taken away without the one for sensitive rights", async () => {
+  test("permissions are given without the permission to rename, and taken away without the one for sensitive permissions", async () => {
     const by = shop.signInWith(["roles.assign_permissions"]);
     await expect(save({ id, role: { name: "Autre" } }, by)).rejects.toThrow("FORBIDDEN: Permission insuffisante.");
     await expect(save({ role: { name: "Autre" } }, by)).rejects.toThrow("FORBIDDEN: Permission insuffisante.");
@@ -116,7 +116,7 @@ describe("each change needs its own right", () => {
     ]);
   });
 
-  test("a copy needs the rights to give what it holds", async () => {
+  test("a copy needs the permissions to give what it holds", async () => {
     const creator = shop.signInWith(["roles.create"]);
     const giver = shop.signInWith(["roles.create", "roles.assign_permissions"]);
     const roleId = systemRole("CASHIER");
@@ -130,7 +130,7 @@ describe("each change needs its own right", () => {
     expect(getDatabaseClient().count("Role")).toBe(roles);
   });
 
-  test("what is wrong is found in this order: keys, role, protection, rights, name, sensitive rights", async () => {
+  test("what is wrong is found in this order: keys, role, protection, permissions, name, sensitive permissions", async () => {
     const by = shop.signInWith(["roles.update", "roles.assign_permissions"]);
     const admin = systemRole("ADMIN");
     const taken = { name: "SUPER_ADMIN" };
@@ -157,7 +157,7 @@ test("a role that somebody holds stays, even when only a deleted user holds it",
   );
 });
 
-test("who loses the role's rights has none at the next request", async () => {
+test("who loses the role's permissions has none at the next request", async () => {
   const by = shop.signInWith(["sales.read"]);
   expect(await shop.request("permissions:getMyPermissions", { token: by })).toEqual(["sales.read"]);
   const { roleId } = await shop.request("auth:getCurrentUser", { token: by });

@@ -1,4 +1,4 @@
-// Roles as the role editor sees them.
+// Role queries for the role editor.
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { requireAuth } from "../session/session.ts";
@@ -22,7 +22,7 @@ export interface RoleListItem {
 
 export type RoleDetail = ReturnType<typeof toRoleDetail>;
 
-/** The roles of the system first. */
+/** System roles come first. */
 export function listRoles(token: string): RoleListItem[] {
   requireAuth(token, "roles.read");
   return getDatabaseClient().query<RoleListItem>(

@@ -1,4 +1,4 @@
-// Brings the stored rights and the system roles to what this version knows, at every start.
+// Updates the stored permissions and the system roles to those of this version, at every start.
 import { allPermissionKeys, type PermissionKey, permissionCatalog } from "../../../shared/access/permission-catalog.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -17,7 +17,7 @@ export function ensureAuthorizationCatalog(): void {
   });
 }
 
-/** Writes the rows that changed; rights of earlier versions stay, without effect. */
+/** Writes only changed rows. Permissions of earlier versions stay in the table but have no effect. */
 function syncPermissionCatalog(): void {
   const db = getDatabaseClient();
   const stored = new Map(db.many("Permission").map((row) => [row.key, row]));
@@ -30,7 +30,7 @@ function syncPermissionCatalog(): void {
   }
 }
 
-/** The role that holds every right: `SUPER_ADMIN`, or the oldest one that stood for it under another name. */
+/** The role with every permission is `SUPER_ADMIN`, or else the oldest super-administrator role with another name. */
 function ensureSuperAdminRole() {
   const candidates = findSuperAdminRoles();
   const chosen = candidates.find(({ name }) => name === superAdmin) ?? candidates[0] ?? null;
@@ -63,7 +63,7 @@ function ensureRole(found: Role | null, name: string, isSuperAdminRole: boolean,
   return db.updateOne("Role", { id: found.id }, { ...wanted, description: found.description ?? description });
 }
 
-/** Gives the role exactly these rights; writes nothing when it has them. */
+/** Gives the role exactly these permissions; writes nothing when it has them. */
 export function reconcileRolePermissions(roleId: string, keys: readonly PermissionKey[]) {
   const db = getDatabaseClient();
   const wanted = new Set(keys);

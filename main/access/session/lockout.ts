@@ -1,4 +1,4 @@
-// Wrong passwords and PINs are counted on the user; five of them lock it for a while.
+// Counts wrong passwords and PINs per user. Five failures lock that credential for a while.
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -15,7 +15,7 @@ export const noPinFailures = { failedPinAttempts: 0, pinLockedUntil: null } as c
 
 export const isInForce = (lock: Date | null): boolean => lock !== null && lock > now();
 
-// The count outlives the lock: the next failure after it locks again at once.
+// The count is not reset when the lock expires, so the next failure locks again at once.
 const lockAfter = (failures: number, minutes: number) =>
   failures >= failuresThatLock ? afterMinutes(now(), minutes) : null;
 
@@ -33,7 +33,7 @@ export function registerFailedPinAttempt(userId: string, action: "PIN_LOGIN_FAIL
   transaction(() => auditFailure(loadUser(userId), action, countFailedPin(userId)));
 }
 
-/** Signing in, unlocking and approving share this count. For the transaction that also audits the failure. */
+/** Sign-in, unlock and approval share this count. Call it in the transaction that audits the failure. */
 export function countFailedPin(userId: string) {
   const failedPinAttempts = loadUser(userId).failedPinAttempts + 1;
   const counted = { failedPinAttempts, pinLockedUntil: lockAfter(failedPinAttempts, pinLockMinutes) };

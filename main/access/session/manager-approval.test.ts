@@ -33,7 +33,7 @@ function addManager(username: string, keys: PermissionKey[], fields: Partial<Row
 }
 const managerKeys: PermissionKey[] = ["security.manager_approve", "cash_operations.cancel"];
 
-test("a manager with both rights approves, which also forgives earlier wrong guesses", async () => {
+test("a manager with both permissions approves, which also forgives earlier wrong guesses", async () => {
   const manager = addManager("awa", managerKeys, { failedPinAttempts: 4 });
   expect(await ask({ username: " awa ", pin: ` ${pin} ` })).toEqual({
     approved: true,
@@ -52,7 +52,7 @@ test("a manager with both rights approves, which also forgives earlier wrong gue
   expect(await ask({ username: "admin", pin })).toMatchObject({ approverRole: "SUPER_ADMIN" });
 });
 
-test("every refusal reads the same; only the journal knows why", async () => {
+test("every refusal reads the same; only the audit log knows why", async () => {
   const other = getDatabaseClient().insert("Store", { code: "OTHER", name: "Other" });
   const elsewhere = addManager("ailleurs", managerKeys, { storeId: other.id });
   const inactive = addManager("partie", managerKeys, { active: false });

@@ -1,4 +1,4 @@
-// A manager's consent to what a cashier does, given with the manager's PIN on the cashier's screen.
+// A manager approves a cashier's action by typing the manager's PIN on the cashier's screen.
 import { z } from "zod";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
@@ -16,9 +16,9 @@ const managerPinSchema = z.string().trim().min(1).max(32);
 export interface ManagerApprovalRequest {
   username?: string | null | undefined;
   pin?: string | null | undefined;
-  /** What the manager must be allowed to do, besides approving. */
+  /** The permission that the manager needs in addition to the permission to approve. */
   requiredPermission?: PermissionKey;
-  /** What is to be approved, for the journal. */
+  /** The action to approve, as the audit log names it. */
   action?: string;
 }
 
@@ -41,7 +41,7 @@ type Refusal =
 type Asking = Pick<SessionContext, "storeId" | "userId">;
 
 /**
- * Call it before the transaction of the operation: counted guesses and the journal stay, whatever becomes of that.
+ * Call it before the transaction of the operation, so that failed attempts and audit entries survive a rollback.
  * The cashier never learns why it was refused.
  */
 export async function verifyManagerPin(session: Asking, request: ManagerApprovalRequest): Promise<ManagerApproval> {
@@ -69,7 +69,7 @@ export async function verifyManagerPin(session: Asking, request: ManagerApproval
   return registerManagerApprovalSuccess(session, request, manager);
 }
 
-/** What keeps this user from approving, whatever the PIN. */
+/** Returns the reason why this user cannot approve even with the correct PIN. */
 function findObstacle({ active, deletedAt, pinHash, pinLockedUntil }: UserWithRole): Refusal | null {
   if (!active || deletedAt || !pinHash) return "MANAGER_IDENTITY_OR_PIN_INVALID";
   return isInForce(pinLockedUntil) ? "PIN_LOCKED" : null;
@@ -128,7 +128,7 @@ const requested = ({ requiredPermission, action }: ManagerApprovalRequest) => ({
   requestedAction: action ?? null,
 });
 
-/** The row names the cashier who asked as the one who acts. */
+/** The audit entry names the requesting cashier as the acting user. */
 function auditApproval({ storeId, userId }: Asking, action: string, entityId: string | undefined, metadata: object) {
   writeAuditLog({ storeId, userId, action, entityType: "User", entityId, metadata });
 }

@@ -1,4 +1,4 @@
-// What happens to a session between sign-in and its end.
+// Activity, locking, unlocking and sign-out of a session.
 import { z } from "zod";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
@@ -19,7 +19,7 @@ const unlockWithPinSchema = z.object({ token: tokenSchema, pin: z.string().trim(
 
 const secondsBetweenActivityWrites = 60;
 
-/** The page tells that somebody is there; the answer says when it has to ask again. */
+/** The page reports user activity. The reply holds the session's new deadlines. */
 export function reportSessionActivity(payload: TokenPayload) {
   const session = requireAuth(authSchema.parse(payload).token);
   const at = now();
@@ -52,7 +52,7 @@ export async function unlockWithPin(payload: z.input<typeof unlockWithPinSchema>
   const { user } = findUnlockable(token);
   const matches = (await secretMatches(pin, user.pinHash)) || (await secretMatches(pin, user.passwordHash));
 
-  // Look again: while this guess was compared, others may have locked the PIN, or the session may have ended.
+  // Check again: during the comparison, other attempts may have locked the PIN, or the session may have ended.
   const { session } = findUnlockable(token);
   if (!matches) {
     registerFailedPinAttempt(user.id, "SESSION_UNLOCKED_FAILED");
@@ -80,7 +80,7 @@ export function getCurrentUser(payload: TokenPayload): UserSummary {
   return toUserSummary(loadUser(userId));
 }
 
-/** Always succeeds: whoever wants to leave can leave, whatever has become of the session. */
+/** Always succeeds, whatever the state of the session. */
 export function logout(payload: TokenPayload) {
   const session = findActiveSession(hashToken(authSchema.parse(payload).token));
   if (session) {

@@ -1,4 +1,4 @@
-// When a session locks and when it ends. Nothing watches the clock: each request looks at the deadlines.
+// Decides when a session locks and when it expires. There is no timer: each request checks the deadlines.
 import { getDatabaseClient } from "../../database/client.ts";
 
 const minuteMs = 60_000;
@@ -18,7 +18,7 @@ export function sessionPolicyForStore(storeId: string): SessionPolicy {
   };
 }
 
-/** A user may have idle minutes of their own; the whole length of a session is the store's. */
+/** A user may override the idle time-out. The maximum session length always comes from the store. */
 export function sessionPolicyForUser(storeId: string, ownIdleMinutes: number | null): SessionPolicy {
   const policy = sessionPolicyForStore(storeId);
   return { ...policy, idleTimeoutMinutes: positive(ownIdleMinutes) ?? policy.idleTimeoutMinutes };

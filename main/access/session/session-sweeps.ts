@@ -1,4 +1,4 @@
-// Sessions outside any request: the application started anew, or the computer woke up.
+// Updates all sessions after the application restarts or the computer wakes from sleep.
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { writeAuditLog } from "../audit/audit.ts";
@@ -7,7 +7,7 @@ import { evaluateSessionPolicy, sessionPolicyForUser } from "./session-policy.ts
 
 const activeSessions = () => getDatabaseClient().many("Session", { active: true }, { with: { user: true } });
 
-/** The page keeps its token in memory only: no session survives a restart. Says how many ended. */
+/** The page keeps its token in memory only, so no session survives a restart. Returns how many were expired. */
 export function expireActiveSessionsAfterRestart(): number {
   const sessions = activeSessions();
   if (sessions.length === 0) return 0;

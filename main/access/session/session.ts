@@ -12,7 +12,7 @@ import { evaluateSessionPolicy, type SessionEvaluation, sessionPolicyForUser } f
 
 export { requirePermission } from "../identity.ts";
 
-/** Who asks. Data are read and written for `storeId` only. */
+/** The signed-in caller. An operation reads and writes only the data of `storeId`. */
 export interface SessionContext {
   token: string;
   sessionId: string;
@@ -20,7 +20,7 @@ export interface SessionContext {
   storeId: string;
   roleId: string | null;
   roleName: string | null;
-  /** In catalog order; every right for the root. */
+  /** In catalog order; every permission for the root. */
   permissions: PermissionKey[];
   isRootSuperAdmin: boolean;
   isSessionLocked: boolean;
@@ -28,7 +28,7 @@ export interface SessionContext {
   sessionAbsoluteExpiresAt: Date;
 }
 
-/** Whether who asks also holds this right. */
+/** Whether the caller has this permission. */
 export function can(session: Pick<SessionContext, "permissions" | "isRootSuperAdmin">, key: PermissionKey): boolean {
   return hasResolvedPermission(session.permissions, key, session.isRootSuperAdmin);
 }
@@ -41,7 +41,7 @@ export function requireAuth(
   permission?: PermissionKey,
   { allowLocked = false }: { allowLocked?: boolean } = {},
 ): SessionContext {
-  // The lock or the end of a session that is written here has to stay when the request is refused.
+  // A lock or expiry written here must survive the refusal, which would roll back an enclosing transaction.
   if (getDatabaseClient().inTransaction) throw new Error("requireAuth must run before the transaction.");
   authSchema.parse({ token });
   const session = findActiveSession(hashToken(token));
@@ -88,7 +88,7 @@ interface OpenSession {
   user: { storeId: string };
 }
 
-/** Writes down that a session locked or ended; true when this call did it, since another may have come first. */
+/** Stores that a session has locked or expired. Returns false if another request stored it first. */
 export function persistSessionPolicyTransition(
   session: OpenSession,
   { state, absoluteExpiresAt, idleExpiresAt }: SessionEvaluation,
@@ -115,7 +115,7 @@ export function persistSessionPolicyTransition(
 const lockIdleSession = (id: string, at: Date) =>
   getDatabaseClient().update("Session", { id, active: true, lockedAt: null }, { lockedAt: at });
 
-/** Ends those of the sessions that are still active and says how many these were. */
+/** Ends the matching active sessions and returns their number. */
 export function endSessions(which: { id: string } | { userId: string }, at: Date): number {
   return getDatabaseClient().update(
     "Session",

@@ -24,7 +24,7 @@ import { afterMinutes, sessionPolicyForStore } from "./session-policy.ts";
 const loginWithPasswordSchema = z.object({ username: usernameSchema, password: z.string().min(1) });
 const loginWithPinSchema = z.object({ username: usernameSchema, pin: z.string().trim().min(4).max(32) });
 
-/** The token is handed out this once: the database keeps only its digest. */
+/** The token is returned only here; the database stores its hash. */
 export interface SignedIn {
   token: string;
   user: UserSummary;
@@ -92,7 +92,7 @@ function refuseLockedPin(userId: string): void {
   throw pinLocked();
 }
 
-/** Opens the user's one session: those before it end. */
+/** Opens a session and ends the user's earlier ones. */
 export function authenticateUserSession(userId: string, action: "LOGIN_SUCCESS" | "PIN_LOGIN_SUCCESS"): SignedIn {
   const { storeId, username } = loadUser(userId);
   assertOperationalUserStore(storeId);
@@ -109,7 +109,7 @@ export function authenticateUserSession(userId: string, action: "LOGIN_SUCCESS" 
   return { token, user: toUserSummary(loadUser(userId)) };
 }
 
-/** For refusals before anybody is known: the row belongs to this till's store. */
+/** Audits a failure that has no known user. The entry is filed under this workstation's store. */
 export function writeGenericAuthAudit(action: string, metadata: object): void {
   writeAuditLog({ storeId: resolveOperationalStore().id, action, entityType: "User", metadata });
 }

@@ -48,7 +48,7 @@ const mobileMoneyProviderSchema = z
     "Le nom et l’icône des réseaux par défaut ne sont pas modifiables.",
   );
 
-/** One network with its account: shown at the till, it needs a phone to pay to. */
+/** One provider with its account. An enabled provider needs a merchant phone number. */
 export const mobileMoneyProviderUpdateSchema = z
   .strictObject({ provider: mobileMoneyProviderSchema, account: mobileMoneyMerchantAccountSchema })
   .refine(({ provider, account }) => !provider.enabled || isMobileMoneyAccountConfigured(account), {
@@ -56,7 +56,7 @@ export const mobileMoneyProviderUpdateSchema = z
     message: "Le téléphone marchand est obligatoire pour afficher ce réseau en caisse.",
   });
 
-/** The whole document. Here a built-in network may be enabled before it has an account. */
+/** The whole configuration. Here a built-in provider may be enabled before it has an account. */
 export const mobileMoneyConfigSchema = z
   .strictObject({
     accounts: z.record(mobileMoneyProviderIdSchema, mobileMoneyMerchantAccountSchema),

@@ -14,7 +14,7 @@ import {
 
 const nullableText = (maxLength: number) => z.string().trim().max(maxLength).nullable();
 
-/** What `settings:update` takes. The receipt and peripheral documents are repaired, never refused. */
+/** The payload of `settings:update`. Invalid receipt and peripheral documents are normalised, not refused. */
 export const settingsSchema = z
   .strictObject({
     companyName: z.string().trim().min(1).max(180),

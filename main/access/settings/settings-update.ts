@@ -24,7 +24,7 @@ import {
   withReceiptFlags,
 } from "./stored-settings.ts";
 
-/** Each setting that changes needs its own right; an update that changes nothing writes nothing. */
+/** Each setting that changes needs its own permission; an update that changes nothing writes nothing. */
 export function updateSettings(token: string, settings: SettingsUpdate): SettingsDetail {
   const session = requireAuth(token, "settings.read");
   const update = settingsSchema.parse(settings);
@@ -55,7 +55,7 @@ export function updateSettings(token: string, settings: SettingsUpdate): Setting
 function writeSettings(row: SettingsRow, update: ValidatedSettings): void {
   const { mobileMoneyProvider: _, mobileMoneyProviderOrder: __, ...fields } = update;
   const { receiptConfig, peripheralConfig, paymentQuickAmountsCents, enabledPaymentMethods } = fields;
-  // A receipt document brings these two flags itself.
+  // A receipt document in the update carries its own values for these two flags.
   const flags = {
     showCashierOnReceipt: receiptConfig?.content.showCashier ?? fields.showCashierOnReceipt,
     showTaxOnReceipt: receiptConfig?.content.showTaxDetails ?? fields.showTaxOnReceipt,
@@ -141,7 +141,7 @@ function auditSnapshot(row: SettingsRow) {
   };
 }
 
-/** Images are too large for the journal. */
+/** Images are too large for the audit log. */
 function mobileMoneyConfigAuditSummary({ accounts, providers }: MobileMoneyConfig) {
   return Object.fromEntries(
     providers.map(({ id, enabled }) => {

@@ -40,7 +40,7 @@ test.each([
   await expect(update(settings)).rejects.toThrow(invalid);
 });
 
-test("lists lose their duplicates, the currency is the store's too, and all is in the journal", async () => {
+test("lists lose their duplicates, the currency is the store's too, and all is in the audit log", async () => {
   const settings = await update({
     currency: " eur ",
     paymentQuickAmountsCents: [500, 500, 700],
@@ -84,7 +84,7 @@ describe("the receipt document", () => {
   });
 });
 
-describe("rights", () => {
+describe("permissions", () => {
   test("each change needs its own, with those above it", async () => {
     const amounts: PermissionKey[] = ["settings.read", "settings.payments.quick_amounts.update"];
     const change = { paymentQuickAmountsCents: [100] };

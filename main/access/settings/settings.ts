@@ -25,7 +25,7 @@ export function getRuntimeSettings(token: string): RuntimeSettings {
   return mapRuntimeSettings(loadSettingsRow(requireAuth(token).storeId));
 }
 
-/** For the sign-in page, where nobody has signed in yet. */
+/** Needs no session, because the sign-in page calls it. */
 export function getLoginKeyboardPreferences(): LoginKeyboardPreferences {
   const settings = findLoginSettings();
   return {
@@ -52,7 +52,7 @@ export const getEnabledPaymentMethodsForStore = (storeId: string): PaymentMethod
 export const getMobileMoneyConfigForStore = (storeId: string): MobileMoneyConfig =>
   parseMobileMoneyConfigJson(loadSettingsRow(storeId).mobileMoneyConfig);
 
-/** Like `requireAuth`, for rights that count only together with those of the settings section around them. */
+/** Like `requireAuth`, but also requires the parent settings permissions of each key. */
 export function requireSettingsPermissions(token: string, ...keys: PermissionKey[]): SessionContext {
   const session = requireAuth(token, "settings.read");
   if (!keys.every((key) => canEditSetting(session, key))) throw forbidden();

@@ -1,4 +1,4 @@
-// From the settings row of a store to what others see of it. A stored value that can't be read gives its default.
+// Maps a store's settings row to the settings that callers see. An unreadable value falls back to its default.
 
 import { readJson } from "../../../shared/settings/fields.ts";
 import { parseMobileMoneyConfigJson } from "../../../shared/settings/mobile-money-config.ts";
@@ -18,7 +18,7 @@ import { assertFound } from "../../runtime/errors.ts";
 
 export type SettingsRow = ReturnType<typeof loadSettingsRow>;
 
-/** With the store, which holds the currency. */
+/** Includes the store, which holds the currency. */
 export const findSettingsByStore = (storeId: string) =>
   getDatabaseClient().one("CompanySettings", { storeId }, { with: { store: true } });
 
@@ -75,7 +75,7 @@ export function mapRuntimeSettings(row: SettingsRow): RuntimeSettings {
   };
 }
 
-/** The taxes page writes one of these flags too: the row has the last word over the document. */
+/** The taxes page also writes one of these flags, so the columns take precedence over the document. */
 export function withReceiptFlags(
   config: ReceiptConfig,
   { showCashierOnReceipt, showTaxOnReceipt }: { showCashierOnReceipt?: boolean; showTaxOnReceipt?: boolean },

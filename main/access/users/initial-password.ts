@@ -1,4 +1,4 @@
-// The first password of the root, and the one that only developers' databases may have.
+// Chooses the root user's first password, and disables the development password in production.
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { buildSetting } from "../../runtime/build-settings.ts";
@@ -12,7 +12,7 @@ const developmentPassword = () => buildSetting("development_password");
 const isDevelopmentRun = () => !isPackagedRun() && process.env.NODE_ENV !== "production";
 
 export interface InitialPassword {
-  /** Null: the first start asks for one. */
+  /** Null when the initial setup has to ask for a password. */
   password: string | null;
   mode: "env" | "development-default" | "disabled";
 }
@@ -27,16 +27,16 @@ export function chooseInitialPassword(): InitialPassword {
 
 let rootPasswordCheck = Promise.resolve();
 
-/** Comparing takes a while: the window opens meanwhile, and whoever signs in waits for the outcome. */
+/** Comparing hashes is slow, so the check runs in the background while the window opens. Sign-in waits for it. */
 export function startRootPasswordCheck(): void {
   rootPasswordCheck = disableKnownDefaultRootPasswordInProduction();
-  // A failure reaches those who wait.
+  // Callers of `rootPasswordsChecked` receive the failure.
   rootPasswordCheck.catch(() => {});
 }
 
 export const rootPasswordsChecked = (): Promise<void> => rootPasswordCheck;
 
-/** A database that comes from a developer keeps no password that others know. */
+/** A database copied from a development run must not keep the publicly known password. */
 export async function disableKnownDefaultRootPasswordInProduction(): Promise<void> {
   if (isDevelopmentRun() || isTrainingMode()) return;
   const known = developmentPassword();

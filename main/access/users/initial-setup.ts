@@ -1,4 +1,4 @@
-// The first person at a new till becomes its root: until then nobody can sign in.
+// Initial setup: the first person at a new till becomes its root user. Until then nobody can sign in.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { fullNameSchema, passwordSchema, pinSchema, usernameSchema } from "../../../shared/access/user-rules.ts";
@@ -33,8 +33,8 @@ function isSetupRequired(): boolean {
   const db = getDatabaseClient();
   const people = { storeId: resolveOperationalStore().id, active: true, deletedAt: null };
   const hasPassword = { passwordHash: is({ not: null }) };
-  // An enrolled till has received its people. Were the state of the synchronisation to count as well, switching it off
-  // would let anybody at the till become root.
+  // An enrolled till has received its users from the cloud. Whether synchronisation is enabled is ignored on purpose:
+  // otherwise, switching it off would let anybody at the till become the root user.
   const isEnrolled = cloudConnection()?.bootstrapState === "COMPLETE";
   const canSignIn = { or: [hasPassword, { pinHash: is({ not: null }) }] };
   if (isEnrolled && db.count("User", { ...people, isRootSuperAdmin: false, ...canSignIn }) > 0) {
@@ -56,7 +56,7 @@ export async function completeInitialSetup(payload: z.input<typeof initialSetupS
   const passwordHash = await hashSecret(password);
   const pinHash = pin ? await hashSecret(pin) : null;
 
-  // Look again: somebody may have finished the setup while we hashed.
+  // Check again: another request may have finished the setup while the secrets were hashed.
   const { storeId, roleId, rootId } = findPlaceForRoot(username);
   transaction(() => {
     const db = getDatabaseClient();
@@ -84,7 +84,7 @@ export async function completeInitialSetup(payload: z.input<typeof initialSetupS
   return { ok: true as const };
 }
 
-/** Where the root belongs, and which account waits for it; refuses when none may be set up. */
+/** Returns the store, role and existing account for the root user. Throws if setup is not allowed. */
 function findPlaceForRoot(username: string) {
   if (["ACTIVATING", "APPLYING", "FAILED"].includes(cloudConnection()?.bootstrapState ?? "")) {
     throw new AppError(

@@ -60,7 +60,7 @@ const auditedFields = ({ username, fullName, active, sessionIdleTimeoutMinutes }
   sessionIdleTimeoutMinutes,
 });
 
-/** Without a role id the user loses theirs. */
+/** Without a role id, the user's role is removed. */
 export function assignRole(token: string, userId: string, roleId?: string | null): UserDetail {
   const session = requireAuth(token, "users.assign_role");
   const { id, role: before, ...user } = loadStoreUser(session, userId);
@@ -85,7 +85,7 @@ export function disableUser(token: string, userId: string): UserDetail {
   return setActive(session, user, "USER_DISABLED", { active: false });
 }
 
-/** Whoever comes back isn't kept out by old wrong guesses. */
+/** Also clears failed sign-in attempts and their locks. */
 export function reactivateUser(token: string, userId: string): UserDetail {
   const session = requireAuth(token, "users.disable");
   const user = loadStoreUser(session, userId);
@@ -105,7 +105,7 @@ function setActive(
   return loadUserDetail(session, id);
 }
 
-/** In any store; deleted users keep their names. */
+/** User names are unique across all stores, deleted users included. */
 function ensureUniqueUsername(username: string, ownId?: string): void {
   const holder = findUserByUsername(username);
   if (holder && holder.id !== ownId) throw new AppError("USERNAME_CONFLICT", "Ce nom utilisateur existe déjà.");

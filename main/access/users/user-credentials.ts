@@ -1,4 +1,4 @@
-// New passwords and PINs for people who lost theirs.
+// Lets an administrator reset a user's password or PIN.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { passwordSchema, pinSchema } from "../../../shared/access/user-rules.ts";

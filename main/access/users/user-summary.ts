@@ -2,7 +2,7 @@ import { resolveUserPermissionKeys, type UserWithRole } from "../identity.ts";
 
 export type UserSummary = ReturnType<typeof toUserSummary>;
 
-/** A user as the page sees them: no hash, no counter. */
+/** The user as sent to the page, without hashes and failure counters. */
 export function toUserSummary(user: UserWithRole) {
   const { id, username, fullName, email, phone, roleId, storeId, active, isRootSuperAdmin, lastLoginAt } = user;
   return {

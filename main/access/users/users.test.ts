@@ -86,7 +86,7 @@ test("names are taken in every store, and for good; roles must exist and be acti
   }
   const assign = (roleId: unknown) => shop.requestUnchecked("users:assignRole", { token, userId, roleId });
   await expect(assign("none")).rejects.toThrow("NOT_FOUND: Rôle introuvable.");
-  // As a condition it would find the first role, which may do everything.
+  // If this were taken as a condition, it would match the first role, which has every permission.
   await expect(assign({ not: null })).rejects.toThrow(/^VALIDATION_ERROR: /);
   await expect(assign(addRole("Fermé", false).id)).rejects.toThrow("ROLE_INACTIVE: Ce rôle est inactif.");
 
@@ -99,7 +99,7 @@ test("names are taken in every store, and for good; roles must exist and be acti
   expect(names).not.toContain("ailleurs");
 });
 
-test("some changes and some answers need a right of their own", async () => {
+test("some changes and some answers need a permission of their own", async () => {
   const by = shop.signInWith(["users.create", "users.update", "users.read"]);
   const user = { username: "carla", fullName: "Carla" };
   await expect(shop.request("users:create", { token: by, user: { ...user, roleId: null } })).rejects.toThrow(

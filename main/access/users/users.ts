@@ -1,4 +1,4 @@
-// The people of a store as whoever manages them sees them.
+// User queries for the administration pages.
 import { z } from "zod";
 import { userIssues } from "../../../shared/access/user-rules.ts";
 import { assertFound, UserValidationError } from "../../runtime/errors.ts";
@@ -38,13 +38,13 @@ function toUserDetail(session: SessionContext, user: UserWithRole) {
   };
 }
 
-/** For an id as the page sent it. People of other stores don't exist here; deleted ones do. */
+/** Validates the id, which may come straight from a payload. Finds deleted users, but not those of other stores. */
 export function loadStoreUser({ storeId }: SessionContext, userId: string): UserWithRole {
   const user = findUserById(z.string().parse(userId));
   return assertFound(user?.storeId === storeId ? user : null, "Utilisateur introuvable.");
 }
 
-/** Refuses with what the form shows beside its fields. */
+/** Throws the field issues that the form displays. */
 export function parseUserInput<Schema extends z.ZodType>(schema: Schema, payload: unknown): z.output<Schema> {
   const { data, error } = schema.safeParse(payload);
   if (!error) return data;

@@ -40,7 +40,7 @@ describe("categories", () => {
     await expect(save({ id: parentId, name: "S" })).rejects.toThrow(/^CATEGORY_NOT_FOUND: /);
   });
 
-  test("activity changes only with its own right", async () => {
+  test("activity changes only with its own permission", async () => {
     const token = shop.signInWith(["products.create", "products.update"]);
     await expect(save({ name: "Fermée", active: false }, token)).rejects.toThrow(
       "FORBIDDEN: Permission insuffisante pour créer une catégorie inactive.",

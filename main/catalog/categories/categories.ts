@@ -1,10 +1,10 @@
-// The tree in which products are filed. Sections of services lie in the same table, under their own kind.
+// The tree of product categories. Service sections are stored in the same table with another `kind`.
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
 
-/** Also of a section of services. */
+/** Also used for the id of a service section. */
 export const categoryIdSchema = z.string().trim().min(1);
 
 export interface CategoryDetail {
@@ -22,13 +22,13 @@ export function listCategories(token: string): CategoryDetail[] {
   return readCategories(storeId, sql`c.kind = 'PRODUCT'`);
 }
 
-/** Sections of services included, with no products. */
+/** Includes service sections, with a product count of 0. */
 export const findEveryCategory = (storeId: string): CategoryDetail[] => readCategories(storeId, sql`TRUE`);
 
 export const findProductCategory = (storeId: string, id: string): CategoryDetail | undefined =>
   readCategories(storeId, sql`c.kind = 'PRODUCT' AND c.id = ${id}`)[0];
 
-/** Roots first. The sign before `kind` keeps SQLite from reading all products of that kind for every category. */
+/** Root categories come first. Unary + stops SQLite from using the index on `kind` for each category's count. */
 const readCategories = (storeId: string, which: Sql) =>
   getDatabaseClient().query<CategoryDetail>(sql`
     SELECT c.id, c.parentId, c.name, c.description, c.active, (

@@ -19,7 +19,7 @@ const categorySchema = z.object({
 });
 export type CategoryInput = z.input<typeof categorySchema>;
 
-/** The input describes the whole category: without a parent it becomes a root, without a description it loses its own. */
+/** The input replaces the whole category: without a parent it becomes a root, and an omitted description is cleared. */
 export function saveCategory(token: string, category: CategoryInput): CategoryDetail {
   const { id, active, name, parentId = null, description = null } = categorySchema.parse(category);
   const session = requireAuth(token, id ? "products.update" : "products.create");
@@ -132,7 +132,7 @@ function write(storeId: string, id: string | undefined, fields: Fields): string 
       id === undefined ? db.insert("Category", { storeId, ...fields }) : db.updateOne("Category", { id }, fields);
     return row.id;
   } catch (error) {
-    // A deleted category still holds its name under its parent.
+    // The unique index also covers deleted categories with the same parent.
     if (isTaken(error, "Category", "name")) throw nameConflict();
     throw error;
   }

@@ -1,5 +1,5 @@
-// New pictures come as data URLs. Files and database change together: a failed write leaves no new file behind,
-// a committed one no old file.
+// Saves images that arrive as data URLs. Files and database change together: a failed write removes the new files, and
+// a committed one removes the old files.
 import { randomUUID } from "node:crypto";
 import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
@@ -19,14 +19,14 @@ const extensions: Record<string, string> = {
 };
 
 export interface CatalogImageChange {
-  /** Absent keeps the picture, null removes it, a data URL replaces it. */
+  /** Absent keeps the image, null removes it, a data URL replaces it. */
   imageData?: string | null | undefined;
   scope: "product" | "variant" | "logo";
-  /** As the database has it now. */
+  /** The path currently stored in the database. */
   currentPath?: string | null | undefined;
 }
 
-/** What to store: absent keeps the path. */
+/** The path to store; undefined keeps the current one. */
 export type NextImagePath = string | null | undefined;
 
 interface StagedImage {
@@ -67,7 +67,7 @@ async function publish(buffer: Buffer, temporaryPath: string, publishedPath: str
   }
 }
 
-/** Writes the new pictures, then calls `persist` with the paths to store, in the order of the changes. */
+/** Writes the new images, then calls `persist` with the paths to store, in the order of the changes. */
 export async function withCatalogImageChanges<T>(
   changes: readonly CatalogImageChange[],
   persist: (nextPaths: readonly NextImagePath[]) => T,

@@ -1,4 +1,4 @@
-// The pictures of products, variants and the shop's logo, kept as files in one folder.
+// The images of products, variants and the shop's logo, kept as files in one folder.
 import { lstat, readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
@@ -19,7 +19,7 @@ export function resolveCatalogImagePath(storedPath: StoredPath): string | null {
   return path.join(getDataDirectory(), storedPath);
 }
 
-/** The file that a stored path names, if it lies in our folder: no other may be deleted or shown. */
+/** Like `resolveCatalogImagePath`, but null outside the image folder: other files must never be deleted or served. */
 export function managedAbsolutePath(storedPath: StoredPath): string | null {
   const file = resolveCatalogImagePath(storedPath);
   return file !== null && isInside(file, getProductImageDirectory()) ? path.resolve(file) : null;
@@ -68,7 +68,7 @@ export interface ImageReconciliation {
   retained: number;
 }
 
-/** Removes the pictures that nothing refers to any more and that are too old to belong to a save under way. */
+/** Deletes unreferenced images that are too old to belong to a save in progress. */
 export async function reconcileCatalogImages(referencedPaths: readonly StoredPath[]): Promise<ImageReconciliation> {
   const referenced = new Set(referencedPaths.map((storedPath) => managedAbsolutePath(storedPath)?.toLowerCase()));
   const youngest = now().getTime() - orphanGraceMs;

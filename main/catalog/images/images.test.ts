@@ -15,14 +15,14 @@ beforeEach(() => {
   return reconcileCatalogImages([]);
 });
 
-/** A picture that the database already has. */
+/** An image that the database already has. */
 async function stored(scope: CatalogImageChange["scope"] = "product"): Promise<string> {
   const [imagePath] = await withCatalogImageChanges([{ imageData: picture, scope }], (paths) => paths);
   return imagePath as string;
 }
 const fileOf = (storedPath: string) => path.join(getDataDirectory(), storedPath);
 
-test("a new picture becomes a file of the managed folder", async () => {
+test("a new image becomes a file of the managed folder", async () => {
   const imagePath = await stored("variant");
   expect(imagePath).toMatch(/^product-images.variant-\d+-[0-9a-f-]{36}\.png$/);
   expect(readFileSync(fileOf(imagePath), "utf8")).toBe("picture");
@@ -30,7 +30,7 @@ test("a new picture becomes a file of the managed folder", async () => {
   expect(isManagedCatalogImagePath("product-images/../orvela.db")).toBe(false);
 });
 
-test("which pictures are taken", () => {
+test("which images are taken", () => {
   const ofBytes = (count: number) => `data:image/jpg;base64,${Buffer.alloc(count).toString("base64")}`;
   expect(decodeImage("data:image/JPEG;base64,AAAA").extension).toBe("jpg");
   expect(decodeImage(ofBytes(5_242_880)).buffer).toHaveLength(5_242_880);
@@ -40,7 +40,7 @@ test("which pictures are taken", () => {
   }
 });
 
-test("absent keeps, null removes, a new picture replaces; old files go after the write", async () => {
+test("absent keeps, null removes, a new image replaces; old files go after the write", async () => {
   const [kept, removed, replaced] = [await stored(), await stored(), await stored()];
   const changes: CatalogImageChange[] = [
     { scope: "product", currentPath: kept },
@@ -55,7 +55,7 @@ test("absent keeps, null removes, a new picture replaces; old files go after the
   expect(names().sort()).toEqual([kept, next[2] as string].map((stored) => path.basename(stored)).sort());
 });
 
-test("a failed write or picture leaves everything as it was", async () => {
+test("a failed write or image leaves everything as it was", async () => {
   const current = await stored();
   const change: CatalogImageChange = { imageData: picture, scope: "product", currentPath: current };
   const refuse = () => {

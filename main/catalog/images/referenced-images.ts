@@ -1,7 +1,7 @@
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 
-/** Every picture that the shop still shows. */
+/** Lists the paths of all images in use. */
 export function listReferencedImagePaths(): string[] {
   const rows = getDatabaseClient().query<{ path: string }>(sql`
     SELECT imagePath AS path FROM Product WHERE deletedAt IS NULL AND imagePath IS NOT NULL

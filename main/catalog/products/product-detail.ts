@@ -37,7 +37,7 @@ export interface ProductDetail {
   imagePath: string | null;
   sku: string | null;
   barcode: string | null;
-  /** 0 for those who may not see costs. */
+  /** 0 for users who may not see costs. */
   purchasePriceCents: number;
   salePriceCents: number;
   stockQuantity: number;
@@ -117,7 +117,7 @@ function shownStock(product: Product): Pick<ProductDetail, "stockQuantity" | "st
     const { stockQuantity, lowStockThreshold } = product;
     return { stockQuantity, stockStatus: getStockStatus(stockQuantity, lowStockThreshold) };
   }
-  // What can't be sold isn't shown: the stored sum also counts inactive variants.
+  // The stored sum includes inactive variants, which cannot be sold, so the total is computed here.
   const active = product.variants.filter((variant) => variant.active);
   return { stockQuantity: totalStock(active), stockStatus: getVariantsStatus(active) };
 }

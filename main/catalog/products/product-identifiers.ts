@@ -1,4 +1,4 @@
-// A SKU, and apart from it a barcode, belongs to one product or variant of a shop. Deleted ones keep theirs.
+// Within a store, each SKU and each barcode belongs to one product or variant. Deleted rows keep theirs.
 import { getDatabaseClient } from "../../database/client.ts";
 import { ifGiven, is, isTaken } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -10,7 +10,7 @@ type Carrier = { id?: string | undefined } & { [Kind in IdentifierKind]?: string
 export interface IdentifierCandidate {
   kind: IdentifierKind;
   value: string;
-  /** Who asks for it; absent for a row that doesn't exist yet. */
+  /** The row that wants the identifier; absent for a new row. */
   productId?: string | undefined;
   variantId?: string | undefined;
 }
@@ -41,7 +41,7 @@ const candidatesOf = (carrier: Carrier, owner: Pick<IdentifierCandidate, "produc
     return value ? [{ kind, value, ...owner }] : [];
   });
 
-/** Also for what comes from the cloud. */
+/** Also applies to products received from the cloud. */
 export function assertStoreProductIdentifiersAvailable(
   storeId: string,
   candidates: readonly IdentifierCandidate[],
@@ -73,7 +73,7 @@ export function mapProductPersistenceError(error: unknown): unknown {
   return isTaken(error, undefined, "barcode") ? conflict("barcode") : error;
 }
 
-/** Not reserved: the save decides. */
+/** The barcode is not reserved; saving the product checks it again. */
 export function proposeBarcode(storeId: string): string {
   for (let attempt = 0; attempt < 5; attempt++) {
     const barcode = internalBarcode();

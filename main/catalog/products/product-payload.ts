@@ -8,8 +8,8 @@ const stockNumberSchema = z
   .int32("La quantité de stock doit être un entier valide.")
   .min(0, "La quantité de stock ne peut pas être négative.");
 
-// An empty text stands for nothing. What a form leaves out is cleared or gets its default, but for the fields that
-// stay undefined here: they are kept.
+// An empty text means no value. An omitted field is cleared or gets its default, except those that stay undefined here,
+// which keep their stored value.
 const chosenId = z
   .string()
   .nullish()
@@ -37,7 +37,7 @@ const variantSchema = z.object({
   active: z.boolean().default(true),
 });
 
-// The first failed rule is told to the user: the fields stand in the order of the form.
+// The user sees only the first failed rule, so the fields are in the order of the form.
 const productSchema = z.object({
   id: ownId,
   kind: z.enum(["PRODUCT", "SERVICE"]).optional(),

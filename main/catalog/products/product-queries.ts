@@ -1,4 +1,4 @@
-// What the catalog answers to screens and to other subsystems.
+// Product queries for screens and other subsystems.
 
 import { z } from "zod";
 import type { ItemKind } from "../../../schema/tables.ts";
@@ -20,7 +20,7 @@ export interface ProductPage {
   hasPreviousPage: boolean;
 }
 
-/** Who manages services may see them without seeing the products. */
+/** A user who manages services may read them without the permission to read products. */
 export function assertCatalogReadPermission(session: SessionContext, kind: ItemKind): void {
   if (can(session, "products.read")) return;
   if (kind !== "SERVICE" || !can(session, "services.manage")) throw forbidden();

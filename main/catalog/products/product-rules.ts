@@ -1,4 +1,4 @@
-// What a save of a product or service must fulfil before anything is written.
+// The checks that run before a product or service is saved.
 import type { ItemKind, Row } from "../../../schema/tables.ts";
 import { forbidden } from "../../access/identity.ts";
 import { can, type SessionContext } from "../../access/session/session.ts";
@@ -23,7 +23,7 @@ export interface TaxTreatment {
   taxCategoryId: string | null;
 }
 
-/** As chosen in the form, or as it was. With taxes on, it must be chosen. */
+/** Takes the treatment from the form, or else the stored one. When taxes are enabled, a choice is required. */
 export function resolveTaxTreatment(
   input: Pick<ProductInput, "taxable" | "taxCategoryId">,
   stored: TaxTreatment | null,
@@ -52,7 +52,7 @@ export function assertProductRelationsBelongToStore(
   }
   if (!supplierId) return;
   const supplier = db.one("Supplier", { id: supplierId, storeId, deletedAt: null });
-  // A supplier who was deactivated since stays with his products.
+  // A product may keep a supplier that has since been deactivated.
   if (!supplier || !(supplier.isActive || supplierId === stored?.supplierId)) {
     throw new AppError("PRODUCT_SUPPLIER_INVALID", "Fournisseur invalide pour ce magasin.");
   }
@@ -71,7 +71,7 @@ export function assertTaxCategoryUsable(
   if (!category.active && !isKept) throw new AppError("TAX_CATEGORY_INACTIVE", "Catégorie de taxe inactive.");
 }
 
-/** Disabling products and changing their prices are rights of their own. */
+/** Disabling a product and changing its prices each need their own permission. */
 export function assertMayChange(session: SessionContext, input: ProductInput, stored: StoredProduct | null): void {
   const { active, salePriceCents, purchasePriceCents } = input;
   const mayDisable = can(session, "products.disable");
@@ -91,7 +91,7 @@ export function assertMayChange(session: SessionContext, input: ProductInput, st
   }
 }
 
-/** With variants, stock lies on them alone. */
+/** A product with variants has no stock of its own. */
 export function assertStockFitsVariants(input: ProductInput, stored: StoredProduct | null): void {
   if (input.variants.length === 0) return;
   if (input.stockQuantity) {

@@ -29,7 +29,7 @@ describe("a new product", () => {
     expect(db().get("AuditLog", { entityId: saved.id, action: "products.created" }).after).toContain('"sku":"C-1"');
   });
 
-  test("may have variants, each with a price, a stock and a picture of its own", async () => {
+  test("may have variants, each with a price, a stock and an image of its own", async () => {
     const saved = await save({
       variants: [
         { name: "S", priceCents: 0, stockQuantity: 2, imageData: picture("small"), size: "36" },
@@ -131,7 +131,7 @@ test("category and supplier must be usable; a supplier deactivated since stays",
   await expect(save({ id, categoryId: category })).rejects.toThrow("PRODUCT_CATEGORY_INVALID");
 });
 
-test("disabling and new prices need rights of their own", async () => {
+test("disabling and new prices need permissions of their own", async () => {
   const editor = shop.signInWith(["products.create", "products.update"]);
   const { id } = await save({ salePriceCents: 999, purchasePriceCents: 500 }, editor);
   const same = { id, salePriceCents: 999 };
@@ -187,7 +187,7 @@ test("a service has no stock, variants, supplier or cost, and stays one", async 
   await expect(save({ id, kind: "SERVICE" })).rejects.toThrow("PRODUCT_KIND_IMMUTABLE");
 });
 
-test("a picture is replaced, kept and removed; a refused save leaves no file", async () => {
+test("an image is replaced, kept and removed; a refused save leaves no file", async () => {
   const files = () => readdirSync(getProductImageDirectory()).length;
   const before = files();
   const { id, imagePath } = await save({ imageData: picture("one") });

@@ -1,4 +1,4 @@
-// Creates or changes a product or service with its variants, pictures and first stock, all or nothing.
+// Creates or changes a product or service with its variants, images and first stock, all or nothing.
 import type { ItemKind } from "../../../schema/tables.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { forbidden } from "../../access/identity.ts";
@@ -50,7 +50,7 @@ export function generateBarcode(token: string): { barcode: string } {
   return { barcode: proposeBarcode(requireAuth(token, "products.create").storeId) };
 }
 
-/** With its deleted variants too, which keep their identifiers and their pictures' paths. */
+/** Includes deleted variants, which keep their identifiers and image paths. */
 function findStored(storeId: string, id: string | undefined): StoredProduct | null {
   if (id === undefined) return null;
   const stored = getDatabaseClient().one("Product", { id, storeId, deletedAt: null }, { with: { variants: true } });
@@ -81,7 +81,7 @@ function persist(
   [imagePath, ...variantImagePaths]: readonly NextImagePath[],
 ): Product {
   const { storeId, userId } = session;
-  // Read again: it may have changed while the pictures were written.
+  // Read again: it may have changed while the images were written.
   const stored = findStored(storeId, input.id);
   if (stored && stored.kind !== kind) throw kindIsImmutable();
   const values = checkedValues(session, kind, input, stored);
@@ -104,7 +104,7 @@ function persist(
   return assertFound(findProductById(storeId, product.id), "Produit introuvable après sauvegarde.");
 }
 
-/** The product's columns as the form leaves them, when every rule is fulfilled. */
+/** Runs every check and returns the column values to write. */
 function checkedValues(session: SessionContext, kind: ItemKind, input: ProductInput, stored: StoredProduct | null) {
   const { storeId } = session;
   const { taxMode } = assertFound(findSettingsByStore(storeId), "Paramètres taxes introuvables.");
@@ -127,11 +127,11 @@ const hasLiveVariants = ({ variants }: ProductInput, stored: StoredProduct | nul
 
 type ProductValues = ReturnType<typeof checkedValues> & { imagePath: NextImagePath };
 
-/** Never writes a stock that exists: only movements do. */
+/** Never changes existing stock; only stock movements do that. */
 function writeProduct(storeId: string, stored: StoredProduct | null, values: ProductValues) {
   const db = getDatabaseClient();
   if (!stored) return db.insert("Product", { ...values, storeId });
-  // The sum of variants that are all gone is not a stock of the product.
+  // When the last variant is gone, the stored sum must not become the product's own stock.
   const hadVariantsOnly = stored.hasVariants && !values.hasVariants;
   const stockQuantity = values.kind === "SERVICE" || hadVariantsOnly ? 0 : undefined;
   return db.updateOne("Product", { id: stored.id }, { ...values, stockQuantity });

@@ -55,7 +55,7 @@ export function findProducts(
 interface Slice {
   take: number;
   skip: number;
-  /** Of many products, all over the alphabet: then it is quicker to walk through the names than to sort the products. */
+  /** True for an early page of a large result, where scanning the name index is faster than sorting. */
   isNearStart: boolean;
 }
 

@@ -1,8 +1,8 @@
-// Products and services as they lie in the database, with everything that belongs to them.
+// Loads products and services with their related rows.
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 
-/** Read along with every product. Deleted variants never are, inactive ones are. */
+/** The relations loaded with every product. Inactive variants are included, deleted ones are not. */
 export const productInclude = {
   category: true,
   taxCategory: true,
@@ -21,10 +21,10 @@ export type ProductVariant = Product["variants"][number];
 export const findProductById = (storeId: string, id: string): Product | null =>
   getDatabaseClient().one("Product", { id, storeId, deletedAt: null }, { with: productInclude });
 
-/** In no set order. */
+/** The order of the result is unspecified. */
 export const findProductsByIds = (storeId: string, ids: readonly string[]): Product[] =>
   ids.length === 0 ? [] : readProducts(storeId, ids);
 
-/** What may be put on a ticket. */
+/** Finds the product only if it may be put on a ticket. */
 export const findSellableProduct = (storeId: string, id: string): Product | null =>
   getDatabaseClient().one("Product", { id, storeId, active: true, deletedAt: null }, { with: productInclude });

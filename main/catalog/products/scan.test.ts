@@ -50,7 +50,7 @@ test("a code that nothing has exactly finds active products by text", async () =
   expect(await found("nothing")).toEqual([]);
 });
 
-test("scanning needs the right to read products, and shows no cost to who may not see it", async () => {
+test("scanning needs the permission to read products, and shows no cost to who may not see it", async () => {
   const { exactMatch } = await scan("CAFE", shop.signInWith(["products.read"]));
   expect(exactMatch?.product.purchasePriceCents).toBe(0);
   await expect(scan("CAFE", shop.signInWith(["services.manage"]))).rejects.toThrow("Permission insuffisante.");

@@ -1,4 +1,4 @@
-// A code from the scanner becomes the one thing it stands for, or the reason why it can't be sold.
+// Resolves a scanned code to one product or variant, or to the reason why it cannot be sold.
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";

@@ -1,4 +1,4 @@
-// What the shop does for a price: products without stock, filed in sections in place of categories.
+// Services are products without stock. They are filed in sections instead of categories.
 import { z } from "zod";
 import { categoryIdSchema } from "../categories/categories.ts";
 import type { ProductDetail } from "./product-detail.ts";
@@ -12,7 +12,7 @@ type InSection = z.input<typeof inSectionSchema>;
 export type ServiceSearchOptions = Omit<ProductSearchOptions, "kind" | "categoryId" | "uncategorized"> & InSection;
 export type ServicePayload = Omit<ProductPayload, "kind" | "categoryId"> & InSection;
 
-/** Without a `sectionId` every service, with null those that have no section. */
+/** An absent `sectionId` lists all services; null lists those without a section. */
 export const listServicesPage = (token: string, { sectionId, ...options }: ServiceSearchOptions): ProductPage =>
   listProductsPage(token, {
     ...options,
@@ -21,7 +21,7 @@ export const listServicesPage = (token: string, { sectionId, ...options }: Servi
     uncategorized: sectionId === null,
   });
 
-/** Without a `sectionId` a service stays in its section, with null it leaves it. */
+/** An absent `sectionId` keeps the section; null removes it. */
 export function saveService(token: string, service: ServicePayload): Promise<ProductDetail> {
   const { sectionId } = inSectionSchema.parse(service);
   return saveProduct(token, { ...service, kind: "SERVICE", categoryId: sectionId });

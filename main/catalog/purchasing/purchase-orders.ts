@@ -1,4 +1,4 @@
-// Ordering from a supplier, and taking an order back before anything of it has come.
+// Creates purchase orders, and cancels those with nothing received yet.
 import { z } from "zod";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { forbidden } from "../../access/identity.ts";
@@ -122,7 +122,7 @@ function subtotal(lines: readonly OrderedLine[]): number {
   return cents;
 }
 
-/** What the audit journal keeps of an order. */
+/** What the audit log keeps of an order. */
 export const purchaseSnapshot = ({ id, reference, supplierId, status, subtotalCents, items }: Purchase) => ({
   purchaseId: id,
   reference,

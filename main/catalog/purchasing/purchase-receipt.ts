@@ -1,4 +1,4 @@
-// Goods that a supplier delivers, in one delivery or in several.
+// Receives the goods of a purchase order, in one delivery or in several.
 import { z } from "zod";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { requireAuth } from "../../access/session/session.ts";
@@ -99,7 +99,7 @@ function bookDelivery(purchase: Purchase, { line, quantity }: Delivery, userId: 
       "La réception achat a changé pendant l’opération. Recommencez avec les données à jour.",
     );
   }
-  // The last cost is the product's. A variant has none of its own, and its cost says nothing about the others.
+  // The latest cost becomes the product's purchase price. Variants have no purchase price, so they change nothing.
   if (!variantId) db.updateOne("Product", { id: productId }, { purchasePriceCents: unitCostCents });
   const movement = supplyStockInternal({
     storeId: purchase.storeId,

@@ -21,7 +21,7 @@ export interface PurchaseLineDetail {
   lineTotalCents: number;
 }
 
-/** Every cost is 0 for those who may not see it. */
+/** Every cost is 0 for users who may not see costs. */
 export interface PurchaseDetail {
   id: string;
   reference: string;

@@ -94,7 +94,7 @@ function assertSupplierIsNotDuplicate(storeId: string, supplier: SupplierFields,
 const conflict = (field: "NAME" | "EMAIL" | "PHONE", named: string) =>
   new AppError(`SUPPLIER_${field}_CONFLICT`, `Un fournisseur avec ${named} existe déjà dans ce magasin.`);
 
-/** However a number is written, its digits tell. */
+/** Phone numbers are compared by their digits only. */
 function phoneKey(phone: string | null): string {
   const text = phone?.trim().toLowerCase() ?? "";
   return text.replace(/\D/g, "") || text;
@@ -119,7 +119,7 @@ function writeSupplierAudit(
   });
 }
 
-/** What the audit journal keeps of a supplier. */
+/** What the audit log keeps of a supplier. */
 function snapshot(supplier: Supplier) {
   const { id, createdAt, updatedAt, ...fields } = mapSupplier(supplier);
   return { supplierId: id, storeId: supplier.storeId, ...fields };

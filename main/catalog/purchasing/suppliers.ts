@@ -1,4 +1,4 @@
-// Who the shop buys from.
+// Supplier queries.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { requireAuth } from "../../access/session/session.ts";

@@ -1,4 +1,4 @@
-// The inventory screen: its figures, and the stock lines that fit what was typed or chosen.
+// The data of the inventory screen: its totals, and the stock lines that match the search or the selection.
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -25,7 +25,7 @@ export interface InventoryTarget {
   isLowStock: boolean;
   isOutOfStock: boolean;
   active: boolean;
-  /** Whether it takes movements: a product with variants doesn't. */
+  /** Whether stock movements can be recorded on it. False for a product with variants. */
   writable: boolean;
   productSku: string | null;
   productBarcode: string | null;
@@ -34,13 +34,13 @@ export interface InventoryTarget {
   imagePath: string | null;
   categoryName: string | null;
   supplierName: string | null;
-  /** 0 for those who may not see costs. */
+  /** 0 for users who may not see costs. */
   purchasePriceCents: number;
 }
 
 export interface InventoryOverview {
   summary: InventorySummary;
-  /** A page of what was found, and all that was chosen. */
+  /** One page of the search result, plus every selected line. */
   targets: InventoryTarget[];
   targetTotal: number;
   query: string;
@@ -91,7 +91,7 @@ function findVariants(storeId: string, query: string, take: number): { total: nu
   return { total: db.countFrom(matching), lines };
 }
 
-/** Nothing for what is gone meanwhile. */
+/** A selected product or variant that has been deleted is skipped. */
 function findSelectedLines(storeId: string, { productId, variantId }: SelectedTarget): InventoryTarget[] {
   const product = findProductById(storeId, productId);
   if (product?.kind !== "PRODUCT") return [];
@@ -101,7 +101,7 @@ function findSelectedLines(storeId: string, { productId, variantId }: SelectedTa
 
 const variantLines = (product: Product) => product.variants.map((variant) => variantLine(product, variant));
 
-/** With variants, a product shows their stored sum beside its own threshold. */
+/** For a product with variants, this is their stored sum with the product's own threshold. */
 const productLine = (product: Product): InventoryTarget => ({
   ...commonFields(product, product),
   variantId: null,

@@ -4,10 +4,10 @@ import { type Sql, sql } from "../../database/layer/index.ts";
 export interface InventorySummary {
   /** Products without variants, and variants; inactive ones too. */
   trackedItemCount: number;
-  /** Of what is on sale. */
+  /** Counts active items only. */
   lowStockCount: number;
   outOfStockCount: number;
-  /** At purchase prices; 0 for those who may not see costs. */
+  /** At purchase prices; 0 for users who may not see costs. */
   stockValueCents: number;
 }
 

@@ -1,4 +1,4 @@
-// What has to be ordered again: everything on sale whose stock has fallen to its threshold.
+// Lists the active items whose stock has fallen to their threshold.
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";

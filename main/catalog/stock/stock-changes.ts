@@ -1,4 +1,4 @@
-// Stock that comes in without an order, and stock that is put right by hand.
+// Stock received without a purchase order, and manual stock adjustments.
 import { z } from "zod";
 import { forbidden } from "../../access/identity.ts";
 import { can, requireAuth } from "../../access/session/session.ts";

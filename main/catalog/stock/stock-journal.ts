@@ -75,7 +75,7 @@ function movementConditions(storeId: string, filter: Conditions): Sql {
   return conditions.reduce((all, condition) => sql`${all} ${condition}`);
 }
 
-/** Hardly ever a service has movements. To know which ones do is much quicker than to look up every movement's product. */
+/** Services almost never have movements, so excluding those few is much faster than joining each movement's product. */
 function withoutServices(storeId: string): Sql {
   const services = getDatabaseClient().query<{ id: string }>(sql`
     SELECT p.id FROM Product p WHERE p.storeId = ${storeId} AND p.kind = 'SERVICE'

@@ -23,7 +23,7 @@ const adjust = (adjustment: AdjustmentInput, token = shop.token) => shop.request
 const stockOf = (id: string) => getDatabaseClient().get("Product", { id }).stockQuantity;
 const movementsOf = (productId: string) => getDatabaseClient().count("StockMovement", { productId });
 
-test("a supply raises the stock and is written down twice, in the ledger and in the audit journal", async () => {
+test("a supply raises the stock and is written down twice, in the ledger and in the audit log", async () => {
   const { id } = insertProduct({ name: "Riz", stockQuantity: 3, active: false });
   const movement = await supply({ productId: id, variantId: "", quantity: 4, reason: "  ", supplierId: "S1" });
   expect(movement).toMatchObject({

@@ -1,5 +1,5 @@
-// The one place where stock changes. Every change is a movement, written in the transaction of the sale, the return or
-// the receipt that causes it, so that both stay or go together.
+// The only place where stock changes. Each change is a movement, written in the transaction of the sale, return or
+// receipt that causes it.
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { getDatabaseClient, inTransaction } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
@@ -37,7 +37,7 @@ interface Movement extends MovementLinks {
   type: StockMovementType;
   /** Signed: what comes in is positive. */
   quantityChange: number;
-  /** Kept as it stands: synchronisation recognises cancelled sales by it. */
+  /** Stored verbatim, because synchronisation recognises cancelled sales by this text. */
   reason: string;
   reference?: string | null;
   sourceType: StockMovementSource;
@@ -57,7 +57,7 @@ export interface StockSupply extends ChosenTarget {
 }
 
 export interface StockAdjustment extends ChosenTarget {
-  /** What was counted; in its place, `delta` says by how much the stock changes. */
+  /** The counted quantity. Give either this or `delta`. */
   countedStock?: number;
   delta?: number;
   reason: string;
@@ -136,7 +136,7 @@ export function adjustStockInternal(adjustment: StockAdjustment): StockMovementD
   return move(target, { type: "ADJUSTMENT", quantityChange, reason, reference, sourceType: "MANUAL", createdById });
 }
 
-/** Once for each product on the ticket, after its lines are written. Only what is active can be sold. */
+/** Call it once per product on the ticket, after the sale's lines are written. Inactive items are refused. */
 export function decreaseStockForSale(sold: SoldStock): StockMovementDetail {
   assertStockTransaction();
   assertPositive(sold.quantity, "La quantité vendue doit être un entier positif.");
@@ -156,7 +156,7 @@ export function decreaseStockForSale(sold: SoldStock): StockMovementDetail {
   });
 }
 
-/** What a customer brings back, and what a cancelled sale had taken. */
+/** Puts stock back for a return or a cancelled sale. */
 export function increaseStockForReturn(returned: ReturnedStock): StockMovementDetail {
   assertStockTransaction();
   assertPositive(returned.quantity, "La quantité retournée doit être un entier positif.");
@@ -169,7 +169,7 @@ export function increaseStockForReturn(returned: ReturnedStock): StockMovementDe
   });
 }
 
-/** Gives a product the sum of its live variants and returns it. */
+/** Sets the product's stock to the sum of its non-deleted variants and returns it. */
 export function syncProductAggregateStock(productId: string): number {
   const [product] = getDatabaseClient().query<{ stockQuantity: number }>(sql`
     UPDATE Product SET updatedAt = ${now()}, stockQuantity = (
@@ -230,7 +230,7 @@ function move(target: StockTarget, movement: Movement): StockMovementDetail {
   return mapMovement({ ...row, product, variant, createdBy: db.get("User", { id: userId }) });
 }
 
-/** Applies only while the stock is still what the new one was worked out from. */
+/** Writes only if the stock still has the value that the new one was computed from. */
 function replaceStock({ product, variant, stockQuantity }: StockTarget, newStock: number): void {
   const db = getDatabaseClient();
   const changed = variant

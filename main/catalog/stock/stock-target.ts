@@ -1,4 +1,4 @@
-// What holds stock: a product without variants, or one variant of a product.
+// A stock target is a product without variants, or one variant of a product.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -35,7 +35,7 @@ interface TargetChoice {
   productId: string;
   variantId?: string | null;
   allowInactive?: boolean;
-  /** A product with variants has a total, but no stock of its own to change. */
+  /** Refuses a product with variants, which has a total but no stock of its own. */
   requireWritableTarget?: boolean;
 }
 
@@ -108,7 +108,7 @@ function describeTarget(product: ProductWithVariants, variant: Variant | null): 
   };
 }
 
-/** Inactive variants count too. The product's own threshold doesn't, as long as one of them lives. */
+/** Includes inactive variants. The product's own threshold is ignored while it has any variant. */
 function buildAggregateVariantStatus(product: ProductWithVariants) {
   const { variants } = product;
   if (variants.length === 0) return shownStatus(getStockStatus(product.stockQuantity, product.lowStockThreshold));

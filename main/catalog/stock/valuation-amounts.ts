@@ -2,7 +2,7 @@ export interface ValuationAmounts {
   purchaseValueCents: number;
   retailValueCents: number;
   potentialMarginCents: number;
-  /** Of the retail value, in hundredths of a percent; null without one. */
+  /** Margin as a share of the retail value, in basis points; null when there is no retail value. */
   marginRateBps: number | null;
 }
 

@@ -1,8 +1,8 @@
-// Everything that holds stock, with its prices, as far as it fits a filter.
+// Reads the stock lines that match a valuation filter, with their prices.
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
 
-/** As little as adding up and sorting takes: there may be a hundred thousand of them. */
+/** Only the fields needed to sum and sort, because there may be 100,000 lines. */
 export interface ValuationLine {
   productId: string;
   variantId: string | null;

@@ -12,7 +12,7 @@ import { findValuationLines, type ValuationFilter, type ValuationLine } from "./
 
 export interface ValuationItem extends ValuationLine, ValuationAmounts {
   key: string;
-  /** The variant's own, else the product's; so are barcode and picture. */
+  /** The variant's SKU, or else the product's. The same applies to barcode and image. */
   sku: string | null;
   barcode: string | null;
   imagePath: string | null;
@@ -22,7 +22,7 @@ export interface ValuationItem extends ValuationLine, ValuationAmounts {
   active: boolean;
 }
 
-/** Of all lines that fit, whatever page is shown. */
+/** Totals of all matching lines, not only of the current page. */
 export interface ValuationSummary extends ValuationAmounts {
   lineCount: number;
   unitCount: number;
@@ -34,7 +34,7 @@ export interface StockValuation {
   summary: ValuationSummary;
   items: ValuationItem[];
   categories: CategoryDetail[];
-  /** The last one, when a page beyond it was asked for. */
+  /** The last page, if a later one was requested. */
   page: number;
   pageSize: number;
   total: number;
@@ -77,7 +77,7 @@ function chooseCategories(categories: readonly CategoryDetail[], id: string, wit
   assertFound(isKnown, "Catégorie introuvable pour ce magasin.");
   const chosen = new Set([id]);
   if (!withDescendants) return [...chosen];
-  // A set also visits what is added to it on the way.
+  // Iterating over a set also visits the items added during the loop.
   for (const parent of chosen) {
     for (const category of categories) if (category.parentId === parent) chosen.add(category.id);
   }
@@ -94,7 +94,7 @@ const sortValues: Record<Sort, (line: ValuationLine) => number> = {
 
 function compareBy(sort: Sort): (a: ValuationLine, b: ValuationLine) => number {
   const worth = sortValues[sort];
-  // Lines of the same name are kept apart by their ids, so that no page shows one of them twice.
+  // The id breaks ties between equal names, so that no line appears on two pages.
   return (a, b) => worth(b) - worth(a) || byName(a, b) || compareIds(a, b);
 }
 

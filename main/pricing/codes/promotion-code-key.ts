@@ -1,4 +1,4 @@
-// The key under which promotion codes are kept, so that a copy of the database alone doesn't give them away.
+// The key that encrypts promotion codes, so that a copy of the database alone does not reveal them.
 import { randomBytes, randomUUID } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
@@ -16,7 +16,7 @@ export function resetPromotionCodeCipherCache(): void {
   loaded = null;
 }
 
-/** The workstation makes its key at the first use. */
+/** Creates the key on first use. */
 export function loadPromotionCodeKey(): Buffer {
   const file = getPromotionCodeCipherKeyPath();
   if (loaded?.file !== file) loaded = { key: readKey(file) ?? makeKey(file), file };

@@ -9,7 +9,7 @@ import { type PreviewProduct, type PreviewVariant, type PromotionPriceItem, quot
 import { listPricablePromotions, mapPromotionToRecord } from "./promotion-records.ts";
 
 interface PricePage<Item> {
-  /** The last one, when a page beyond it was asked for. */
+  /** The last page, if a later one was requested. */
   page: number;
   totalPages: number;
   items: Item[];

@@ -1,4 +1,4 @@
-// The promotions of a store as its tables hold them, and as the pricing wants them.
+// Loads the promotions of a store and maps them to the records that pricing uses.
 import type { Row } from "../../../schema/tables.ts";
 import type {
   PromotionCodeContext,
@@ -19,7 +19,7 @@ export interface StoredPromotionCode extends Row<"PromotionCode"> {
   promotion: StoredPromotion;
 }
 
-/** Those that a ticket may get, the most urgent first. */
+/** Lists the promotions that may apply to a ticket, highest priority first. */
 export const listPricablePromotions = (storeId: string): StoredPromotion[] =>
   getDatabaseClient().many(
     "Promotion",

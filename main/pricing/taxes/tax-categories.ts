@@ -1,4 +1,4 @@
-// Tax categories: what a product is filed under to be taxed, each with the rates that it groups.
+// A tax category groups the rates that apply to its products.
 import type { Row } from "../../../schema/tables.ts";
 import { forbidden } from "../../access/identity.ts";
 import { can, requireAuth } from "../../access/session/session.ts";
@@ -6,7 +6,7 @@ import { findSettingsByStore } from "../../access/settings/stored-settings.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { mapTaxRate, type TaxRateDto } from "./tax-rates.ts";
 
-/** Its rates in the order in which they were put in. */
+/** Loads the rates in the order they were added. */
 export const taxCategoryInclude = {
   rateLinks: { with: { taxRate: true }, orderBy: { createdAt: "asc", id: "asc" } },
 } as const;

@@ -28,7 +28,7 @@ test("the test page prints without a dialog, even where receipts have one, and b
   ]);
 });
 
-test("only the saved printer is tested, and only with the right to test", async () => {
+test("only the saved printer is tested, and only with the permission to test", async () => {
   configurePeripherals("Caisse");
   await expect(testPage("Bureau")).rejects.toThrow("PRINTER_SETTINGS_UNSAVED");
   await expect(testPage(null)).rejects.toThrow("PRINTER_SETTINGS_UNSAVED");

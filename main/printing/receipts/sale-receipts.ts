@@ -1,4 +1,4 @@
-// The receipt of a sale. Every print or preview that a user asks for counts as a reprint and needs those rights.
+// The receipt of a sale. Every print or preview that a user asks for counts as a reprint and needs those permissions.
 import { dayOf } from "../../../shared/days.ts";
 import { receiptHtml } from "../../../shared/printing/sale-receipt.ts";
 import type { SaleDetail } from "../../../shared/sales/sale-detail.ts";
@@ -18,7 +18,7 @@ import { printOnReceiptPrinter, receiptDocumentOptions } from "./receipt-printer
 
 export function printReceipt(token: string, saleId: string): Promise<PrintJobResult> {
   return runManualPrintRequest(token, `sale:${saleId}`, async () => {
-    // Rights come before the claim: a refused reprint must not cost the sale its automatic receipt.
+    // Permissions come before the claim: a refused reprint must not cost the sale its automatic receipt.
     const { session, sale } = authorizeReceiptReprint(token, saleId);
     const { storeId, userId } = session;
     const receipt = await prepareReceipt(storeId, sale, true);
