@@ -1,8 +1,8 @@
-// How a request of the page is written down in the table, and what its payload becomes.
+// The format of a row in the request table, and how a payload becomes the arguments of an operation.
 
-/** After the named fields: the whole payload once more, as filter or paging. */
+/** Passes the whole payload as one more argument after the named fields, for filters or paging. */
 export const whole = "*";
-/** After the named fields: the payload without its token. */
+/** Passes the payload without its token as one more argument after the named fields. */
 export const rest = "* without token";
 
 export type Unpacking =
@@ -23,7 +23,7 @@ export const request = <const Channel extends string, const Takes extends Unpack
   takes: Takes,
 ): Request<Channel, Takes> => ({ channel, takes });
 
-/** The arguments of the operation. A row that reads fields fails on a request without a payload. */
+/** Returns the arguments of the operation. Throws if the row names fields and the request has no payload. */
 export function unpack(takes: Unpacking, payload: unknown, page: number): readonly unknown[] {
   if (takes === "nothing") return [];
   if (takes === "payload") return [payload];

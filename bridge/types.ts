@@ -39,7 +39,7 @@ type Sent<Takes extends Unpacking, Args extends readonly unknown[]> = Takes exte
           ? [payload: Simplify<Fields<Takes, Args>>]
           : never;
 
-/** What a reply looks like once it has been written as text and read again. */
+/** The type of a reply after it has travelled as JSON. */
 export type Reply<T> = T extends Date
   ? string
   : T extends bigint

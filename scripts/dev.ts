@@ -1,4 +1,4 @@
-// `npm run dev`: the application on a shop of its own, its interface updated while you edit it.
+// `npm run dev`: runs the application with its own data directory and hot updates of the interface.
 import { type ChildProcess, fork } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import path from "node:path";
@@ -19,7 +19,7 @@ await server.listen();
 const address = server.resolvedUrls?.local[0];
 if (!address) throw new Error("The development server has no address");
 let service = startService({ ORVELA_POS_DEV_SERVER: address });
-// The service ends in order, and this process after it.
+// Let the service shut down cleanly; this process exits after it.
 for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => service.kill(signal));
 
 function startService(environment: NodeJS.ProcessEnv): ChildProcess {

@@ -1,4 +1,5 @@
-// Fills a new shop for pictures, tests and measurements: node scripts/fill-shop.ts FOLDER [products=148] [sales=600] ...
+// Fills a new shop for screenshots, tests and benchmarks: node scripts/fill-shop.ts FOLDER [products=148] [sales=600]
+// ...
 import { existsSync } from "node:fs";
 import { bootstrapDatabase } from "../main/app/bootstrap.ts";
 import { disconnectDatabaseClient, getDatabaseClient, transaction } from "../main/database/client.ts";
@@ -30,13 +31,13 @@ const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales
 /** Fills the shop of this process, once. */
 export async function fillShop(wanted: Partial<ShopSize> = {}): Promise<void> {
   const { connection } = getDatabaseClient();
-  // Quick, not careful: whoever is interrupted here starts again with a new folder.
+  // Trade durability for speed: an interrupted fill is simply repeated in a new folder.
   for (const setting of ["journal_mode = MEMORY", "synchronous = OFF", "cache_size = -1000000"]) {
     connection.pragma(setting);
   }
   const filling = { ...nameShop(), size: { ...ordinary, ...wanted }, random: new Random(7) };
   for (const fill of parts) transaction(() => fill(filling));
-  // The next use of the database opens it with its careful settings again.
+  // The next use reopens the database with its durable settings.
   await disconnectDatabaseClient();
 }
 

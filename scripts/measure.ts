@@ -1,4 +1,4 @@
-// Figures for scripts/bench: medians, because a machine at work has bad moments.
+// Timing helpers for scripts/bench. They report medians, because a busy machine produces outliers.
 
 /** Adds a row to the table that `npm run bench` prints. */
 export type Report = (what: string, figure: string) => void;
@@ -7,7 +7,9 @@ export function medianMs(work: () => void, rounds = 50): number {
   return median(Array.from({ length: rounds }, () => elapsedMs(work)));
 }
 
-/** Both do the same in their own way, by turns and each first in half of the rounds: they meet the same disk and cache. */
+/**
+ * Times two implementations in turns, each going first in half of the rounds, so that both see the same disk and cache.
+ */
 export function compare(ours: () => void, other: () => void, rounds = 200): { oursMs: number; otherMs: number } {
   const [oursMs, otherMs]: [number[], number[]] = [[], []];
   for (let round = 0; round < rounds; round++) {

@@ -1,4 +1,4 @@
-// After a migration was added: writes down what all of them contain and which structure they lead to.
+// Run it after adding a migration: records the digest of each migration and the resulting schema fingerprints.
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import Sqlite from "better-sqlite3";

@@ -103,7 +103,7 @@ async function shoot(page: Page, { name, path = "/", act }: Screen, language: st
     await page.setViewportSize(size);
     writeFileSync(`${folder}/${name}-${language}-${size.width}.png`, await standStill(page));
   }
-  // The next screen begins anew.
+  // Reload so that the next screen starts from a clean state.
   if (act) await page.reload();
 }
 
@@ -115,7 +115,7 @@ async function signIn(page: Page, { username, pin }: User) {
   await page.locator(".shell").waitFor();
 }
 
-/** The picture of a page that has finished loading: it looks the same a moment later. */
+/** Takes screenshots until two in a row are identical, which means that the page has finished loading. */
 async function standStill(page: Page): Promise<Buffer> {
   let picture = await page.screenshot();
   for (let attempt = 0; attempt < 30; attempt++) {

@@ -1,4 +1,4 @@
-// `npm start`: the application as the shop uses it.
+// `npm start`: runs the application as a shop does.
 import { buildInterfaceIfChanged } from "./build-interface.ts";
 import { assertDisplay } from "./display.ts";
 

@@ -1,4 +1,4 @@
-// One order for every workstation: a hash made under a French system must match one made under a Portuguese one.
+// The key order must not depend on the locale, so that every workstation computes the same hash.
 const { compare } = new Intl.Collator("en");
 
 /**

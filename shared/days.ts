@@ -1,4 +1,4 @@
-// A day is a text such as "2026-03-01": the calendar day of the place where the shop stands.
+// A day is a text such as "2026-03-01": the calendar day in the shop's time zone.
 
 export function dayOf(date: Date): string {
   return localText(date).slice(0, 10);
@@ -22,7 +22,7 @@ export function endOfDayIso(day: string): string | undefined {
 }
 
 export function addDays(day: string, count: number): string {
-  // At noon, so that the hour that summer time takes or gives never changes the day.
+  // Noon is used so that a daylight saving change never moves the date.
   const date = new Date(`${day}T12:00:00`);
   date.setDate(date.getDate() + count);
   return dayOf(date);
@@ -37,7 +37,7 @@ export function startOfMonth(day: string): string {
   return `${day.slice(0, 8)}01`;
 }
 
-/** An instant as a date and time field holds it, such as "2026-03-01T07:42"; nothing for nothing. */
+/** Formats an instant for a date and time field, such as "2026-03-01T07:42". Returns "" when there is none. */
 export function localDateTime(instant: string | null | undefined): string {
   return instant ? localText(new Date(instant)).slice(0, 16) : "";
 }

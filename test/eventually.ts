@@ -1,4 +1,4 @@
 import { vi } from "vitest";
 
-/** Waits until something is so. Patient, since a machine that runs many tests at once takes its time. */
+/** Waits until the condition is truthy. The time-out allows for a heavily loaded machine. */
 export const eventually = <T>(condition: () => T | Promise<T>) => vi.waitUntil(condition, { timeout: 20_000 });

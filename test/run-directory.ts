@@ -1,4 +1,4 @@
-// One folder for everything that a test run writes; it goes when the run ends.
+// Creates one temporary folder for everything that a test run writes, and deletes it afterwards.
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
@@ -6,7 +6,7 @@ import path from "node:path";
 export default function openRunDirectory() {
   const directory = mkdtempSync(path.join(tmpdir(), "orvela-tests-"));
   process.env.ORVELA_TEST_RUN_DIR = directory;
-  // What browsers and their drivers leave behind.
+  // Browsers and their drivers leave temporary files behind.
   process.env.TMPDIR = directory;
   return () => rmSync(directory, { recursive: true, force: true, maxRetries: 3 });
 }

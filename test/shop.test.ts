@@ -10,7 +10,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-test("a shop answers as the page is answered, to each user by his rights", async () => {
+test("a shop answers as the page is answered, to each user by their permissions", async () => {
   expect(await shop.request("runtime:getMode")).toMatchObject({ mode: "production" });
   const root = await shop.request("auth:getCurrentUser", { token: shop.token });
   expect(root.isRootSuperAdmin).toBe(true);

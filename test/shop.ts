@@ -22,13 +22,13 @@ import { is } from "../main/database/layer/index.ts";
 type Answered<C> = C extends keyof Operations ? Reply<Awaited<ReturnType<Operations[C]>>> : unknown;
 
 export interface TestShop {
-  /** Answers as the page is answered, or rejects with the reply's text. */
+  /** Resolves to the reply that the page would get, or rejects with the error text. */
   request<C extends Channel>(channel: C, ...payload: Payload<C, Operations>): Promise<Answered<C>>;
   /** The same, for a payload that is wrong on purpose. */
   requestUnchecked<C extends Channel>(channel: C, payload?: unknown): Promise<Answered<C>>;
   /** The signed-in root, who may do everything. */
   token: string;
-  /** Another user, with just these rights; answers the token. */
+  /** Signs in a new user with only these permissions and returns the token. */
   signInWith(permissions: readonly PermissionKey[]): string;
   /** Stops the shop's clock at this moment; null lets it run again. */
   setTime(date: Date | null): void;

@@ -1,4 +1,4 @@
-// A backup must not be felt at the till: the longest moment in which it answers nobody while a large shop is copied.
+// Measures the longest time that the service is unresponsive while a large database is backed up.
 import { rmSync, statSync } from "node:fs";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { writeAuditLog } from "../../main/access/audit/audit.ts";
@@ -11,7 +11,7 @@ import type { Report } from "../measure.ts";
 export async function measure(report: Report): Promise<void> {
   const { id: userId, storeId } = getDatabaseClient().get("User", { isRootSuperAdmin: true });
   growDatabase(storeId);
-  // What still waits for the disk would be counted as the backup's doing.
+  // Flush first, so that earlier writes are not measured as part of the backup.
   await fsyncFile(getDatabasePath());
   const gigabytes = (statSync(getDatabasePath()).size / 2 ** 30).toFixed(1);
 
@@ -34,7 +34,7 @@ export async function measure(report: Report): Promise<void> {
   getDatabaseClient().connection.exec("VACUUM");
 }
 
-/** Fills the journal until the file has 1 GB. */
+/** Fills the audit log until the file reaches 1 GB. */
 function growDatabase(storeId: string): void {
   const { connection } = getDatabaseClient();
   connection.pragma("synchronous = OFF");

@@ -1,4 +1,4 @@
-// What the till and the product list wait for in a large catalog, beside the same answers read with SQL by hand.
+// Measures the queries of the till and the product list in a large catalog, against hand-written SQL.
 import { requireAuth } from "../../main/access/session/session.ts";
 import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
 import { resolveCatalogImagePath } from "../../main/catalog/images/image-files.ts";

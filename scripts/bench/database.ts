@@ -1,4 +1,4 @@
-// What the typed data layer costs, beside the same statements written by hand on the same connection.
+// Measures the overhead of the typed data layer against hand-written statements on the same connection.
 import { type DatabaseClient, getDatabaseClient } from "../../main/database/client.ts";
 import { increment, is, newId } from "../../main/database/layer/index.ts";
 import { compare, type Report } from "../measure.ts";

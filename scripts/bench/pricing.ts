@@ -1,4 +1,4 @@
-// What a ticket costs to price: this runs at every scan.
+// Measures the pricing of a ticket, which runs at every scan.
 import { priceCartWithPromotions } from "../../shared/pricing/price-cart.ts";
 import type { PromotionRecord } from "../../shared/pricing/promotion.ts";
 import { sampleLine, samplePromotion } from "../../shared/pricing/samples.ts";

@@ -1,4 +1,4 @@
-// From the start of the service to an interface that can be used, beside the bare browser opening one static page.
+// Measures the time from process start to a usable interface, against a bare browser opening a static page.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
@@ -21,7 +21,7 @@ export async function measure(report: Report): Promise<void> {
   try {
     const ours: number[] = [];
     const bare: number[] = [];
-    // The first start of each fills its caches.
+    // Round 0 only warms the caches.
     for (let round = 0; round <= rounds; round++) {
       const [serviceMs, browserMs] = [await startServiceMs(), await startBrowserMs(profile)];
       if (round === 0) continue;
@@ -66,7 +66,7 @@ async function startBrowserMs(folder: string): Promise<number> {
   const browser = new Browser(options, "<title>Orvela POS</title><h1>Bonjour</h1>", null);
   const page = await browser.firstPage();
   const painted = () => page.run("new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))");
-  // The first try may meet the empty page that the window begins with.
+  // The first attempt may hit the window's initial empty page.
   await painted().catch(painted);
   const elapsedMs = performance.now() - startMs;
   await browser.close();

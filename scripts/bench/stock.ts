@@ -1,4 +1,4 @@
-// What the stock pages wait for in a large shop, beside the same answers read with SQL by hand.
+// Measures the queries of the stock pages in a large shop, against hand-written SQL.
 import { requireAuth } from "../../main/access/session/session.ts";
 import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
 import { getInventoryOverview } from "../../main/catalog/stock/inventory-overview.ts";

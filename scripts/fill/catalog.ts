@@ -58,7 +58,7 @@ export function fillCatalog({ size, store, random }: Filling): void {
   }
 }
 
-/** First each ware once, then the same ones from house after house. */
+/** Yields each article once, then repeats the articles under one brand after another. */
 function* endlessWares(): Generator<[name: string, category: string, franc: number]> {
   for (let round = 0; ; round++) {
     const maker = makers[(round - 1) % makers.length] ?? "";

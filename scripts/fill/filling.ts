@@ -6,7 +6,7 @@ export interface ShopSize {
   /** Rows of the stock ledger from before the first sale. */
   movements: number;
   sales: number;
-  /** The sales lie in this many days, the last of them today. */
+  /** The number of days that the sales span, ending today. */
   days: number;
 }
 
@@ -15,12 +15,12 @@ export interface Filling {
   size: ShopSize;
   store: Row<"Store">;
   register: Row<"Register">;
-  /** Whoever sold, ordered and counted. */
+  /** The user recorded on sales, orders and stock counts. */
   user: Row<"User">;
   random: Random;
 }
 
-/** Chance that repeats: the same seed fills the same shop, so that pictures can be compared. */
+/** Seeded random numbers: the same seed fills the same shop, so that screenshots can be compared. */
 export class Random {
   #state: number;
   constructor(seed: number) {
@@ -46,6 +46,6 @@ export class Random {
   }
 }
 
-/** Times that grow evenly from one moment to another. */
+/** Spreads times evenly between two moments. */
 export const spread = (from: Date, to: Date, count: number) => (index: number) =>
   new Date(from.getTime() + ((to.getTime() - from.getTime()) * index) / count);

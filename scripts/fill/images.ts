@@ -15,7 +15,7 @@ const looks: readonly (readonly [picture: string, wares: RegExp])[] = [
 ];
 const photographed = 200;
 
-/** Each product has a file of its own, which goes when its picture is changed. */
+/** Each product gets its own file, because replacing an image deletes the old file. */
 export function fillPictures({ store }: Filling): void {
   const db = getDatabaseClient();
   mkdirSync(getProductImageDirectory(), { recursive: true });

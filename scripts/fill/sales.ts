@@ -44,7 +44,7 @@ export function fillSales(filling: Filling): void {
 
 interface Ticket {
   session: Row<"CashSession">;
-  /** Of the day, from 1. */
+  /** The sale's number within its day, starting at 1. */
   number: number;
   customer: Row<"Customer"> | null;
   cart: ReadonlyMap<Shelf, number>;
@@ -143,7 +143,7 @@ function openSession({ store, register, user }: Filling, openedAt: Date): Row<"C
   });
 }
 
-/** The evening's count is right, and the day's takings leave the drawer. */
+/** Closes the day without a cash difference and takes the day's takings out of the drawer. */
 function closeSession({ id, openedById }: Row<"CashSession">, closedAt: Date, cashCents: number): void {
   const db = getDatabaseClient();
   if (cashCents > 0) {

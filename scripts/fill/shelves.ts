@@ -8,7 +8,7 @@ export interface Shelf {
   readonly variant: Row<"ProductVariant"> | null;
   stock: number;
 }
-/** Keeps count in memory while the ledger grows, and writes the counts into the products at the end. */
+/** Tracks stock in memory while movements are inserted, and writes the totals to the products at the end. */
 export class Shelves {
   readonly all: readonly Shelf[];
   readonly #filling: Filling;

@@ -14,7 +14,7 @@ const team = [
 const storekeeperKeys = ["products.read", "stock.read", "stock.receive", "stock.movements.read", "suppliers.read"];
 const dayMs = 86_400_000;
 
-/** The team of the shop, without passwords, and who signed in on which morning. */
+/** Creates the shop's staff, without passwords, and their daily sign-ins in the audit log. */
 export function fillPeople({ size, store, user: root }: Filling): void {
   const db = getDatabaseClient();
   const storekeeper = db.insert("Role", { name: "Magasinier", description: "Réception et rayons" });

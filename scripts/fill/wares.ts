@@ -85,7 +85,7 @@ export const wares: Readonly<Record<string, readonly Ware[]>> = {
   ],
 };
 
-/** Sold in several kinds under one name. */
+/** Articles with variants. */
 export const waresWithVariants: readonly (readonly [category: string, name: string, franc: number, sizes: string[]])[] =
   [
     ["Boissons", "Jus de bissap", 900, ["33 cl", "50 cl", "1 L"]],
@@ -102,7 +102,7 @@ export const services: readonly (readonly [section: string, name: string, franc:
   ["Livraison", "Livraison en ville", 1500],
 ];
 
-/** Houses that make the same wares, so that a large shop still reads like one. */
+/** Brand names that make the repeated articles of a large shop look realistic. */
 export const makers = [
   "Bel Air",
   "Lagune",

@@ -1,4 +1,4 @@
-// Receipts as shops really print them, to be looked at on every paper.
+// Realistic receipts for checking the layout on every paper size.
 import { readFileSync } from "node:fs";
 import { priceCartWithPromotions } from "../../shared/pricing/price-cart.ts";
 import type { PromotionRecord } from "../../shared/pricing/promotion.ts";

@@ -13,7 +13,7 @@ const papers = [
   { width: "A4_COMPACT", paperMm: 160 },
 ] as const;
 
-/** One picture for each receipt and language: all papers side by side, as they come out of the printer. */
+/** One screenshot for each receipt and language: all papers side by side, as they come out of the printer. */
 export async function shootReceipts(folder: string): Promise<void> {
   const browser = await openBrowser();
   try {

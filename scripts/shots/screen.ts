@@ -21,7 +21,7 @@ export interface Area {
   prepare?: (shop: TestShop, token: string) => Promise<void>;
 }
 
-/** One after the other. */
+/** Clicks the selectors in order. */
 export const press =
   (...selectors: string[]) =>
   async (page: Page) => {

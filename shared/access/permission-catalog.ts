@@ -1,4 +1,4 @@
-// Every right that a role can hold. The order is the order on screen; the database mirrors these rows at each start.
+// Every permission that a role can hold, in the order shown on screen. Each start copies them into the database.
 type Row = readonly [key: string, module: string, label: string, sensitive?: "sensitive"];
 
 const baseRows = [
@@ -235,7 +235,7 @@ export const settingsPermissionModuleLabels = {
   settings_advanced: "Paramètres · Avancé",
 } as const;
 
-/** The groups of rights, in the order in which they are shown. */
+/** The groups of permissions, in the order in which they are shown. */
 export const permissionModuleLabels = {
   sales: "Caisse & ventes",
   payments: "Paiements",

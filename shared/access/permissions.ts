@@ -2,7 +2,7 @@ import { type PermissionKey, permissionCatalog } from "./permission-catalog.ts";
 
 const byKey = new Map<string, (typeof permissionCatalog)[number]>(permissionCatalog.map((row) => [row.key, row]));
 
-/** Rights that roles may still hold but that nobody is offered any more. */
+/** Permissions that roles may still hold but that the role editor no longer offers. */
 export const hiddenPermissionKeys: ReadonlySet<string> = new Set([
   "stores.read",
   "stores.manage",

@@ -1,4 +1,4 @@
-// What is wrong with a user form: the service refuses with these, the page shows them beside the fields.
+// The field issues of the user form. The service refuses with them and the page shows them beside the fields.
 export const userValidationRules = {
   fullNameMaxLength: 120,
   usernameMaxLength: 80,
@@ -46,6 +46,6 @@ export type UserIssueReason = (typeof userIssueReasons)[number];
 export interface UserIssue {
   field: UserFormField;
   reason: UserIssueReason;
-  /** The number of characters that "tooLong" and "passwordTooShort" speak of. */
+  /** The character limit for "tooLong" and "passwordTooShort". */
   limit?: number;
 }

@@ -46,7 +46,7 @@ export const updateUserSchema = z.object({
 });
 export type UserChanges = z.input<typeof updateUserSchema>;
 
-/** What the form has to show for a payload that broke its schema; empty when no field is to blame. */
+/** Maps a schema error to field issues. The list is empty if the error concerns no single field. */
 export function userIssues(error: z.ZodError, payload: unknown): UserIssue[] {
   const issues = new Map<string, UserIssue>();
   for (const failure of error.issues) {

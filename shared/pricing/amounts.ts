@@ -8,7 +8,7 @@ export const clamp = (value: number, minimum: number, maximum: number): number =
 
 /** The share of an amount, exact and rounded once, halves upward. */
 export function applyBps(amountCents: number, rateBps: number): number {
-  // Whole and rest apart: amount times rate would leave the safe integers with large amounts of small currencies.
+  // Split the amount first, because amount times rate could exceed the safe integers.
   const whole = Math.floor(amountCents / wholeBps);
   const rest = amountCents - whole * wholeBps;
   return whole * rateBps + Math.floor((rest * rateBps + wholeBps / 2) / wholeBps);
@@ -25,7 +25,7 @@ export function allocateCents(totalCents: number, bases: readonly number[]): num
   return [...shares, totalCents - sumCents(shares)];
 }
 
-/** `allocateCents` for amounts taken off lines: no line loses more than it has, and none gains. */
+/** `allocateCents` for discounts: no line's share is negative or larger than the line. */
 export function allocateDiscount(discountCents: number, bases: readonly number[]): number[] {
   const shares = allocateCents(discountCents, bases).map((share, line) => clamp(share, 0, bases[line] ?? 0));
   let missing = Math.max(0, discountCents) - sumCents(shares);

@@ -70,7 +70,9 @@ export function priceCartWithPromotions(input: PromotionPricingInput): Promotion
   };
 }
 
-/** Those that may apply now, the most urgent first. One that we can't price fails the whole cart, eligible or not. */
+/**
+ * The promotions that may apply now, highest priority first. An unsupported one fails the whole cart, eligible or not.
+ */
 function eligiblePromotions({ promotions, now, allowManagerOverride, codeContext }: PromotionPricingInput): Eligible[] {
   promotions.forEach(assertSupportedStackPolicy);
   return promotions

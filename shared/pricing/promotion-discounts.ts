@@ -1,7 +1,7 @@
 import { applyBps, clamp } from "./amounts.ts";
 import type { AppliedPromotion, PricingLine, PromotionRecord } from "./promotion.ts";
 
-/** What a promotion takes off one line, of which the eligible amount is left after the cashier's discount. */
+/** The discount of a promotion on one line. The eligible amount is what remains after the cashier's discount. */
 export function calculateLinePromotionDiscount(
   promotion: PromotionRecord,
   line: PricingLine,
@@ -26,7 +26,7 @@ function wantedLineDiscount(promotion: PromotionRecord, line: PricingLine, eligi
       return Math.floor(line.quantity / (buyQuantity + getQuantity)) * getQuantity * line.unitPriceCents;
     }
     default:
-      // Another workstation may know more types than this one.
+      // A newer workstation may have synchronised a type that this version does not know.
       return 0;
   }
 }

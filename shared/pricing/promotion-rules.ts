@@ -7,7 +7,7 @@ import type {
   PromotionTargetRecord,
 } from "./promotion.ts";
 
-/** Both bounds belong to the window; a missing one is open. */
+/** Both bounds are inclusive; a missing bound is open. */
 export function matchesDateWindow(startsAt: Date | null, endsAt: Date | null, now: Date): boolean {
   return !(startsAt && startsAt > now) && !(endsAt && endsAt < now);
 }
@@ -18,7 +18,7 @@ export function isPromotionEnabled(promotion: PromotionRecord, now: Date): boole
 
 type Refusal = readonly [code: string, message: string];
 
-/** Why a promotion can't apply. The pricing asks this of every promotion at every scan, so nothing is thrown here. */
+/** Returns why a promotion cannot apply. It does not throw, because it runs for every promotion at every scan. */
 export function promotionRefusal(promotion: PromotionRecord, now: Date, allowManagerOverride: boolean): Refusal | null {
   if (promotion.status !== "ACTIVE") return ["PROMOTION_INACTIVE", "Promotion inactive."];
   if (!matchesDateWindow(promotion.startsAt, promotion.endsAt, now)) {
@@ -71,7 +71,7 @@ export function assertPromotionCodeContext(
   if (refusal) throw new AppError(...refusal);
 }
 
-/** What the promotion is for: ids of products, variants or categories, as its scope says. None: for all of them. */
+/** The ids of the products, variants or categories that the promotion targets, by scope. An empty list means all. */
 export function aggregateTargets({ scope, productId, categoryId, targets }: PromotionRecord): ReadonlySet<string> {
   const ids = new Set<string | null>();
   if (scope === "PRODUCT") ids.add(productId);

@@ -1,6 +1,6 @@
 import type { PromotionDiscountType, PromotionPricing, PromotionScope } from "./promotion.ts";
 
-/** A promotion as the sale remembers it, whatever becomes of the promotion later. */
+/** The snapshot of a promotion that is stored with a sale and survives later changes to the promotion. */
 export interface SalePromotionSnapshotRow {
   saleId: string;
   saleItemId: string | null;

@@ -1,4 +1,4 @@
-// Promotions as the pricing sees them, and what it makes of them.
+// The input and output types of promotion pricing.
 
 export type PromotionType =
   "PERCENTAGE" | "FIXED_AMOUNT" | "SPECIAL_PRICE" | "BUY_X_GET_Y" | "CATEGORY_DISCOUNT" | "QUANTITY_DISCOUNT";
@@ -28,7 +28,7 @@ export interface PromotionRecord {
   discountType: PromotionDiscountType;
   /** Basis points or cents, as `discountType` says. */
   discountValue: number;
-  /** For a promotion on lines, the least amount of the line, not of the cart. */
+  /** For a line promotion, this is the minimum amount of the line, not of the cart. */
   minCartSubtotalCents: number | null;
   startsAt: Date | null;
   endsAt: Date | null;
@@ -84,7 +84,7 @@ export interface PromotionPricingInput {
   allowManagerOverride: boolean;
 }
 
-/** Stored with the sale as JSON text: the order of the fields stays. */
+/** Stored with the sale as JSON text, so the order of the fields must not change. */
 export interface AppliedPromotion {
   promotionId: string;
   promotionName: string;
@@ -96,7 +96,7 @@ export interface AppliedPromotion {
   codeMasked: string | null;
 }
 
-/** With the line that it lowers; null for the promotion on the whole cart. */
+/** Adds the line that the promotion applies to, or null for a cart promotion. */
 export interface CartAppliedPromotion extends AppliedPromotion {
   lineKey: string | null;
 }

@@ -1,4 +1,4 @@
-// A plain promotion and a plain line, of which a test or a measurement changes what it is about.
+// A basic promotion and cart line that tests and benchmarks override as needed.
 import type { PricingLine, PromotionCodeContext, PromotionRecord } from "./promotion.ts";
 
 export const samplePromotion = (changes: Partial<PromotionRecord> = {}): PromotionRecord => ({

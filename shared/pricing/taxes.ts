@@ -37,7 +37,7 @@ export interface CartTaxResult extends TaxResult {
   lines: (TaxResult & { lineKey: string })[];
 }
 
-/** The mode of a stored text. Older shops hold "ADVANCED", which taxes like INCLUDED. */
+/** Parses a stored tax mode. Older databases hold "ADVANCED", which behaves like INCLUDED. */
 export function normalizeConfiguredTaxMode(text: string | null | undefined): TaxMode {
   if (text === "ADDED" || text === "INCLUDED") return text;
   return text === "ADVANCED" ? "INCLUDED" : "DISABLED";
@@ -46,7 +46,7 @@ export function normalizeConfiguredTaxMode(text: string | null | undefined): Tax
 /** The code of a rate; older rates have none and are told apart by their id. */
 export const rateCodeValue = (code: string | null, id: string): string => code || `UNSET-${id.slice(-6).toUpperCase()}`;
 
-/** The rates that tax anything, in the order of their tax lines. */
+/** Returns the rates that produce tax, in the order of their tax lines. */
 export function sortRates<Rate extends TaxedRate>(rates: readonly Rate[]): Rate[] {
   return rates
     .filter((rate) => rate.rateBps > 0)

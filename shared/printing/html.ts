@@ -6,7 +6,7 @@ export class Html {
   }
 }
 
-/** Texts are escaped, lists are joined, and nothing stands for null, undefined and false. */
+/** Texts are escaped and lists are joined. Null, undefined and false render as nothing. */
 export type HtmlPart = Html | string | number | null | undefined | false | readonly HtmlPart[];
 
 /** Builds markup: html`<b>${name}</b>` escapes the name. */

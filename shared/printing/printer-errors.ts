@@ -1,4 +1,4 @@
-/** What can go wrong, or stay unsure, on the way to paper. The page has a text for each: `errors.<code>`. */
+/** Codes of printing failures and uncertain outcomes. The page has a text for each: `errors.<code>`. */
 export const printerErrorCodes = [
   "PRINTER_AUDIT_FAILED",
   "PRINTER_SETTINGS_UNSAVED",

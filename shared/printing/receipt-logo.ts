@@ -1,7 +1,7 @@
 const allowedDataImagePattern = /^data:image\/(png|jpg|jpeg|webp|gif);base64,[a-z0-9+/=\s]+$/i;
 const remoteUrlPattern = /^https?:\/\//i;
 
-/** The source of the logo that a receipt may embed: an image in the text or a local file, never a remote address. */
+/** Returns the logo source that a receipt may embed: a data URL or a local file, never a remote address. */
 export function receiptLogoSrcFromPath(logoPath: string | null | undefined): string | null {
   const source = logoPath?.trim();
   if (!source) return null;
@@ -14,5 +14,5 @@ export function receiptLogoSrcFromPath(logoPath: string | null | undefined): str
   return path.startsWith("/") ? `file://${encodePathUrl(path)}` : null;
 }
 
-/** Also what would end the path of an address. */
+/** Also encodes the characters that would end the path of a URL. */
 export const encodePathUrl = (path: string): string => encodeURI(path).replaceAll("#", "%23").replaceAll("?", "%3F");

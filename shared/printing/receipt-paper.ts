@@ -4,7 +4,7 @@ import type { ReceiptConfig } from "../settings/receipt-config.ts";
 export type ReceiptWidth = ReceiptConfig["appearance"]["width"];
 export type Receipt58Profile = PeripheralConfig["printer"]["receipt58Profile"];
 
-/** The paper of a roll and how much of its width the printer reaches; null for sheets. */
+/** The paper width and printable width of a roll; null for sheets. */
 export function receiptRollGeometry(
   width: ReceiptWidth,
   profile: Receipt58Profile = "STANDARD",

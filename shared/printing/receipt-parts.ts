@@ -21,12 +21,12 @@ export interface ReceiptSettings {
   phone: string | null;
   currency: string;
   receiptFooterMessage: string | null;
-  /** Repaired before it is used. */
+  /** Normalised before use. */
   receiptConfig?: unknown;
   peripheralConfig?: { printer?: { receipt58Profile?: Receipt58Profile } };
 }
 
-/** How one store writes its receipts. */
+/** The texts, formats and configuration of one store's receipts. */
 export interface ReceiptWriter {
   language: Language;
   config: ReceiptConfig;
@@ -81,13 +81,13 @@ const paymentLabelKeys: Readonly<Record<string, TranslationKey & `receiptDocumen
 export const paymentLabel = (t: Translate, method: string): string =>
   t(paymentLabelKeys[method] ?? "receiptDocument.paymentMethods.cash");
 
-/** One paragraph for each line that says something. */
+/** One paragraph for each non-empty line. */
 export function textLines(text: string | null | undefined, className?: string): Html[] {
   const lines = (text ?? "").split(/\r?\n/).map((line) => line.trim());
   return lines.filter(Boolean).map((line) => html`<p${className && html` class="${className}"`}>${line}</p>`);
 }
 
-/** The texts that there are, side by side; a narrow receipt breaks between them first. Null when there are none. */
+/** Joins the non-empty texts on one line, which wraps between them first. Null when all are empty. */
 export function sideBySide(...texts: (string | null | undefined | false)[]): HtmlPart {
   const present = texts.filter((text) => text && text.trim() !== "");
   return present.length === 0
@@ -99,13 +99,13 @@ export function sideBySide(...texts: (string | null | undefined | false)[]): Htm
 export const row = (label: string, value: string, className = ""): Html =>
   html`<div class="line ${className}"><span>${label}</span><strong>${value}</strong></div>`;
 
-/** A label at the left, what it says at the right. */
+/** A label at the left, its value at the right. */
 export const fact = (label: string, value: string): Html =>
   html`<div class="fact"><span>${label}</span><span>${value}</span></div>`;
 
 export const muted = (...parts: HtmlPart[]): Html => html`<p class="muted">${parts}</p>`;
 
-/** The codes by which the shop finds the article again. */
+/** The SKU and barcode of an article, as far as the configuration shows them. */
 export function articleCodes({ t, config }: ReceiptWriter, sku: string | null, barcode: string | null): Html | null {
   const codes = sideBySide(sku && `SKU ${sku}`, barcode && `${t("receiptDocument.code")} ${barcode}`);
   return config.content.showSku && codes ? muted(codes) : null;
@@ -127,7 +127,7 @@ ${more}
 </header>`;
 }
 
-/** Null when there is nothing to say goodbye with. */
+/** Null when the footer would be empty. */
 export function receiptFooter(
   { t, config }: ReceiptWriter,
   settings: ReceiptSettings,

@@ -115,5 +115,5 @@ footer { text-align: center; }
 }
 `;
 
-// The rule of the next section ends the list.
+// The next section's top border already ends the list.
 const lastRowRule = "tr:last-child { padding-bottom: 0; border-bottom: 0; }";

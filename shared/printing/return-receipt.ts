@@ -46,7 +46,7 @@ export interface ReceiptReturn {
 }
 
 export interface ReturnReceiptOptions {
-  /** In place of the logo of the settings; null prints none. */
+  /** Overrides the logo of the settings; null prints none. */
   logoSrc?: string | null;
   training?: boolean;
 }
@@ -122,7 +122,7 @@ ${row(t("returnReceipt.total"), money(returned.refundAmountCents), "grand")}
 </section>`;
 }
 
-/** The taxes given back; a single one that is all of them stands for itself. */
+/** The refunded taxes. A single tax line that equals the total is shown alone. */
 function taxRows({ t, money, taxLabel, config }: ReceiptWriter, returned: ReceiptReturn): HtmlPart {
   if (!config.content.showTaxDetails || returned.taxAmountCents <= 0) return null;
   const taxes = returned.taxLines.filter((tax) => tax.taxAmountCents > 0);

@@ -34,7 +34,7 @@ const print = ({
     options,
   );
 
-/** The texts of the body, each line of the receipt apart, with plain blanks. */
+/** The texts of the body, one per receipt line, with ordinary spaces. */
 const linesOf = (document: string): string[] =>
   (document.split("<body>")[1] ?? "")
     .replaceAll(/<svg.*?<\/svg>/gs, "[code]")

@@ -70,9 +70,9 @@ export interface ReceiptSale {
 }
 
 export interface ReceiptDocumentOptions {
-  /** Named on reprints; now, when absent. */
+  /** Printed on reprints. Defaults to the current time. */
   printedAt?: Date;
-  /** In place of the logo of the settings; null prints none. */
+  /** Overrides the logo of the settings; null prints none. */
   logoSrc?: string | null;
   training?: boolean;
   reprint?: boolean;
@@ -158,7 +158,7 @@ ${svg}
 ${showText && html`<p><strong>${reference}</strong></p>`}
 </section>`;
   } catch {
-    // A reference that no scanner could read back prints without bars.
+    // A reference that cannot be encoded is printed without a barcode.
     return null;
   }
 }
@@ -228,7 +228,7 @@ ${whenAbove0("receiptDocument.remaining", sale.amountRemainingCents)}
 </section>`;
 }
 
-/** Taxes on top of the prices always show; those that the prices contain only where details are wanted. */
+/** Taxes added to the prices are always shown. Included taxes are shown only if details are enabled. */
 function buildTaxes(writer: ReceiptWriter, sale: ReceiptSale): HtmlPart {
   const { t, money, config } = writer;
   if (sale.taxTotalCents <= 0) return null;
@@ -278,7 +278,7 @@ const returnStatusKeys: Readonly<Record<string, LabelKey>> = {
   PARTIAL: "receiptDocument.returnStatus.partial",
 };
 
-/** What the customer must know of a sale that isn't simply paid. */
+/** The status lines of a sale that is not simply paid. */
 function buildStatus({ t, money }: ReceiptWriter, sale: ReceiptSale): Html | null {
   const labels = [saleStatusKeys[sale.status], returnStatusKeys[sale.returnStatus]];
   const lines = labels.filter((key) => key !== undefined).map((key) => t(key));

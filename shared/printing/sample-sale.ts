@@ -8,7 +8,7 @@ const customer = {
 };
 const cashierName = "Lucas M.";
 
-/** A sale with something for every part of a receipt, to show and print one without selling. */
+/** A sample sale that fills every part of a receipt, for previews and test prints. */
 export function buildReceiptPreviewSale(
   settings: { displayLanguage: Language; taxMode: string },
   now: Date = new Date(),

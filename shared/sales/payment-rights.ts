@@ -3,7 +3,7 @@ import { hasResolvedPermission } from "../access/permissions.ts";
 import { AppError } from "../app-error.ts";
 import type { NormalizedPayments } from "./payments.ts";
 
-/** Cash needs no right beyond the one to sell. */
+/** Cash needs no permission beyond the one to sell. */
 export function ensureSalePaymentPermissions(
   { permissions, isRootSuperAdmin }: { permissions: readonly string[]; isRootSuperAdmin: boolean },
   { payments, creditAmountCents, loyaltyAmountCents }: NormalizedPayments,

@@ -17,7 +17,7 @@ export const supportedV1PaymentMethods: readonly PaymentMethod[] = [
   "LOYALTY_POINTS",
 ];
 
-/** Methods that move an account of the customer, and so need one. */
+/** Methods that change a customer's account and therefore need a customer. */
 export const isAccountPaymentMethod = (method: string): boolean =>
   method === "CUSTOMER_CREDIT" || method === "LOYALTY_POINTS";
 
@@ -26,7 +26,7 @@ export interface SalePaymentRequest {
   method: PaymentMethod;
   amountCents: number;
   receivedAmountCents?: number | null | undefined;
-  /** Never read: the change is computed here. */
+  /** Ignored: the change is computed here. */
   changeAmountCents?: number | null | undefined;
   reference?: string | null | undefined;
   mobileMoneyProviderId?: string | null | undefined;
@@ -37,7 +37,7 @@ export interface SalePaymentRequest {
 /** A payment as the sale records it. */
 export interface NormalizedPayment {
   method: PaymentMethod;
-  /** What it pays of the sale. */
+  /** The part of the sale that this payment settles. */
   amountCents: number;
   /** The cash handed over; null for other methods. */
   receivedAmountCents: number | null;
@@ -62,11 +62,14 @@ export interface SalePaymentOptions {
   totalCents: number;
   customerId: string | null;
   enabledPaymentMethods: readonly string[];
-  /** Wanted when a payment is by mobile money. */
+  /** Required when a payment is by mobile money. */
   mobileMoneyConfig?: MobileMoneyConfig | null | undefined;
 }
 
-/** Settles a sale with the payments of the till, or refuses with the first thing that is wrong. */
+/**
+ * Validates the till's payments against the sale's total and returns them as they are recorded. Throws at the first
+ * fault.
+ */
 export function normalizeSalePayments(
   requests: readonly SalePaymentRequest[],
   options: SalePaymentOptions,

@@ -1,4 +1,4 @@
-// Readers for documents that may hold anything: each gives a sound value whatever it is handed.
+// Readers for untrusted documents. Each returns a valid value for any input.
 export type JsonObject = Record<string, unknown>;
 
 export function isRecord(value: unknown): value is JsonObject {
@@ -15,7 +15,7 @@ export function booleanValue(value: unknown, fallback: boolean): boolean {
   return typeof value === "boolean" ? value : fallback;
 }
 
-/** A whole number outside the range moves to its nearer end; anything else gives the fallback. */
+/** Clamps a whole number to the range. Any other value gives the fallback. */
 export function integerValue(value: unknown, fallback: number, minimum: number, maximum: number): number {
   if (typeof value !== "number" || !Number.isInteger(value)) return fallback;
   return Math.min(Math.max(value, minimum), maximum);

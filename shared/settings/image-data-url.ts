@@ -12,7 +12,7 @@ export function imageDataUrlError(value: unknown): "INVALID_FORMAT" | "TOO_LARGE
   if (!body || body.length % 4 !== 0) return "INVALID_FORMAT";
   const byteCount = (body.length / 4) * 3 - padding.length;
   if (byteCount > maxImageBytes) return "TOO_LARGE";
-  // Both ends tell the format and whether the image is whole: the half megabyte between them stays undecoded.
+  // The first and last bytes show the format and whether the image is complete, so the rest is not decoded.
   const image = { start: atob(body.slice(0, 16)), end: atob(body.slice(-16)), byteCount };
   return hasExpectedImageSignature(mimeType.toLowerCase(), image) ? null : "INVALID_FORMAT";
 }

@@ -102,7 +102,7 @@ function customProviders(candidates: readonly JsonObject[]): MobileMoneyProvider
   return [...accepted.values()];
 }
 
-/** An entry that was refused still holds its place: a later sound one with its id takes it. */
+/** An invalid entry still reserves its position for a later valid entry with the same id. */
 function inOrderOfMention(providers: MobileMoneyProvider[], candidates: readonly JsonObject[]): MobileMoneyProvider[] {
   const mentioned = [...new Set(candidates.map(({ id }) => id))];
   const rank = ({ id }: MobileMoneyProvider) => (mentioned.includes(id) ? mentioned.indexOf(id) : mentioned.length);

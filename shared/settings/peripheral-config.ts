@@ -9,7 +9,7 @@ export const cashDrawerPinValues = [2, 5] as const;
 /** How this workstation drives its printers, scanner, keyboard and cash drawer. */
 export interface PeripheralConfig {
   printer: {
-    /** Counts when no receipt printer is named. */
+    /** Applies when no receipt printer is named. */
     mode: (typeof printerModeValues)[number];
     autoPrintReceipt: boolean;
     /** Null: the system's default printer. */
@@ -36,7 +36,7 @@ export interface PeripheralConfig {
   };
 }
 
-/** A complete document from any value. Members keep this order: the stored text is compared as text. */
+/** Returns a complete document for any input. Keep the property order: stored documents are compared as text. */
 export function normalizePeripheralConfig(value?: unknown): PeripheralConfig {
   const root = recordOrEmpty(value);
   const printer = recordOrEmpty(root.printer);
@@ -70,7 +70,7 @@ export function normalizePeripheralConfig(value?: unknown): PeripheralConfig {
   };
 }
 
-// A name or host that is too long is dropped: cut, it would name another device.
+// A name or host that is too long is dropped, because a truncated one could name another device.
 function printerNameValue(value: unknown): string | null {
   const name = typeof value === "string" ? value.trim() : "";
   return name && name.length <= 200 ? name : null;

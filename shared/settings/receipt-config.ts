@@ -48,7 +48,7 @@ export interface ReceiptConfig {
 
 const defaultThankYouMessage = "Merci de votre achat.";
 
-/** A complete document from any value. Members keep this order: the stored text is compared as text. */
+/** Returns a complete document for any input. Keep the property order: stored documents are compared as text. */
 export function normalizeReceiptConfig(value?: unknown): ReceiptConfig {
   const root = recordOrEmpty(value);
   const identity = recordOrEmpty(root.identity);

@@ -5,7 +5,7 @@ import { normalizePeripheralConfig } from "./peripheral-config.ts";
 import { normalizeReceiptConfig } from "./receipt-config.ts";
 import type { SettingsDetail, SettingsUpdate } from "./settings.ts";
 
-/** The rights without which this one has no effect. */
+/** The permissions without which this one has no effect. */
 export function settingsPermissionParents(key: PermissionKey): PermissionKey[] {
   const [area, section, ...rest] = key.split(".");
   switch (area) {
@@ -28,7 +28,7 @@ export function canEditSettingsPermission(can: (key: PermissionKey) => boolean, 
   return can(key) && settingsPermissionParents(key).every(can);
 }
 
-// The settings that have a right of their own; the three documents are compared part by part.
+// The settings that have a permission of their own; the three documents are compared part by part.
 const fieldPermissions = {
   companyName: "settings.general.identity.update",
   logoPath: "settings.receipt.logo.update",
@@ -51,7 +51,7 @@ const fieldPermissions = {
   sessionAbsoluteTimeoutMinutes: "settings.interface.session.update",
 } as const satisfies Partial<Record<keyof SettingsUpdate, PermissionKey>>;
 
-/** The rights that an update needs, each once: a setting sent with its present value needs none. */
+/** The permissions that an update needs, each once: a setting sent with its present value needs none. */
 export function settingsUpdateRequiredPermissions(current: SettingsDetail, update: SettingsUpdate): PermissionKey[] {
   const needed = new Set<PermissionKey>();
   const compare = (before: unknown, after: unknown, key: PermissionKey) => {

@@ -44,11 +44,11 @@ export interface SettingsDetail extends EditableSettings {
   defaultTaxCategoryId: string | null;
 }
 
-/** What is to change. Null for one of the first two documents resets it. */
+/** The changes to apply. Null resets the receipt or the peripheral document. */
 export interface SettingsUpdate extends Partial<Omit<EditableSettings, "receiptConfig" | "peripheralConfig">> {
   receiptConfig?: ReceiptConfig | null;
   peripheralConfig?: PeripheralConfig | null;
-  /** One network with its account. At most one of the three mobile-money members stands in an update. */
+  /** One provider with its account. An update holds at most one of the three mobile money properties. */
   mobileMoneyProvider?: { provider: MobileMoneyProvider; account: MobileMoneyMerchantAccount };
   /** The ids of all networks in their new order. */
   mobileMoneyProviderOrder?: string[];

@@ -1,4 +1,4 @@
-// The accounts of the training profile: its sign-in page offers them to everybody. The shop itself has none of them.
+// The accounts of the training profile, which its sign-in page shows to everybody. They do not exist in production.
 export const trainingPassword = "Velourine5830!";
 
 export const trainingAccounts = {

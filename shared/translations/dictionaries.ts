@@ -1,4 +1,4 @@
-// The texts of one language as a tree, for whoever reads them all. A single text comes from `translate`.
+// All texts of one language as a tree. Use `translate` for a single text.
 import { isText, nodeAt, type TextTree } from "./text.ts";
 import { texts } from "./texts/index.ts";
 

@@ -5,7 +5,7 @@ import { texts } from "./texts/index.ts";
 export { type Dictionary, dictionaries, readPath } from "./dictionaries.ts";
 export type { LabelKey, ParametersOf, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
 
-/** In the order in which a text has them. */
+/** In the order in which each text lists its translations. */
 export const supportedLanguageCodes = ["fr", "en", "pt"] as const;
 export type Language = (typeof supportedLanguageCodes)[number];
 export const defaultLanguage: Language = "fr";
@@ -28,7 +28,7 @@ export function localeForLanguage(value: unknown): string {
   return languageLocales[normalizeLanguageCode(value)];
 }
 
-/** The text to show; a key without one shows itself. */
+/** Returns the translated text, or the key itself if it has none. */
 export function translate<Key extends TranslationKey | StoredKey>(
   language: unknown,
   key: Key,

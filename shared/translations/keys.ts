@@ -22,7 +22,7 @@ type GroupsOf<Tree> = {
 export type TranslationKey = KeysOf<Texts>;
 /** The keys of texts without parameters: the type for tables of labels. */
 export type LabelKey = KeysOf<Texts, TextWithPlaceholder>;
-/** Every name that holds further texts, such as "common.actions". */
+/** Every key prefix that groups texts, such as "common.actions". */
 export type TextGroup = GroupsOf<Texts>;
 /** A key that ends in a stored value; `storedKey` makes it. */
 export type StoredKey = string & { readonly endsInStoredValue: true };

@@ -5,7 +5,7 @@ export function isText(node: Text | TextTree): node is Text {
   return Array.isArray(node);
 }
 
-/** What stands at a dotted key: members of the tree itself, neither inherited ones nor those of a text. */
+/** Returns the node at a dotted key. Inherited properties and the elements of a text are not followed. */
 export function nodeAt(tree: object, key: string): unknown {
   let node: unknown = tree;
   for (const segment of key.split(".")) {

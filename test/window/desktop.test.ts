@@ -1,4 +1,4 @@
-// The desktop by itself: a small page in the place of the interface, and a service that answers what the test wants.
+// Tests the desktop alone, with a small page instead of the interface and a stub instead of the service.
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Browser, Page } from "playwright-core";
@@ -81,7 +81,7 @@ beforeAll(async () => {
   const attached = await eventually(() => attachToWindow(path.join(folder, "window")));
   ({ browser: driver, page } = attached);
   page.setDefaultTimeout(15_000);
-  // The start's page lies over the interface until it is closed.
+  // The transition page covers the interface until it is closed.
   const cover = page.frames()[1];
   expect(await cover?.title()).toBe("INTERFACE");
   await transition.close();
@@ -112,7 +112,7 @@ test("the page asks the service and sees nothing else of it", async () => {
   expect(await page.evaluate("orvelaPOS.runtime.getMode = null, typeof orvelaPOS.runtime.getMode")).toBe("function");
 });
 
-test("pictures come from the service", async () => {
+test("images come from the service", async () => {
   expect(await page.evaluate("document.images[0].naturalWidth")).toBe(1);
 });
 
@@ -179,7 +179,7 @@ test("the user chooses where to save, and is asked before a file is replaced", a
   expect(await chosen).toBe(path.join(folder, "support", "avril.jsonl"));
 
   const second = await ask();
-  // The window is gone before the key comes up.
+  // The window closes before the key is released.
   await second.dialog.keyboard.press("Escape").catch(() => {});
   expect(await second.chosen).toBeNull();
   const third = await ask();
@@ -220,7 +220,7 @@ test("a second start is told to the first", async () => {
 });
 
 test("a page may ask to stay open; the service decides", async () => {
-  // Whoever listens to the driver's dialogs must answer them: here the service does.
+  // This listener stops the driver from dismissing dialogs itself, because the service answers them.
   page.on("dialog", () => {});
   await page.evaluate("void addEventListener('beforeunload', (event) => event.preventDefault())");
   await page.click("h1");

@@ -1,4 +1,4 @@
-// From an empty machine into the shop, over to the training profile and back, in the application's real window.
+// Starts on an empty data directory and switches to the training profile and back, in the real window.
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
@@ -9,7 +9,7 @@ import { attachToWindow, logEvents, newDataDirectory, startApplication } from ".
 
 const dataDirectory = newDataDirectory();
 
-/** The window once its interface shows this; the process behind it changes with the profile. */
+/** Waits for the window to show this text. The process behind the window changes with the profile. */
 const windowWith = (text: string): Promise<Page> =>
   eventually(async () => {
     const page = (await attachToWindow(path.join(dataDirectory, "window")))?.page;

@@ -19,7 +19,7 @@ export function startApplication(dataDirectory: string) {
   return { ended, processId: started.pid };
 }
 
-/** Drives the window whose browser keeps its things in this folder. Null while there is none. */
+/** Attaches to the browser whose profile is in this folder. Returns null while none is running. */
 export async function attachToWindow(windowFolder: string): Promise<{ browser: Browser; page: Page } | null> {
   try {
     const [port] = readFileSync(path.join(windowFolder, "DevToolsActivePort"), "utf8").split("\n");
