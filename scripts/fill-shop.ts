@@ -7,19 +7,19 @@ import { getDatabasePath } from "../main/runtime/profile.ts";
 import { fillCatalog } from "./fill/catalog.ts";
 import { fillCustomers } from "./fill/customers.ts";
 import { type Filling, Random, type ShopSize } from "./fill/filling.ts";
-import { fillPictures } from "./fill/images.ts";
+import { fillImages } from "./fill/images.ts";
 import { fillPromotions } from "./fill/promotions.ts";
 import { fillSales } from "./fill/sales.ts";
 import { fillStock } from "./fill/stock.ts";
 import { fillTaxes } from "./fill/taxes.ts";
-import { fillPeople } from "./fill/users.ts";
+import { fillUsers } from "./fill/users.ts";
 
 /** A part may use what the parts before it wrote. A new one gets its own file in scripts/fill. */
 const parts: readonly ((filling: Filling) => void)[] = [
-  fillPeople,
+  fillUsers,
   fillCatalog,
   fillTaxes,
-  fillPictures,
+  fillImages,
   fillCustomers,
   fillStock,
   fillSales,

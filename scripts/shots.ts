@@ -97,11 +97,11 @@ async function shoot(page: Page, { name, path = "/", act }: Screen, language: st
   if (sizes[0]) await page.setViewportSize(sizes[0]);
   if (user && (await page.locator(".shell").count()) === 0) await signIn(page, user);
   await page.evaluate(`location.hash = "${path}"`);
-  await standStill(page);
+  await stableScreenshot(page);
   await act?.(page);
   for (const size of sizes) {
     await page.setViewportSize(size);
-    writeFileSync(`${folder}/${name}-${language}-${size.width}.png`, await standStill(page));
+    writeFileSync(`${folder}/${name}-${language}-${size.width}.png`, await stableScreenshot(page));
   }
   // Reload so that the next screen starts from a clean state.
   if (act) await page.reload();
@@ -116,13 +116,13 @@ async function signIn(page: Page, { username, pin }: User) {
 }
 
 /** Takes screenshots until two in a row are identical, which means that the page has finished loading. */
-async function standStill(page: Page): Promise<Buffer> {
-  let picture = await page.screenshot();
+async function stableScreenshot(page: Page): Promise<Buffer> {
+  let screenshot = await page.screenshot();
   for (let attempt = 0; attempt < 30; attempt++) {
     await page.waitForTimeout(120);
     const next = await page.screenshot();
-    if (next.equals(picture)) return next;
-    picture = next;
+    if (next.equals(screenshot)) return next;
+    screenshot = next;
   }
-  return picture;
+  return screenshot;
 }

@@ -32,7 +32,7 @@ const create = () => shop.request("backup:create", { token: shop.token });
 const list = () => shop.request("backup:list", { token: shop.token });
 const readManifest = (fileName: string): BackupManifest =>
   JSON.parse(readFileSync(path.join(backups(), fileName, "manifest.json"), "utf8"));
-const journal = (action: string) =>
+const auditEntries = (action: string) =>
   getDatabaseClient()
     .many("AuditLog", { action }, { orderBy: { createdAt: "desc", id: "desc" } })
     .map(({ metadata, ...row }) => ({ ...row, metadata: JSON.parse(metadata ?? "null") }));
@@ -79,7 +79,7 @@ test("a package holds the shop, its images and its key, each with its digest", a
   expect(statSync(path.join(backups(), backup.fileName, "assets/promotion-code-encryption.key")).mode & 0o777).toBe(
     0o600,
   );
-  const [created] = journal("BACKUP_CREATED");
+  const [created] = auditEntries("BACKUP_CREATED");
   expect(created?.metadata).toMatchObject({ backupId: second.id, backupStatus: "CREATED", manifestVersion: 1 });
   expect(Object.keys(created?.metadata)).toHaveLength(22);
 });
@@ -123,7 +123,7 @@ test("a backup that fails leaves a record, a row in the audit log and no package
   rmSync(path.join(images(), "a..b.png"));
 
   expect(readdirSync(backups())).toEqual([]);
-  expect(journal("BACKUP_FAILED")[0]?.metadata).toMatchObject({ reason: "Asset backup non autorisé." });
+  expect(auditEntries("BACKUP_FAILED")[0]?.metadata).toMatchObject({ reason: "Asset backup non autorisé." });
   expect((await list())[0]).toMatchObject({
     status: "FAILED",
     integrityStatus: "FAILED",
@@ -162,7 +162,7 @@ test("the 30 newest packages stay, and young ones made before a restore", async 
   expect(left).toHaveLength(31);
   expect(left).toContain("young.backup");
   expect(left).toContain("day-28.backup");
-  expect(journal("BACKUP_RETENTION_CLEANED").map(({ metadata }) => metadata)).toEqual([
+  expect(auditEntries("BACKUP_RETENTION_CLEANED").map(({ metadata }) => metadata)).toEqual([
     { deletedCount: 2, deletedBackupIds: ["old", "oldest"], policy: { keep: 30 } },
   ]);
 
@@ -205,7 +205,7 @@ test("one automatic backup a day, counted in UTC", async () => {
   getDatabaseClient().update("CompanySettings", {}, { backupEnabled: false });
   expect(await made("2026-05-03T00:10:00Z")).toBe(2);
   shop.setTime(null);
-  const automatic = journal("BACKUP_CREATED").filter(({ metadata }) => metadata.backupSource === "AUTOMATIC");
+  const automatic = auditEntries("BACKUP_CREATED").filter(({ metadata }) => metadata.backupSource === "AUTOMATIC");
   expect(automatic.map(({ userId, metadata }) => [userId, metadata.userId])).toEqual([
     [null, null],
     [null, null],

@@ -12,9 +12,9 @@ let backupId: string;
 beforeAll(async () => {
   shop = await openTestShop();
   getDatabaseClient().update("CompanySettings", {}, { backupEnabled: false });
-  setShop("restored");
+  markData("restored");
   backupId = (await shop.request("backup:create", { token: shop.token })).id;
-  setShop("current");
+  markData("current");
   mkdirSync(path.join(shop.dataDirectory, "recovery"));
   writeFileSync(path.join(shop.dataDirectory, "recovery/0b9b1c1e-6c1f-4b55-9d6c-0d1f6f6f0a11.3.json"), "{}");
   await disconnectDatabaseClient();
@@ -22,7 +22,7 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 /** Writes the same marker into the store name, an image and the key, so that a mix of two states is visible. */
-function setShop(state: string): void {
+function markData(state: string): void {
   getDatabaseClient().update("Store", {}, { name: state });
   writeFileSync(path.join(shop.dataDirectory, "data/product-images/logo.png"), state);
   writeFileSync(getPromotionCodeCipherKeyPath(), state);
@@ -49,7 +49,7 @@ const restore = `${start}
     files[name] = (...args) => {
       const step = [name, ...args.filter((arg) => typeof arg === "string")].join(" ");
       begun ||= step.includes("orvela-pos.restore.json");
-      if (begun && !/(tmp|-wal|-shm|-journal)$/.test(step)) {
+      if (begun && !/(tmp|-wal|-shm|-auditEntries)$/.test(step)) {
         steps.push(step);
         if (steps.length === Number(process.env.KILL_AT)) process.kill(process.pid, "SIGKILL");
       }
@@ -66,11 +66,11 @@ const restore = `${start}
   console.log(JSON.stringify(steps));
   process.exit();`;
 
-const look = `${start}
+const inspect = `${start}
   const data = process.env.ORVELA_POS_DATA_DIR + "/data/";
   console.log(JSON.stringify({
     name: getDatabaseClient().get("Store", {}).name,
-    picture: fs.readFileSync(data + "product-images/logo.png", "utf8"),
+    image: fs.readFileSync(data + "product-images/logo.png", "utf8"),
     key: fs.readFileSync(data + "promotion-code-encryption.key", "utf8"),
     tickets: fs.readdirSync(data + "../recovery").some((name) => name.endsWith(".json")) ? "current" : "restored",
     records: getDatabaseClient().count("BackupRecord", { status: "RESTORED" }),
@@ -81,23 +81,23 @@ const look = `${start}
 
 function whole(state: string) {
   const records = state === "restored" ? 1 : 0;
-  return { name: state, picture: state, key: state, tickets: state, records, auditEntries: records, left: [] };
+  return { name: state, image: state, key: state, tickets: state, records, auditEntries: records, left: [] };
 }
 
-async function restoreAndLook(killAt: number) {
+async function restoreAndInspect(killAt: number) {
   const root = path.join(shop.dataDirectory, "..", `${path.basename(shop.dataDirectory)}-${killAt}`);
   cpSync(shop.dataDirectory, root, { recursive: true });
   const environment = { ORVELA_POS_DATA_DIR: root, KILL_AT: `${killAt}`, BACKUP: backupId };
   const restored = await runProgram<string[]>(restore, environment);
-  return { restored, found: await runProgram<ReturnType<typeof whole>>(look, environment) };
+  return { restored, found: await runProgram<ReturnType<typeof whole>>(inspect, environment) };
 }
 
 test("whenever a restore is cut short, the next start finds the old shop or the restored one", async () => {
-  const { restored: steps, found } = await restoreAndLook(0);
+  const { restored: steps, found } = await restoreAndInspect(0);
   expect(found).toEqual(whole("restored"));
   if (steps === "killed") throw new Error("Nothing was to be killed");
 
-  const outcomes = await Promise.all(steps.map((_, index) => restoreAndLook(index + 1)));
+  const outcomes = await Promise.all(steps.map((_, index) => restoreAndInspect(index + 1)));
   const states = outcomes.map(({ restored, found }, index) => {
     expect(restored).toBe("killed");
     const state = found === "killed" ? "" : found.name;

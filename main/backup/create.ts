@@ -34,11 +34,11 @@ export async function createBackupRecordUnlocked(
   const made = await makeAndRecord(attempt).catch((error) => {
     throw recordFailure(attempt, error);
   });
-  await afterGoodPackage("backup.audit_failed", "The backup was made, but not written in the journal.", () =>
+  await warnOnFailure("backup.audit_failed", "The backup was made, but not written to the audit log.", () =>
     auditCreated(attempt, made.manifest),
   );
   if (!options.skipRetention) {
-    await afterGoodPackage("backup.retention_failed", "The backup was made, but older ones could not be removed.", () =>
+    await warnOnFailure("backup.retention_failed", "The backup was made, but older ones could not be removed.", () =>
       runBackupRetention({ storeId, newBackupId: attempt.backupId }),
     );
   }
@@ -82,7 +82,7 @@ function auditCreated({ context, storeId, userId, source, packagePath }: Attempt
   });
 }
 
-async function afterGoodPackage(event: string, message: string, task: () => unknown): Promise<void> {
+async function warnOnFailure(event: string, message: string, task: () => unknown): Promise<void> {
   try {
     await task();
   } catch (error) {

@@ -35,18 +35,18 @@ export interface DataFiles {
 type Content = Pick<PackagedFile, "sizeBytes" | "sha256">;
 
 /** Copies database, images and key into the folder and returns their sizes and digests. */
-export function copyData(shop: DataFiles, folder: string): { database: Content; assets: PackagedFile[] } {
+export function copyData(source: DataFiles, folder: string): { database: Content; assets: PackagedFile[] } {
   const database = path.join(folder, packagedDatabase);
-  withDatabase(shop.database, (connection) => {
-    if (!isSound(connection)) {
+  withDatabase(source.database, (connection) => {
+    if (!passesIntegrityCheck(connection)) {
       throw new AppError("BACKUP_INTEGRITY_FAILED", "La base courante ne passe pas la vérification d’intégrité.");
     }
     connection.prepare("VACUUM INTO ?").run(database);
   });
   flush(database);
   mkdirSync(path.join(folder, "assets"));
-  if (lstatIfExists(shop.images)) copyFolder(shop.images, path.join(folder, packagedImages));
-  if (lstatIfExists(shop.key)) copyFile(shop.key, path.join(folder, packagedKey));
+  if (lstatIfExists(source.images)) copyFolder(source.images, path.join(folder, packagedImages));
+  if (lstatIfExists(source.key)) copyFile(source.key, path.join(folder, packagedKey));
   const assets = listFiles(folder, "assets").filter(isAllowedAssetPath).sort();
   return {
     database: contentOf(database),
@@ -58,11 +58,11 @@ export function copyData(shop: DataFiles, folder: string): { database: Content; 
 export function scanPackages(backupDirectory: string): BackupPackage[] {
   return readdirSync(backupDirectory, { withFileTypes: true })
     .filter((entry) => entry.isDirectory() && entry.name.endsWith(packageSuffix))
-    .flatMap((entry) => lookAtPackage(path.join(backupDirectory, entry.name)) ?? [])
+    .flatMap((entry) => tryReadPackage(path.join(backupDirectory, entry.name)) ?? [])
     .sort((a, b) => b.manifest.createdAt.localeCompare(a.manifest.createdAt));
 }
 
-function lookAtPackage(packagePath: string): BackupPackage | null {
+function tryReadPackage(packagePath: string): BackupPackage | null {
   try {
     listFiles(packagePath);
     return { path: packagePath, manifest: readManifest(packagePath) };
@@ -109,12 +109,13 @@ export function stagePackage(packagePath: string, assetsFolder: string, database
 }
 
 function checkDatabaseFile(file: string): void {
-  if (!withDatabase(file, isSound)) {
+  if (!withDatabase(file, passesIntegrityCheck)) {
     throw new AppError("BACKUP_INTEGRITY_FAILED", "Le fichier backup ne passe pas la vérification d’intégrité.");
   }
 }
 
-const isSound = (connection: Connection) => connection.pragma("integrity_check", { simple: true }) === "ok";
+const passesIntegrityCheck = (connection: Connection) =>
+  connection.pragma("integrity_check", { simple: true }) === "ok";
 
 function assertUnchanged(file: string, declared: Content, message: string): void {
   if (!lstatSync(file).isFile()) throw new AppError("BACKUP_INVALID", "Fichier backup invalide.");

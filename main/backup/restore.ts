@@ -180,7 +180,7 @@ function recordFailure(session: SessionContext, chosen: BackupPackage | undefine
     void technicalLogger.error({
       category: "backup",
       event: "backup.failure_not_recorded",
-      message: "A failed restore could not be written in the journal.",
+      message: "A failed restore could not be written to the audit log.",
       error: auditError,
     });
   }

@@ -53,11 +53,11 @@ function isProtected({ manifest: { source, createdAt } }: BackupPackage): boolea
 
 /** Renames the folder first, so that a half-deleted package is never offered for a restore. */
 async function removePackage(packagePath: string): Promise<void> {
-  const doomed = path.join(path.dirname(packagePath), `.tmp-${path.basename(packagePath)}-removed`);
+  const renamed = path.join(path.dirname(packagePath), `.tmp-${path.basename(packagePath)}-removed`);
   try {
-    durableRename(packagePath, doomed);
+    durableRename(packagePath, renamed);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
   }
-  await rm(doomed, { recursive: true, force: true });
+  await rm(renamed, { recursive: true, force: true });
 }

@@ -74,7 +74,7 @@ async function call(request: WorkerCall): Promise<unknown> {
     worker.ref();
     worker.postMessage(request);
   });
-  keepForAWhile(worker);
+  returnToPool(worker);
   return unpackAnswer(answer);
 }
 
@@ -83,17 +83,17 @@ function startWorker(): Worker {
   const worker = new Worker(new URL("./worker-thread.ts", import.meta.url), { argv: process.argv.slice(2) });
   // A caller that is waiting has its own error listener. Errors of an idle worker are ignored.
   worker.on("error", () => {});
-  worker.once("exit", () => forget(worker));
+  worker.once("exit", () => removeFromPool(worker));
   return worker;
 }
 
-function keepForAWhile(worker: Worker): void {
+function returnToPool(worker: Worker): void {
   worker.unref();
   idle.push(worker);
-  setTimeout(() => idle.length > 1 && forget(worker) && void worker.terminate(), idleMs).unref();
+  setTimeout(() => idle.length > 1 && removeFromPool(worker) && void worker.terminate(), idleMs).unref();
 }
 
-function forget(worker: Worker): boolean {
+function removeFromPool(worker: Worker): boolean {
   const place = idle.indexOf(worker);
   if (place >= 0) idle.splice(place, 1);
   return place >= 0;

@@ -33,7 +33,7 @@ const hasDataset = (storeId: string) =>
 function isolateShop({ id: storeId }: Row<"Store">, isNew: boolean): void {
   const db = getDatabaseClient();
   const register = db.get("Register", { storeId, active: true, deletedAt: null }, oldestFirst);
-  const furnished = isNew ? firstFurnishing : { store: {}, register: {}, settings: {} };
+  const furnished = isNew ? initialValues : { store: {}, register: {}, settings: {} };
   db.update("Store", { id: storeId }, { cloudExternalId: null, ...local, ...furnished.store });
   db.update("Register", { id: register.id }, { ...local, ...furnished.register });
   db.updateOne("CompanySettings", { storeId }, { backupEnabled: false, ...local, ...furnished.settings });
@@ -51,7 +51,7 @@ const cloudOff = {
   lastError: null,
 };
 
-const firstFurnishing = {
+const initialValues = {
   store: { name: "Boutique école Orvela POS", address: "Environnement isolé de formation", currency: "CAD" },
   register: { name: "Caisse école" },
   settings: {

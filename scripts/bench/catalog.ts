@@ -56,7 +56,7 @@ function readByHand({ connection }: DatabaseClient, storeId: string) {
     SELECT p.*, c.name AS categoryName, t.name AS taxCategoryName, s.name AS supplierName FROM Product p
     LEFT JOIN Category c ON c.id = p.categoryId LEFT JOIN TaxCategory t ON t.id = p.taxCategoryId
     LEFT JOIN Supplier s ON s.id = p.supplierId`;
-  const findCarriers = prepare(`
+  const findByIdentifier = prepare(`
     SELECT id, NULL AS variantId FROM Product WHERE storeId = +@storeId AND sku = +@code AND deletedAt IS NULL
     UNION SELECT id, NULL FROM Product WHERE storeId = +@storeId AND barcode = +@code AND deletedAt IS NULL
     UNION SELECT productId, id FROM ProductVariant WHERE storeId = +@storeId AND sku = +@code AND deletedAt IS NULL
@@ -84,7 +84,7 @@ function readByHand({ connection }: DatabaseClient, storeId: string) {
   });
   return {
     scan(code: string) {
-      const [carrier] = findCarriers.all({ storeId, code });
+      const [carrier] = findByIdentifier.all({ storeId, code });
       const product = carrier && findProduct.get(carrier.id);
       return product && { product: detail(product), variantId: carrier.variantId };
     },

@@ -4,7 +4,7 @@ import { getDatabaseClient } from "../../main/database/client.ts";
 import { getProductImageDirectory } from "../../main/runtime/profile.ts";
 import type { Filling } from "./filling.ts";
 
-const looks: readonly (readonly [picture: string, wares: RegExp])[] = [
+const looks: readonly (readonly [image: string, wares: RegExp])[] = [
   ["bread", /^(pain|brioche|croissant|biscuits)/i],
   ["egg", /^œufs/i],
   ["soap", /^(savon|beurre)/i],
@@ -16,14 +16,14 @@ const looks: readonly (readonly [picture: string, wares: RegExp])[] = [
 const photographed = 200;
 
 /** Each product gets its own file, because replacing an image deletes the old file. */
-export function fillPictures({ store }: Filling): void {
+export function fillImages({ store }: Filling): void {
   const db = getDatabaseClient();
   mkdirSync(getProductImageDirectory(), { recursive: true });
   const where = { storeId: store.id, kind: "PRODUCT" } as const;
   for (const { id, name } of db.many("Product", where, { orderBy: { id: "asc" }, take: photographed })) {
-    const [picture = "box"] = looks.find(([, wares]) => wares.test(name)) ?? [];
+    const [image = "box"] = looks.find(([, wares]) => wares.test(name)) ?? [];
     const file = path.join(getProductImageDirectory(), `product-${id}.png`);
-    copyFileSync(path.join(import.meta.dirname, "images", `${picture}.png`), file);
+    copyFileSync(path.join(import.meta.dirname, "images", `${image}.png`), file);
     db.update(
       "Product",
       { id },

@@ -15,7 +15,7 @@ const storekeeperKeys = ["products.read", "stock.read", "stock.receive", "stock.
 const dayMs = 86_400_000;
 
 /** Creates the shop's staff, without passwords, and their daily sign-ins in the audit log. */
-export function fillPeople({ size, store, user: root }: Filling): void {
+export function fillUsers({ size, store, user: root }: Filling): void {
   const db = getDatabaseClient();
   const storekeeper = db.insert("Role", { name: "Magasinier", description: "Réception et rayons" });
   for (const { id } of db.many("Permission", { key: is({ in: storekeeperKeys }) })) {

@@ -4,7 +4,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { requirePermission } from "../identity.ts";
 import { requireAuth, type SessionContext } from "../session/session.ts";
 import { findRoleByName, loadRole, loadWritableRole, type RoleWithPermissions } from "./role-lookup.ts";
-import { replaceRolePermissions, requireSensitiveRight } from "./role-permissions.ts";
+import { replaceRolePermissions, requireSensitivePermission } from "./role-permissions.ts";
 import { auditRole, ensureUniqueRoleName, type RoleFields, roleSchema, type ValidRole } from "./role-rules.ts";
 import { loadRoleDetail, type RoleDetail } from "./roles.ts";
 
@@ -83,7 +83,7 @@ export function duplicateRole(token: string, roleId: string): RoleDetail {
   const copyId = transaction(() => {
     if (source.permissions.length > 0) requirePermission(userId, "roles.assign_permissions");
     if (source.permissions.some(({ permission }) => isSensitivePermission(permission.key))) {
-      requireSensitiveRight(userId);
+      requireSensitivePermission(userId);
     }
     const { description, active } = source;
     const { id } = getDatabaseClient().insert("Role", { name, description, active, createdByUserId: userId });

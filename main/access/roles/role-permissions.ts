@@ -22,7 +22,7 @@ export function updateRolePermissions(
   const session = requireAuth(token, "roles.assign_permissions");
   const role = loadWritableRole(roleId);
   const keys = assignableKeys(permissionKeysSchema.parse(permissionKeys));
-  transaction(() => giveKeys(session, role.id, planKeyChange(session, role, keys)));
+  transaction(() => applyKeyChange(session, role.id, planKeyChange(session, role, keys)));
   return loadRoleDetail(role.id);
 }
 
@@ -47,7 +47,7 @@ export function planKeyChange(
   const held = role?.permissions.map(({ permission }) => permission.key) ?? [];
   const granted = keys.filter((key) => !held.includes(key) && isSensitivePermission(key));
   const removed = held.filter((key) => !keys.some((kept) => kept === key) && isSensitivePermission(key));
-  if (granted.length > 0) requireSensitiveRight(userId);
+  if (granted.length > 0) requireSensitivePermission(userId);
   const orderBy = { sortOrder: "asc", label: "asc" } as const;
   const rows = getDatabaseClient().many("Permission", { key: is({ in: keys }) }, { orderBy });
   if (rows.length < keys.length) throw unknownPermission();
@@ -55,7 +55,7 @@ export function planKeyChange(
 }
 
 /** Call it in the transaction that changes the role. */
-export function giveKeys(session: SessionContext, roleId: string, change: KeyChange): void {
+export function applyKeyChange(session: SessionContext, roleId: string, change: KeyChange): void {
   replaceRolePermissions(session, roleId, change.permissionIds);
   const { held, keys, granted, removed } = change;
   auditRole(session, roleId, "ROLE_PERMISSIONS_UPDATED", {
@@ -79,7 +79,7 @@ export function replaceRolePermissions({ userId }: SessionContext, roleId: strin
   }
 }
 
-export function requireSensitiveRight(userId: string): void {
+export function requireSensitivePermission(userId: string): void {
   if (!canAssignSensitivePermissions(userId)) {
     throw forbidden("Permission insuffisante pour attribuer des permissions sensibles.");
   }

@@ -6,7 +6,7 @@ import { requirePermission } from "../identity.ts";
 import { requireAuth } from "../session/session.ts";
 import { insertRole, writeRole } from "./role-changes.ts";
 import { loadWritableRole } from "./role-lookup.ts";
-import { assignableKeys, giveKeys, permissionKeysSchema, planKeyChange } from "./role-permissions.ts";
+import { applyKeyChange, assignableKeys, permissionKeysSchema, planKeyChange } from "./role-permissions.ts";
 import { ensureUniqueRoleName, roleSchema, type ValidRole } from "./role-rules.ts";
 import { loadRoleDetail, type RoleDetail } from "./roles.ts";
 
@@ -40,7 +40,7 @@ export function saveRole(token: string, input: z.input<typeof saveRoleSchema>): 
     // The schema requires the fields when there is no id.
     const roleId = before?.id ?? insertRole(session, role as ValidRole);
     if (before && role) writeRole(session, before, role);
-    if (change) giveKeys(session, roleId, change);
+    if (change) applyKeyChange(session, roleId, change);
     const { cloudExternalId } = getDatabaseClient().get("Store", { id: storeId });
     if (before && change && cloudExternalId) acknowledgeLocalRoleCloudReview(cloudExternalId, roleId);
     return loadRoleDetail(roleId);

@@ -38,13 +38,16 @@ type Refusal =
   | "PIN_NOT_MATCHED"
   | "MANAGER_PERMISSION_MISSING";
 
-type Asking = Pick<SessionContext, "storeId" | "userId">;
+type ApprovalContext = Pick<SessionContext, "storeId" | "userId">;
 
 /**
  * Call it before the transaction of the operation, so that failed attempts and audit entries survive a rollback.
  * The cashier never learns why it was refused.
  */
-export async function verifyManagerPin(session: Asking, request: ManagerApprovalRequest): Promise<ManagerApproval> {
+export async function verifyManagerPin(
+  session: ApprovalContext,
+  request: ManagerApprovalRequest,
+): Promise<ManagerApproval> {
   const refuse = (reason: Refusal, manager?: UserWithRole): never => {
     registerManagerApprovalFailure(session, request, reason, manager);
     throw new AppError("MANAGER_APPROVAL_REQUIRED", "Validation manager requise.");
@@ -56,21 +59,21 @@ export async function verifyManagerPin(session: Asking, request: ManagerApproval
 
   const candidate = findUserByUsername(username.data);
   if (candidate?.storeId !== session.storeId) return refuse("MANAGER_IDENTITY_OR_PIN_INVALID");
-  const obstacle = findObstacle(candidate);
-  if (obstacle) return refuse(obstacle, candidate);
+  const reason = findRefusalReason(candidate);
+  if (reason) return refuse(reason, candidate);
   const matches = await secretMatches(pin.data, candidate.pinHash);
 
   // Read again: other guesses may have locked the PIN while this one was compared.
   const manager = loadUser(candidate.id);
-  const newObstacle = findObstacle(manager);
-  if (newObstacle) return refuse(newObstacle, manager);
+  const newReason = findRefusalReason(manager);
+  if (newReason) return refuse(newReason, manager);
   if (!matches) return refuse("PIN_NOT_MATCHED", manager);
   if (!isManagerEligible(manager, request.requiredPermission)) return refuse("MANAGER_PERMISSION_MISSING", manager);
   return registerManagerApprovalSuccess(session, request, manager);
 }
 
 /** Returns the reason why this user cannot approve even with the correct PIN. */
-function findObstacle({ active, deletedAt, pinHash, pinLockedUntil }: UserWithRole): Refusal | null {
+function findRefusalReason({ active, deletedAt, pinHash, pinLockedUntil }: UserWithRole): Refusal | null {
   if (!active || deletedAt || !pinHash) return "MANAGER_IDENTITY_OR_PIN_INVALID";
   return isInForce(pinLockedUntil) ? "PIN_LOCKED" : null;
 }
@@ -82,7 +85,7 @@ function isManagerEligible(user: UserWithRole, requiredPermission?: PermissionKe
 }
 
 function registerManagerApprovalFailure(
-  session: Asking,
+  session: ApprovalContext,
   request: ManagerApprovalRequest,
   reason: Refusal,
   manager: UserWithRole | undefined,
@@ -100,7 +103,7 @@ function registerManagerApprovalFailure(
 }
 
 function registerManagerApprovalSuccess(
-  session: Asking,
+  session: ApprovalContext,
   request: ManagerApprovalRequest,
   manager: UserWithRole,
 ): ManagerApproval {
@@ -129,6 +132,11 @@ const requested = ({ requiredPermission, action }: ManagerApprovalRequest) => ({
 });
 
 /** The audit entry names the requesting cashier as the acting user. */
-function auditApproval({ storeId, userId }: Asking, action: string, entityId: string | undefined, metadata: object) {
+function auditApproval(
+  { storeId, userId }: ApprovalContext,
+  action: string,
+  entityId: string | undefined,
+  metadata: object,
+) {
   writeAuditLog({ storeId, userId, action, entityType: "User", entityId, metadata });
 }

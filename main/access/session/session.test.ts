@@ -9,7 +9,7 @@ import { authenticateUserSession } from "./sign-in.ts";
 let shop: TestShop;
 let user: ReturnType<typeof addUser>;
 let token: string;
-let people = 0;
+let users = 0;
 beforeAll(async () => {
   shop = await openTestShop();
 });
@@ -18,7 +18,7 @@ afterAll(() => shop.close());
 const opening = new Date("2026-03-02T08:00:00Z");
 const at = (minutes: number) => shop.setTime(new Date(opening.getTime() + minutes * 60_000));
 const signIn = (fields?: Parameters<typeof addUser>[1]) => {
-  user = addUser(`person-${++people}`, fields);
+  user = addUser(`person-${++users}`, fields);
   token = authenticateUserSession(user.id, "LOGIN_SUCCESS").token;
 };
 const actions = () => auditLogOf(user).map(([action]) => action);

@@ -36,9 +36,9 @@ describe("passwords", () => {
       await expect(byPassword("binta", "wrong")).rejects.toThrow(/^INVALID_LOGIN: /);
     }
     await expect(byPassword("binta")).rejects.toThrow("LOGIN_LOCKED: Compte temporairement verrouillé.");
-    const journal = auditLogOf(binta);
-    expect(journal).toHaveLength(5);
-    expect(journal.at(-1)).toEqual([
+    const auditEntries = auditLogOf(binta);
+    expect(auditEntries).toHaveLength(5);
+    expect(auditEntries.at(-1)).toEqual([
       "LOGIN_FAILED",
       { username: "binta", failedLoginAttempts: 5, lockedUntil: "2026-03-02T10:15:00.000Z" },
     ]);

@@ -31,16 +31,16 @@ export async function getSetupStatus(): Promise<{ required: boolean }> {
 
 function isSetupRequired(): boolean {
   const db = getDatabaseClient();
-  const people = { storeId: resolveOperationalStore().id, active: true, deletedAt: null };
+  const users = { storeId: resolveOperationalStore().id, active: true, deletedAt: null };
   const hasPassword = { passwordHash: is({ not: null }) };
   // An enrolled till has received its users from the cloud. Whether synchronisation is enabled is ignored on purpose:
   // otherwise, switching it off would let anybody at the till become the root user.
   const isEnrolled = cloudConnection()?.bootstrapState === "COMPLETE";
   const canSignIn = { or: [hasPassword, { pinHash: is({ not: null }) }] };
-  if (isEnrolled && db.count("User", { ...people, isRootSuperAdmin: false, ...canSignIn }) > 0) {
+  if (isEnrolled && db.count("User", { ...users, isRootSuperAdmin: false, ...canSignIn }) > 0) {
     return false;
   }
-  return db.count("User", { ...people, isRootSuperAdmin: true, ...hasPassword }) === 0;
+  return db.count("User", { ...users, isRootSuperAdmin: true, ...hasPassword }) === 0;
 }
 
 export async function completeInitialSetup(payload: z.input<typeof initialSetupSchema>) {
@@ -52,12 +52,12 @@ export async function completeInitialSetup(payload: z.input<typeof initialSetupS
       "La confirmation du mot de passe ne correspond pas.",
     );
   }
-  findPlaceForRoot(username);
+  resolveRootAccount(username);
   const passwordHash = await hashSecret(password);
   const pinHash = pin ? await hashSecret(pin) : null;
 
   // Check again: another request may have finished the setup while the secrets were hashed.
-  const { storeId, roleId, rootId } = findPlaceForRoot(username);
+  const { storeId, roleId, rootId } = resolveRootAccount(username);
   transaction(() => {
     const db = getDatabaseClient();
     const account = {
@@ -85,7 +85,7 @@ export async function completeInitialSetup(payload: z.input<typeof initialSetupS
 }
 
 /** Returns the store, role and existing account for the root user. Throws if setup is not allowed. */
-function findPlaceForRoot(username: string) {
+function resolveRootAccount(username: string) {
   if (["ACTIVATING", "APPLYING", "FAILED"].includes(cloudConnection()?.bootstrapState ?? "")) {
     throw new AppError(
       "CLOUD_ACTIVATION_RECOVERY_REQUIRED",

@@ -45,9 +45,9 @@ test("somebody new signs in, changes role, leaves and comes back", async () => {
   expect(back).toMatchObject({ active: true, failedPinAttempts: 0, pinLockedUntil: null });
 
   const fields = { username: "awa", fullName: "Awa Diallo", active: true, sessionIdleTimeoutMinutes: null };
-  const journal = getDatabaseClient().many("AuditLog", { entityId: userId }, { orderBy: { id: "asc" } });
+  const auditEntries = getDatabaseClient().many("AuditLog", { entityId: userId }, { orderBy: { id: "asc" } });
   expect(
-    journal
+    auditEntries
       .filter(({ action }) => action.startsWith("USER_"))
       .map(({ action, before, after }) => [action, JSON.parse(before ?? "null"), JSON.parse(after ?? "null")]),
   ).toEqual([
@@ -61,7 +61,7 @@ test("somebody new signs in, changes role, leaves and comes back", async () => {
 
 test("a form with faults is answered with what to show beside its fields", async () => {
   const create = (user: unknown) => shop.requestUnchecked("users:create", { token, user });
-  const people = getDatabaseClient().count("User");
+  const users = getDatabaseClient().count("User");
   await expect(create({ username: " ", fullName: "x".repeat(121), password: "1234567" })).rejects.toThrow(
     JSON.stringify([
       { field: "username", reason: "required" },
@@ -72,7 +72,7 @@ test("a form with faults is answered with what to show beside its fields", async
   await expect(create("nobody")).rejects.toThrow("VALIDATION_ERROR: Données invalides.");
   const reset = shop.request("users:resetPin", { token, userId: root().id, newPin: "12a4" });
   await expect(reset).rejects.toThrow('{"field":"pin","reason":"invalidPin"}');
-  expect(getDatabaseClient().count("User")).toBe(people);
+  expect(getDatabaseClient().count("User")).toBe(users);
 });
 
 test("names are taken in every store, and for good; roles must exist and be active", async () => {

@@ -5,7 +5,7 @@ import { getDataDirectory, getProductImageDirectory } from "../../runtime/profil
 import { type CatalogImageChange, decodeImage, withCatalogImageChanges } from "./image-changes.ts";
 import { isManagedCatalogImagePath, reconcileCatalogImages } from "./image-files.ts";
 
-const picture = `data:image/PNG;base64,${Buffer.from("picture").toString("base64")}`;
+const image = `data:image/PNG;base64,${Buffer.from("picture").toString("base64")}`;
 const folder = () => getProductImageDirectory();
 const names = () => readdirSync(folder());
 
@@ -17,7 +17,7 @@ beforeEach(() => {
 
 /** An image that the database already has. */
 async function stored(scope: CatalogImageChange["scope"] = "product"): Promise<string> {
-  const [imagePath] = await withCatalogImageChanges([{ imageData: picture, scope }], (paths) => paths);
+  const [imagePath] = await withCatalogImageChanges([{ imageData: image, scope }], (paths) => paths);
   return imagePath as string;
 }
 const fileOf = (storedPath: string) => path.join(getDataDirectory(), storedPath);
@@ -45,7 +45,7 @@ test("absent keeps, null removes, a new image replaces; old files go after the w
   const changes: CatalogImageChange[] = [
     { scope: "product", currentPath: kept },
     { imageData: null, scope: "variant", currentPath: removed },
-    { imageData: picture, scope: "variant", currentPath: replaced },
+    { imageData: image, scope: "variant", currentPath: replaced },
   ];
   const next = await withCatalogImageChanges(changes, (paths) => {
     expect(existsSync(fileOf(removed)) && existsSync(fileOf(replaced))).toBe(true);
@@ -57,7 +57,7 @@ test("absent keeps, null removes, a new image replaces; old files go after the w
 
 test("a failed write or image leaves everything as it was", async () => {
   const current = await stored();
-  const change: CatalogImageChange = { imageData: picture, scope: "product", currentPath: current };
+  const change: CatalogImageChange = { imageData: image, scope: "product", currentPath: current };
   const refuse = () => {
     throw new Error("refused");
   };

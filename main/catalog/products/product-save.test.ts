@@ -16,7 +16,7 @@ const db = () => getDatabaseClient();
 const setTaxes = (taxMode: string) => void db().updateOne("CompanySettings", { storeId: storeId() }, { taxMode });
 const save = (product: object, token = shop.token) =>
   shop.request("products:save", { token, product: { name: "Café", salePriceCents: 250, ...product } });
-const picture = (text: string) => `data:image/png;base64,${Buffer.from(text).toString("base64")}`;
+const image = (text: string) => `data:image/png;base64,${Buffer.from(text).toString("base64")}`;
 
 describe("a new product", () => {
   test("gets its first stock as a movement", async () => {
@@ -32,7 +32,7 @@ describe("a new product", () => {
   test("may have variants, each with a price, a stock and an image of its own", async () => {
     const saved = await save({
       variants: [
-        { name: "S", priceCents: 0, stockQuantity: 2, imageData: picture("small"), size: "36" },
+        { name: "S", priceCents: 0, stockQuantity: 2, imageData: image("small"), size: "36" },
         { name: "L", stockQuantity: 3, active: false },
       ],
     });
@@ -190,11 +190,11 @@ test("a service has no stock, variants, supplier or cost, and stays one", async 
 test("an image is replaced, kept and removed; a refused save leaves no file", async () => {
   const files = () => readdirSync(getProductImageDirectory()).length;
   const before = files();
-  const { id, imagePath } = await save({ imageData: picture("one") });
-  await expect(save({ id, imageData: picture("two"), supplierId: "none" })).rejects.toThrow("PRODUCT_SUPPLIER_INVALID");
+  const { id, imagePath } = await save({ imageData: image("one") });
+  await expect(save({ id, imageData: image("two"), supplierId: "none" })).rejects.toThrow("PRODUCT_SUPPLIER_INVALID");
   await expect(save({ id, imageData: "photo.png" })).rejects.toThrow("IMAGE_INVALID");
   expect(await save({ id })).toMatchObject({ imagePath });
-  expect((await save({ id, imageData: picture("two") })).imagePath).not.toBe(imagePath);
+  expect((await save({ id, imageData: image("two") })).imagePath).not.toBe(imagePath);
   expect(files()).toBe(before + 1);
   expect(await save({ id, imageData: null })).toMatchObject({ imagePath: null });
   expect(files()).toBe(before);

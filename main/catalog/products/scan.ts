@@ -50,7 +50,7 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
 
 /** The code must be trimmed. Two rows with the same code are never resolved to one of them. */
 function findExactProductScan(storeId: string, code: string): ProductScanResolution {
-  const [candidate, ...others] = findCarriers(storeId, code);
+  const [candidate, ...others] = findByIdentifier(storeId, code);
   if (others.length > 0) return { status: "AMBIGUOUS" };
   const product = candidate && findProductById(storeId, candidate.productId);
   if (!product) return { status: "NOT_FOUND" };
@@ -66,7 +66,7 @@ function findExactProductScan(storeId: string, code: string): ProductScanResolut
 }
 
 /** Products and variants with exactly this SKU or barcode. Each column is looked up in its own unique index. */
-const findCarriers = (storeId: string, code: string) =>
+const findByIdentifier = (storeId: string, code: string) =>
   getDatabaseClient().query<{ productId: string; variantId: string | null }>(sql`
     SELECT id AS productId, NULL AS variantId FROM Product
     WHERE deletedAt IS NULL AND (storeId = ${storeId} AND sku = ${code} OR storeId = ${storeId} AND barcode = ${code})

@@ -39,7 +39,7 @@ import type { BrowserPage } from "./browser-page.ts";
 import { readInterfaceFile } from "./interface-files.ts";
 import { InterfacePage } from "./interface-page.ts";
 import { keepLanguage, readLastLocale } from "./last-language.ts";
-import { keepPlace, readLastPlace } from "./last-place.ts";
+import { readLastPlace, saveLastPlace } from "./last-place.ts";
 import { BrowserMainWindow } from "./main-window.ts";
 import { messageHtml } from "./message-page.ts";
 import { openPreview } from "./preview-window.ts";
@@ -124,7 +124,7 @@ export class BrowserDesktop implements Desktop {
   startCompanion({ args, windowFolder, environment }: CompanionStart): Promise<void> {
     // The companion's window opens in front of this one.
     const place = readLastPlace(this.#options.folder);
-    if (place) keepPlace(windowFolder, place);
+    if (place) saveLastPlace(windowFolder, place);
     return startApplication(args, { ...environment, ORVELA_POS_WINDOW_FOLDER: windowFolder });
   }
 
@@ -167,7 +167,7 @@ export class BrowserDesktop implements Desktop {
       watch.setBounds(place);
       if (isMaximised) await page.maximise();
     }
-    keepPlace(this.#options.folder, { ...place, isMaximised });
+    saveLastPlace(this.#options.folder, { ...place, isMaximised });
     watch.displaysChanged.subscribe(() => this.#displaysChanged.emit());
     const window = new BrowserMainWindow({
       number: ++this.#mainWindowCount,
@@ -242,7 +242,7 @@ export class BrowserDesktop implements Desktop {
       const before = await printers.lastJob();
       await page.run("print()");
       // The print dialog does not report whether anything was printed, so wait briefly for a new job.
-      for (let waitedMs = 0; waitedMs <= longestJobDelayMs; waitedMs += 100) {
+      for (let waitedMs = 0; waitedMs <= maxJobDelayMs; waitedMs += 100) {
         if ((await printers.lastJob()) > before) return { sent: true };
         await wait(100);
       }
@@ -283,17 +283,17 @@ export class BrowserDesktop implements Desktop {
     const browser = new Browser(options, html, place);
     this.#browser = browser;
     let hasOpened = false;
-    browser.lastPageClosed.subscribe(() => this.#tellLastWindowClosed());
+    browser.lastPageClosed.subscribe(() => this.#emitLastWindowClosed());
     browser.ended.subscribe((exitCode) => {
       if (exitCode !== 0 && !this.#isStopping) {
         this.#helperGone.emit({ type: "browser", reason: "ended unexpectedly", exitCode });
-        if (!hasOpened) tellNoWindow(options.program);
+        if (!hasOpened) reportNoWindow(options.program);
       }
-      this.#tellLastWindowClosed();
+      this.#emitLastWindowClosed();
     });
     browser.pageGone.subscribe(({ page, reason, exitCode }) => {
       this.#helperGone.emit({ type: "page", reason, exitCode });
-      this.#mainWindow?.tellPageGone(page, reason, exitCode);
+      this.#mainWindow?.reportPageGone(page, reason, exitCode);
     });
     const firstPage = browser.firstPage();
     // The next caller that needs the window receives the failure.
@@ -317,7 +317,7 @@ export class BrowserDesktop implements Desktop {
     return { program, folder, flags: system.browserFlags, locale, saveFolder, opensDebuggingPort, answer };
   }
 
-  #tellLastWindowClosed(): void {
+  #emitLastWindowClosed(): void {
     if (!this.#isStopping) this.#lastWindowClosed.emit();
   }
 
@@ -340,12 +340,12 @@ export class BrowserDesktop implements Desktop {
   }
 }
 
-const longestJobDelayMs = 2000;
+const maxJobDelayMs = 2000;
 const titleBarHeight = 40;
 const emptyPage = '<!doctype html><title>Orvela POS</title><body style="background:#f5f8fc">';
 
 /** Without a window, the failure can only be reported on the terminal. */
-function tellNoWindow(program: string): void {
+function reportNoWindow(program: string): void {
   console.error(`Orvela POS could not open its window. Run ${program} in this terminal to see why.`);
   process.exitCode = 1;
 }

@@ -12,7 +12,7 @@ export interface WindowPlace {
 const states = { normal: "normal", minimized: "minimised", maximized: "maximised", fullscreen: "full screen" } as const;
 
 // The browser refuses longer addresses, which documents with large images can reach.
-const longestAddress = 2_000_000;
+const maxAddressLength = 2_000_000;
 
 /** Encodes a document as a data URL. */
 export const documentAddress = (html: string): string => `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
@@ -38,7 +38,7 @@ export class BrowserPage {
   prepare(): void {
     this.on("Page.javascriptDialogOpening", ({ type }) => {
       // A page may ask its user to confirm, but only the service decides whether the window stays open.
-      if (type === "beforeunload") this.order("Page.handleJavaScriptDialog", { accept: !this.asksToStay() });
+      if (type === "beforeunload") this.sendAndForget("Page.handleJavaScriptDialog", { accept: !this.asksToStay() });
     });
     this.on("Page.lifecycleEvent", ({ name, frameId, loaderId }) => {
       if (name !== "load" || frameId !== this.id) return;
@@ -69,7 +69,8 @@ export class BrowserPage {
 
   readonly send: BrowserPipe["send"] = (method, params) => this.#pipe.send(method, params, this.#session);
   /** Sends a command without waiting. It can only fail if the page has closed, so failures are ignored. */
-  readonly order: BrowserPipe["order"] = (method, params) => this.#pipe.order(method, params, this.#session);
+  readonly sendAndForget: BrowserPipe["sendAndForget"] = (method, params) =>
+    this.#pipe.sendAndForget(method, params, this.#session);
   readonly on: BrowserPipe["on"] = (event, listener) => this.#pipe.on(event, listener, this.#session);
 
   isOpen(): boolean {
@@ -103,7 +104,7 @@ export class BrowserPage {
 
   async loadDocument(html: string): Promise<void> {
     const address = documentAddress(html);
-    const isShort = address.length < longestAddress;
+    const isShort = address.length < maxAddressLength;
     const failure = await this.load(isShort ? address : documentAddress(""));
     if (failure) throw new Error(failure);
     if (isShort) return;

@@ -1,4 +1,4 @@
-// The folder in which the browser keeps its things, as a till needs it.
+// Prepares the browser profile with the preferences that a till needs.
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { hostname } from "node:os";
 import path from "node:path";
@@ -13,22 +13,22 @@ const filesWithTypedValues = [
   "Sessions",
 ];
 
-// Receipts and coupons bring their own margins, and no line with the date and an address.
+// Receipts and coupons set their own margins and need no header or footer.
 const printDialog = { version: 2, marginsType: 1, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true };
 
 const firstPreferences = (saveFolder: string) => ({
   credentials_enable_service: false,
   translate: { enabled: false },
-  // It would open at the edge of a window that has no place for it.
+  // The download bubble would be cut off in a window without a toolbar.
   download_bubble: { partial_view_enabled: false },
-  // Its dialog would replace existing files without a question; a download without it takes a free name.
+  // The download dialog overwrites files without asking. Without the dialog, a download picks an unused name.
   download: { prompt_for_download: false, default_directory: saveFolder },
   printing: { print_preview_sticky_settings: { appState: JSON.stringify(printDialog) } },
 });
 
 /** Before every start of the browser. A profile that had autofill switched on loses what it kept. */
 export function prepareProfile(folder: string, saveFolder: string): void {
-  removeForeignLock(path.join(folder, "SingletonLock"));
+  removeStaleLock(path.join(folder, "SingletonLock"));
   const profile = path.join(folder, "Default");
   const file = path.join(profile, "Preferences");
   const stored = readPreferences(file);
@@ -36,7 +36,7 @@ export function prepareProfile(folder: string, saveFolder: string): void {
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   for (const name of filesWithTypedValues) rmSync(path.join(profile, name), { recursive: true, force: true });
   writeFileSync(file, JSON.stringify({ ...(stored ?? firstPreferences(saveFolder)), autofill }));
-  // Without it the browser replaces the preferences at its first start.
+  // Without this file, the browser overwrites the preferences at its first start.
   writeFileSync(path.join(folder, "First Run"), "");
 }
 
@@ -48,11 +48,11 @@ function readPreferences(file: string): { autofill?: Partial<typeof autofill> } 
   }
 }
 
-/** After a power cut and under a new host name, the browser would take its own lock for that of another computer. */
-function removeForeignLock(lock: string): void {
+/** After a power cut and a change of host name, the browser would treat its stale lock as another computer's. */
+function removeStaleLock(lock: string): void {
   try {
     if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
   } catch {
-    // There is none.
+    // There is no lock.
   }
 }

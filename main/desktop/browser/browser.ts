@@ -99,9 +99,9 @@ export class Browser {
   /** Resolves to the first window. Rejects if the browser fails to open it. */
   firstPage(): Promise<BrowserPage> {
     const page = this.#nextPage();
-    this.#pipe.order("Fetch.enable", { patterns: interceptedAddresses });
-    this.#pipe.order("Target.setDiscoverTargets", { discover: true });
-    this.#pipe.order("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+    this.#pipe.sendAndForget("Fetch.enable", { patterns: interceptedAddresses });
+    this.#pipe.sendAndForget("Target.setDiscoverTargets", { discover: true });
+    this.#pipe.sendAndForget("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
     return page;
   }
 
@@ -113,7 +113,7 @@ export class Browser {
   }
 
   /** Opens another page in a headless browser. */
-  async openUnseen(): Promise<BrowserPage> {
+  async openHeadlessPage(): Promise<BrowserPage> {
     const page = this.#nextPage();
     await this.#pipe.send("Target.createTarget", { url: "about:blank" });
     return page;
@@ -123,7 +123,7 @@ export class Browser {
     if (!this.isOpen()) return;
     const ended = new Promise<void>((resolve) => this.ended.subscribe(() => resolve()));
     const timeout = setTimeout(() => this.#pipe.kill(), 5000);
-    this.#pipe.order("Browser.close");
+    this.#pipe.sendAndForget("Browser.close");
     await ended;
     clearTimeout(timeout);
   }
@@ -147,9 +147,9 @@ export class Browser {
       page.prepare();
       awaited(page);
     }
-    this.#pipe.order("Runtime.runIfWaitingForDebugger", undefined, sessionId);
+    this.#pipe.sendAndForget("Runtime.runIfWaitingForDebugger", undefined, sessionId);
     // Close any window that the service did not open.
-    if (type === "page" && !awaited) this.#pipe.order("Target.closeTarget", { targetId });
+    if (type === "page" && !awaited) this.#pipe.sendAndForget("Target.closeTarget", { targetId });
   }
 
   #forget(targetId: string): void {

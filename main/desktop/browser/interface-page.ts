@@ -10,7 +10,7 @@ import type { StartupCover } from "./startup-cover.ts";
 /** Receives the page's requests and signals. */
 export interface Listener {
   answer(channel: string, payload: unknown): Promise<Answer>;
-  hear(signal: PageSignal, value: unknown): void;
+  receive(signal: PageSignal, value: unknown): void;
 }
 
 export class InterfacePage {
@@ -31,7 +31,7 @@ export class InterfacePage {
     );
     this.bridge.signals.subscribe(({ signal, value }) => {
       if (signal === "transition loaded") cover?.markLoaded();
-      else void this.#listener.promise.then(({ hear }) => hear(signal, value));
+      else void this.#listener.promise.then(({ receive }) => receive(signal, value));
     });
     this.painted = new Promise((resolve) => {
       page.on("Page.lifecycleEvent", ({ name, frameId }) => {

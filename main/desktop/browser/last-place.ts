@@ -13,7 +13,7 @@ export function readLastPlace(folder: string): FirstPlace | null {
   }
 }
 
-export function keepPlace(folder: string, place: FirstPlace): void {
+export function saveLastPlace(folder: string, place: FirstPlace): void {
   mkdirSync(folder, { recursive: true });
   writeFileSync(fileIn(folder), JSON.stringify(place));
 }

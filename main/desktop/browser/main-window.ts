@@ -40,7 +40,7 @@ export class BrowserMainWindow implements MainWindow {
   readonly #parts: MainWindowParts;
   readonly #page: BrowserPage;
   #isShown = false;
-  #hasToldFailure = false;
+  #hasReportedFailure = false;
 
   constructor(parts: MainWindowParts) {
     const { number, content, watch } = parts;
@@ -51,9 +51,9 @@ export class BrowserMainWindow implements MainWindow {
     this.onRestored = watch.restored.subscribe;
     this.onClosed = content.page.closed.subscribe;
     content.page.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.unreachableUrl && !this.#hasToldFailure)
-        this.#tellFailure("net::ERR_FAILED", frame.id === this.#page.id);
-      this.#hasToldFailure = false;
+      if (frame.unreachableUrl && !this.#hasReportedFailure)
+        this.#reportFailure("net::ERR_FAILED", frame.id === this.#page.id);
+      this.#hasReportedFailure = false;
     });
   }
 
@@ -69,26 +69,26 @@ export class BrowserMainWindow implements MainWindow {
     const { content, answer } = this.#parts;
     content.speakWith({
       answer: (channel, payload) => answer(channel, payload, this.page),
-      hear: (signal, value) => this.#hear(signal, value),
+      receive: (signal, value) => this.#receive(signal, value),
     });
     void content.painted.then(() => this.#firstPaint.emit());
     const failure = await content.load();
     // The browser's own error page loads next and must not be reported again.
-    this.#hasToldFailure = failure !== null;
-    if (failure) this.#tellFailure(failure, true);
+    this.#hasReportedFailure = failure !== null;
+    if (failure) this.#reportFailure(failure, true);
     else if (this.isOpen()) this.#interfaceLoaded.emit();
   }
 
-  #hear(signal: PageSignal, value: unknown): void {
+  #receive(signal: PageSignal, value: unknown): void {
     if (signal === "interface ready") this.#parts.onInterfaceReady(this.page);
-    if (signal === "resized") void this.#parts.watch.look();
+    if (signal === "resized") void this.#parts.watch.poll();
     if (signal === "transition closed") void this.#uncover();
     if (signal === "address asked") this.#addressAsked.emit(String(value));
     if (signal === "bridge failed")
       this.#bridgeFailed.emit({ error: new Error(String(value)), file: "page-script.ts" });
   }
 
-  #tellFailure(description: string, isMainFrame: boolean): void {
+  #reportFailure(description: string, isMainFrame: boolean): void {
     this.#loadFailed.emit({ errorCode: errorNumber(description), description, isMainFrame });
   }
 
@@ -102,7 +102,7 @@ export class BrowserMainWindow implements MainWindow {
     if (!this.#isShown) await this.#page.minimise().catch(() => {});
   }
 
-  tellPageGone(page: BrowserPage, reason: string, exitCode: number): void {
+  reportPageGone(page: BrowserPage, reason: string, exitCode: number): void {
     if (page === this.#page) this.#pageGone.emit({ reason, exitCode });
   }
 
@@ -122,7 +122,7 @@ export class BrowserMainWindow implements MainWindow {
   }
   restore(): void {
     void this.#page.restore().then(
-      () => this.#parts.watch.look(),
+      () => this.#parts.watch.poll(),
       () => {},
     );
   }

@@ -55,7 +55,9 @@ export class PageBridge {
     const source = callText(installBridge, this.#origin, this.#sendName, this.#answerName, rows, cover);
     this.#script = this.#page.send("Page.addScriptToEvaluateOnNewDocument", { source });
     this.#page.holdDocuments(this.#script);
-    previous?.then((script) => this.#page.order("Page.removeScriptToEvaluateOnNewDocument", script)).catch(() => {});
+    previous
+      ?.then((script) => this.#page.sendAndForget("Page.removeScriptToEvaluateOnNewDocument", script))
+      .catch(() => {});
   }
 
   async #receive(call: PageCall, context: number): Promise<void> {

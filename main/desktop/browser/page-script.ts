@@ -35,7 +35,7 @@ declare const document: {
   createElement(tag: string): PageElement;
 };
 declare const MutationObserver: new (
-  hear: () => void,
+  callback: () => void,
 ) => { observe(target: object, options: object): void; disconnect(): void };
 
 export type PageSignal =
@@ -66,7 +66,7 @@ export function installBridge(
   delete page[sendName];
   // Frames and the browser's own pages get no bridge.
   if (page.top !== page || page.location.origin !== origin) return;
-  const tell = (...call: PageCall) => send(JSON.stringify(call));
+  const post = (...call: PageCall) => send(JSON.stringify(call));
   try {
     const waiting = new Map<number, { resolve(reply: unknown): void; reject(error: Error): void }>();
     let lastId = 0;
@@ -74,15 +74,15 @@ export function installBridge(
       new Promise((resolve, reject) => {
         waiting.set(++lastId, { resolve, reject });
         // In a JSON array, undefined would become null.
-        if (payload === undefined) tell(lastId, channel);
-        else tell(lastId, channel, payload);
+        if (payload === undefined) post(lastId, channel);
+        else post(lastId, channel, payload);
       });
     const bridge: Record<string, Record<string, unknown>> = {};
     for (const [group, method, channel, sendsPayload] of rows) {
       bridge[group] ??= {};
       bridge[group][method] = (payload: unknown) => ask(channel, sendsPayload ? payload : undefined);
     }
-    bridge.runtime = { ...bridge.runtime, rendererReady: () => tell("interface ready") };
+    bridge.runtime = { ...bridge.runtime, rendererReady: () => post("interface ready") };
     Object.defineProperty(page, "orvelaPOS", {
       value: Object.freeze(Object.fromEntries(Object.entries(bridge).map(([name, g]) => [name, Object.freeze(g)]))),
       enumerable: true,
@@ -99,18 +99,18 @@ export function installBridge(
     });
     Object.defineProperty(page, "open", {
       value: (address: unknown) => {
-        tell("address asked", String(address));
+        post("address asked", String(address));
         return null;
       },
     });
-    keepOneWindow();
-    new MutationObserver(() => tell("language shown", document.documentElement?.lang)).observe(document, {
+    disableBrowserFeatures();
+    new MutationObserver(() => post("language shown", document.documentElement?.lang)).observe(document, {
       subtree: true,
       attributeFilter: ["lang"],
     });
     if (cover) coverPage(cover);
   } catch (error) {
-    tell("bridge failed", String(error));
+    post("bridge failed", String(error));
   }
 
   // Shows the transition page over the interface, which loads behind it.
@@ -128,14 +128,14 @@ export function installBridge(
     frame.srcdoc = html;
     frame.style.cssText = "position:fixed;inset:0;width:100%;height:100%;border:0;z-index:2147483647";
     frame.addEventListener("load", () => {
-      frame.contentWindow.close = () => tell("transition closed");
-      tell("transition loaded");
+      frame.contentWindow.close = () => post("transition closed");
+      post("transition loaded");
     });
     root.append(frame);
   }
 
   // Disables browser features such as new tabs and context menus, which would only confuse a cashier.
-  function keepOneWindow() {
+  function disableBrowserFeatures() {
     const keys = new Set(["f1", "f3", "f7", "f12"]);
     const keysWithControl = new Set([..."nthjkuwfgposdei", "f4", "delete"]);
     const keysWithControlAndShift = new Set([..."ntijcmbowqpgd", "delete"]);
@@ -150,7 +150,7 @@ export function installBridge(
     // Otherwise a dropped file that the page does not handle would replace the interface.
     for (const drag of ["dragover", "drop"])
       page.addEventListener(drag, (event) => !event.defaultPrevented && event.preventDefault());
-    page.addEventListener("resize", () => tell("resized"));
+    page.addEventListener("resize", () => post("resized"));
   }
 
   function keepLinkInside(event: PageEvent) {
@@ -159,7 +159,7 @@ export function installBridge(
     const opensWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey || link.target !== "";
     if (!opensWindow && new URL(link.href).origin === page.location.origin) return;
     event.preventDefault();
-    tell("address asked", link.href);
+    post("address asked", link.href);
   }
 }
 

@@ -69,7 +69,7 @@ export class BrowserPipe {
   }
 
   /** Sends without waiting for the answer. */
-  order<M extends keyof Commands>(method: M, params?: Parameters<M>[0], session?: string): void {
+  sendAndForget<M extends keyof Commands>(method: M, params?: Parameters<M>[0], session?: string): void {
     this.send(method, params, session).catch(() => {});
   }
 

@@ -39,7 +39,7 @@ export class PrintBrowser {
       // The first page stays open, because the browser would exit without any page.
       await this.#browser.firstPage();
     }
-    return this.#browser.openUnseen();
+    return this.#browser.openHeadlessPage();
   }
 
   #pageClosed(): void {

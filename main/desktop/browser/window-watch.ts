@@ -13,7 +13,7 @@ export class WindowWatch {
   readonly #page: BrowserPage;
   #place: WindowPlace = { bounds: { x: 0, y: 0, width: 0, height: 0 }, state: "normal" };
   #workAreas: Bounds[] = [];
-  #looking = false;
+  #polling = false;
 
   constructor(page: BrowserPage) {
     this.#page = page;
@@ -21,7 +21,7 @@ export class WindowWatch {
 
   async start(): Promise<void> {
     [this.#place, this.#workAreas] = await Promise.all([this.#page.place(), readWorkAreas(this.#page)]);
-    const timer = setInterval(() => void this.look(), intervalMs);
+    const timer = setInterval(() => void this.poll(), intervalMs);
     timer.unref();
     this.#page.closed.subscribe(() => clearInterval(timer));
   }
@@ -44,9 +44,9 @@ export class WindowWatch {
     void this.#page.setBounds(bounds).catch(() => {});
   }
 
-  async look(): Promise<void> {
-    if (this.#looking || !this.#page.isOpen()) return;
-    this.#looking = true;
+  async poll(): Promise<void> {
+    if (this.#polling || !this.#page.isOpen()) return;
+    this.#polling = true;
     try {
       const [place, workAreas] = await Promise.all([this.#page.place(), readWorkAreas(this.#page)]);
       const [before, areasBefore] = [this.#place, this.#workAreas];
@@ -60,7 +60,7 @@ export class WindowWatch {
     } catch {
       // The window has just closed.
     } finally {
-      this.#looking = false;
+      this.#polling = false;
     }
   }
 
