@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { insertSale } from "../../../test/fixtures/sale-rows.ts";
+import { openTestShop, type TestShop } from "../../../test/shop.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { normalizeSearchCandidates } from "./sale-references.ts";
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await openTestShop();
+  const db = getDatabaseClient();
+  const sales = {
+    first: ["TV-MAIN-R1-20250314-000042", "M-PESA"],
+    // Its reference holds that of the first sale.
+    longer: ["TV-MAIN-R1-20250314-000042-B", "M-PESA"],
+    third: ["TV-MAIN-R1-20250315-000007", "TX884213", "TX884213"],
+  };
+  for (const [id, [reference, ...paymentReferences]] of Object.entries(sales)) {
+    const { userId } = insertSale({ id, reference });
+    for (const reference of paymentReferences) {
+      db.insert("Payment", { saleId: id, method: "MOBILE_MONEY", amountCents: 500, reference, createdBy: userId });
+    }
+  }
+  insertSale({ reference: "TV-MAIN-R1-20250316-000001", status: "CANCELLED" });
+  const { id: storeId } = db.insert("Store", { name: "Ailleurs", code: "ELSE", active: false });
+  insertSale({ reference: "TV-ELSE-R1-20250315-000007", storeId });
+});
+afterAll(() => shop.close());
+
+const search = (query: string) => shop.request("returns:searchSaleForReturn", { token: shop.token, input: { query } });
+
+test.each([
+  [" tv-a-b-01 ", ["TV-A-B-01"]],
+  ["vente:TV-A-B-01|merci", ["VENTE:TV-A-B-01|MERCI", "VENTE", "TV-A-B-01", "MERCI"]],
+  ["reçu\tn°--TV-A-B-01--X", ["REÇU\tN°--TV-A-B-01--X", "RE U N --TV-A-B-01--X", "TV-A-B-01--X", "TV-A-B-01"]],
+  ["a%", ["A%"]],
+])("%j is searched as %j", (query, candidates) => {
+  expect(normalizeSearchCandidates(query)).toEqual(candidates);
+});
+
+test.each([
+  ["facture:tv-main-r1-20250314-000042|main", "first"],
+  ["tx884213", "third"],
+  ["20250315-000007", "third"],
+  ["8842", "third"],
+  ["TV-ELSE-R1-20250315-000007", undefined],
+  ["%", undefined],
+])("%j finds the sale %s", async (query, saleId) => {
+  expect((await search(query))?.saleId).toBe(saleId);
+});
+
+test.each([
+  ["20250314", "SALE_QUERY_AMBIGUOUS"],
+  ["m-pesa", "SALE_QUERY_AMBIGUOUS"],
+  ["TV-MAIN-R1-20250316-000001", "SALE_CANCELLED"],
+  ["  ", "VALIDATION_ERROR"],
+])("%j is refused with %s", async (query, code) => {
+  await expect(search(query)).rejects.toThrow(code);
+});
