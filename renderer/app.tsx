@@ -39,7 +39,7 @@ export function App() {
   );
 }
 
-/** The window stays hidden until it is known whether it shows the shop or the school. */
+/** The window stays hidden until it is known which profile it shows. */
 function RendererReadySignal() {
   const isKnown = useRuntimeMode().info !== null;
   const isSent = useRef(false);

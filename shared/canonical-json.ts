@@ -2,8 +2,8 @@
 const { compare } = new Intl.Collator("en");
 
 /**
- * The JSON text of a value with the members of every object in one order, so that equal values have equal texts.
- * A member without a value is left out; null stays.
+ * Writes JSON with the properties of every object sorted, so that equal values give equal texts. Undefined properties
+ * are left out; null is kept.
  */
 export function canonicalJson(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonicalJson).join(",")}]`;

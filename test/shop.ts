@@ -17,6 +17,7 @@ import { registerIpcHandlers } from "../main/app/register-channels.ts";
 import { resetRestoreState } from "../main/runtime/restore-state.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
 import type { PermissionKey } from "../shared/access/permission-catalog.ts";
+import { addRole } from "./fixtures/users.ts";
 import { is } from "../main/database/layer/index.ts";
 
 type Answered<C> = C extends keyof Operations ? Reply<Awaited<ReturnType<Operations[C]>>> : unknown;
@@ -97,10 +98,7 @@ function signInWith(permissions: readonly PermissionKey[]): string {
     const db = getDatabaseClient();
     const { storeId } = db.get("User", { isRootSuperAdmin: true });
     const name = `user-${db.count("User", { username: is({ startsWith: "user-" }) }) + 1}`;
-    const role = db.insert("Role", { name });
-    for (const { id } of db.many("Permission", { key: is({ in: permissions }) })) {
-      db.insert("RolePermission", { roleId: role.id, permissionId: id });
-    }
+    const role = addRole(name, permissions);
     return db.insert("User", { storeId, roleId: role.id, username: name, fullName: name }).id;
   });
   return openSession(userId);

@@ -42,7 +42,7 @@ const logged = (event: string, folder?: string) => logEntries(folder).filter((en
 const mainWindow = () => eventually(() => desktop.mainWindows[0]);
 const stagesShown = () => desktop.transitionWindows[0]?.calls.map(({ argument }) => argument);
 
-test("opens the shop behind the start page, and ends in order", async () => {
+test("starts behind the transition page and shuts down in order", async () => {
   const { ended } = await start();
   const window = await mainWindow();
   expect(window.shown).toBe(false);
@@ -160,7 +160,7 @@ test("a transition id without its file is an ordinary start", async () => {
   expect(desktop.transitionWindows).toHaveLength(1);
 });
 
-test("switches to the training profile, once, and passes the way on", async () => {
+test("switches to the training profile, once, and hands over to the next process", async () => {
   const { ended } = await start("--other");
   const { page } = await mainWindow();
   expect(await desktop.request("runtime:switchMode", { mode: "production" }, page)).toEqual({ reply: '{"ok":true}' });
@@ -188,7 +188,7 @@ test("switches to the training profile, once, and passes the way on", async () =
   ]);
 });
 
-test("the process between two profiles shows the stages until the next one is ready", async () => {
+test("the transition host shows the stages until the next one is ready", async () => {
   const { beginRuntimeTransition, transitionHostArgs, updateRuntimeTransitionStage } = await import(
     "./profile-switch/transition-state.ts"
   );

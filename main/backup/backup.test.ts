@@ -41,7 +41,7 @@ const emptyBackupFolder = () => {
   mkdirSync(backups());
 };
 
-test("a package holds the shop, its images and its key, each with its digest", async () => {
+test("a package holds the database, the images and the key, each with its digest", async () => {
   mkdirSync(path.join(images(), "old"), { recursive: true });
   writeFileSync(path.join(images(), "tea.png"), "tea");
   writeFileSync(path.join(images(), "old/cup.png"), "cup");
@@ -84,7 +84,7 @@ test("a package holds the shop, its images and its key, each with its digest", a
   expect(Object.keys(created?.metadata)).toHaveLength(22);
 });
 
-test("the list joins the database's memory with what lies on disk", async () => {
+test("the list merges the backup records with the packages on disk", async () => {
   emptyBackupFolder();
   getDatabaseClient().delete("BackupRecord", {});
   const [kept, lost, found] = [await create(), await create(), await create()];
@@ -140,7 +140,7 @@ test("one backup at a time", async () => {
   );
 });
 
-test("the 30 newest packages stay, and young ones made before a restore", async () => {
+test("the 30 newest packages stay, and recent pre-restore backups", async () => {
   emptyBackupFolder();
   const model = await create();
   const day = 24 * 60 * 60 * 1000;

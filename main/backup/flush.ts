@@ -2,8 +2,8 @@ import { type FileHandle, open } from "node:fs/promises";
 import { setTimeout as wait } from "node:timers/promises";
 
 /**
- * Brings a growing file to disk bit by bit. Left to itself the system writes a gigabyte at once, and a sale that is
- * saved at that moment waits for all of it.
+ * Flushes a file repeatedly while it grows. Otherwise the system would write a gigabyte at once, and a sale saved at
+ * that moment would wait for all of it.
  */
 export async function flushWhile<T>(file: string, growing: Promise<T>): Promise<T> {
   const stop = new AbortController();

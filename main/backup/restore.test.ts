@@ -73,7 +73,7 @@ test("refuses what must not be restored, and changes nothing", async () => {
   expect(readdirSync(path.join(shop.dataDirectory, "backups"))).toEqual([backup.fileName]);
 });
 
-test("brings the old shop back when the restored one can't be opened", async () => {
+test("brings the previous database back when the restored one can't be opened", async () => {
   writeFileSync(inData("product-images/tea.png"), "old tea");
   loadPromotionCodeKey();
   const backup = await create();
@@ -100,7 +100,7 @@ test("brings the old shop back when the restored one can't be opened", async () 
   expect(await shop.request("backup:status")).toMatchObject({ restartRequiredAfterRestore: false });
 });
 
-test("the shop becomes what it was, and waits for a new start", async () => {
+test("a restore brings back the data, loses no concurrent write and requires a restart", async () => {
   const key = loadPromotionCodeKey();
   rename("Chez Ana");
   writeFileSync(inData("product-images/tea.png"), "old tea");

@@ -13,8 +13,8 @@ export interface Bounds extends Size {
 
 export interface Desktop {
   /**
-   * Takes the place of the one running till of this data directory. False when another process holds it: that one
-   * has then been told of this start.
+   * Makes this process the only instance for its data directory. Returns false if another is running, which is then
+   * notified of this start.
    */
   claimSingleInstance(onSecondStart: () => void): Promise<boolean>;
   /** Emitted when the last window was closed or the desktop's process ended. */

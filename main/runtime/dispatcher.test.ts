@@ -101,7 +101,7 @@ test("a held service lets running requests end, and serves the waiting ones afte
   expect(steps).toEqual(["sale ends", "restore", "later"]);
 });
 
-test("nobody waits for a request that waits for its user, and it goes on when the files are there again", async () => {
+test("a restore does not wait for a request that waits for its user; that request resumes afterwards", async () => {
   const steps: string[] = [];
   const dialog = Promise.withResolvers<void>();
   const exporting = answerOf(async () => {

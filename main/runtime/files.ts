@@ -34,7 +34,7 @@ export const privateDirectory = { recursive: true, mode: 0o700 } as const;
 
 export function durableRename(from: string, to: string): void {
   renameSync(from, to);
-  if (process.platform === "win32") return; // It can't open a folder, and needs no push.
+  if (process.platform === "win32") return; // Windows cannot open a folder to flush it.
   const folder = openSync(path.dirname(to), "r");
   try {
     fsyncSync(folder);

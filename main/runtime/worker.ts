@@ -19,7 +19,7 @@ export type WorkerAnswer =
   { result: unknown } | { refusal: { code: string; message: string } } | { error: Error & { code?: string } };
 
 /**
- * The functions of a module, each call in a thread that does nothing else meanwhile; arguments and results are copied.
+ * Wraps a module's functions so that each call runs alone in a worker thread. Arguments and results are copied.
  * `inWorker<typeof import("./digests.ts")>(new URL("./digests.ts", import.meta.url))`
  */
 export const inWorker = <Module extends object>(module: URL): Threaded<Module> => remoteModule(module, call);

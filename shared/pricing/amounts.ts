@@ -16,7 +16,7 @@ export function applyBps(amountCents: number, rateBps: number): number {
 
 /**
  * Spreads a total over lines in proportion to their bases; the last line takes what rounding leaves.
- * The quotient comes first and in floating point: 15 / 22 × 11 gives 7, and every recorded sale was split like this.
+ * The division comes first and in floating point (15 / 22 × 11 gives 7). Keep it so: recorded sales were split this way.
  */
 export function allocateCents(totalCents: number, bases: readonly number[]): number[] {
   const sum = sumCents(bases);

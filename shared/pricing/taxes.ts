@@ -87,8 +87,8 @@ export const calculateAddedTax = (baseCents: number, rateBps: number): number =>
   baseCents <= 0 || rateBps <= 0 ? 0 : applyBps(baseCents, rateBps);
 
 /**
- * Splits the tax contained in an amount over its rates: each its whole cents, then one more for the largest remainders.
- * With rates of about 100 % the whole cents can exceed the tax; no cent is taken back then.
+ * Splits the tax included in an amount over its rates: each gets its whole cents, and the largest remainders one more.
+ * With rates near 100 % the whole cents can exceed the tax, in which case nothing is taken back.
  */
 export function allocateIncludedTaxes(
   baseAmountCents: number,

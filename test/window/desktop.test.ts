@@ -212,7 +212,7 @@ test("the browser starts in French, and next time in the language that the inter
   await eventually(() => readLastLocale(path.join(folder, "window")) === "pt-PT");
 });
 
-test("a second start is told to the first", async () => {
+test("a second start notifies the running instance", async () => {
   const second = openDesktop();
   expect(await second.claimSingleInstance(() => {})).toBe(false);
   await second.stop();

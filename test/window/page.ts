@@ -5,7 +5,7 @@ import type { Channel } from "../../bridge/types.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { type Answer, answerRequest } from "../../main/runtime/dispatcher.ts";
 import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
-import { addRole, addUser, giveRootCredentials, pin } from "../fixtures/users.ts";
+import { addUserWith, giveRootCredentials, pin } from "../fixtures/users.ts";
 import { openBrowser, openInterface, type WindowSize } from "../interface.ts";
 import type { TestShop } from "../shop.ts";
 
@@ -65,7 +65,7 @@ export async function openSignedOutPage(shop: TestShop, { touch, size, currency 
 /** Like `openSignedOutPage`, and signs in through the form. */
 export async function openSignedInPage(shop: TestShop, options: SignedInPageOptions = {}): Promise<Page> {
   const root = giveRootCredentials();
-  const username = options.username ?? (options.permissions ? addUserWith(options.permissions) : root.username);
+  const username = options.username ?? (options.permissions ? addEmployee(options.permissions) : root.username);
   await openSignedOutPage(shop, options);
   await signIn(username);
   if (options.path) await goTo(options.path);
@@ -77,10 +77,8 @@ export async function closeBrowser(): Promise<void> {
   browser = undefined;
 }
 
-function addUserWith(permissions: readonly PermissionKey[]): string {
-  const name = `employee-${++addedUsers}`;
-  return addUser(name, { roleId: addRole(name, permissions).id }).username;
-}
+const addEmployee = (permissions: readonly PermissionKey[]) =>
+  addUserWith(`employee-${++addedUsers}`, permissions).username;
 
 function setTouchKeyboardForTest(touchKeyboardEnabled: boolean): void {
   const set = (value: boolean) => getDatabaseClient().update("CompanySettings", {}, { touchKeyboardEnabled: value });

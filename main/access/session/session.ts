@@ -34,7 +34,8 @@ export function can(session: Pick<SessionContext, "permissions" | "isRootSuperAd
 }
 
 /**
- * The first line of every operation: who asks, and may they? Only unlocking and the lock screen allow a locked session.
+ * Authenticates the caller and checks the permission. Every operation calls it first. Only unlocking and the lock
+ * screen accept a locked session.
  */
 export function requireAuth(
   token: string,

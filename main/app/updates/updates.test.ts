@@ -55,7 +55,7 @@ test.each([
   expect(await ask("check")).toMatchObject(expected);
 });
 
-test("a description that nobody vouches for is not believed", async () => {
+test("a release description without https or a valid signature is refused", async () => {
   const error = "La description de la version ne vient ni par https ni avec une signature valide.";
   publish("2.0.0");
   feed.set("/pos/release.json", Buffer.from(`${feed.get("/pos/release.json")} `));
@@ -86,7 +86,7 @@ test("only the published installer is kept and run", async () => {
   expect(shop.desktop.installer).toBeNull();
 });
 
-test("who may, and where", async () => {
+test("updates are refused without the permission or a supported installation", async () => {
   await expect(ask("check", shop.signInWith(["settings.read", "settings.updates.check"]))).rejects.toThrow(
     "FORBIDDEN: ",
   );

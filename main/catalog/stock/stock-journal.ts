@@ -40,8 +40,8 @@ export function getMovementsInternal(storeId: string, filter: MovementFilter): S
 }
 
 /**
- * Many matches are soon met on a walk back through time. Few are quicker found by what they have in common and sorted
- * then: the signs before store and time keep SQLite from walking.
+ * With many matches, scanning the time index finds a page quickly. With few, it is faster to look them up and sort
+ * them: unary + then stops SQLite from using the store and time index.
  */
 function findNewest(storeId: string, matches: Sql, total: number, limit: Sql): string[] {
   const found =

@@ -57,7 +57,7 @@ export interface Database<S extends Schema> {
   delete<N extends Name<S>, const C extends Where<S, N>>(table: N, where: Conditions<S, N, C>): number;
 
   /**
-   * Rows of a statement of your own. Columns of a table come as they were declared, times as dates and booleans as
+   * Runs a raw query. Columns of a table come as they were declared, times as dates and booleans as
    * booleans. A computed column has no declaration: name it in `times` to get a date.
    */
   query<R>(statement: Sql, computed?: { times: readonly (keyof R & string)[] }): R[];

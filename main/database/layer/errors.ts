@@ -1,7 +1,7 @@
 import Sqlite from "better-sqlite3";
 
 /**
- * unique: another row has this value. reference: it names a row that isn't there, or other rows name the row to delete.
+ * unique: another row has this value. reference: the referenced row is missing, or the row to delete is referenced.
  * required: a value is missing. missing: no such row. several: more rows than the one that was meant.
  * value: the column can't hold it.
  */

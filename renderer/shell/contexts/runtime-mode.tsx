@@ -6,7 +6,7 @@ import { service } from "../service.ts";
 type RuntimeModeInfo = Awaited<ReturnType<typeof service.runtime.getMode>>;
 
 interface RuntimeMode {
-  /** Shop or school; null until it is known. */
+  /** Production or training; null until it is known. */
   info: RuntimeModeInfo | null;
   isTraining: boolean;
   booting: boolean;

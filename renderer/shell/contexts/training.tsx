@@ -7,7 +7,7 @@ import { useAuth } from "./auth.tsx";
 import { useRuntimeMode } from "./runtime-mode.tsx";
 
 interface Training {
-  /** Null outside the school. */
+  /** Null outside the training profile. */
   dashboard: TrainingDashboard | null;
   loading: boolean;
   /** The mission that is being started or judged. */

@@ -5,7 +5,7 @@ import { useFailureToast } from "../contexts/toast.tsx";
 import { useTraining } from "../contexts/training.tsx";
 import { Button, PageLink } from "../kit/index.ts";
 
-/** Nobody may take the school for the shop: it says so on top of every page. */
+/** Shown above every page, so that nobody mistakes the training profile for production. */
 export function TrainingBar() {
   const { t } = useI18n();
   const { switching, switchMode } = useRuntimeMode();

@@ -8,7 +8,7 @@ const subtitles: Readonly<Record<Language, string>> = {
   pt: "A caixa da sua loja",
 };
 
-/** Says at the first glance whether this is the shop or the school. */
+/** Shows at a glance whether this is the production or the training profile. */
 export function Brand({ isTraining }: { isTraining: boolean }) {
   const { t, language } = useI18n();
   const MarkIcon = isTraining ? GraduationCap : Store;

@@ -48,7 +48,7 @@ export function LoginPage() {
   );
 }
 
-/** Leads from the shop to its school and back. */
+/** Switches between the production and the training profile. */
 function ProfileSwitch() {
   const { t } = useI18n();
   const { isTraining, switching, error, switchMode } = useRuntimeMode();

@@ -4,7 +4,7 @@ import { Button } from "../kit/index.ts";
 
 const roles = ["cashier", "supervisor", "trainer"] as const;
 
-/** The school shows its PINs on purpose: anybody may try each role. */
+/** The training profile shows its PINs on purpose: anybody may try each role. */
 export function TrainingAccounts({ onChoose }: { onChoose: (account: { username: string; pin: string }) => void }) {
   const { t } = useI18n();
   return (
