@@ -22,8 +22,8 @@ const parts: readonly ((filling: Filling) => void)[] = [
   fillImages,
   fillCustomers,
   fillStock,
-  fillSales,
   fillPromotions,
+  fillSales,
 ];
 
 const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales: 600, days: 30 };
@@ -32,7 +32,7 @@ const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales
 export async function fillShop(wanted: Partial<ShopSize> = {}): Promise<void> {
   const { connection } = getDatabaseClient();
   // Trade durability for speed: an interrupted fill is simply repeated in a new folder.
-  for (const setting of ["journal_mode = MEMORY", "synchronous = OFF", "cache_size = -1000000"]) {
+  for (const setting of ["journal_mode = MEMORY", "synchronous = OFF", "cache_size = -1000000", "foreign_keys = OFF"]) {
     connection.pragma(setting);
   }
   const filling = { ...nameShop(), size: { ...ordinary, ...wanted }, random: new Random(7) };

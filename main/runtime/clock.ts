@@ -5,7 +5,9 @@ export function now(): Date {
   return fakeClock ? fakeClock() : new Date();
 }
 
-/** Replaces the system clock; null restores it. */
-export function setClock(clock: (() => Date) | null): void {
+/** Replaces the system clock; null restores it. Returns the clock that was set before. */
+export function setClock(clock: (() => Date) | null): (() => Date) | null {
+  const previous = fakeClock;
   fakeClock = clock;
+  return previous;
 }

@@ -31,6 +31,7 @@ export class Shelves {
       type: "IN",
       sourceType: "MANUAL",
       reason: "Approvisionnement manuel",
+      createdById: user.id,
       ...movement,
       storeId: store.id,
       productId: shelf.product.id,
@@ -38,7 +39,6 @@ export class Shelves {
       quantity,
       previousStock: shelf.stock,
       newStock: shelf.stock + quantity,
-      createdById: user.id,
     });
     shelf.stock += quantity;
     this.#moved.add(shelf);

@@ -42,8 +42,11 @@ interface Checkout {
 
 export function createSale(token: string, sale: SaleInput): SaleDetail {
   const session = requireAuth(token, "sales.create");
+  return createSaleWithInput(session, saleInputSchema.parse(sale));
+}
+
+export function createSaleWithInput(session: SessionContext, input: SaleInput): SaleDetail {
   const { storeId } = session;
-  const input = saleInputSchema.parse(sale);
   const requestHash = saleRequestHash(input);
   ensureGlobalDiscountPermission(session, input.globalDiscountCents);
   const replayed = replaySale(storeId, input.clientRequestId, requestHash);

@@ -24,6 +24,7 @@ export function writeSaleRows(header: SaleHeader, calculated: CalculatedSale, pa
   const { taxMode, pricing } = calculated;
   const sale = db.insert("Sale", {
     ...header,
+    updatedAt: createdAt,
     subtotalCents: pricing.subtotalCents,
     discountTotalCents: calculated.discountTotalCents,
     promotionTotalCents: pricing.promotionTotalCents,
