@@ -59,7 +59,9 @@ export class Tickets {
     this.#cashierIds = [filling.user, ...cashiers].map(({ id }) => id);
     this.#customerIds = db.many("Customer", { active: true }, { orderBy: { id: "asc" } }).map(({ id }) => id);
     this.#session = rootSession(filling.user);
-    this.#pricing = pricingWithoutCode(this.#session, { items: [], now: now() });
+    // Read once for every ticket, so as for a ticket that holds the whole shop.
+    const items = this.#sellable.map(({ product, variant }) => buildSaleLine(product, variant, { quantity: 1 }, 0));
+    this.#pricing = pricingWithoutCode(this.#session, { items, now: now() });
     this.#taxes = readTaxRates(storeId, this.#sellable);
     this.#accepted = {
       enabledPaymentMethods: supportedV1PaymentMethods,
@@ -174,7 +176,7 @@ export class Tickets {
 }
 
 /** Nobody signs in here, so the session exists only in memory. */
-const rootSession = (root: Row<"User">): SessionContext => ({
+export const rootSession = (root: Row<"User">): SessionContext => ({
   token: "",
   sessionId: "",
   userId: root.id,

@@ -19,13 +19,12 @@ export interface StoredPromotionCode extends Row<"PromotionCode"> {
   promotion: StoredPromotion;
 }
 
+export const pricableIn = (storeId: string) => ({ storeId, active: true, status: "ACTIVE" }) as const;
+export const mostUrgentFirst = { priority: "asc", createdAt: "asc", id: "asc" } as const;
+
 /** Lists the promotions that may apply to a ticket, highest priority first. */
 export const listPricablePromotions = (storeId: string): StoredPromotion[] =>
-  getDatabaseClient().many(
-    "Promotion",
-    { storeId, active: true, status: "ACTIVE" },
-    { with: promotionInclude, orderBy: { priority: "asc", createdAt: "asc", id: "asc" } },
-  );
+  getDatabaseClient().many("Promotion", pricableIn(storeId), { with: promotionInclude, orderBy: mostUrgentFirst });
 
 export const listPromotionsByStore = (storeId: string): StoredPromotion[] =>
   getDatabaseClient().many(
@@ -34,10 +33,12 @@ export const listPromotionsByStore = (storeId: string): StoredPromotion[] =>
     { with: promotionInclude, orderBy: { status: "asc", priority: "asc", createdAt: "desc", id: "desc" } },
   );
 
-const targetRecords = (row: StoredPromotion): PromotionTargetRecord[] =>
+type PromotionWithTargets = Row<"Promotion"> & { targets: readonly PromotionTargetRecord[] };
+
+const targetRecords = (row: PromotionWithTargets): PromotionTargetRecord[] =>
   row.targets.map(({ id, productId, variantId, categoryId }) => ({ id, productId, variantId, categoryId }));
 
-export const mapPromotionToRecord = (row: StoredPromotion): PromotionRecord => ({
+export const mapPromotionToRecord = (row: PromotionWithTargets): PromotionRecord => ({
   id: row.id,
   name: row.name,
   description: row.description,

@@ -3,8 +3,8 @@ import { priceCartWithPromotions } from "../../../shared/pricing/price-cart.ts";
 import type { PricingLine, PromotionCodeContext, PromotionPricingInput } from "../../../shared/pricing/promotion.ts";
 import { can, type SessionContext } from "../../access/session/session.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { listPricablePromotions, mapPromotionToRecord } from "../promotions/promotion-records.ts";
 import { type CodePricing, priceWithCode, promotionCodeReason, resolveCodeContext } from "./code-pricing.ts";
+import { automaticPromotionsFor } from "./ticket-promotions.ts";
 
 /** The position keeps two lines of the same product apart. */
 export const ticketLineKey = (productId: string, variantId: string | null, position: number): string =>
@@ -51,9 +51,7 @@ export function pricingWithoutCode(
   return {
     now,
     items,
-    promotions: listPricablePromotions(session.storeId)
-      .filter(({ triggerType }) => triggerType === "AUTOMATIC")
-      .map(mapPromotionToRecord),
+    promotions: automaticPromotionsFor(session.storeId, items),
     globalDiscountCents,
     codeContext: null,
     // A promotion that requires a manager asks for no PIN: it applies when the seller may edit promotions.
