@@ -2,18 +2,24 @@
 import { randomUUID } from "node:crypto";
 import path from "node:path";
 import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
-import { getDatabaseClient } from "../../main/database/client.ts";
+import { listReturns } from "../../main/cash/returns/return-list.ts";
+import { searchSaleForReturn } from "../../main/cash/returns/sale-lookup.ts";
+import { currentCashSession } from "../../main/cash/sessions/cash-sessions.ts";
+import { getDatabaseClient, transaction } from "../../main/database/client.ts";
 import { is } from "../../main/database/layer/index.ts";
 import { priceCart } from "../../main/pricing/quotes/quote.ts";
 import { now } from "../../main/runtime/clock.ts";
 import { durableWrite } from "../../main/runtime/files.ts";
 import { getRuntimeRoot } from "../../main/runtime/profile.ts";
+import { getCustomerHistory } from "../../main/sales/customers/customer-history.ts";
+import { listCustomers, searchCustomers } from "../../main/sales/customers/customers.ts";
 import { listSales, type SaleListFilter } from "../../main/sales/history/sale-list.ts";
 import { saveCartRecoveryDraft } from "../../main/sales/recovery/drafts.ts";
 import { submitRecoveredSale } from "../../main/sales/recovery/submission.ts";
 import { acknowledgeCompletedCartRecovery } from "../../main/sales/recovery/ticket-end.ts";
 import { addDays, dayOf, endOfDayIso, startOfDayIso } from "../../shared/days.ts";
 import { type CartRecoveryDraft, saleInputFromDraft } from "../../shared/sales/cart-recovery-draft.ts";
+import { Random } from "../fill/filling.ts";
 import { measureStall, median, medianMs, type Report } from "../measure.ts";
 
 export const size = { products: 100_000, customers: 20_000, sales: 1_000_000, days: 1000 };
@@ -24,17 +30,24 @@ export async function measure(report: Report): Promise<void> {
     "PIN_LOGIN_SUCCESS",
   );
   await measureHistory(report, token);
+  measureCustomers(report, token);
+  await measureReturnLookup(report, token);
   await measureSubmission(report, token);
+  // Last, since its promotions would change the other tickets.
+  measureQuote(report, token);
+}
+
+async function reportStall(report: Report, what: string, work: () => unknown, rounds: number): Promise<void> {
+  const runs = [];
+  for (let round = 0; round < rounds; round++) runs.push(await measureStall(work));
+  const [totalMs, stallMs] = [median(runs.map((run) => run.totalMs)), median(runs.map((run) => run.stallMs))];
+  report(what, `${totalMs.toFixed(1)} ms, the till waits ${stallMs.toFixed(1)} ms`);
 }
 
 async function measureHistory(report: Report, token: string): Promise<void> {
   const db = getDatabaseClient();
-  const row = async (what: string, filter: SaleListFilter, rounds: number) => {
-    const runs = [];
-    for (let round = 0; round < rounds; round++) runs.push(await measureStall(() => listSales(token, filter)));
-    const [totalMs, stallMs] = [median(runs.map((run) => run.totalMs)), median(runs.map((run) => run.stallMs))];
-    report(what, `${totalMs.toFixed(1)} ms, the till waits ${stallMs.toFixed(1)} ms`);
-  };
+  const row = (what: string, filter: SaleListFilter, rounds: number) =>
+    reportStall(report, what, () => listSales(token, filter), rounds);
   const yesterday = addDays(dayOf(now()), -1);
   const { reference, cashSessionId } = db.get("Sale", {}, { orderBy: { id: "desc" } });
 
@@ -43,6 +56,55 @@ async function measureHistory(report: Report, token: string): Promise<void> {
   await row("Whole history, first page with its count", {}, 20);
   await row("Whole history, paid by mobile money", { paymentMethod: "MOBILE_MONEY" }, 3);
   await row("Whole history, search for a reference", { query: reference }, 3);
+}
+
+function measureCustomers(report: Report, token: string): void {
+  const row = (what: string, work: () => unknown) => report(what, `${medianMs(work).toFixed(2)} ms`);
+  const { id: customerId, name, phone } = getDatabaseClient().get("Customer", { active: true });
+  row("Customer search by name", () => searchCustomers(token, { query: name.slice(0, 4) }));
+  row("Customer search by phone, one in 20,000", () => searchCustomers(token, { query: phone }));
+  row("Customer list with its metrics", () => listCustomers(token, {}));
+  row("History of a customer", () => getCustomerHistory(token, { customerId }));
+  row("Expected cash of the open day", () => currentCashSession(token));
+  row("List of returns", () => listReturns(token, {}));
+}
+
+async function measureReturnLookup(report: Report, token: string): Promise<void> {
+  const { reference } = getDatabaseClient().get("Sale", {}, { orderBy: { id: "asc" } });
+  const queries = {
+    "by its reference": reference,
+    "by a scanned line": `Facture:${reference}|Merci`,
+    "by date and number alone": reference.slice(-15),
+  };
+  for (const [how, query] of Object.entries(queries)) {
+    await reportStall(report, `Finding a sale for a return ${how}`, () => searchSaleForReturn(token, { query }), 15);
+  }
+}
+
+/** Each promotion lists 30 products, one of them on the ticket. */
+function measureQuote(report: Report, token: string): void {
+  const db = getDatabaseClient();
+  const random = new Random(7);
+  const products = db.many("Product", { active: true, hasVariants: false }, { take: 6000 });
+  const onTicket = products.slice(0, 50);
+  transaction(() => {
+    for (let number = 1; number <= 200; number++) {
+      const { id: productId, storeId } = random.of(onTicket);
+      const { id: promotionId } = db.insert("Promotion", {
+        storeId,
+        name: `Promotion ${number}`,
+        type: "PERCENTAGE",
+        status: "ACTIVE",
+        scope: "PRODUCT",
+        discountValue: random.between(100, 3000),
+      });
+      db.insert("PromotionTarget", { promotionId, productId });
+      for (let more = 1; more < 30; more++)
+        db.insert("PromotionTarget", { promotionId, productId: random.of(products).id });
+    }
+  });
+  const items = onTicket.map(({ id }) => ({ productId: id, quantity: 2 }));
+  report("Quote of 50 lines under 200 promotions", `${medianMs(() => priceCart(token, { items }), 200).toFixed(2)} ms`);
 }
 
 async function measureSubmission(report: Report, token: string): Promise<void> {

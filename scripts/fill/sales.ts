@@ -1,4 +1,4 @@
-import { calculateCashSummary } from "../../main/cash/sessions/cash-summary.ts";
+import { calculateCashSummary, expectedCashFromSummary } from "../../main/cash/sessions/cash-summary.ts";
 import { cashSessionReference, saleReferenceScope, saleReferenceV2 } from "../../main/catalog/references.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { now } from "../../main/runtime/clock.ts";
@@ -6,6 +6,7 @@ import type { Row } from "../../schema/tables.ts";
 import { addDays, dayOf, startOfDay } from "../../shared/days.ts";
 import { clamp } from "../../shared/pricing/amounts.ts";
 import { stringifyMobileMoneyConfig } from "../../shared/settings/mobile-money-config.ts";
+import { fillAfterSales } from "./after-sales.ts";
 import { suspendIndexes } from "./bulk.ts";
 import { type Filling, spread } from "./filling.ts";
 import { Shelves } from "./shelves.ts";
@@ -28,6 +29,7 @@ export function fillSales(filling: Filling): void {
   for (const [index, { opensAt, closesAt, count, olderCount, at, isToday }] of days.entries()) {
     const session = sessions[index] ?? openSession(filling, opensAt);
     for (let sequence = olderCount + 1; sequence <= count; sequence++) tickets.sell(at(sequence));
+    if (count > olderCount) fillAfterSales(filling, session.id, at(count + 0.5));
     if (!isToday) closeSession(session, closesAt);
   }
 }
@@ -93,9 +95,10 @@ function openSession({ store, register, user }: Filling, openedAt: Date): Row<"C
 }
 
 /** Closes the day without a cash difference and takes the day's takings out of the drawer. */
-function closeSession({ id, openedById }: Row<"CashSession">, closedAt: Date): void {
+function closeSession(session: Row<"CashSession">, closedAt: Date): void {
+  const { id, openedById } = session;
   const db = getDatabaseClient();
-  const cashCents = calculateCashSummary(id).cashSalesCents;
+  const cashCents = expectedCashFromSummary(session, calculateCashSummary(id)) - floatCents;
   if (cashCents > 0) {
     db.insert("CashOperation", {
       cashSessionId: id,

@@ -41,7 +41,13 @@ function loadCancellableReturn(storeId: string, id: string): StoredReturn {
   return stored;
 }
 
-function recordCancellation(session: SessionContext, stored: StoredReturn, reason: string, approver: Approver): void {
+/** Call it inside a transaction. */
+export function recordCancellation(
+  session: SessionContext,
+  stored: StoredReturn,
+  reason: string,
+  approver: Approver,
+): void {
   const { storeId, userId } = session;
   const { id: returnId, reference: returnReference, saleId, customerId } = stored;
   const reversedStockMovements = stored.items

@@ -93,7 +93,8 @@ interface Trail {
   approver: Approver | null;
 }
 
-function recordReturn(session: SessionContext, creation: Creation, trail: Trail): WrittenReturn {
+/** Call it inside a transaction. */
+export function recordReturn(session: SessionContext, creation: Creation, trail: Trail): WrittenReturn {
   const { storeId, userId } = session;
   // Preview again: another return of this sale may have been made while the PIN was checked.
   const { sale, preview } = finalPreview(storeId, creation);

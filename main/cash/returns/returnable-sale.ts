@@ -68,7 +68,7 @@ const saleInclude = {
   },
 } as const;
 
-export const loadSaleWithReturns = (storeId: string, id: string) =>
+const loadSaleWithReturns = (storeId: string, id: string) =>
   assertFound(getDatabaseClient().one("Sale", { id, storeId }, { with: saleInclude }), "Vente introuvable.");
 
 export type ReturnableSale = ReturnType<typeof loadSaleWithReturns>;

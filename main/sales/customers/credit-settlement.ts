@@ -38,33 +38,36 @@ export function recordCustomerCreditPayment(token: string, payment: CreditPaymen
     throw new AppError("CUSTOMER_CREDIT_PAYMENT_FORBIDDEN", "Permission insuffisante pour régler le crédit client.");
   }
   const settlement = settlementSchema.parse(payment);
-  const { customerId, amountCents, method } = settlement;
-  if (amountCents <= 0) {
+  if (settlement.amountCents <= 0) {
     throw new AppError("CUSTOMER_CREDIT_PAYMENT_INVALID_AMOUNT", "Le montant du règlement crédit doit être positif.");
   }
-  return transaction(() => {
-    const customer = loadDebtor(session.storeId, settlement);
-    const cashOperationId = method === "CASH" ? depositCash(session, customer, settlement) : null;
-    const movement = moveCredit({
-      customerId,
-      saleId: null,
-      type: "PAYMENT",
-      amountCents: -amountCents,
-      reason: settlement.note ?? standardReason(settlement),
-      createdById: session.userId,
-    });
-    const result = {
-      customerId,
-      movementId: movement.id,
-      cashOperationId,
-      amountCents,
-      method,
-      previousBalanceCents: customer.balanceDueCents,
-      newBalanceCents: customer.balanceDueCents - amountCents,
-    };
-    auditSettlement(session, customer, settlement, result);
-    return { ...result, createdAt: movement.createdAt };
+  return transaction(() => settleCredit(session, settlement));
+}
+
+/** Call it inside a transaction. */
+export function settleCredit(session: SessionContext, settlement: Settlement): CreditPaymentResult {
+  const { customerId, amountCents, method } = settlement;
+  const customer = loadDebtor(session.storeId, settlement);
+  const cashOperationId = method === "CASH" ? depositCash(session, customer, settlement) : null;
+  const movement = moveCredit({
+    customerId,
+    saleId: null,
+    type: "PAYMENT",
+    amountCents: -amountCents,
+    reason: settlement.note ?? standardReason(settlement),
+    createdById: session.userId,
   });
+  const result = {
+    customerId,
+    movementId: movement.id,
+    cashOperationId,
+    amountCents,
+    method,
+    previousBalanceCents: customer.balanceDueCents,
+    newBalanceCents: customer.balanceDueCents - amountCents,
+  };
+  auditSettlement(session, customer, settlement, result);
+  return { ...result, createdAt: movement.createdAt };
 }
 
 /** An inactive customer may still pay. */
