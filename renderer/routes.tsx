@@ -34,11 +34,24 @@ export const pageRoutes: readonly PageRoute[] = [
   },
   { path: "/labels", page: NotBuiltPage, guard: { anyOf: ["labels.print"] } },
   { path: "/categories", page: NotBuiltPage },
-  { path: "/inventory", page: NotBuiltPage },
-  { path: "/inventory/valuation", page: NotBuiltPage, guard: { anyOf: ["stock.read"] } },
+  {
+    path: "/inventory",
+    page: page(() => import("./pages/inventory/inventory-page.tsx").then((file) => file.InventoryPage)),
+  },
+  {
+    path: "/inventory/valuation",
+    page: page(() => import("./pages/inventory/valuation/valuation-page.tsx").then((file) => file.StockValuationPage)),
+    guard: { anyOf: ["stock.read"] },
+  },
   { path: "/customers", page: NotBuiltPage },
-  { path: "/suppliers", page: NotBuiltPage },
-  { path: "/purchases", page: NotBuiltPage },
+  {
+    path: "/suppliers",
+    page: page(() => import("./pages/suppliers/suppliers-page.tsx").then((file) => file.SuppliersPage)),
+  },
+  {
+    path: "/purchases",
+    page: page(() => import("./pages/purchases/purchases-page.tsx").then((file) => file.PurchasesPage)),
+  },
   { path: "/returns", page: NotBuiltPage },
   { path: "/returns/new", page: NotBuiltPage },
   { path: "/promotions", page: NotBuiltPage },

@@ -84,8 +84,15 @@ export function dateOnly(day: string): string {
   return formatDate(new Date(`${day}T00:00`), { dateStyle: "medium" });
 }
 
+const dateFormats = new Map<string, Intl.DateTimeFormat>();
+
 function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
-  return Number.isNaN(date.getTime()) ? "-" : new Intl.DateTimeFormat(displayLocale(), options).format(date);
+  if (Number.isNaN(date.getTime())) return "-";
+  // The offset is part of the key, because a format keeps the time zone in which it was made.
+  const key = JSON.stringify([displayLocale(), options, date.getTimezoneOffset()]);
+  const format = dateFormats.get(key) ?? new Intl.DateTimeFormat(displayLocale(), options);
+  dateFormats.set(key, format);
+  return format.format(date);
 }
 
 /** One or two letters that stand for somebody in a small circle. */

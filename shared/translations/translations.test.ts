@@ -42,7 +42,7 @@ const numberOfTexts = {
   suppliers: 83,
   products: 136,
   labels: 66,
-  inventory: 185,
+  inventory: 186,
   returns: 178,
   reports: 212,
   training: 83,

@@ -1,7 +1,13 @@
 // A product as screens, receipts and other subsystems see it.
 import type { ItemKind } from "../../../schema/tables.ts";
+import {
+  getStockStatus,
+  getVariantsStatus,
+  type StockStatus,
+  shownStatus,
+  totalStock,
+} from "../../../shared/catalog/stock-status.ts";
 import { resolveCatalogImagePath } from "../images/image-files.ts";
-import { getStockStatus, getVariantsStatus, type StockStatus, shownStatus, totalStock } from "../stock/stock-status.ts";
 import type { Product, ProductVariant } from "./products.ts";
 
 export interface ProductVariantDetail {

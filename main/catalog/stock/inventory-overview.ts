@@ -1,5 +1,8 @@
 // The data of the inventory screen: its totals, and the stock lines that match the search or the selection.
+
 import { z } from "zod";
+import { getStockStatus, type StockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
+import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, sql } from "../../database/layer/index.ts";
@@ -8,8 +11,7 @@ import { canSeeCost } from "../products/product-queries.ts";
 import { findProductsPage } from "../products/product-search.ts";
 import { findProductById, findProductsByIds, type Product, type ProductVariant } from "../products/products.ts";
 import { getInventorySummary, type InventorySummary } from "./inventory-summary.ts";
-import { getStockStatus, type StockStatus, shownStatus } from "./stock-status.ts";
-import { type StockTrackingMode, stockTargetSchema, targetKey } from "./stock-target.ts";
+import { type StockTrackingMode, stockTargetSchema } from "./stock-target.ts";
 
 export interface InventoryTarget {
   key: string;
@@ -106,7 +108,7 @@ const productLine = (product: Product): InventoryTarget => ({
   ...commonFields(product, product),
   variantId: null,
   variantName: null,
-  key: targetKey(product.id),
+  key: targetKey({ productId: product.id }),
   label: product.hasVariants ? `${product.name} (toutes variantes)` : product.name,
   stockTrackingMode: product.hasVariants ? "AGGREGATED_VARIANTS" : "PRODUCT",
   active: product.active,
@@ -120,7 +122,7 @@ const variantLine = (product: Product, variant: ProductVariant): InventoryTarget
   ...commonFields(product, variant),
   variantId: variant.id,
   variantName: variant.name,
-  key: targetKey(product.id, variant.id),
+  key: targetKey({ productId: product.id, variantId: variant.id }),
   label: `${product.name} - ${variant.name}`,
   stockTrackingMode: "VARIANT",
   active: variant.active && product.active,

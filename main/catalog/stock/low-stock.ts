@@ -1,9 +1,10 @@
 // Lists the active items whose stock has fallen to their threshold.
+
+import { getStockStatus, type StockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { byName } from "../name-order.ts";
-import { getStockStatus, type StockStatus, shownStatus } from "./stock-status.ts";
 
 interface LowStockRow {
   productId: string;

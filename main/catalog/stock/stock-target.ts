@@ -1,10 +1,16 @@
 // A stock target is a product without variants, or one variant of a product.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
+import {
+  getStockStatus,
+  getVariantsStatus,
+  type StockStatus,
+  shownStatus,
+  totalStock,
+} from "../../../shared/catalog/stock-status.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
-import { getStockStatus, getVariantsStatus, type StockStatus, shownStatus, totalStock } from "./stock-status.ts";
 
 export type StockTrackingMode = "PRODUCT" | "VARIANT" | "AGGREGATED_VARIANTS";
 type Variant = Row<"ProductVariant">;
@@ -26,9 +32,6 @@ export interface StockTarget {
 }
 
 export const stockTargetSchema = z.object({ productId: idSchema, variantId: z.string().nullish() });
-
-export const targetKey = (productId: string, variantId?: string | null): string =>
-  variantId ? `variant:${productId}:${variantId}` : `product:${productId}`;
 
 interface TargetChoice {
   storeId: string;

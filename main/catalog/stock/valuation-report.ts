@@ -1,13 +1,18 @@
 // What the stock is worth, at cost and at the till, line by line and as a whole. Runs in a worker thread.
 
+import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
+import {
+  summarizeValuation,
+  type ValuationAmounts,
+  type ValuationSummary,
+  valuationAmounts,
+} from "../../../shared/catalog/valuation-amounts.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { pageCount } from "../../runtime/schemas.ts";
 import { type CategoryDetail, findEveryCategory } from "../categories/categories.ts";
 import { byName } from "../name-order.ts";
 import { findProductsByIds, type Product } from "../products/products.ts";
 import { sortedSlice } from "../sorted-slice.ts";
-import { targetKey } from "./stock-target.ts";
-import { type ValuationAmounts, valuationAmounts, withMargin } from "./valuation-amounts.ts";
 import { findValuationLines, type ValuationFilter, type ValuationLine } from "./valuation-lines.ts";
 
 export interface ValuationItem extends ValuationLine, ValuationAmounts {
@@ -22,15 +27,8 @@ export interface ValuationItem extends ValuationLine, ValuationAmounts {
   active: boolean;
 }
 
-/** Totals of all matching lines, not only of the current page. */
-export interface ValuationSummary extends ValuationAmounts {
-  lineCount: number;
-  unitCount: number;
-  /** In stock without a purchase price. */
-  missingCostLineCount: number;
-}
-
 export interface StockValuation {
+  /** Totals of all matching lines, not only of the current page. */
   summary: ValuationSummary;
   items: ValuationItem[];
   categories: CategoryDetail[];
@@ -62,7 +60,7 @@ export function readStockValuation(storeId: string, query: StockValuationQuery):
   const page = Math.min(filter.page, totalPages);
   const shown = sortedSlice(lines, compareBy(sort), (page - 1) * pageSize, page * pageSize);
   return {
-    summary: summarize(lines),
+    summary: summarizeValuation(lines),
     items: describeLines(storeId, shown),
     categories,
     page,
@@ -99,25 +97,9 @@ function compareBy(sort: Sort): (a: ValuationLine, b: ValuationLine) => number {
 }
 
 const compareIds = (a: ValuationLine, b: ValuationLine) => {
-  const [first, second] = [targetKey(a.productId, a.variantId), targetKey(b.productId, b.variantId)];
+  const [first, second] = [targetKey(a), targetKey(b)];
   return first < second ? -1 : Number(first > second);
 };
-
-function summarize(lines: readonly ValuationLine[]): ValuationSummary {
-  let [unitCount, purchaseValueCents, retailValueCents, missingCostLineCount] = [0, 0, 0, 0];
-  for (const { stockQuantity, purchasePriceCents, salePriceCents } of lines) {
-    unitCount += stockQuantity;
-    purchaseValueCents += stockQuantity * purchasePriceCents;
-    retailValueCents += stockQuantity * salePriceCents;
-    if (stockQuantity > 0 && purchasePriceCents <= 0) missingCostLineCount++;
-  }
-  return {
-    lineCount: lines.length,
-    unitCount,
-    missingCostLineCount,
-    ...withMargin(purchaseValueCents, retailValueCents),
-  };
-}
 
 function describeLines(storeId: string, lines: readonly ValuationLine[]): ValuationItem[] {
   const ids = [...new Set(lines.map(({ productId }) => productId))];
@@ -131,7 +113,7 @@ function describeLines(storeId: string, lines: readonly ValuationLine[]): Valuat
 function describeLine(line: ValuationLine, product: Product): ValuationItem {
   const variant = product.variants.find(({ id }) => id === line.variantId);
   return {
-    key: targetKey(line.productId, line.variantId),
+    key: targetKey(line),
     ...line,
     sku: variant?.sku ?? product.sku,
     barcode: variant?.barcode ?? product.barcode,

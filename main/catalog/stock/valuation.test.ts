@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { valuationAmounts } from "../../../shared/catalog/valuation-amounts.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sortedSlice } from "../sorted-slice.ts";
 import type { StockValuationOptions } from "./valuation.ts";
-import { valuationAmounts } from "./valuation-amounts.ts";
 
 test.each([
   [4, 750, 1000, 3000, 4000, 1000, 2500],

@@ -14,6 +14,8 @@ export type Paged<Filters> = Filters & { page: number };
 interface PagedListOptions<Filters, Data> {
   /** How long the typing must rest before `type` asks. */
   typingRestMs?: number;
+  /** Turns back from a page that has become empty, as when its last row no longer fits the filter. */
+  stepsBack?: boolean;
   /** At each search, filter and page turn, such as to clear the error line. */
   onSearch?: () => void;
   /** With each answer that is shown. */
@@ -46,7 +48,7 @@ const noItems: readonly never[] = [];
 export function usePagedList<Filters extends object, Data extends ListPage>(
   firstFilters: Filters,
   request: ListRequest<Filters, Data> | null,
-  { typingRestMs = 250, onSearch, onAnswer }: PagedListOptions<Filters, Data> = {},
+  { typingRestMs = 250, stepsBack = false, onSearch, onAnswer }: PagedListOptions<Filters, Data> = {},
 ) {
   const [wanted, setWanted] = useState<Wanted<Filters, Data>>({ search: { ...firstFilters, page: 1 } });
   const [typed, setTyped] = useState<Partial<Filters>>({});
@@ -65,7 +67,9 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
 
   const announce = useEffectEvent((answered: Wanted<Filters, Data>) => {
     answered.settle?.(data);
-    if (data) onAnswer?.(data, answered.search);
+    if (!data) return;
+    onAnswer?.(data, answered.search);
+    if (stepsBack && data.items.length === 0 && data.total > 0 && data.page > 1) void ask({}, data.page - 1);
   });
   const giveUp = useEffectEvent(() => wanted.settle?.(null));
   useEffect(() => origin && announce(origin.wanted), [origin]);
@@ -90,6 +94,8 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     total: data?.total ?? 0,
     /** The filters and the page that the rows were asked for. */
     shown,
+    /** For the controls: what was last asked for, and after a failure what is shown again. */
+    filters: error ? shown : wanted.search,
     error,
     isLoading,
     isFirstLoad: isLoading && !data,

@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useSyncExternalStore } from "react";
 import { ConfirmDialog, type ConfirmDialogProps } from "./confirm-dialog.tsx";
 
-export interface Question extends Pick<ConfirmDialogProps, "title" | "icon" | "confirmLabel" | "cancelLabel" | "tone"> {
+export interface Question
+  extends Pick<ConfirmDialogProps, "title" | "icon" | "confirmLabel" | "cancelLabel" | "closeLabel" | "tone"> {
   text?: ReactNode;
 }
 

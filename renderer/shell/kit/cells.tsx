@@ -6,10 +6,12 @@ interface NameCellProps {
   detail?: ReactNode;
   /** A picture or sign before it. */
   start?: ReactNode;
+  /** A badge at the end of the cell. */
+  end?: ReactNode;
 }
 
 /** What a row is about: a name, and under it what tells it from others. */
-export function NameCell({ name, detail, start }: NameCellProps) {
+export function NameCell({ name, detail, start, end }: NameCellProps) {
   return (
     <div className="name">
       {start}
@@ -17,6 +19,7 @@ export function NameCell({ name, detail, start }: NameCellProps) {
         <b title={typeof name === "string" ? name : undefined}>{name}</b>
         {detail && <small>{detail}</small>}
       </div>
+      {end && <span className="push">{end}</span>}
     </div>
   );
 }
@@ -42,5 +45,20 @@ export function Below({ children }: { children: ReactNode }) {
     <span className="below" title={typeof children === "string" ? children : undefined}>
       {children}
     </span>
+  );
+}
+
+interface RowCheckProps {
+  label: string;
+  checked: boolean;
+  onCheck: (checked: boolean) => void;
+}
+
+/** The check box that selects a row, or all rows from the head. A finger may land anywhere in its cell. */
+export function RowCheck({ label, checked, onCheck }: RowCheckProps) {
+  return (
+    <label className="row-check">
+      <input type="checkbox" aria-label={label} checked={checked} onChange={(event) => onCheck(event.target.checked)} />
+    </label>
   );
 }

@@ -15,6 +15,7 @@ export interface ConfirmDialogProps {
   /** Says what happens; the title when absent. */
   confirmLabel?: string;
   cancelLabel?: string;
+  closeLabel?: string;
   tone?: Extract<ButtonProps["variant"], "primary" | "warning" | "danger" | "success">;
   busy?: boolean;
   error?: ReactNode;
@@ -29,6 +30,7 @@ export function ConfirmDialog({
   children,
   confirmLabel = title,
   cancelLabel,
+  closeLabel,
   tone = "primary",
   busy = false,
   error,
@@ -43,6 +45,7 @@ export function ConfirmDialog({
       title={title}
       icon={icon}
       size="sm"
+      closeLabel={closeLabel}
       closeDisabled={busy}
       onClose={onCancel}
       footer={

@@ -12,6 +12,8 @@ export interface Column<Row> {
   render: (row: Row) => ReactNode;
   /** A second value that belongs to the first and stands under it, in the cell and in the head. */
   below?: { header?: ReactNode; render: (row: Row) => ReactNode };
+  /** What is wrong with the field in a cell, written under it. */
+  error?: (row: Row) => ReactNode;
   /** "name" gets its room first and takes the free width; "number" stands right in equal digits. */
   kind?: "text" | "name" | "number";
   /** Goes when the names would be cut otherwise: codes and dates, never amounts or states. */
@@ -36,6 +38,10 @@ interface DataTableProps<Row> {
   getRowKey?: (row: Row, index: number) => RowKey;
   onRowClick?: (row: Row) => void;
   selectedRowKey?: RowKey | null;
+  /** In the place of `selectedRowKey`, where several rows can be selected. */
+  isRowSelected?: (row: Row) => boolean;
+  /** Writes a row in the quiet colour, such as a record that is out of use. */
+  isRowDimmed?: (row: Row) => boolean;
   /** What is asked only of a chosen row, in a row of its own under it; null for a row that is not chosen. */
   followUp?: (row: Row) => ReactNode;
   /** What the rows were asked for, such as the search: another value brings the table back to its top. */
@@ -52,6 +58,8 @@ export function DataTable<Row>({
   getRowKey,
   onRowClick,
   selectedRowKey,
+  isRowSelected,
+  isRowDimmed,
   followUp,
   shown,
   className,
@@ -59,7 +67,7 @@ export function DataTable<Row>({
   const { t } = useI18n();
   const { table, columns, isMeasuring } = useFittedColumns(allColumns, rows);
   const isSelected = (row: Row, index: number) =>
-    Boolean(selectedRowKey) && getRowKey !== undefined && getRowKey(row, index) === selectedRowKey;
+    isRowSelected?.(row) ?? (Boolean(selectedRowKey) && getRowKey?.(row, index) === selectedRowKey);
 
   return (
     <ScrollArea shown={shown} className={classNames("data-table", className)}>
@@ -91,7 +99,7 @@ export function DataTable<Row>({
             return (
               <Fragment key={getRowKey?.(row, index) ?? index}>
                 <tr
-                  className={follows ? "chosen" : undefined}
+                  className={classNames(Boolean(follows) && "chosen", isRowDimmed?.(row) && "soft") || undefined}
                   aria-selected={isSelected(row, index) || undefined}
                   {...(onRowClick && pressable(() => onRowClick(row)))}
                 >
@@ -99,6 +107,7 @@ export function DataTable<Row>({
                     <td key={column.key} {...cellProps(column)} data-keeps-presses={column.keepsPresses || undefined}>
                       {column.render(row)}
                       <Below>{column.below?.render(row)}</Below>
+                      <CellError>{column.error?.(row)}</CellError>
                     </td>
                   ))}
                 </tr>
@@ -115,6 +124,8 @@ export function DataTable<Row>({
     </ScrollArea>
   );
 }
+
+const CellError = ({ children }: { children: ReactNode }) => (children ? <small role="alert">{children}</small> : null);
 
 const kindClasses = { text: undefined, name: "wide", number: "num" } as const;
 

@@ -7,6 +7,7 @@ import { Button } from "./button.tsx";
 import { classNames } from "./class-names.ts";
 import type { Icon } from "./icon.ts";
 import { useIsLocked, useLayer } from "./layers.ts";
+import { ErrorLine } from "./notice.tsx";
 
 interface ModalProps extends Omit<ComponentProps<"div">, "title" | "onSubmit"> {
   open: boolean;
@@ -15,6 +16,8 @@ interface ModalProps extends Omit<ComponentProps<"div">, "title" | "onSubmit"> {
   title?: ReactNode;
   icon?: Icon;
   footer?: ReactNode;
+  /** Why its last attempt failed. It stands over the buttons, in sight however long the body is. */
+  error?: ReactNode;
   size?: "sm" | "md" | "lg" | "xl";
   closeLabel?: string;
   /** While it works: neither Escape nor a press outside nor the cross closes it. */
@@ -42,6 +45,7 @@ function OpenModal({
   icon: TitleIcon,
   children,
   footer,
+  error,
   size = "md",
   closeLabel,
   closeDisabled = false,
@@ -65,7 +69,12 @@ function OpenModal({
   const content = (
     <>
       <div className="body">{children}</div>
-      {footer && <footer>{footer}</footer>}
+      {footer && (
+        <footer>
+          <ErrorLine slim>{error}</ErrorLine>
+          {footer}
+        </footer>
+      )}
     </>
   );
   return (

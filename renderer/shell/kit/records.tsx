@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from "react";
+import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
 import type { Tone } from "./badge.tsx";
 import { classNames } from "./class-names.ts";
 import type { Icon } from "./icon.ts";
@@ -17,6 +17,8 @@ export function Records({ look, className, ...rest }: RecordsProps) {
 interface RecordRowProps {
   /** Makes the whole row one button; it then holds no buttons of its own. */
   onPress?: () => void;
+  /** The mouse has moved onto it. */
+  onPoint?: () => void;
   /** The one that is open or chosen. */
   current?: boolean;
   disabled?: boolean;
@@ -25,12 +27,12 @@ interface RecordRowProps {
 }
 
 /** Each child is a line: `b` for what the record is, `small` for what tells it from others. */
-export function RecordRow({ onPress, current, disabled, className, children }: RecordRowProps) {
+export function RecordRow({ onPress, onPoint, current, disabled, className, children }: RecordRowProps) {
   const look = { className: classNames("record", className), "aria-current": current || undefined };
   if (!onPress) return <li {...look}>{children}</li>;
   return (
     <li>
-      <button {...look} type="button" disabled={disabled} onClick={() => onPress()}>
+      <button {...look} type="button" disabled={disabled} onClick={() => onPress()} onMouseMove={onPoint}>
         {children}
       </button>
     </li>
@@ -82,14 +84,30 @@ export function InlineRecord({ start, name, detail, check, className, children, 
   );
 }
 
-/** A search field whose results, rows of `Records`, float under it, so that nothing below moves. */
-export function Finder({ results, children }: { results: ReactNode; children: ReactNode }) {
+interface FinderProps {
+  /** Rows of `Records`; nothing while it is closed. */
+  results: ReactNode;
+  /** The focus has left the field and its results. */
+  onLeave?: () => void;
+  children: ReactNode;
+}
+
+/** A search field whose results float under it, so that nothing below moves. */
+export function Finder({ results, onLeave, children }: FinderProps) {
+  const list = useRef<HTMLUListElement>(null);
+  const shownRow = useRef<Element>(null);
+  useEffect(() => {
+    const row = list.current?.querySelector("[aria-current]") ?? null;
+    if (row !== shownRow.current) row?.scrollIntoView({ block: "nearest" });
+    shownRow.current = row;
+  });
   return (
-    <div className="finder">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the focus leave what is in it
+    <div className="finder" onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || onLeave?.()}>
       {children}
       {results && (
         // A press on a result leaves the focus, and with it the touch keyboard, where they are.
-        <Records look="boxed" onMouseDown={(event) => event.preventDefault()}>
+        <Records ref={list} look="boxed" onMouseDown={(event) => event.preventDefault()}>
           {results}
         </Records>
       )}

@@ -6,6 +6,8 @@ interface SectionProps extends ComponentProps<"section"> {
   as?: ElementType;
   /** Such as "Étape 2", where the sections are the steps of one task; their parent then has the class "steps". */
   step?: ReactNode;
+  /** Names the subject quietly, over the heading or in its place. */
+  eyebrow?: ReactNode;
   heading?: ReactNode;
   /** One line under the heading. */
   description?: ReactNode;
@@ -17,6 +19,7 @@ interface SectionProps extends ComponentProps<"section"> {
 export function Section({
   as: Element = "section",
   step,
+  eyebrow,
   heading,
   description,
   actions,
@@ -26,10 +29,11 @@ export function Section({
 }: SectionProps) {
   return (
     <Element {...rest} className={classNames("section", className)}>
-      {(heading || actions) && (
+      {(eyebrow || heading || actions) && (
         <header>
           {step && <Step>{step}</Step>}
           <div>
+            {eyebrow && <span className="eyebrow">{eyebrow}</span>}
             {heading && <h3>{heading}</h3>}
             {description && <p>{description}</p>}
           </div>

@@ -3,9 +3,13 @@ import { type StatusKind, statusKey, statusTone } from "../statuses.ts";
 import { Badge } from "./badge.tsx";
 
 /** `<StatusBadge of="sale" status={sale.status} />` */
-export function StatusBadge({ of: kind, status }: { of: StatusKind; status: string }) {
+export function StatusBadge({ of: kind, status, plain }: { of: StatusKind; status: string; plain?: boolean }) {
   const { t } = useI18n();
-  return <Badge tone={statusTone(kind, status)}>{t(statusKey(kind, status))}</Badge>;
+  return (
+    <Badge tone={statusTone(kind, status)} plain={plain}>
+      {t(statusKey(kind, status))}
+    </Badge>
+  );
 }
 
 /** Whether something is in use: a product, a supplier, a user. */

@@ -132,6 +132,7 @@ export const inventory = {
   adjust: {
     eyebrow: ["Correction de stock", "Stock correction", "Correção de stock"],
     title: ["Ajuster le stock", "Adjust stock", "Ajustar o stock"],
+    changeSign: ["Changer le signe", "Change the sign", "Mudar o sinal"],
     countedMode: ["Stock compté", "Counted stock", "Stock contado"],
     deltaMode: ["Delta manuel", "Manual change", "Correção manual"],
     currentStock: ["Stock actuel", "Current stock", "Stock atual"],

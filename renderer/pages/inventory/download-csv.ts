@@ -1,0 +1,7 @@
+import { saveTextFile } from "../../shell/save-text-file.ts";
+
+/** Saves rows of finished cells as "<name>-<today in UTC>.csv". */
+export function downloadCsv(name: string, rows: readonly (readonly string[])[]): void {
+  const today = new Date().toISOString().slice(0, 10);
+  saveTextFile(`${name}-${today}.csv`, rows.map((cells) => cells.join(";")).join("\n"));
+}

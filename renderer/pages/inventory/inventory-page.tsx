@@ -1,0 +1,182 @@
+import { ChartColumn, Download, RefreshCw } from "lucide-react";
+import { useRef, useState } from "react";
+import { useSearchParams } from "react-router";
+import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { errorMessage } from "../../shell/errors.ts";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import { useFailure } from "../../shell/hooks/use-failure.ts";
+import { useGoTo } from "../../shell/hooks/use-go-to.ts";
+import { Button, ErrorLine, PageHead } from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import { downloadCsv } from "./download-csv.ts";
+import { InventoryFigures } from "./inventory-figures.tsx";
+import { InventorySearch } from "./inventory-search.tsx";
+import { MovementJournal } from "./movement-journal.tsx";
+import {
+  emptyFilters,
+  exportPageSize,
+  type MovementFilters,
+  type MovementSearch,
+  movementCsvRows,
+  movementPayload,
+} from "./movements.ts";
+import { StockAlerts } from "./stock-alerts.tsx";
+import { type DialogOpening, StockChangeDialog } from "./stock-change-dialog.tsx";
+import { writableTarget } from "./stock-targets.ts";
+import { TargetPanel } from "./target-panel.tsx";
+import { useInventory } from "./use-inventory.ts";
+
+export function InventoryPage() {
+  const { t } = useI18n();
+  const failure = useFailure();
+  const journalCard = useRef<HTMLElement>(null);
+  const addressKey = useAddressKey();
+  const [openedKey, setOpenedKey] = useState(addressKey);
+  const [selectedKey, setSelectedKey] = useState(addressKey);
+  const [quickKey, setQuickKey] = useState("");
+  const [draft, setDraft] = useState<MovementFilters>({ ...emptyFilters, targetKey: addressKey });
+  const [search, setSearch] = useState<MovementSearch>({ ...draft, query: "", page: 1 });
+  const [dialog, setDialog] = useState<DialogOpening | null>(null);
+  const inventory = useInventory(search, [selectedKey, draft.targetKey, quickKey]);
+  const { overview, journal, targets, target, isLoading } = inventory;
+
+  if (addressKey !== openedKey) {
+    setOpenedKey(addressKey);
+    showOnly({ ...emptyFilters, targetKey: addressKey });
+  }
+
+  function load(change: Partial<MovementSearch>) {
+    failure.report(null);
+    setSearch((now) => ({ ...now, ...change }));
+  }
+  function find(change: Partial<MovementSearch>) {
+    load({ page: 1, ...change });
+    journalCard.current?.scrollIntoView({ block: "start" });
+  }
+  function select(key: string) {
+    setSelectedKey(key);
+    setQuickKey("");
+  }
+  function showOnly(filters: MovementFilters) {
+    select(filters.targetKey);
+    setDraft(filters);
+    load({ ...filters, page: 1 });
+  }
+  function changeDraft(filters: MovementFilters) {
+    // The quick form keeps its target when the filter that brought it there is taken away.
+    setQuickKey(writableTarget(target, quickKey, targets)?.key ?? "");
+    setDraft(filters);
+  }
+
+  const loadError = inventory.error ? errorMessage(inventory.error) : null;
+  return (
+    <main className="page fixed">
+      <PageHead title={t("inventory.page.title")} description={t("inventory.page.description")}>
+        <HeadActions search={search} isLoading={isLoading} onRefresh={() => load({})} report={failure.report} />
+      </PageHead>
+      <InventorySearch
+        search={search}
+        draft={draft}
+        onDraft={changeDraft}
+        overview={overview}
+        isLoading={isLoading}
+        onFind={find}
+      />
+      <ErrorLine>{(dialog ? null : failure.text) ?? loadError}</ErrorLine>
+      <div className="split">
+        <div className="stack">
+          <InventoryFigures summary={overview?.summary} />
+          {inventory.alerts && (
+            <StockAlerts
+              rows={inventory.alerts}
+              overview={overview}
+              onOpen={(key) => showOnly({ ...draft, targetKey: key })}
+            />
+          )}
+          <MovementJournal
+            ref={journalCard}
+            journal={journal}
+            isLoading={isLoading}
+            selectedKey={selectedKey}
+            onSelect={select}
+            onPage={(page) => find({ page })}
+          />
+        </div>
+        <TargetPanel
+          target={target}
+          targets={targets}
+          movements={journal?.items ?? []}
+          variantKey={quickKey}
+          onVariant={setQuickKey}
+          failure={failure}
+          onChanged={() => load({ page: 1 })}
+          onDialog={(opening) => {
+            failure.report(null);
+            setDialog(opening);
+          }}
+        />
+      </div>
+      {dialog && (
+        <StockChangeDialog
+          opening={dialog}
+          targets={targets}
+          failure={failure}
+          onChanged={() => load({ page: 1 })}
+          onClose={() => setDialog((now) => (now === dialog ? null : now))}
+        />
+      )}
+    </main>
+  );
+}
+
+/** The target on which another page has opened this one; empty for none. */
+function useAddressKey(): string {
+  const [address] = useSearchParams();
+  const productId = address.get("productId");
+  return productId ? targetKey({ productId, variantId: address.get("variantId") }) : "";
+}
+
+interface HeadActionsProps {
+  search: MovementSearch;
+  isLoading: boolean;
+  onRefresh: () => void;
+  report: (error: unknown) => void;
+}
+
+function HeadActions({ search, isLoading, onRefresh, report }: HeadActionsProps) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const goTo = useGoTo();
+  const exporting = useAction({ report });
+
+  const exportMovements = () =>
+    exporting.run(
+      async () => {
+        const newest = movementPayload({ ...search, page: 1 }, exportPageSize);
+        const { items } = await service.stock.getMovements({ token, ...newest });
+        downloadCsv("stock-movements", movementCsvRows(items, t));
+      },
+      { done: t("inventory.toasts.exported"), keepsFailure: true },
+    );
+
+  return (
+    <>
+      {can("products.cost.view") && (
+        <Button variant="secondary" icon={ChartColumn} onClick={() => goTo("/inventory/valuation")}>
+          {t("inventory.actions.valuation")}
+        </Button>
+      )}
+      <Button variant="secondary" icon={RefreshCw} loading={isLoading} onClick={onRefresh}>
+        {t("common.actions.refresh")}
+      </Button>
+      {can("stock.export") && (
+        <Button variant="secondary" icon={Download} loading={exporting.isBusy} onClick={exportMovements}>
+          {t("common.actions.export")}
+        </Button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,85 @@
+// How the journal is asked for, read and exported.
+import { csvCell } from "../../../shared/csv.ts";
+import { endOfDayIso, startOfDayIso } from "../../../shared/days.ts";
+import type { Translate } from "../../../shared/translations/index.ts";
+import { dateTime } from "../../shell/format.ts";
+import type { StockMovement } from "../catalog/records.ts";
+import { parseTargetKey } from "./stock-targets.ts";
+
+export const movementTypeOptions = ["ALL", "IN", "OUT", "ADJUSTMENT", "RETURN"] as const;
+
+export interface MovementFilters {
+  /** Empty for all products. */
+  targetKey: string;
+  type: (typeof movementTypeOptions)[number];
+  dateFrom: string;
+  dateTo: string;
+}
+
+export interface MovementSearch extends MovementFilters {
+  query: string;
+  page: number;
+}
+
+export const emptyFilters: MovementFilters = { targetKey: "", type: "ALL", dateFrom: "", dateTo: "" };
+export const movementPageSize = 25;
+export const exportPageSize = 200;
+
+export function movementPayload({ targetKey, type, dateFrom, dateTo, query, page }: MovementSearch, pageSize: number) {
+  const target = parseTargetKey(targetKey);
+  return {
+    productId: target?.productId,
+    // Absent for a whole product: null would hide the movements of its variants.
+    variantId: target?.variantId ?? undefined,
+    query: query || undefined,
+    type,
+    dateFrom: startOfDayIso(dateFrom),
+    dateTo: endOfDayIso(dateTo),
+    page,
+    pageSize,
+  };
+}
+
+export const activeFilterCount = ({ query, targetKey, type, dateFrom, dateTo }: MovementSearch): number =>
+  [query, targetKey, type !== "ALL", dateFrom, dateTo].filter(Boolean).length;
+
+const kinds: Readonly<Record<string, "in" | "out" | "return">> = { IN: "in", OUT: "out", RETURN: "return" };
+
+/** Types that only synchronisation writes read as adjustments. */
+export const movementKind = (type: string) => kinds[type] ?? "adjustment";
+
+export const movementTypeLabel = (type: string, t: Translate): string => t(`inventory.movement.${movementKind(type)}`);
+
+export const signed = (quantity: number): string => (quantity > 0 ? `+${quantity}` : String(quantity));
+
+const exportedColumns = [
+  "date",
+  "product",
+  "variant",
+  "type",
+  "quantity",
+  "before",
+  "after",
+  "reference",
+  "reason",
+  "user",
+] as const;
+
+export function movementCsvRows(movements: readonly StockMovement[], t: Translate): string[][] {
+  const cellsOf = (movement: StockMovement) => [
+    dateTime(movement.createdAt),
+    movement.productName,
+    movement.variantName,
+    movementTypeLabel(movement.type, t),
+    movement.quantity,
+    movement.previousStock,
+    movement.newStock,
+    movement.reference,
+    movement.reason,
+    movement.userName,
+  ];
+  return [
+    exportedColumns.map((column) => t(`inventory.columns.${column}`)),
+    ...movements.map((movement) => cellsOf(movement).map(csvCell)),
+  ];
+}

@@ -1,0 +1,188 @@
+import { Boxes, Check } from "lucide-react";
+import { useState } from "react";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { textFields } from "../../shell/form-fields.ts";
+import type { Failure } from "../../shell/hooks/use-failure.ts";
+import {
+  Button,
+  Card,
+  EmptyState,
+  Field,
+  Notice,
+  QuantityField,
+  ScrollArea,
+  Section,
+  Segmented,
+  SelectField,
+  submitOnly,
+  TextAreaField,
+} from "../../shell/kit/index.ts";
+import type { StockMovement } from "../catalog/records.ts";
+import { ChangeOutcome } from "./change-outcome.tsx";
+import type { ChangeMode, StockChangeForm } from "./stock-change.ts";
+import type { DialogOpening } from "./stock-change-dialog.tsx";
+import { type InventoryTarget, variantsOf, writableTarget } from "./stock-targets.ts";
+import { TargetSummary } from "./target-summary.tsx";
+import { useAllowedModes, useStockChange } from "./use-stock-change.ts";
+
+interface TargetPanelProps {
+  target: InventoryTarget | undefined;
+  targets: readonly InventoryTarget[];
+  movements: readonly StockMovement[];
+  /** The variant whose stock is changed, where the target is a product with variants. */
+  variantKey: string;
+  onVariant: (key: string) => void;
+  failure: Failure;
+  onChanged: () => void;
+  onDialog: (opening: DialogOpening) => void;
+}
+
+const untyped = { amount: "", reference: "", reason: "" };
+
+/** The selected target and the quick form that supplies or counts it. What is typed stays when the target changes. */
+export function TargetPanel({
+  target,
+  targets,
+  movements,
+  variantKey,
+  onVariant,
+  failure,
+  onChanged,
+  onDialog,
+}: TargetPanelProps) {
+  const { t } = useI18n();
+  const allowed = useAllowedModes();
+  const [form, setForm] = useState<StockChangeForm>({ mode: "SUPPLY", ...untyped });
+  const changed = writableTarget(target, variantKey, targets);
+  const change = useStockChange(changed, form, failure);
+  if (!target) return <NoTarget />;
+
+  const field = textFields({ form, setForm, failure });
+  const isSupply = form.mode === "SUPPLY";
+  // The quick form has no preview without the present stock, and nothing is booked unseen.
+  const canSend = change.canSend && change.after !== null;
+  const setMode = (mode: ChangeMode) => setForm({ ...form, mode, amount: mode === "SUPPLY" ? form.amount : "" });
+  const openDialog = (mode: ChangeMode) => changed && onDialog({ mode, targetKey: changed.key });
+  const submit = () =>
+    change.send(() => {
+      setForm((now) => ({ ...now, ...untyped }));
+      onChanged();
+    });
+
+  return (
+    <Card as="form" aria-label={t("inventory.selected.title")} onSubmit={submitOnly(submit)}>
+      <ScrollArea shown={target.key}>
+        <TargetSummary target={target} movements={movements} />
+        <Section
+          heading={t("inventory.selected.operation")}
+          description={target.writable && `${t("inventory.selected.target")} ${target.label}`}
+        >
+          {!target.writable && (
+            <VariantChoice variants={variantsOf(target, targets)} value={changed?.key ?? ""} onValue={onVariant} />
+          )}
+          <div className="form-grid two">
+            <Segmented
+              className="wide"
+              label={t("inventory.selected.operation")}
+              choices={[
+                { value: "SUPPLY", label: t("inventory.actions.supply"), disabled: !allowed.SUPPLY },
+                { value: "COUNTED", label: t("inventory.actions.adjust"), disabled: !allowed.COUNTED },
+              ]}
+              value={form.mode}
+              onValue={setMode}
+            />
+            <QuantityField
+              label={t(isSupply ? "inventory.selected.quantityToAdd" : "inventory.selected.countedStock")}
+              required
+              {...field("amount")}
+              error={change.problem && t(change.problem)}
+            />
+            <Field label={t("inventory.selected.reference")} maxLength={120} {...field("reference")} />
+            <TextAreaField
+              className="wide"
+              label={t(isSupply ? "inventory.selected.reasonNote" : "inventory.selected.requiredReason")}
+              hint={t("inventory.selected.auditNotice")}
+              required={!isSupply}
+              maxLength={300}
+              {...field("reason")}
+            />
+          </div>
+          {allowed.DELTA && !allowed.COUNTED && (
+            // Whoever may not count has no other way to the adjustment dialog.
+            <Button type="button" variant="secondary" size="sm" disabled={!changed} onClick={() => openDialog("DELTA")}>
+              {t("inventory.adjust.deltaMode")}
+            </Button>
+          )}
+        </Section>
+      </ScrollArea>
+      <Section as="footer">
+        <ChangeOutcome
+          change={change}
+          labels={{
+            stock: t("inventory.selected.current"),
+            difference: t(isSupply ? "inventory.selected.entry" : "inventory.selected.difference"),
+            after: t("inventory.selected.after"),
+          }}
+          unknown="—"
+        />
+        <div className="row">
+          <Button
+            type="button"
+            variant="secondary"
+            disabled={!changed || !allowed[form.mode]}
+            onClick={() => openDialog(form.mode)}
+          >
+            {t("inventory.selected.advancedOptions")}
+          </Button>
+          <Button className="grow" icon={Check} loading={change.isSaving} disabled={!canSend}>
+            {t("inventory.selected.validate")}
+          </Button>
+        </div>
+      </Section>
+    </Card>
+  );
+}
+
+function NoTarget() {
+  const { t } = useI18n();
+  return (
+    <Card>
+      <Section eyebrow={t("inventory.selected.title")}>
+        <EmptyState icon={Boxes} title={t("inventory.selected.noSelection")}>
+          {t("inventory.selected.noSelectionDescription")}
+        </EmptyState>
+      </Section>
+    </Card>
+  );
+}
+
+interface VariantChoiceProps {
+  variants: readonly InventoryTarget[];
+  value: string;
+  onValue: (key: string) => void;
+}
+
+function VariantChoice({ variants, ...field }: VariantChoiceProps) {
+  const { t } = useI18n();
+  if (variants.length === 0) {
+    return (
+      <Notice
+        tone="warning"
+        slim
+        title={`${t("inventory.selected.targetRequired")} · ${t("inventory.selected.noVariant")}`}
+      >
+        {t("inventory.selected.parentNoVariant")}
+      </Notice>
+    );
+  }
+  return (
+    <SelectField label={t("inventory.selected.variantToEdit")} required {...field}>
+      <option value="">{t("inventory.selected.chooseVariant")}</option>
+      {variants.map(({ key, label }) => (
+        <option key={key} value={key}>
+          {label}
+        </option>
+      ))}
+    </SelectField>
+  );
+}

@@ -1,0 +1,47 @@
+import { useEffect } from "react";
+import { useToken } from "../../shell/contexts/auth.tsx";
+import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { service } from "../../shell/service.ts";
+import { type MovementSearch, movementPageSize, movementPayload } from "./movements.ts";
+import { type InventoryTarget, overviewSelectedTargets } from "./stock-targets.ts";
+
+const noTargets: readonly InventoryTarget[] = [];
+
+/**
+ * The figures, alerts and journal for a search. Each needs a permission of its own, so each shows its own answer: a
+ * cashier who may not read the journal still sees the stock. The first of `wantedKeys` that is set is the panel's target.
+ */
+export function useInventory(search: MovementSearch, wantedKeys: readonly string[]) {
+  const token = useToken();
+  const selectedTargets = overviewSelectedTargets([...wantedKeys, search.targetKey]);
+  const overview = useLatest(
+    () => service.stock.getInventoryOverview({ token, query: search.query, selectedTargets }),
+    [token, search],
+  );
+  const alerts = useLatest(() => service.stock.getLowStockProducts({ token }), [token, search]);
+  const journal = useLatest(
+    () => service.stock.getMovements({ token, ...movementPayload(search, movementPageSize) }),
+    [token, search],
+  );
+
+  const targets = overview.data?.targets ?? noTargets;
+  const panelKey = wantedKeys.find(Boolean);
+  const target = targets.find(({ key }) => key === panelKey);
+
+  // The overview holds only the first targets of a large shop: one that is missing is asked for, once.
+  const missingKey = overview.data && !target ? panelKey : undefined;
+  const { reload } = overview;
+  useEffect(() => {
+    if (missingKey) void reload();
+  }, [missingKey, reload]);
+
+  return {
+    overview: overview.data,
+    alerts: alerts.data,
+    journal: journal.data,
+    targets,
+    target,
+    error: overview.error ?? alerts.error ?? journal.error,
+    isLoading: overview.isLoading || alerts.isLoading || journal.isLoading,
+  };
+}

@@ -1,0 +1,63 @@
+import type { ValuationSummary } from "../../../../shared/catalog/valuation-amounts.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { formatNumber, percentFromBps } from "../../../shell/format.ts";
+import { Card, Figure, Figures, Money, Notice } from "../../../shell/kit/index.ts";
+
+interface ValuationFiguresProps {
+  /** Absent until an answer has come. */
+  summary: ValuationSummary | undefined;
+  /** What the figures are of. */
+  scopeLabel: string;
+  hasSubcategories: boolean;
+}
+
+export function ValuationFigures({ summary, scopeLabel, hasSubcategories }: ValuationFiguresProps) {
+  const { t } = useI18n();
+  const currency = useCurrency();
+  const amount = (cents: number | undefined) =>
+    cents === undefined ? "—" : <Money cents={cents} currency={currency} />;
+  const { marginRateBps = null, potentialMarginCents, missingCostLineCount = 0 } = summary ?? {};
+  const rate =
+    marginRateBps === null ? "—" : t("inventory.valuation.metrics.marginRate", { rate: percentFromBps(marginRateBps) });
+  return (
+    <Card className="stack" aria-label={t("inventory.valuation.metrics.aria")}>
+      <p className="small cut" title={scopeLabel}>
+        <span className="soft">{t("inventory.valuation.scope.current")}</span> <b>{scopeLabel}</b>
+        {hasSubcategories && <span className="soft"> · {t("inventory.valuation.scope.descendantsIncluded")}</span>}
+      </p>
+      <Figures across={4} even>
+        <Figure
+          label={t("inventory.valuation.metrics.purchaseValue")}
+          detail={t("inventory.valuation.metrics.purchaseDetail")}
+        >
+          {amount(summary?.purchaseValueCents)}
+        </Figure>
+        <Figure
+          label={t("inventory.valuation.metrics.retailValue")}
+          detail={t("inventory.valuation.metrics.retailDetail")}
+        >
+          {amount(summary?.retailValueCents)}
+        </Figure>
+        <Figure
+          label={t("inventory.valuation.metrics.margin")}
+          detail={rate}
+          tone={(potentialMarginCents ?? 0) < 0 ? "danger" : undefined}
+        >
+          {amount(potentialMarginCents)}
+        </Figure>
+        <Figure
+          label={t("inventory.valuation.metrics.units")}
+          detail={summary ? t("inventory.valuation.metrics.lines", { count: summary.lineCount }) : "—"}
+        >
+          {summary ? formatNumber(summary.unitCount) : "—"}
+        </Figure>
+      </Figures>
+      {missingCostLineCount > 0 && (
+        <Notice tone="warning" slim>
+          {t("inventory.valuation.warning.missingCost", { count: missingCostLineCount })}
+        </Notice>
+      )}
+    </Card>
+  );
+}

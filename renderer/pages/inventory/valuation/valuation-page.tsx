@@ -1,0 +1,175 @@
+import { ArrowLeft, Download, Lock, RefreshCw } from "lucide-react";
+import { type ReactNode, useMemo, useState } from "react";
+import { summarizeValuation } from "../../../../shared/catalog/valuation-amounts.ts";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
+import { errorMessage } from "../../../shell/errors.ts";
+import { useAction } from "../../../shell/hooks/use-action.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
+import { type Paged, usePagedList } from "../../../shell/hooks/use-paged-list.ts";
+import { Badge, Button, Card, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
+import { service } from "../../../shell/service.ts";
+import { buildCategoryTree, categoryPathLabel } from "../../catalog/category-tree/category-tree.ts";
+import { downloadCsv } from "../download-csv.ts";
+import {
+  noSelection,
+  toggled,
+  type ValuationItem,
+  type ValuationScope,
+  valuationCsvRows,
+  wholeStock,
+} from "./valuation.ts";
+import { ValuationFigures } from "./valuation-figures.tsx";
+import { ValuationFilters } from "./valuation-filters.tsx";
+import { ValuationTable } from "./valuation-table.tsx";
+
+export function StockValuationPage() {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  if (can("stock.read") && can("products.cost.view")) return <Valuation />;
+  return (
+    <main className="page">
+      <ValuationHead />
+      <Card>
+        <EmptyState icon={Lock} title={t("inventory.valuation.access.title")}>
+          {t("inventory.valuation.access.description")}
+        </EmptyState>
+      </Card>
+    </main>
+  );
+}
+
+function Valuation() {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const notify = useToast();
+  const failure = useFailure();
+  const exporting = useAction(failure);
+  const [selection, setSelection] = useState(noSelection);
+  const list = usePagedList(wholeStock, (search) => loadValuation(token, search, 25), {
+    onSearch: () => failure.report(null),
+  });
+  const categories = list.data?.categories;
+  const tree = useMemo(() => buildCategoryTree(categories ?? []), [categories]);
+  const selected = [...selection.values()];
+  const hasSelection = selected.length > 0;
+
+  function pathOf(categoryId: string | null): string | undefined {
+    const node = tree.byId.get(categoryId ?? "");
+    return node && categoryPathLabel(node);
+  }
+  const categoryLabel = (item: ValuationItem) => pathOf(item.categoryId) ?? t("inventory.valuation.table.noCategory");
+  const scopeLabel = hasSelection
+    ? t("inventory.valuation.scope.selection", { count: selected.length })
+    : (pathOf(list.shown.categoryId) ?? t("inventory.valuation.scope.allStock"));
+
+  function changeScope(change: Partial<ValuationScope>) {
+    setSelection(noSelection);
+    void list.search(change);
+  }
+  function refresh() {
+    failure.report(null);
+    setSelection(noSelection);
+    void list.reload();
+  }
+  const exportValuation = () =>
+    exporting.run(
+      async () => {
+        const items = hasSelection ? selected : await loadEveryLine(token, list.shown);
+        downloadCsv("stock-valuation", valuationCsvRows(items, categoryLabel, t));
+        notify(t("inventory.valuation.toasts.exported", { count: items.length }), "good");
+      },
+      { failed: t("inventory.valuation.toasts.exportError") },
+    );
+
+  return (
+    <main className="page">
+      <ValuationHead description={t("inventory.valuation.page.description")}>
+        <Button variant="secondary" icon={RefreshCw} loading={list.isLoading} onClick={refresh}>
+          {t("common.actions.refresh")}
+        </Button>
+        {can("stock.export") && (
+          <Button variant="secondary" icon={Download} loading={exporting.isBusy} onClick={exportValuation}>
+            {t("common.actions.export")}
+          </Button>
+        )}
+      </ValuationHead>
+      <ValuationFilters
+        scope={list.filters}
+        categories={categories ?? []}
+        isLoading={list.isLoading}
+        onChange={changeScope}
+      />
+      <ErrorLine>{failure.text ?? (list.error ? errorMessage(list.error) : null)}</ErrorLine>
+      <ValuationFigures
+        summary={hasSelection ? summarizeValuation(selected) : list.data?.summary}
+        scopeLabel={scopeLabel}
+        hasSubcategories={!hasSelection && list.shown.categoryId !== ""}
+      />
+      <Card
+        flush
+        eyebrow={t("inventory.valuation.table.eyebrow")}
+        heading={t("inventory.valuation.table.title")}
+        description={t("inventory.valuation.table.description")}
+        actions={
+          <>
+            {hasSelection && (
+              <Button variant="ghost" size="sm" onClick={() => setSelection(noSelection)}>
+                {t("inventory.valuation.actions.clearSelection")}
+              </Button>
+            )}
+            <Badge tone={hasSelection ? "info" : "neutral"}>{scopeLabel}</Badge>
+            <Badge>{t("inventory.valuation.table.count", { count: list.total })}</Badge>
+          </>
+        }
+      >
+        <ValuationTable
+          items={list.items}
+          isFirstLoad={list.isFirstLoad}
+          selection={selection}
+          onToggle={(items) => setSelection(toggled(selection, items))}
+          categoryLabel={categoryLabel}
+        />
+        <Pager {...list.pager} />
+      </Card>
+      <p className="footnote">
+        <b>{t("inventory.valuation.method.title")}</b> · {t("inventory.valuation.method.description")}
+      </p>
+    </main>
+  );
+}
+
+function ValuationHead({ description, children }: { description?: string; children?: ReactNode }) {
+  const { t } = useI18n();
+  const goTo = useGoTo();
+  const title = t("inventory.valuation.page.title");
+  return (
+    <PageHead eyebrow={`${t("inventory.page.title")} / ${title}`} title={title} description={description}>
+      <Button variant="ghost" icon={ArrowLeft} onClick={() => goTo("/inventory")}>
+        {t("inventory.valuation.actions.backToStock")}
+      </Button>
+      {children}
+    </PageHead>
+  );
+}
+
+function loadValuation(token: string, { query, categoryId, ...search }: Paged<ValuationScope>, pageSize: number) {
+  return service.stock.getValuation({
+    token,
+    ...search,
+    query: query || undefined,
+    categoryId: categoryId || null,
+    includeDescendants: true,
+    pageSize,
+  });
+}
+
+async function loadEveryLine(token: string, scope: ValuationScope): Promise<ValuationItem[]> {
+  const loadPage = (page: number) => loadValuation(token, { ...scope, page }, 200);
+  const { items, totalPages } = await loadPage(1);
+  for (let page = 2; page <= totalPages; page++) items.push(...(await loadPage(page)).items);
+  return items;
+}

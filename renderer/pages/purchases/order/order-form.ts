@@ -1,0 +1,87 @@
+// An order while it is being written, and what is sent of it.
+import type { Translate } from "../../../../shared/translations/index.ts";
+import type { PayloadOf } from "../../../shell/service.ts";
+import { parseCostCents, parseOptionalCostCents, parsePositiveInteger } from "../typed-values.ts";
+import type { ProductChoice } from "./product-choices.ts";
+
+export interface OrderLine {
+  /** As it was when the line was added. No two lines have the same. */
+  choice: ProductChoice;
+  quantity: string;
+  unitCost: string;
+}
+
+export interface OrderForm {
+  supplierId: string;
+  /** The text of the supplier field. */
+  supplierSearch: string;
+  invoiceReference: string;
+  note: string;
+  /** Taxes and fees of the invoice go into the note only, never into the total. */
+  globalTaxes: string;
+  relatedFees: string;
+  relatedFeesReason: string;
+  lines: readonly OrderLine[];
+}
+
+export const emptyOrder: OrderForm = {
+  supplierId: "",
+  supplierSearch: "",
+  invoiceReference: "",
+  note: "",
+  globalTaxes: "",
+  relatedFees: "",
+  relatedFeesReason: "",
+  lines: [],
+};
+
+export const lineQuantity = ({ quantity }: OrderLine): number => parsePositiveInteger(quantity) ?? 0;
+export const lineTotalCents = (line: OrderLine): number => lineQuantity(line) * (parseCostCents(line.unitCost) ?? 0);
+const lineIsValid = (line: OrderLine) => lineQuantity(line) > 0 && parseCostCents(line.unitCost) !== null;
+
+/** A choice that is already on the order gets one more. */
+export function withChoice(lines: readonly OrderLine[], choice: ProductChoice): OrderLine[] {
+  const known = lines.find((line) => line.choice.key === choice.key);
+  if (!known) return [...lines, { choice, quantity: "1", unitCost: "" }];
+  return lines.map((line) => (line === known ? { ...line, quantity: String(lineQuantity(line) + 1) } : line));
+}
+
+export const hasExtras = ({ globalTaxes, relatedFees }: OrderForm) => `${globalTaxes}${relatedFees}`.trim() !== "";
+export const lacksFeeReason = (form: OrderForm) =>
+  form.relatedFees.trim() !== "" && form.relatedFeesReason.trim() === "";
+
+/** What the summary says is still to do; null when the order can be created. */
+export function orderProblem(form: OrderForm) {
+  if ([form.globalTaxes, form.relatedFees].some((text) => parseOptionalCostCents(text) === null)) {
+    return "purchases.summary.extrasInvalid";
+  }
+  if (lacksFeeReason(form)) return "purchases.validation.feesReasonRequired";
+  const isComplete = form.supplierId !== "" && form.lines.length > 0 && form.lines.every(lineIsValid);
+  return isComplete ? null : "purchases.summary.missingDescription";
+}
+
+/** Of an order without a problem. */
+export function orderPayload(form: OrderForm, t: Translate): PayloadOf<"purchases:create">["purchase"] {
+  return {
+    supplierId: form.supplierId,
+    invoiceReference: form.invoiceReference || null,
+    note: buildPurchaseNote(form, t),
+    items: form.lines.map((line) => ({
+      productId: line.choice.productId,
+      variantId: line.choice.variantId,
+      quantityOrdered: lineQuantity(line),
+      unitCostCents: parseCostCents(line.unitCost) ?? 0,
+    })),
+  };
+}
+
+function buildPurchaseNote(form: OrderForm, t: Translate): string | null {
+  const [taxes, fees, reason] = [form.globalTaxes.trim(), form.relatedFees.trim(), form.relatedFeesReason.trim()];
+  const details = [
+    taxes && t("purchases.note.globalTaxes", { amount: taxes }),
+    fees && t("purchases.note.relatedFees", { amount: fees, reason }),
+  ]
+    .filter(Boolean)
+    .join(" | ");
+  return [form.note.trim(), details && t("purchases.note.invoiceInfo", { details })].filter(Boolean).join("\n") || null;
+}

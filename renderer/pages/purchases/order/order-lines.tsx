@@ -1,0 +1,150 @@
+import { ShoppingBasket } from "lucide-react";
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import {
+  AmountInput,
+  Badge,
+  Button,
+  type Column,
+  DataTable,
+  EmptyState,
+  QuantityInput,
+  Section,
+} from "../../../shell/kit/index.ts";
+import { Cost } from "../cost.tsx";
+import { parseCostCents } from "../typed-values.ts";
+import { lineQuantity, lineTotalCents, type OrderLine } from "./order-form.ts";
+import { stockTone } from "./product-picker.tsx";
+
+interface OrderLinesProps {
+  lines: readonly OrderLine[];
+  onLines: (lines: readonly OrderLine[]) => void;
+  onRemoved: () => void;
+}
+
+export function OrderLines({ lines, onLines, onRemoved }: OrderLinesProps) {
+  const { t } = useI18n();
+  const update = (changed: OrderLine) =>
+    onLines(lines.map((line) => (line.choice === changed.choice ? changed : line)));
+  function remove(removed: OrderLine) {
+    onLines(lines.filter((line) => line !== removed));
+    onRemoved();
+  }
+  return (
+    <Section
+      heading={t("purchases.lines.title")}
+      description={t("purchases.lines.description")}
+      actions={
+        <Badge tone={lines.length > 0 ? "success" : "neutral"}>
+          {t("purchases.lines.count", { count: lines.length })}
+        </Badge>
+      }
+    >
+      {lines.length === 0 ? (
+        <EmptyState icon={ShoppingBasket} title={t("purchases.products.noneAddedTitle")}>
+          {t("purchases.products.noneAddedDescription")}
+        </EmptyState>
+      ) : (
+        <DataTable
+          dense
+          label={t("purchases.lines.title")}
+          columns={[...choiceColumns(t), ...entryColumns(t, update, remove)]}
+          rows={lines}
+          getRowKey={({ choice }) => choice.key}
+        />
+      )}
+    </Section>
+  );
+}
+
+const choiceColumns = (t: Translate): Column<OrderLine>[] => [
+  {
+    key: "product",
+    header: t("purchases.lines.product"),
+    kind: "name",
+    render: ({ choice }) => <b title={choice.name}>{choice.productName}</b>,
+    below: { render: ({ choice }) => choice.variantId && choice.name },
+  },
+  {
+    key: "code",
+    header: t("purchases.lines.skuCode"),
+    dispensable: true,
+    render: ({ choice }) => choice.sku ?? choice.barcode ?? "-",
+  },
+  {
+    key: "variant",
+    header: t("purchases.lines.variant"),
+    dispensable: "early",
+    render: ({ choice }) => choice.variantName ?? "-",
+  },
+  {
+    key: "stock",
+    header: t("purchases.lines.stock"),
+    kind: "number",
+    dispensable: "late",
+    render: ({ choice }) => <Badge tone={stockTone(choice)}>{choice.stockQuantity}</Badge>,
+  },
+];
+
+const entryColumns = (
+  t: Translate,
+  onUpdate: (line: OrderLine) => void,
+  onRemove: (line: OrderLine) => void,
+): Column<OrderLine>[] => [
+  {
+    key: "quantity",
+    header: t("purchases.lines.quantityShort"),
+    kind: "number",
+    render: (line) => (
+      <QuantityInput
+        size="sm"
+        aria-label={t("purchases.lines.orderedQuantityAria", { product: line.choice.name })}
+        invalid={lineQuantity(line) === 0}
+        value={line.quantity}
+        onValue={(quantity) => onUpdate({ ...line, quantity })}
+      />
+    ),
+    error: (line) => lineQuantity(line) === 0 && t("purchases.lines.quantityInvalid"),
+  },
+  {
+    key: "cost",
+    header: t("purchases.lines.purchasePrice"),
+    kind: "number",
+    render: (line) => (
+      <AmountInput
+        size="sm"
+        aria-label={t("purchases.lines.purchasePriceAria", { product: line.choice.name })}
+        placeholder="0.00"
+        invalid={parseCostCents(line.unitCost) === null}
+        value={line.unitCost}
+        onValue={(unitCost) => onUpdate({ ...line, unitCost })}
+      />
+    ),
+    error: (line) => parseCostCents(line.unitCost) === null && t("purchases.lines.priceInvalid"),
+  },
+  {
+    key: "total",
+    header: t("purchases.lines.total"),
+    kind: "number",
+    render: (line) => (
+      <b>
+        <Cost cents={lineTotalCents(line)} />
+      </b>
+    ),
+  },
+  {
+    key: "remove",
+    header: "",
+    render: (line) => (
+      <Button
+        type="button"
+        variant="danger"
+        size="sm"
+        aria-label={t("purchases.lines.removeAria", { product: line.choice.name })}
+        onClick={() => onRemove(line)}
+      >
+        {t("common.actions.remove")}
+      </Button>
+    ),
+  },
+];

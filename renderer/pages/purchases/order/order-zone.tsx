@@ -1,0 +1,146 @@
+import { Lock } from "lucide-react";
+import { useRef, useState } from "react";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import {
+  AmountField,
+  Badge,
+  Card,
+  cssVariables,
+  EmptyState,
+  Field,
+  Section,
+  Sections,
+  submitOnly,
+  TextAreaField,
+} from "../../../shell/kit/index.ts";
+import { service } from "../../../shell/service.ts";
+import type { SupplierDetail } from "../../catalog/records.ts";
+import type { Purchase } from "../purchase-rules.ts";
+import { ZoneHead } from "../purchases-head.tsx";
+import { parseOptionalCostCents } from "../typed-values.ts";
+import { emptyOrder, lacksFeeReason, type OrderForm, orderPayload, orderProblem, withChoice } from "./order-form.ts";
+import { OrderLines } from "./order-lines.tsx";
+import { OrderSummary } from "./order-summary.tsx";
+import type { ProductChoice } from "./product-choices.ts";
+import { ProductPicker, type ProductPickerHandle } from "./product-picker.tsx";
+import { SupplierPicker } from "./supplier-picker.tsx";
+
+interface OrderZoneProps {
+  suppliers: readonly SupplierDetail[];
+  productChoices: readonly ProductChoice[];
+  isSubmitting: boolean;
+  /** Writes a failure into the page's error line; null clears it. */
+  report: (error: unknown) => void;
+  onSubmit: (send: () => Promise<Purchase>) => void;
+}
+
+export function OrderZone({ suppliers, productChoices, isSubmitting, report, onSubmit }: OrderZoneProps) {
+  const { t } = useI18n();
+  const token = useToken();
+  const seesCost = useAuth().can("purchases.cost.view");
+  const picker = useRef<ProductPickerHandle>(null);
+  const [form, setForm] = useState(emptyOrder);
+  const change = (changed: Partial<OrderForm>) => setForm((now) => ({ ...now, ...changed }));
+  const supplier = suppliers.find(({ id }) => id === form.supplierId);
+  const isValid = seesCost && orderProblem(form) === null;
+
+  function add(choice: ProductChoice) {
+    report(null);
+    setForm((now) => ({ ...now, lines: withChoice(now.lines, choice) }));
+  }
+  function clear() {
+    setForm(emptyOrder);
+    picker.current?.clear();
+  }
+  async function send() {
+    const order = await service.purchases.create({ token, purchase: orderPayload(form, t) });
+    clear();
+    return order;
+  }
+
+  const state = isValid ? "purchases.create.ready" : "purchases.create.incomplete";
+  const card = {
+    heading: t("purchases.create.orderTitle"),
+    actions: <Badge>{t("purchases.create.localDraft")}</Badge>,
+  };
+  return (
+    <>
+      <ZoneHead
+        step={t("purchases.workspace.step1")}
+        title={t("purchases.create.title")}
+        description={t("purchases.create.description")}
+      >
+        <Badge tone={isValid ? "success" : "neutral"}>{t(seesCost ? state : "purchases.page.permissionTitle")}</Badge>
+      </ZoneHead>
+      {seesCost ? (
+        <form
+          className="with-aside"
+          style={cssVariables({ aside: "300px" })}
+          noValidate
+          onSubmit={submitOnly(() => isValid && onSubmit(send))}
+        >
+          <Card flush {...card}>
+            <Sections shares={[2, 3]}>
+              <SupplierPicker suppliers={suppliers} chosen={supplier} text={form.supplierSearch} onChange={change} />
+              <InvoiceFields form={form} onChange={change} />
+            </Sections>
+            <ProductPicker ref={picker} choices={productChoices} onAdd={add} report={report} />
+            <OrderLines
+              lines={form.lines}
+              onLines={(lines) => change({ lines })}
+              onRemoved={() => picker.current?.focus()}
+            />
+          </Card>
+          <OrderSummary
+            form={form}
+            supplier={supplier}
+            canCreate={isValid && suppliers.length > 0}
+            isSubmitting={isSubmitting}
+            onClear={() => {
+              clear();
+              picker.current?.focus();
+            }}
+          />
+        </form>
+      ) : (
+        <Card {...card}>
+          <EmptyState icon={Lock} title={t("purchases.page.permissionTitle")}>
+            {t("purchases.create.costPermission")}
+          </EmptyState>
+        </Card>
+      )}
+    </>
+  );
+}
+
+function InvoiceFields({ form, onChange }: { form: OrderForm; onChange: (changed: Partial<OrderForm>) => void }) {
+  const { t } = useI18n();
+  const field = (name: Exclude<keyof OrderForm, "lines">) => ({
+    value: form[name],
+    onValue: (value: string) => onChange({ [name]: value }),
+  });
+  return (
+    <Section heading={t("purchases.form.title")} description={t("purchases.form.description")}>
+      <div className="form-grid two">
+        <Field label={t("purchases.form.invoiceReference")} maxLength={120} {...field("invoiceReference")} />
+        {(["globalTaxes", "relatedFees"] as const).map((name) => (
+          <AmountField
+            key={name}
+            label={t(`purchases.form.${name}`)}
+            invalid={parseOptionalCostCents(form[name]) === null}
+            {...field(name)}
+          />
+        ))}
+        <Field
+          label={t("purchases.form.relatedFeesReason")}
+          placeholder={t("purchases.form.relatedFeesPlaceholder")}
+          required={form.relatedFees.trim() !== ""}
+          invalid={lacksFeeReason(form)}
+          {...field("relatedFeesReason")}
+        />
+        <TextAreaField className="wide" label={t("purchases.form.internalNote")} maxLength={500} {...field("note")} />
+      </div>
+    </Section>
+  );
+}

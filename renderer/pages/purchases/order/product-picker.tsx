@@ -1,0 +1,155 @@
+import { ScanBarcode, X } from "lucide-react";
+import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
+import { getStockStatus } from "../../../../shared/catalog/stock-status.ts";
+import { useAuth } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { TranslatedError } from "../../../shell/errors.ts";
+import { money } from "../../../shell/format.ts";
+import { Badge, Button, EmptyState, Finder, InlineRecord, SearchField, Section } from "../../../shell/kit/index.ts";
+import { statusTone } from "../../../shell/statuses.ts";
+import { exactProductCodeMatch, type ProductChoice } from "./product-choices.ts";
+import { useProductSearch } from "./use-product-search.ts";
+
+export interface ProductPickerHandle {
+  /** Makes it ready for the next scan, without covering the lines with results. */
+  focus: () => void;
+  clear: () => void;
+}
+
+interface ProductPickerProps {
+  ref: Ref<ProductPickerHandle>;
+  choices: readonly ProductChoice[];
+  onAdd: (choice: ProductChoice) => void;
+  report: (error: unknown) => void;
+}
+
+export const stockTone = ({ stockQuantity, lowStockThreshold }: ProductChoice) =>
+  statusTone("stock", getStockStatus(stockQuantity, lowStockThreshold));
+
+/** Adds products to the order by scanner, keys or finger. */
+export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProps) {
+  const { t } = useI18n();
+  const readsProducts = useAuth().can("products.read");
+  const box = useRef<HTMLInputElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  const search = useProductSearch(choices, report);
+
+  function focus() {
+    box.current?.focus({ preventScroll: true });
+    setOpen(false);
+  }
+  function clear() {
+    search.type("");
+    setOpen(false);
+  }
+  useImperativeHandle(ref, () => ({ focus, clear }));
+
+  function type(text: string) {
+    search.type(text);
+    setOpen(true);
+  }
+  function add(choice: ProductChoice) {
+    onAdd(choice);
+    clear();
+    focus();
+  }
+
+  /** A scanner's Enter comes before the search has answered. The next scan may even come before this has. */
+  async function addBestResult(text: string) {
+    box.current?.select();
+    const [best] = await search.find(text.trim());
+    if (!best) throw new TranslatedError(t("purchases.validation.productNotFound"));
+    if (box.current?.value === text) add(best);
+    else onAdd(best);
+  }
+
+  function takeKey(event: KeyboardEvent) {
+    if (event.key === "Escape") return clear();
+    if (!["ArrowDown", "ArrowUp", "Enter"].includes(event.key)) return;
+    event.preventDefault();
+    if (event.key === "ArrowUp") return search.move(-1);
+    setOpen(true);
+    if (event.key === "ArrowDown") return search.move(1);
+    const known = search.highlighted ?? exactProductCodeMatch(search.results, search.text);
+    if (known) add(known);
+    else if (search.text.trim()) addBestResult(search.text).catch(report);
+  }
+
+  return (
+    <Section
+      heading={t("purchases.products.quickAddTitle")}
+      description={t("purchases.products.quickAddDescription")}
+      actions={
+        readsProducts ? (
+          <Badge>{t("purchases.products.targets", { count: choices.length })}</Badge>
+        ) : (
+          <Badge tone="danger">{t("purchases.products.unavailable")}</Badge>
+        )
+      }
+    >
+      <Finder results={isOpen && <Results search={search} onAdd={add} />} onLeave={() => setOpen(false)}>
+        <SearchField
+          ref={box}
+          label={t("purchases.products.searchAria")}
+          placeholder={t("purchases.products.searchPlaceholder")}
+          icon={ScanBarcode}
+          disabled={!readsProducts}
+          value={search.text}
+          onValue={type}
+          onFocus={() => setOpen(true)}
+          onClick={() => setOpen(true)}
+          onKeyDown={takeKey}
+          action={
+            <Button
+              type="button"
+              variant="ghost"
+              icon={X}
+              title={t("purchases.products.clearSearchAria")}
+              hidden={search.text === ""}
+              onClick={() => {
+                focus();
+                type("");
+              }}
+            />
+          }
+        />
+      </Finder>
+    </Section>
+  );
+}
+
+function Results({
+  search,
+  onAdd,
+}: {
+  search: ReturnType<typeof useProductSearch>;
+  onAdd: (choice: ProductChoice) => void;
+}) {
+  const { t } = useI18n();
+  const currency = useCurrency();
+  if (search.results.length === 0) {
+    return (
+      <li>
+        <EmptyState title={t(search.isSearching ? "purchases.products.searching" : "purchases.products.noneActive")}>
+          {t("purchases.products.refineSearch")}
+        </EmptyState>
+      </li>
+    );
+  }
+  return search.results.map((choice) => (
+    <InlineRecord
+      key={choice.key}
+      name={choice.name}
+      detail={choice.sku ?? choice.barcode ?? t("purchases.products.noSkuBarcode")}
+      current={choice === search.highlighted}
+      onPoint={() => search.point(choice)}
+      onPress={() => onAdd(choice)}
+    >
+      <Badge tone={stockTone(choice)}>{t("purchases.products.stock", { count: choice.stockQuantity })}</Badge>
+      <span className="money">
+        {t("purchases.products.salePrice", { price: money(choice.salePriceCents, currency) })}
+      </span>
+    </InlineRecord>
+  ));
+}

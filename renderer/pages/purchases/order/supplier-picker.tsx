@@ -1,0 +1,122 @@
+import { Search, Truck } from "lucide-react";
+import { useState } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import {
+  ActiveBadge,
+  classNames,
+  EmptyState,
+  Field,
+  RecordRow,
+  Records,
+  Section,
+  Sign,
+} from "../../../shell/kit/index.ts";
+import type { SupplierDetail } from "../../catalog/records.ts";
+import { normalizeSearch } from "../typed-values.ts";
+import styles from "./order.module.css";
+import type { OrderForm } from "./order-form.ts";
+
+const shownSuppliers = 8;
+
+interface SupplierPickerProps {
+  suppliers: readonly SupplierDetail[];
+  chosen: SupplierDetail | undefined;
+  text: string;
+  onChange: (changed: Pick<OrderForm, "supplierId" | "supplierSearch">) => void;
+}
+
+export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPickerProps) {
+  const { t } = useI18n();
+  const [isOpen, setOpen] = useState(false);
+
+  function type(supplierSearch: string) {
+    setOpen(true);
+    onChange({ supplierSearch, supplierId: chosen?.name === supplierSearch ? chosen.id : "" });
+  }
+  function choose({ id, name }: SupplierDetail) {
+    setOpen(false);
+    onChange({ supplierId: id, supplierSearch: name });
+  }
+
+  return (
+    <Section
+      heading={t("purchases.supplier.title")}
+      description={t("purchases.supplier.required")}
+      actions={chosen && <ActiveBadge isActive={chosen.isActive} />}
+    >
+      {suppliers.length === 0 ? (
+        <EmptyState icon={Truck} title={t("purchases.supplier.noneTitle")}>
+          {t("purchases.supplier.noneDescription")}
+        </EmptyState>
+      ) : (
+        <Field
+          label={t("purchases.supplier.search")}
+          placeholder={t("purchases.supplier.searchPlaceholder")}
+          icon={Search}
+          value={text}
+          onValue={type}
+          onFocus={() => setOpen(true)}
+          // Enter here is no wish to create the order.
+          onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
+        />
+      )}
+      {isOpen && <SupplierResults suppliers={matchingSuppliers(suppliers, text)} chosen={chosen} onChoose={choose} />}
+      {!isOpen && chosen && (
+        <div className={classNames("row", styles.supplier)}>
+          <Sign icon={Truck} />
+          <p className="small">
+            <SupplierLines supplier={chosen} />
+          </p>
+        </div>
+      )}
+    </Section>
+  );
+}
+
+function matchingSuppliers(suppliers: readonly SupplierDetail[], text: string): SupplierDetail[] {
+  const query = normalizeSearch(text);
+  const matches = ({ name, phone, email, contactName, supplierCode }: SupplierDetail) =>
+    [name, phone, email, contactName, supplierCode].some((known) => normalizeSearch(known).includes(query));
+  return suppliers.filter(matches).slice(0, shownSuppliers);
+}
+
+interface SupplierResultsProps {
+  suppliers: readonly SupplierDetail[];
+  chosen: SupplierDetail | undefined;
+  onChoose: (supplier: SupplierDetail) => void;
+}
+
+/** They stay open until one is chosen, so they stand in the free room under the field and cover nothing. */
+function SupplierResults({ suppliers, chosen, onChoose }: SupplierResultsProps) {
+  const { t } = useI18n();
+  if (suppliers.length === 0) {
+    return (
+      <EmptyState title={t("purchases.supplier.notFoundTitle")}>
+        {t("purchases.supplier.notFoundDescription")}
+      </EmptyState>
+    );
+  }
+  return (
+    <Records look="boxed" className={styles.supplierResults}>
+      {suppliers.map((supplier) => (
+        <RecordRow key={supplier.id} current={supplier === chosen} onPress={() => onChoose(supplier)}>
+          <SupplierLines supplier={supplier} />
+        </RecordRow>
+      ))}
+    </Records>
+  );
+}
+
+function SupplierLines({ supplier: { name, supplierCode, phone, email } }: { supplier: SupplierDetail }) {
+  const { t } = useI18n();
+  return (
+    <>
+      <b>{name}</b>
+      <small className="wrap soft">
+        <span>{supplierCode}</span>
+        <span>{phone ?? t("purchases.supplier.noPhone")}</span>
+        <span>{email ?? t("purchases.supplier.noEmail")}</span>
+      </small>
+    </>
+  );
+}

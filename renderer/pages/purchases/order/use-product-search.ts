@@ -1,0 +1,50 @@
+import { useEffect, useState } from "react";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { service } from "../../../shell/service.ts";
+import { flattenProductChoices, type ProductChoice, rankProductChoices } from "./product-choices.ts";
+
+const typingRestMs = 160;
+
+/** The results for what is typed, and which of them Enter would take. */
+export function useProductSearch(choices: readonly ProductChoice[], report: (error: unknown) => void) {
+  const token = useToken();
+  const [text, setText] = useState("");
+  const [pointedKey, setPointedKey] = useState<string | null>(null);
+  const term = text.trim();
+
+  const find = async (query: string) =>
+    rankProductChoices(flattenProductChoices(await service.products.list({ token, query, activeOnly: true })), query);
+  const { data, error, isLoading } = useLatest(
+    term ? async () => ({ term, results: await find(term) }) : null,
+    [token, term],
+    {
+      delayMs: term.length > 1 ? typingRestMs : 0,
+    },
+  );
+  useEffect(() => {
+    if (error) report(error);
+  }, [error, report]);
+
+  const results = (term && data?.results) || rankProductChoices(choices, "");
+  // Until its answer has come, a scanned code must not take the best result of an earlier text.
+  const isAnswered = term === "" || data?.term === term;
+  const highlighted = results.find(({ key }) => key === pointedKey) ?? (isAnswered ? results[0] : undefined);
+
+  return {
+    text,
+    results,
+    highlighted,
+    isSearching: isLoading,
+    find,
+    type(next: string) {
+      setText(next);
+      setPointedKey(null);
+    },
+    point: ({ key }: ProductChoice) => setPointedKey(key),
+    move(step: 1 | -1) {
+      const index = highlighted ? results.indexOf(highlighted) + step : 0;
+      setPointedKey((results[index] ?? highlighted)?.key ?? null);
+    },
+  };
+}

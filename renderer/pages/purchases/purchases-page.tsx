@@ -1,0 +1,166 @@
+import { Lock } from "lucide-react";
+import { Activity, useMemo, useState } from "react";
+import type { LabelKey } from "../../../shared/translations/index.ts";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { TranslatedError } from "../../shell/errors.ts";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import { useFailure } from "../../shell/hooks/use-failure.ts";
+import { Button, Card, classNames, EmptyState, ErrorLine, Modal, PageHead } from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import { OrderZone } from "./order/order-zone.tsx";
+import { type OrderActions, PurchaseList } from "./purchase-list.tsx";
+import { PurchasePanel } from "./purchase-panel.tsx";
+import { filterPurchases, isAwaitingReceipt, isCancellable, noFilters, type Purchase } from "./purchase-rules.ts";
+import { PurchaseSearch } from "./purchase-search.tsx";
+import { PurchasesHead, type Workspace } from "./purchases-head.tsx";
+import { ReceiptZone } from "./receipt-zone.tsx";
+import { usePurchases } from "./use-purchases.ts";
+
+export function PurchasesPage() {
+  const { t } = useI18n();
+  if (useAuth().can("purchases.read")) return <Purchases />;
+  return (
+    <main className="page">
+      <PageHead title={t("purchases.page.title")} />
+      <Card>
+        <EmptyState icon={Lock} title={t("purchases.page.permissionTitle")}>
+          {t("purchases.page.permissionDescription")}
+        </EmptyState>
+      </Card>
+    </main>
+  );
+}
+
+function Purchases() {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const { purchases, suppliers, productChoices, isLoading, error, reload } = usePurchases();
+  const failure = useFailure(error);
+  const submitting = useAction(failure);
+  const [workspace, setWorkspace] = useState<Workspace>("PENDING");
+  const [selectedId, setSelectedId] = useState<string>();
+  const [filters, setFilters] = useState(noFilters);
+  const [receiptCount, setReceiptCount] = useState(0);
+  const [cancelTarget, setCancelTarget] = useState<Purchase | null>(null);
+
+  const isHistory = workspace === "HISTORY";
+  const isList = isHistory || workspace === "PENDING";
+  const shown = useMemo(
+    () => filterPurchases(purchases, filters).filter((order) => isAwaitingReceipt(order) !== isHistory),
+    [purchases, filters, isHistory],
+  );
+  const isSelected = ({ id }: Purchase) => id === selectedId;
+  // Only the two lists choose an order by themselves.
+  const selected = isList ? (shown.find(isSelected) ?? shown[0]) : purchases.find(isSelected);
+
+  function show(next: Workspace, order = selected) {
+    setSelectedId(order?.id);
+    setWorkspace(next);
+    // Each opening of a receipt starts from what is still expected.
+    if (next === "RECEIVE") setReceiptCount((count) => count + 1);
+  }
+  const actions: OrderActions = {
+    canReceive: (order) => can("purchases.receive") && isAwaitingReceipt(order),
+    canCancel: (order) => can("purchases.cancel") && isCancellable(order),
+    onReceive: (order) => show("RECEIVE", order),
+    onCancel(order) {
+      failure.report(null);
+      setCancelTarget(order);
+    },
+  };
+
+  /** Sends a change, loads the lists again, and only then shows the order in the list where it now belongs. */
+  const submit = (send: () => Promise<Purchase>, done: LabelKey, onFailure?: (error: unknown) => void) =>
+    submitting.run(
+      async () => {
+        const order = await send();
+        if (await reload()) failure.report(null);
+        show(isAwaitingReceipt(order) ? "PENDING" : "HISTORY", order);
+      },
+      { done: t(done), keepsFailure: true, onFailure },
+    );
+  /** When the service refuses, the order has changed since it was loaded: the next attempt needs it as it is now. */
+  const reloadWhenRefused = (error: unknown) => error instanceof TranslatedError || void reload();
+
+  async function cancel({ id }: Purchase) {
+    const order = await service.purchases.cancel({ token, purchase: { purchaseId: id } });
+    setCancelTarget(null);
+    return order;
+  }
+
+  return (
+    <main className={classNames("page", isList && "fixed")}>
+      <PurchasesHead
+        purchases={purchases}
+        workspace={workspace}
+        canReceive={selected !== undefined && actions.canReceive(selected)}
+        onWorkspace={show}
+      />
+      <ErrorLine>{cancelTarget ? null : failure.text}</ErrorLine>
+      {/* What is typed into an order or a search stays while another workspace is shown. */}
+      {can("purchases.create") && (
+        <Activity mode={workspace === "CREATE" ? "visible" : "hidden"}>
+          <OrderZone
+            suppliers={suppliers}
+            productChoices={productChoices}
+            isSubmitting={submitting.isBusy}
+            report={failure.report}
+            onSubmit={(send) => submit(send, "purchases.toasts.created")}
+          />
+        </Activity>
+      )}
+      <Activity mode={isList ? "visible" : "hidden"}>
+        <PurchaseSearch filters={filters} onFilters={setFilters} suppliers={suppliers} isLoading={isLoading} />
+      </Activity>
+      {isList && (
+        <div className="split">
+          <PurchaseList
+            isHistory={isHistory}
+            purchases={shown}
+            isLoading={isLoading}
+            selectedId={selected?.id}
+            onSelect={setSelectedId}
+            actions={actions}
+          />
+          <PurchasePanel purchase={selected} actions={actions} />
+        </div>
+      )}
+      {workspace === "RECEIVE" && (
+        <ReceiptZone
+          key={receiptCount}
+          purchase={selected}
+          isSubmitting={submitting.isBusy}
+          onSubmit={(send) => submit(send, "purchases.toasts.received", reloadWhenRefused)}
+          onLeave={() => show("PENDING")}
+        />
+      )}
+      {cancelTarget && (
+        <Modal
+          open
+          size="sm"
+          title={t("purchases.cancel.title")}
+          error={failure.text}
+          onClose={() => setCancelTarget(null)}
+          footer={
+            <>
+              <Button variant="ghost" onClick={() => setCancelTarget(null)}>
+                {t("purchases.cancel.close")}
+              </Button>
+              <Button
+                variant="danger"
+                loading={submitting.isBusy}
+                onClick={() => submit(() => cancel(cancelTarget), "purchases.toasts.cancelled", reloadWhenRefused)}
+              >
+                {t("purchases.cancel.confirm")}
+              </Button>
+            </>
+          }
+        >
+          {t("purchases.cancel.description", { reference: cancelTarget.reference })}
+        </Modal>
+      )}
+    </main>
+  );
+}

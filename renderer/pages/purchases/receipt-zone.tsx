@@ -1,0 +1,155 @@
+import { ArrowLeft, PackageCheck } from "lucide-react";
+import { useState } from "react";
+import type { Translate } from "../../../shared/translations/index.ts";
+import { useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import {
+  ActionBar,
+  Badge,
+  Button,
+  Card,
+  type Column,
+  DataTable,
+  EmptyState,
+  QuantityInput,
+  Section,
+  StatusBadge,
+} from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
+import { ZoneHead } from "./purchases-head.tsx";
+import {
+  clampedEntry,
+  enteredQuantity,
+  entryOf,
+  everythingArrived,
+  type ReceiptEntries,
+  readReceipt,
+} from "./receipt.ts";
+
+interface ReceiptZoneProps {
+  purchase: Purchase | undefined;
+  isSubmitting: boolean;
+  onSubmit: (send: () => Promise<Purchase>) => void;
+  onLeave: () => void;
+}
+
+/** Begins as if everything still expected had arrived. What is entered stays when the order is loaded again. */
+export function ReceiptZone({ purchase, ...rest }: ReceiptZoneProps) {
+  const { t } = useI18n();
+  return (
+    <>
+      <ZoneHead
+        step={t("purchases.workspace.step3")}
+        title={t("purchases.receive.title")}
+        description={t("purchases.receive.description")}
+      >
+        <Button variant="ghost" icon={ArrowLeft} onClick={rest.onLeave}>
+          {t("purchases.receive.back")}
+        </Button>
+      </ZoneHead>
+      {purchase ? (
+        <Receipt purchase={purchase} {...rest} />
+      ) : (
+        <Card heading={t("purchases.receive.panelTitle")}>
+          <EmptyState icon={PackageCheck} title={t("purchases.receive.noneTitle")}>
+            {t("purchases.receive.noneDescription")}
+          </EmptyState>
+        </Card>
+      )}
+    </>
+  );
+}
+
+function Receipt({ purchase, isSubmitting, onSubmit, onLeave }: ReceiptZoneProps & { purchase: Purchase }) {
+  const { t } = useI18n();
+  const token = useToken();
+  const [entries, setEntries] = useState(() => everythingArrived(purchase));
+  const enter = (line: PurchaseLine, text: string) =>
+    setEntries((now) => ({ ...now, [line.id]: clampedEntry(text, remainingQuantity(line)) }));
+  const send = () => service.purchases.receive({ token, receipt: readReceipt(purchase, entries, t) });
+  const title = t("purchases.receive.panelTitleReference", { reference: purchase.reference });
+  return (
+    <>
+      <Card flush heading={title} actions={<StatusBadge of="purchase" status={purchase.status} />}>
+        <Section
+          eyebrow={t("purchases.receive.stockTitle")}
+          heading={purchase.supplierName ?? t("purchases.supplier.missing")}
+          actions={
+            <>
+              <Button variant="secondary" size="sm" onClick={() => setEntries(everythingArrived(purchase))}>
+                {t("purchases.receive.allArrived")}
+              </Button>
+              <Button variant="secondary" size="sm" onClick={() => setEntries({})}>
+                {t("purchases.receive.clear")}
+              </Button>
+            </>
+          }
+        >
+          <DataTable
+            label={title}
+            columns={receiptColumns(t, entries, enter)}
+            rows={purchase.items}
+            getRowKey={({ id }) => id}
+          />
+        </Section>
+      </Card>
+      <ActionBar title={t("purchases.receive.physicalOnly")}>
+        <Button variant="ghost" onClick={onLeave}>
+          {t("purchases.receive.cancelEntry")}
+        </Button>
+        <Button icon={PackageCheck} loading={isSubmitting} onClick={() => onSubmit(send)}>
+          {t("purchases.receive.confirm")}
+        </Button>
+      </ActionBar>
+    </>
+  );
+}
+
+const receiptColumns = (
+  t: Translate,
+  entries: ReceiptEntries,
+  onEnter: (line: PurchaseLine, text: string) => void,
+): Column<PurchaseLine>[] => [
+  {
+    key: "product",
+    header: t("purchases.lines.product"),
+    kind: "name",
+    render: ({ productName }) => <b>{productName}</b>,
+    below: { render: ({ sku, barcode }) => sku ?? barcode ?? t("purchases.receive.noCode") },
+  },
+  { key: "ordered", header: t("purchases.detail.ordered"), kind: "number", render: (line) => line.quantityOrdered },
+  {
+    key: "received",
+    header: t("purchases.receive.alreadyReceived"),
+    kind: "number",
+    render: (line) => line.quantityReceived,
+  },
+  {
+    key: "remaining",
+    header: t("purchases.detail.remaining"),
+    kind: "number",
+    render: (line) => (
+      <Badge tone={remainingQuantity(line) > 0 ? "warning" : "success"}>{remainingQuantity(line)}</Badge>
+    ),
+  },
+  {
+    key: "entry",
+    header: t("purchases.receive.toReceive"),
+    kind: "number",
+    render(line) {
+      const entry = entryOf(line, entries);
+      return (
+        <QuantityInput
+          aria-label={t("purchases.receive.quantityAria", { product: line.productName })}
+          zero="0"
+          disabled={remainingQuantity(line) === 0}
+          invalid={entry !== "0" && enteredQuantity(entry) === 0}
+          value={entry}
+          // Not `onValue`, which would show what was typed instead of what will be received.
+          onChange={(event) => onEnter(line, event.target.value)}
+        />
+      );
+    },
+  },
+];

@@ -1,0 +1,33 @@
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { service } from "../../shell/service.ts";
+import type { SupplierDetail } from "../catalog/records.ts";
+import { flattenProductChoices } from "./order/product-choices.ts";
+
+const nothingYet = { purchases: [], suppliers: [], productChoices: [] };
+
+/** The orders, and what can be ordered from whom. All three are replaced together or not at all. */
+export function usePurchases() {
+  const token = useToken();
+  const { can } = useAuth();
+  const [readsSuppliers, readsProducts] = [can("suppliers.read"), can("products.read")];
+
+  async function load() {
+    const [purchases, suppliers, products] = await Promise.all([
+      service.purchases.list({ token }),
+      readsSuppliers ? loadActiveSuppliers(token) : [],
+      readsProducts ? service.products.list({ token, activeOnly: true }) : [],
+    ]);
+    return { purchases, suppliers, productChoices: flattenProductChoices(products) };
+  }
+
+  const { data, error, isLoading, reload } = useLatest(load, [token, readsSuppliers, readsProducts]);
+  return { ...(data ?? nothingYet), error, isLoading, reload };
+}
+
+async function loadActiveSuppliers(token: string): Promise<SupplierDetail[]> {
+  const loadPage = (page: number) => service.suppliers.list({ token, status: "ACTIVE", page, pageSize: 100 });
+  const { items, total, pageSize } = await loadPage(1);
+  for (let page = 2; page <= Math.ceil(total / pageSize); page++) items.push(...(await loadPage(page)).items);
+  return items;
+}

@@ -1,0 +1,157 @@
+import { Plus, RefreshCw } from "lucide-react";
+import { useState } from "react";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { errorMessage } from "../../shell/errors.ts";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import { useFailure } from "../../shell/hooks/use-failure.ts";
+import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
+import { ask, Badge, Button, Card, ErrorLine, PageHead, Pager, type Question } from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import type { SupplierDetail } from "../catalog/records.ts";
+import { SupplierDialog } from "./supplier-dialog.tsx";
+import { SupplierPanel } from "./supplier-panel.tsx";
+import { everySupplier, SupplierFigures, SupplierSearch } from "./supplier-search.tsx";
+import { SupplierTable } from "./supplier-table.tsx";
+
+export function SuppliersPage() {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const failure = useFailure();
+  const fetching = useAction(failure);
+  const toggling = useAction(failure);
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  /** Holds no supplier while a new one is being created. */
+  const [dialog, setDialog] = useState<{ supplier: SupplierDetail | null } | null>(null);
+
+  const stats = useLatest(() => service.suppliers.stats({ token }), [token]);
+  const list = usePagedList(
+    everySupplier,
+    ({ search, ...others }) => service.suppliers.list({ token, ...others, search: search || undefined }),
+    {
+      typingRestMs: 280,
+      stepsBack: true,
+      onSearch: () => failure.report(null),
+      onAnswer: ({ items }) => setSelectedId((id) => rowToSelect(items, id)?.id ?? null),
+    },
+  );
+  const selected = rowToSelect(list.items, selectedId);
+
+  async function refresh() {
+    failure.report(null);
+    await Promise.all([list.reload(), stats.reload()]);
+  }
+
+  function create() {
+    failure.report(null);
+    setDialog({ supplier: null });
+  }
+  const edit = ({ id }: SupplierDetail) =>
+    fetching.run(async () => {
+      const supplier = await service.suppliers.get({ token, id });
+      setSelectedId(id);
+      setDialog({ supplier });
+    });
+
+  async function toggle({ id, name, isActive }: SupplierDetail) {
+    const question: Question = isActive
+      ? {
+          title: t("suppliers.confirm.deactivateTitle"),
+          text: t("suppliers.confirm.bodyInactive", { name }),
+          confirmLabel: t("common.actions.deactivate"),
+          tone: "danger",
+        }
+      : {
+          title: t("suppliers.confirm.activateTitle"),
+          text: t("suppliers.confirm.bodyActive", { name }),
+          confirmLabel: t("suppliers.actions.reactivate"),
+        };
+    if (!(await ask({ ...question, closeLabel: t("suppliers.confirm.closeLabel") }))) return;
+    await toggling.run(
+      async () => {
+        await service.suppliers.setActive({ token, supplierId: id, isActive: !isActive });
+        await refresh();
+      },
+      {
+        done: t(isActive ? "suppliers.toasts.deactivated" : "suppliers.toasts.activated"),
+        failed: t("suppliers.toasts.statusError"),
+      },
+    );
+  }
+
+  const loadError = list.error ?? stats.error;
+  // Counts that could not be loaded read as 0.
+  const counts = stats.data ?? (stats.isLoading ? null : { total: 0, active: 0, inactive: 0 });
+  return (
+    <main className="page fixed">
+      <PageHead title={t("suppliers.page.title")} description={t("suppliers.page.description")}>
+        <Button variant="secondary" icon={RefreshCw} loading={list.isLoading || stats.isLoading} onClick={refresh}>
+          {t("common.actions.refresh")}
+        </Button>
+        {can("suppliers.create") && (
+          <Button icon={Plus} onClick={create}>
+            {t("suppliers.actions.new")}
+          </Button>
+        )}
+      </PageHead>
+      <SupplierSearch
+        filters={list.filters}
+        applied={list.shown.search}
+        counts={counts}
+        isLoading={list.isLoading && list.filters.search === list.shown.search}
+        onType={(search) => list.type({ search })}
+        onSearch={list.search}
+      />
+      <ErrorLine>{(dialog ? null : failure.text) ?? (loadError ? errorMessage(loadError) : null)}</ErrorLine>
+      <div className="split">
+        <div className="stack">
+          <SupplierFigures counts={counts} />
+          <Card
+            flush
+            eyebrow={t("suppliers.list.eyebrow")}
+            heading={t("suppliers.list.title")}
+            description={t("suppliers.list.description")}
+            actions={
+              <Badge>
+                {list.isFirstLoad ? t("suppliers.list.loadingShort") : t("suppliers.list.count", { count: list.total })}
+              </Badge>
+            }
+          >
+            <SupplierTable
+              suppliers={list.items}
+              isFirstLoad={list.isFirstLoad}
+              isFiltered={list.shown.search !== "" || list.shown.status !== "ALL"}
+              selectedId={selected?.id}
+              onSelect={setSelectedId}
+            />
+            <Pager {...list.pager} />
+          </Card>
+        </div>
+        <SupplierPanel
+          supplier={selected}
+          isFetching={fetching.isBusy}
+          isToggling={toggling.isBusy}
+          onEdit={edit}
+          onToggle={toggle}
+        />
+      </div>
+      {dialog && (
+        <SupplierDialog
+          supplier={dialog.supplier}
+          failure={failure}
+          onClose={() => setDialog((now) => (now === dialog ? null : now))}
+          onSaved={({ id }) => {
+            setSelectedId(id);
+            void refresh();
+          }}
+        />
+      )}
+    </main>
+  );
+}
+
+/** One row of the page is always selected. */
+const rowToSelect = (rows: readonly SupplierDetail[], wantedId: string | null): SupplierDetail | undefined =>
+  rows.find(({ id }) => id === wantedId) ?? rows[0];

@@ -1,0 +1,51 @@
+import { ListFilter } from "lucide-react";
+import type { ReactNode } from "react";
+import { useI18n } from "../contexts/i18n.tsx";
+import { Button } from "./button.tsx";
+import { submitOnly } from "./modal.tsx";
+import { SearchField } from "./search-field.tsx";
+
+interface SearchFormProps {
+  label: string;
+  placeholder: string;
+  /** The text as it is typed. */
+  value: string;
+  onValue: (text: string) => void;
+  /** The search that is in force: asking for it again would change nothing. */
+  applied: string;
+  busy?: boolean;
+  /** Receives the trimmed text. */
+  onSearch: (query: string) => void;
+  /** Further controls of the same row, such as a `FiltersButton`. */
+  children?: ReactNode;
+}
+
+/** The search of a list, with its button. */
+export function SearchForm({ applied, busy, onSearch, children, ...field }: SearchFormProps) {
+  const { t } = useI18n();
+  const query = field.value.trim();
+  return (
+    <form className="row" onSubmit={submitOnly(() => onSearch(query))}>
+      <SearchField {...field} />
+      <Button variant="secondary" disabled={busy || query === applied}>
+        {t("common.actions.search")}
+      </Button>
+      {children}
+    </form>
+  );
+}
+
+interface FiltersButtonProps {
+  isOpen: boolean;
+  onOpen: (isOpen: boolean) => void;
+  children: ReactNode;
+}
+
+/** Shows and hides the row of filters under a search. */
+export function FiltersButton({ isOpen, onOpen, children }: FiltersButtonProps) {
+  return (
+    <Button type="button" variant="secondary" icon={ListFilter} aria-expanded={isOpen} onClick={() => onOpen(!isOpen)}>
+      {children}
+    </Button>
+  );
+}
