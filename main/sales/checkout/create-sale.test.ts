@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import Sqlite from "better-sqlite3";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { Row } from "../../../schema/tables.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
@@ -288,6 +289,27 @@ test("a sale queues its cloud event only when sales are sent", async () => {
     items: [rice],
     payments: cash(1000),
   });
+});
+
+test("a sale waits out a busy database, but not a change of cash day", async () => {
+  const begin = db().transaction.bind(db());
+  const meanwhile = (interfere: () => void) =>
+    vi.spyOn(db(), "transaction").mockImplementationOnce((work) => {
+      interfere();
+      return begin(work);
+    });
+  const sellRice = () => sell(shop, [rice], { payments: cash(1000) });
+
+  meanwhile(() => {
+    throw new Sqlite.SqliteError("database is locked", "SQLITE_BUSY");
+  });
+  const { cashSessionId } = await sellRice();
+  const { id: _, ...day } = db().get("CashSession", { id: cashSessionId ?? "" });
+  meanwhile(() => {
+    db().update("CashSession", {}, { status: "CLOSED" });
+    db().insert("CashSession", { ...day, reference: "Z-NEXT" });
+  });
+  await expect(sellRice()).rejects.toThrow("CASH_SESSION_CHANGED");
 });
 
 test("nothing is sold without an open cash day", async () => {

@@ -7,7 +7,7 @@ import type { NormalizedPayments } from "../../../shared/sales/payments.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import type { CalculatedSale, CalculatedSaleLine } from "./sale-totals.ts";
 
-export type SaleHeader = Pick<
+type SaleHeader = Pick<
   Row<"Sale">,
   "reference" | "clientRequestId" | "storeId" | "registerId" | "cashSessionId" | "userId" | "customerId" | "createdAt"
 >;

@@ -110,7 +110,7 @@ const mapSaleSummary = (sale: ListedSale): SaleSummary => ({
 });
 
 /** Sales from before the tax modes have no snapshot; their taxes were always added. */
-export function mapSaleTaxMode(sale: { taxModeSnapshot: string | null; taxTotalCents: number }): TaxMode {
+function mapSaleTaxMode(sale: { taxModeSnapshot: string | null; taxTotalCents: number }): TaxMode {
   if (sale.taxModeSnapshot) return normalizeConfiguredTaxMode(sale.taxModeSnapshot);
   return sale.taxTotalCents > 0 ? "ADDED" : "DISABLED";
 }

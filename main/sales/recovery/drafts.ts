@@ -40,7 +40,7 @@ const saveDraftInputSchema = z.strictObject({
   expectedRevision: revisionSchema.nullish(),
   draft: cartRecoveryDraftInputSchema,
 });
-export type SaveDraftInput = z.input<typeof saveDraftInputSchema>;
+type SaveDraftInput = z.input<typeof saveDraftInputSchema>;
 
 const suspendInputSchema = z.union([
   transitionInputSchema.extend({
@@ -49,7 +49,7 @@ const suspendInputSchema = z.union([
   }),
   transitionInputSchema.extend({ untilEndOfDay: z.literal(true) }),
 ]);
-export type SuspendInput = z.input<typeof suspendInputSchema>;
+type SuspendInput = z.input<typeof suspendInputSchema>;
 
 /** A ticket without lines is not kept: its record is removed and the reply is null. */
 export async function saveCartRecoveryDraft(

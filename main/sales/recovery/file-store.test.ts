@@ -110,6 +110,16 @@ test.each<FileStep>(["before_mkdir", "during_temp_write", "before_rename"])(
   },
 );
 
+test("a removal that is cut short leaves the newest generation, never an older one", async () => {
+  await touch(1);
+  let deletions = 0;
+  store.faultInjector = (step) => {
+    if (step === "before_delete" && ++deletions === 2) throw new Error("power cut");
+  };
+  await expect(store.remove(record.draftId, 2)).rejects.toThrow("power cut");
+  expect(entries()).toEqual(["2.json", "quarantine"]);
+});
+
 test("a link in place of the quarantine stops every operation", async () => {
   rmSync(inRoot("quarantine"), { recursive: true });
   symlinkSync(inRoot(".."), inRoot("quarantine"));

@@ -11,7 +11,7 @@ import { type FaultInjector, type QuarantineReason, RecordFiles } from "./record
 /** When the newest file is damaged, the one before it takes its place. */
 const keptGenerations = 2;
 
-export interface LoadResult {
+interface LoadResult {
   /** The latest sound generation of every ticket, of every user. */
   records: CartRecoveryRecord[];
   /** Names the log entries about the files that this load quarantined; null when there were none. */

@@ -37,7 +37,7 @@ import {
 import { type CartRecoveryRecord, createEmptyRecoveryRecord, withoutSubmission } from "./record.ts";
 
 const submitInputSchema = transitionInputSchema.extend({ sale: recoveredSaleInputSchema });
-export type SubmitInput = z.input<typeof submitInputSchema>;
+type SubmitInput = z.input<typeof submitInputSchema>;
 
 export async function submitRecoveredSale(token: string, input: SubmitInput): Promise<SubmittedSaleResult> {
   const session = requireCashier(token);
