@@ -1,26 +1,25 @@
 // The one event that a business transaction queues itself. It commits or rolls back with its sale.
-import { createHash } from "node:crypto";
-import { canonicalJson } from "../../shared/canonical-json.ts";
-import { readJson, recordOrEmpty } from "../../shared/settings/fields.ts";
+import { parseStoredModules } from "../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { assertFound } from "../runtime/errors.ts";
+import { ensureLocalSettings } from "./connection/settings.ts";
+import { enqueueLocalEvent } from "./queue/outbox.ts";
 
 /** Writes nothing unless this workstation sends its sales to the cloud. */
 export function enqueueSaleCreated(saleId: string): void {
-  const db = getDatabaseClient();
-  const connection = db.one("CloudConnectionSettings", { id: "local" });
-  if (!connection?.enabled || !recordOrEmpty(readJson(connection.modulesJson)).sendSalesPayments) return;
+  const { enabled, modulesJson } = ensureLocalSettings();
+  if (!enabled || !parseStoredModules(modulesJson).sendSalesPayments) return;
   const payload = saleCreatedPayload(saleId);
-  const payloadJson = canonicalJson(payload);
-  db.insertOrKeep("SyncOutbox", {
+  const { storeId, userId, clientRequestId, saleReference } = payload;
+  enqueueLocalEvent({
     eventType: "SALE_CREATED",
     aggregateType: "Sale",
     aggregateId: saleId,
-    operationId: payload.clientRequestId,
-    actorUserId: payload.userId,
-    idempotencyKey: `sale:${payload.storeId}:clientRequest:${payload.clientRequestId}`,
-    payloadJson,
-    payloadHash: createHash("sha256").update(payloadJson).digest("hex"),
+    operationId: clientRequestId || saleId,
+    idempotencyKey: `sale:${storeId}:${clientRequestId ? `clientRequest:${clientRequestId}` : saleReference}`,
+    payload,
+    actorUserId: userId,
+    auditStoreId: storeId,
   });
 }
 

@@ -1,0 +1,38 @@
+import { AppError } from "../../runtime/errors.ts";
+
+const localHosts = ["localhost", "127.0.0.1", "[::1]"];
+
+/** Checks a typed address and returns it without trailing slashes. A blank one is null. */
+export function normalizeApiUrl(typed: string | null): string | null {
+  const text = typed?.trim();
+  if (!text) return null;
+  const url = parseHttpUrl(text);
+  if (!url) throw new AppError("CLOUD_API_URL_INVALID", "URL API Cloud invalide.");
+  if (url.protocol === "http:" && !localHosts.includes(url.hostname)) {
+    throw new AppError("CLOUD_API_URL_INSECURE", "HTTPS est obligatoire pour une API Cloud distante.");
+  }
+  return text.replace(/\/+$/, "");
+}
+
+export function parseHttpUrl(text: string): URL | null {
+  const url = URL.parse(text);
+  return url?.protocol === "http:" || url?.protocol === "https:" ? url : null;
+}
+
+/** The form for logs: an address may carry credentials before its host or in its path. */
+export function maskApiUrl(apiUrl: string | null): string | null {
+  if (!apiUrl) return null;
+  const url = URL.parse(apiUrl);
+  return url ? `${url.protocol}//${url.host}` : "[URL_INVALID]";
+}
+
+/** The path of the address stays in front, but is not repeated: "/api" and "/api/health" give "/api/health". */
+export function buildCloudEndpointUrl(apiUrl: string, endpoint: string): string {
+  const url = new URL(apiUrl);
+  const base = url.pathname.replace(/\/+$/, "");
+  const path = endpoint.replace(/^\/*/, "/");
+  url.pathname = `${path}/`.startsWith(`${base}/`) ? path : base + path;
+  url.search = "";
+  url.hash = "";
+  return url.href;
+}

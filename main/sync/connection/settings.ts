@@ -1,0 +1,57 @@
+// The one record of this workstation's link to the cloud. Many services write it, each only its own columns.
+import type { Row } from "../../../schema/tables.ts";
+import { parseStoredModules } from "../../../shared/cloud/modules.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { sanitizeLastError } from "../log/text-redaction.ts";
+
+export type CloudSettings = Row<"CloudConnectionSettings">;
+export type ConnectionStatus = "DISABLED" | "NOT_CONFIGURED" | "ERROR" | "READY";
+
+export const localSettingsId = "local";
+
+/** Creates the record on first use, disabled and with every module off. */
+export function ensureLocalSettings(): CloudSettings {
+  const db = getDatabaseClient();
+  const key = { id: localSettingsId };
+  return db.one("CloudConnectionSettings", key) ?? db.insert("CloudConnectionSettings", key);
+}
+
+/** A column that is left out or undefined keeps its value. */
+export function updateLocalSettings(
+  changes: { [Column in keyof CloudSettings]?: CloudSettings[Column] | undefined },
+): CloudSettings {
+  return getDatabaseClient().updateOne("CloudConnectionSettings", { id: ensureLocalSettings().id }, changes);
+}
+
+export function statusFromSettings({ enabled, apiUrl, lastError }: CloudSettings): ConnectionStatus {
+  if (!enabled) return "DISABLED";
+  if (!apiUrl) return "NOT_CONFIGURED";
+  return lastError ? "ERROR" : "READY";
+}
+
+/** What the console may see. The device token never leaves the service. */
+export const mapSettings = (settings: CloudSettings) => ({
+  id: settings.id,
+  enabled: settings.enabled,
+  apiUrl: settings.apiUrl,
+  organizationId: settings.organizationId,
+  storeId: settings.storeId,
+  deviceId: settings.deviceId,
+  hasDeviceToken: Boolean(settings.encryptedDeviceToken),
+  autoSyncEnabled: settings.autoSyncEnabled,
+  autoSyncIntervalMinutes: settings.autoSyncIntervalMinutes,
+  modules: parseStoredModules(settings.modulesJson),
+  pullCursor: settings.pullCursor,
+  appliedRevision: settings.appliedRevision,
+  remoteHeadRevision: settings.remoteHeadRevision,
+  syncProtocolVersion: settings.syncProtocolVersion,
+  serverMinProtocolVersion: settings.serverMinProtocolVersion,
+  serverMaxProtocolVersion: settings.serverMaxProtocolVersion,
+  lastConnectedAt: settings.lastConnectedAt,
+  offlineSince: settings.offlineSince,
+  lastSyncAt: settings.lastSyncAt,
+  lastSuccessfulSyncAt: settings.lastSuccessfulSyncAt,
+  lastError: sanitizeLastError(settings.lastError),
+  createdAt: settings.createdAt,
+  updatedAt: settings.updatedAt,
+});

@@ -1,0 +1,41 @@
+// What a failure means for the event that met it: whether to try again, when, and what to tell the user.
+import { DatabaseError, isBusy } from "../../database/layer/index.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { NoReplyError } from "../transport/http.ts";
+
+/** The first match decides: "CLOUD_API_TOKEN_INVALID" is a validation failure, not one of authentication. */
+const classesByCode = [
+  [/^SYNC_LOCAL_CHANGES_PENDING$/, "LOCAL_CHANGES"],
+  [/SCHEMA_UNSUPPORTED|PROTOCOL_UNSUPPORTED|EVENT_UNSUPPORTED|MODULE_MISMATCH/, "PROTOCOL"],
+  [/STORE_SCOPE|INVALID|MISMATCH/, "VALIDATION"],
+  [/DEPENDENCY|MAPPING/, "DEPENDENCY"],
+  [/IMAGE|ASSET|BACKUP|FILESYSTEM/, "STORAGE"],
+  [/TOKEN|AUTH|FORBIDDEN/, "AUTH"],
+] as const;
+
+export type FailureClass = (typeof classesByCode)[number][1] | "NETWORK" | "UNKNOWN";
+
+export function classifySyncFailure(error: unknown): { failureClass: FailureClass; permanent: boolean } {
+  const failureClass = classOf(error);
+  return { failureClass, permanent: failureClass === "PROTOCOL" || failureClass === "VALIDATION" };
+}
+
+function classOf(error: unknown): FailureClass {
+  if (error instanceof AppError) return classesByCode.find(([code]) => code.test(error.code))?.[1] ?? "UNKNOWN";
+  if (error instanceof NoReplyError) return "NETWORK";
+  return error instanceof DatabaseError || isBusy(error) ? "DEPENDENCY" : "UNKNOWN";
+}
+
+export function syncFailureMessage(error: unknown): string {
+  if (error instanceof NoReplyError && error.isTimeout) {
+    return "Synchronisation API Cloud expirée. Les événements restent dans la file locale.";
+  }
+  if (error instanceof Error && error.message) return error.message;
+  return "Synchronisation API Cloud impossible. Les événements restent dans la file locale.";
+}
+
+/** 30 s after the first failure, doubling up to 30 min. The spread keeps the tills of a shop from retrying together. */
+export function exponentialRetryDelayMs(retryCount: number): number {
+  const baseMs = Math.min(30 * 60_000, 15_000 * 2 ** retryCount);
+  return Math.round(baseMs * (0.75 + Math.random() * 0.5));
+}

@@ -1,0 +1,26 @@
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import { readInWorker } from "../../database/read-in-worker.ts";
+import { now } from "../../runtime/clock.ts";
+import type * as expiredHistory from "./expired-history.ts";
+import { expiredRows } from "./expired-history.ts";
+
+const search = readInWorker<typeof expiredHistory>(new URL("./expired-history.ts", import.meta.url));
+const intervalMs = 60 * 60_000;
+let lastPrunedMs = Number.NEGATIVE_INFINITY;
+
+/** Deletes one batch of old sync history. Call it after every successful run: it acts at most once an hour. */
+export async function pruneLocalSyncHistory(): Promise<void> {
+  const startedMs = now().getTime();
+  if (Math.abs(startedMs - lastPrunedMs) < intervalMs) return;
+  lastPrunedMs = startedMs;
+  const found = await search.findExpiredIds();
+  transaction(() => {
+    expiredRows().forEach(({ table, where }, index) => {
+      // The conditions are tested again: a row may have been queued anew during the search.
+      for (const id of found[index] ?? []) {
+        getDatabaseClient().run(sql`DELETE FROM ${table} AS old WHERE id = ${id} AND ${where}`);
+      }
+    });
+  });
+}

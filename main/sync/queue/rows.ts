@@ -1,0 +1,87 @@
+// The rows of the outbox and the inbox, and what the console and the log may show of them: never a payload.
+import type { Row } from "../../../schema/tables.ts";
+import type { InboxStatus, OutboxStatus } from "../../../shared/cloud/queue-statuses.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { sanitizeLastError } from "../log/text-redaction.ts";
+
+export type OutboxRow = Row<"SyncOutbox">;
+export type InboxRow = Row<"SyncInbox">;
+/** A row as the console reads it. */
+export type WithoutPayload<Queued> = Omit<Queued, "payloadJson">;
+
+/** The changes that let a row start afresh. */
+export const noFailure = { retryCount: 0, nextRetryAt: null, firstFailedAt: null, failureClass: null, lastError: null };
+/** The changes that take an outbox row from the push that holds it. */
+export const noClaim = { claimedAt: null, claimToken: null, leaseExpiresAt: null };
+
+const progressOf = (row: WithoutPayload<OutboxRow> | WithoutPayload<InboxRow>) => ({
+  schemaVersion: row.schemaVersion,
+  aggregateType: row.aggregateType,
+  aggregateId: row.aggregateId,
+  failureClass: row.failureClass,
+  retryCount: row.retryCount,
+  firstFailedAt: row.firstFailedAt,
+  nextRetryAt: row.nextRetryAt,
+  lastError: sanitizeLastError(row.lastError),
+});
+
+const describeOutbox = (row: WithoutPayload<OutboxRow>) => ({
+  eventType: row.eventType,
+  baseAggregateVersion: row.baseAggregateVersion,
+  status: row.status,
+  ...progressOf(row),
+});
+
+const describeInbox = (row: WithoutPayload<InboxRow>) => ({
+  changeType: row.changeType,
+  remoteId: row.remoteId,
+  aggregateVersion: row.aggregateVersion,
+  sourceStoreId: row.sourceStoreId,
+  sourceDeviceId: row.sourceDeviceId,
+  storeRevision: row.storeRevision,
+  status: row.status,
+  blockedAt: row.blockedAt,
+  ...progressOf(row),
+});
+
+export const outboxDiagnosticMetadata = (row: WithoutPayload<OutboxRow>) => ({
+  outboxId: row.id,
+  ...describeOutbox(row),
+});
+
+export const inboxDiagnosticMetadata = (row: WithoutPayload<InboxRow>) => ({ inboxId: row.id, ...describeInbox(row) });
+
+export const mapOutbox = (row: WithoutPayload<OutboxRow>) => ({
+  id: row.id,
+  ...describeOutbox(row),
+  createdAt: row.createdAt,
+  updatedAt: row.updatedAt,
+  syncedAt: row.syncedAt,
+});
+
+export const mapInbox = (row: WithoutPayload<InboxRow>) => ({
+  id: row.id,
+  ...describeInbox(row),
+  idempotencyKey: row.idempotencyKey,
+  createdAt: row.createdAt,
+  appliedAt: row.appliedAt,
+});
+
+export type QueueCounts = ReturnType<typeof queueCounts>;
+
+export function queueCounts() {
+  const db = getDatabaseClient();
+  const outbox = (status: OutboxStatus) => db.count("SyncOutbox", { status });
+  const inbox = (status: InboxStatus) => db.count("SyncInbox", { status });
+  return {
+    pending: outbox("PENDING"),
+    syncing: outbox("SYNCING"),
+    synced: outbox("SYNCED"),
+    failed: outbox("FAILED"),
+    conflicts: outbox("CONFLICT"),
+    quarantined: outbox("QUARANTINED"),
+    inboxPending: inbox("PENDING"),
+    inboxFailed: inbox("FAILED"),
+    inboxBlocked: inbox("BLOCKED_PROTOCOL") + inbox("QUARANTINED"),
+  };
+}

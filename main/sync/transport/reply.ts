@@ -1,0 +1,32 @@
+// Strict readers for the cloud's replies: a field of another type counts as missing.
+import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
+
+export interface CloudReply {
+  status: number;
+  /** Whether the status is 200 to 299. */
+  isSuccess: boolean;
+  /** Null unless the reply is a JSON object within its bound. */
+  body: JsonObject | null;
+  /** The cloud's own explanation, which a refusal shows in place of ours. */
+  message: string | null;
+}
+
+/** Most endpoints must say `ok: true`. */
+export const isConfirmed = (reply: CloudReply): reply is CloudReply & { body: JsonObject } =>
+  reply.isSuccess && reply.body?.ok === true;
+
+/** The others pass unless they say `ok: false`. */
+export const isRefused = ({ isSuccess, body }: CloudReply): boolean => !isSuccess || body?.ok === false;
+
+export function safeJsonObject(text: string | null): JsonObject | null {
+  const value = readJson(text);
+  return isRecord(value) ? value : null;
+}
+
+export const stringValue = (value: unknown): string | null => (typeof value === "string" && value.trim()) || null;
+
+export const wholeNumber = (value: unknown): number | null =>
+  typeof value === "number" && Number.isInteger(value) ? value : null;
+
+export const isUnhealthyRemoteStatus = (status: string | null): boolean =>
+  /^(?:error|failed|down|unhealthy|not_ready)$/i.test(status ?? "");

@@ -1,0 +1,31 @@
+// Failure texts that are stored with a queued event and recognised later, word for word.
+
+export const moduleDisabledMessage = "Module désactivé sur ce poste.";
+
+export const missingDependencyMessage = (entityType: string, cloudId: string): string =>
+  `Dépendance ${entityType} non encore synchronisée: ${cloudId}.`;
+
+export function parseMissingDependency(message: string): { entityType: string; cloudId: string } | null {
+  const [, entityType, cloudId] = /^Dépendance ([A-Za-z]+) non encore synchronisée: ([^\r\n]+)\.$/.exec(message) ?? [];
+  return entityType && cloudId ? { entityType, cloudId } : null;
+}
+
+export interface VersionGap {
+  expected: bigint;
+  aggregateType: string;
+  aggregateId: string;
+  received: bigint;
+}
+
+export const versionGapMessage = ({ expected, aggregateType, aggregateId, received }: VersionGap): string =>
+  `Version ${expected} attendue avant ${aggregateType}/${aggregateId}, reçue ${received}.`;
+
+export function parseVersionGap(message: string): VersionGap | null {
+  const [, expected, aggregateType, aggregateId, received] =
+    /^Version ([1-9]\d*) attendue avant ([A-Za-z]+)\/([^\r\n]+), reçue ([1-9]\d*)\.$/.exec(message) ?? [];
+  if (!expected || !aggregateType || !aggregateId || !received) return null;
+  return { expected: BigInt(expected), aggregateType, aggregateId, received: BigInt(received) };
+}
+
+/** Opens the refusal of a received product whose kind differs from the stored one. */
+export const productKindImmutableMessage = "Le type d’un produit ou service existant ne peut pas être modifié.";

@@ -1,0 +1,26 @@
+export const syncOutboxStatuses = [
+  "PENDING",
+  "SYNCING",
+  "SYNCED",
+  "SUPERSEDED",
+  "FAILED",
+  "CONFLICT",
+  "QUARANTINED",
+] as const;
+export const syncInboxStatuses = [
+  "PENDING",
+  "APPLIED",
+  "SKIPPED",
+  "FAILED",
+  "BLOCKED_PROTOCOL",
+  "QUARANTINED",
+] as const;
+export const syncLogLevels = ["INFO", "WARNING", "ERROR"] as const;
+
+export type OutboxStatus = (typeof syncOutboxStatuses)[number];
+export type InboxStatus = (typeof syncInboxStatuses)[number];
+export type SyncLogLevel = (typeof syncLogLevels)[number];
+
+/** The statuses from which an operator can put an event back into its queue. */
+export const retryableOutboxStatuses: readonly OutboxStatus[] = ["FAILED", "QUARANTINED"];
+export const retryableInboxStatuses: readonly InboxStatus[] = ["FAILED", "QUARANTINED", "BLOCKED_PROTOCOL"];
