@@ -34,7 +34,8 @@ export function listReturns(token: string, filters: ReturnFilters): ReturnListPa
   const { query, dateFrom, dateTo, method, status, page, pageSize } = filterSchema.parse(filters);
   const db = getDatabaseClient();
   const where = {
-    sale: { storeId },
+    // Counting would fetch the sale of every return, only to learn its store. Most databases hold a single store.
+    sale: hasSalesOfAnotherStore(storeId) ? { storeId } : anything,
     createdAt: is({ gte: ifGiven(dateFrom), lte: ifGiven(dateTo) }),
     status: status === "ALL" ? anything : status,
     refunds: method === "ALL" ? anything : { method },
@@ -52,6 +53,10 @@ export function listReturns(token: string, filters: ReturnFilters): ReturnListPa
     pageSize,
   };
 }
+
+/** Two ranges, since an index answers these at once and "not equal" only by reading all of it. */
+const hasSalesOfAnotherStore = (storeId: string): boolean =>
+  [is({ lt: storeId }), is({ gt: storeId })].some((other) => getDatabaseClient().one("Sale", { storeId: other }));
 
 function mentioning(query: string) {
   const part = is({ contains: query });

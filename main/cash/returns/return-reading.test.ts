@@ -5,6 +5,7 @@ import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { configurePeripherals, printedBy, resetPrinters } from "../../../test/fixtures/printers.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
 import { addManager, cancelReturn, returnGoods } from "../../../test/fixtures/returns.ts";
+import { insertSale } from "../../../test/fixtures/sale-rows.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -73,6 +74,15 @@ test("a return is read with its sale's lines and payments, by who may", async ()
   });
   await expect(read("nothing")).rejects.toThrow("NOT_FOUND: Retour introuvable.");
   await expect(read(mixedId, shop.signInWith(["returns.create"]))).rejects.toThrow("FORBIDDEN");
+});
+
+test("the return of another store's sale is neither listed nor read", async () => {
+  const db = getDatabaseClient();
+  const { id: storeId } = db.insert("Store", { name: "Ailleurs", code: "ELSE", active: false });
+  const foreign = { id: "foreign", reference: "RT-ELSE", idempotencyKey: "else", saleId: insertSale({ storeId }).id };
+  db.insert("SaleReturn", { ...db.get("SaleReturn", { id: mixedId }), ...foreign });
+  expect((await list({})).total).toBe(3);
+  await expect(shop.request("returns:getById", { token: shop.token, id: "foreign" })).rejects.toThrow("NOT_FOUND");
 });
 
 test("a double press prints one receipt, and another user is told to wait", async () => {
