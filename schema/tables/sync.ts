@@ -101,6 +101,7 @@ export const SyncOutbox = table(
     unique: [["idempotencyKey"]],
     indexes: [
       ["status", "nextRetryAt"],
+      ["status", "createdAt", "id"],
       ["status", "leaseExpiresAt"],
       ["eventType"],
       ["aggregateType", "aggregateId"],

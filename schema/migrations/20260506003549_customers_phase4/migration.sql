@@ -59,5 +59,3 @@ CREATE INDEX "CustomerLoyaltyMovement_customerId_idx" ON "CustomerLoyaltyMovemen
 CREATE INDEX "CustomerLoyaltyMovement_saleId_idx" ON "CustomerLoyaltyMovement" ("saleId");
 CREATE INDEX "CustomerLoyaltyMovement_type_idx" ON "CustomerLoyaltyMovement" ("type");
 CREATE INDEX "CustomerLoyaltyMovement_createdAt_idx" ON "CustomerLoyaltyMovement" ("createdAt");
-CREATE INDEX "Customer_storeId_active_updatedAt_idx" ON "Customer" ("storeId", "active", "updatedAt");
-CREATE INDEX "Sale_customerId_storeId_createdAt_idx" ON "Sale" ("customerId", "storeId", "createdAt");

@@ -18,4 +18,3 @@ CREATE INDEX "Payment_saleId_idx" ON "Payment" ("saleId");
 CREATE INDEX "Payment_customerId_idx" ON "Payment" ("customerId");
 CREATE INDEX "Payment_method_idx" ON "Payment" ("method");
 CREATE INDEX "Payment_createdAt_idx" ON "Payment" ("createdAt");
-CREATE INDEX "Payment_reference_idx" ON "Payment" ("reference");
