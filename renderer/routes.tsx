@@ -17,7 +17,7 @@ const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default
 export const pageRoutes: readonly PageRoute[] = [
   { path: "/", page: NotBuiltPage },
   { path: "/training", page: NotBuiltPage },
-  { path: "/sales", page: NotBuiltPage },
+  { path: "/sales", page: page(() => import("./pages/till/sales-page.tsx").then((file) => file.SalesPage)) },
   { path: "/sales/history", page: NotBuiltPage },
   { path: "/sales/history/:id", page: NotBuiltPage },
   { path: "/sales/:id", page: LegacySaleDetailRedirect },

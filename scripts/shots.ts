@@ -93,7 +93,14 @@ async function shootAll(when: Screen["when"], user?: User): Promise<void> {
   }
 }
 
-async function shoot(page: Page, { name, path = "/", act }: Screen, language: string, user?: User): Promise<void> {
+async function shoot(page: Page, screen: Screen, language: string, user?: User): Promise<void> {
+  const { name, path = "/", arrange, act } = screen;
+  if (arrange && user) {
+    // A user has one session at a time, so the page signs in again afterwards.
+    const { token } = await shop.request("auth:loginWithPin", { username: user.username, pin: user.pin });
+    await arrange({ request: shop.request, token });
+    await page.reload();
+  }
   if (sizes[0]) await page.setViewportSize(sizes[0]);
   if (user && (await page.locator(".shell").count()) === 0) await signIn(page, user);
   await page.evaluate(`location.hash = "${path}"`);

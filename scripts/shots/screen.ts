@@ -10,6 +10,8 @@ export interface Screen {
   path?: string;
   /** Without it, the owner is signed in to the demonstration shop. */
   when?: "first start" | "signed out" | "training, signed out" | "training";
+  /** Puts the shop into the state that this screen needs, as the signed-in user. */
+  arrange?: (shop: Pick<TestShop, "request" | "token">) => Promise<unknown>;
   /** What somebody does there before the screenshot is taken. */
   act?: (page: Page) => Promise<void>;
 }

@@ -6,13 +6,14 @@ import { paymentMethodCodes } from "../settings/payment-methods.ts";
 
 export const CART_RECOVERY_MAX_ITEMS = 200;
 export const CART_RECOVERY_MAX_PAYMENTS = 20;
+export const maxLineQuantity = 1_000_000;
 
 // The file format counts lengths in UTF-16 code units, as a text field does; `max` would count characters.
 const fits = (maxLength: number) => (value: string) => value.length <= maxLength;
 const text = (maxLength: number) => z.string().trim().refine(fits(maxLength));
 export const safeIdentifierSchema = text(120).regex(/^[A-Za-z0-9:_-]+$/);
 export const centsSchema = z.int().min(0).max(1e12);
-const quantitySchema = z.int().min(1).max(1_000_000);
+const quantitySchema = z.int().min(1).max(maxLineQuantity);
 
 const paymentSchema = z.discriminatedUnion("method", [
   z.strictObject({

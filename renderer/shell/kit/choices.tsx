@@ -8,6 +8,8 @@ export interface Choice<Value extends string> {
   icon?: Icon;
   disabled?: boolean;
   title?: string;
+  /** For screen readers, where the label is only a sign such as "%". */
+  name?: string;
   /** Says why this choice needs a look, such as unsaved changes; shown as a dot. */
   mark?: string;
 }
@@ -61,6 +63,7 @@ function Choices<Value extends string>({
           aria-pressed={choice.value === value}
           disabled={choice.disabled}
           title={choice.title}
+          aria-label={choice.name}
           onClick={() => onValue(choice.value)}
         >
           {choice.icon && <choice.icon className="icon" />}

@@ -9,6 +9,8 @@ export interface ConfirmDialogProps {
   open: boolean;
   /** Names the act, such as "Désactiver le produit". */
   title: string;
+  /** Its name for screen readers, where the title is a question. */
+  "aria-label"?: string;
   icon?: Icon;
   /** What follows from it. */
   children?: ReactNode;
@@ -26,6 +28,7 @@ export interface ConfirmDialogProps {
 export function ConfirmDialog({
   open,
   title,
+  "aria-label": name,
   icon,
   children,
   confirmLabel = title,
@@ -43,6 +46,7 @@ export function ConfirmDialog({
     <Modal
       open={open}
       title={title}
+      aria-label={name}
       icon={icon}
       size="sm"
       closeLabel={closeLabel}

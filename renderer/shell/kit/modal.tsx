@@ -24,6 +24,8 @@ interface ModalProps extends Omit<ComponentProps<"div">, "title" | "onSubmit"> {
   closeDisabled?: boolean;
   /** False where a page keeps Escape for something else. */
   closesOnEscape?: boolean;
+  /** False where a stray touch beside the dialog must not lose what was typed. */
+  closesOnOutsidePress?: boolean;
   /** Selector of what gets the focus first; without it the dialog itself, unless a field in it takes the focus. */
   firstFocus?: string;
   /** "panel" for the till's cash panels, which lie below dialogs. */
@@ -50,6 +52,7 @@ function OpenModal({
   closeLabel,
   closeDisabled = false,
   closesOnEscape = true,
+  closesOnOutsidePress = true,
   firstFocus,
   layer = "dialog",
   className,
@@ -82,12 +85,12 @@ function OpenModal({
     <div
       className={classNames("backdrop", layer)}
       inert={useIsLocked()}
-      onMouseDown={(event) => event.target === event.currentTarget && close()}
+      onMouseDown={(event) => closesOnOutsidePress && event.target === event.currentTarget && close()}
     >
       <div
         role="dialog"
         aria-modal="true"
-        aria-labelledby={title ? titleId : undefined}
+        aria-labelledby={title && !rest["aria-label"] ? titleId : undefined}
         tabIndex={-1}
         {...rest}
         ref={box}

@@ -22,18 +22,20 @@ interface NoticeProps {
   action?: ReactNode;
   /** Less padding, inside a card or a form. */
   slim?: boolean;
+  /** Has screen readers announce it. An error always is an alert. */
+  role?: "alert" | "status";
   className?: string;
   children?: ReactNode;
 }
 
 /** Stands above what it concerns and stays until that has changed. */
-export function Notice({ tone = "info", icon, title, action, slim, className, children }: NoticeProps) {
+export function Notice({ tone = "info", icon, title, action, slim, role, className, children }: NoticeProps) {
   const shownTone = normalizeBadgeTone(tone);
   const NoticeIcon = icon ?? icons[shownTone];
   return (
     <div
       className={classNames("notice", shownTone, slim && "slim", className)}
-      role={shownTone === "danger" ? "alert" : undefined}
+      role={shownTone === "danger" ? "alert" : role}
     >
       <NoticeIcon className="icon" />
       <div>

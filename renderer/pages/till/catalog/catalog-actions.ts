@@ -1,0 +1,72 @@
+import { applicationErrorCode } from "../../../shell/errors.ts";
+import type { ProductDetail } from "../../catalog/records.ts";
+import { isOccupied, isReady } from "../store/state.ts";
+import { closeDialog, showFailure, type Till, watch } from "../store/till.ts";
+import { flattenProducts } from "../ticket/sellable.ts";
+import { withLineChanged } from "../ticket/ticket.ts";
+import { addSellable, changeTicket } from "../ticket/ticket-actions.ts";
+
+export const listProducts = ({ service, token }: Till, query: string) =>
+  service.products.list({ token, query: query.trim(), activeOnly: true });
+
+/** Reads the products, the categories and the cash day. Without products nothing changes. */
+export async function load(till: Till): Promise<void> {
+  const { service, token } = till;
+  const { catalogQuery } = till.get();
+  const [products, categories, cashSession] = await Promise.all([
+    listProducts(till, catalogQuery),
+    service.categories.list({ token }).catch(() => []),
+    service.cashSessions.current({ token }).catch(() => null),
+  ]);
+  const isOvertaken = till.get().catalogQuery !== catalogQuery;
+  till.set({
+    cashSession,
+    isCashDayKnown: true,
+    categories: categories.filter(({ active }) => active),
+    ...(!isOvertaken && { products }),
+  });
+}
+
+export const watchCatalogLoad = (till: Till) =>
+  watch(
+    till,
+    ({ isLocked }) => [isLocked],
+    ({ isLocked }, signal) => {
+      if (isLocked) return;
+      load(till).catch((failure) => {
+        if (!signal.aborted && applicationErrorCode(failure) !== "SESSION_LOCKED") showFailure(till, failure);
+      });
+    },
+  );
+
+export async function refreshTill(till: Till): Promise<void> {
+  try {
+    await load(till);
+    till.set({ pricingRevision: till.get().pricingRevision + 1 });
+    till.notify(till.t("sales.refreshed"), "good");
+    till.refocusScanner();
+  } catch (failure) {
+    showFailure(till, failure);
+  }
+}
+
+export function openProductCatalog(till: Till): void {
+  if (till.get().settings.posProductTilesEnabled) till.set({ dialog: { kind: "catalog" } });
+}
+
+export function openServicePicker(till: Till): void {
+  const state = till.get();
+  if (isOccupied(state) || !state.can("sales.create")) return;
+  if (state.cashSession) till.set({ dialog: { kind: isReady(state) ? "services" : "recovery" } });
+  else till.set({ error: till.t("errors.CASH_SESSION_REQUIRED") });
+}
+
+/** Choosing a service that is already on the ticket also brings its line to today's name and price. */
+export function selectService(till: Till, service: ProductDetail): void {
+  const state = till.get();
+  const [sellable] = flattenProducts([service]);
+  if (!sellable || isOccupied(state) || !isReady(state)) return;
+  changeTicket(till, { lines: withLineChanged(state.ticket.lines, sellable.key, { sellable }) });
+  addSellable(till, sellable);
+  closeDialog(till);
+}

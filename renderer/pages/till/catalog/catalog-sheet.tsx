@@ -1,0 +1,165 @@
+import { PackageSearch, X } from "lucide-react";
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useDialogFocus } from "../../../shell/hooks/use-dialog-focus.ts";
+import { useInterval } from "../../../shell/hooks/use-interval.ts";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
+import {
+  Button,
+  Chips,
+  classNames,
+  EmptyState,
+  ErrorLine,
+  SearchField,
+  submitOnly,
+  useLayer,
+} from "../../../shell/kit/index.ts";
+import { closeDialog, showDialogFailure } from "../store/till.ts";
+import { useTill, useTillValue } from "../store/use-till.ts";
+import { flattenProducts, type Sellable } from "../ticket/sellable.ts";
+import { listProducts } from "./catalog-actions.ts";
+import { ProductTile } from "./product-tile.tsx";
+import { emptyPrices, fetchTilePromotions, type TilePromotions } from "./tile-promotions.ts";
+import styles from "./tiles.module.css";
+
+const allCategories = "all";
+
+/** The product tiles. They cover the ticket and leave the total in sight. */
+export function CatalogSheet() {
+  const { t } = useI18n();
+  const till = useTill();
+  const products = useTillValue((state) => state.products);
+  const categories = useTillValue((state) => state.categories);
+  const error = useTillValue((state) => state.dialogError);
+  // The touch keyboard would cover the tiles before anybody has asked for it.
+  const startsInSearch = useTillValue((state) => !state.settings.touchKeyboardEnabled);
+  const search = useCatalogSearch();
+  const [categoryId, setCategoryId] = useState(allCategories);
+  const sellables = useMemo(
+    () => flattenProducts(products.filter((one) => categoryId === allCategories || one.categoryId === categoryId)),
+    [products, categoryId],
+  );
+  const sheet = useRef<HTMLElement>(null);
+  const keepTabInside = useDialogFocus(sheet, startsInSearch ? "input" : undefined);
+  const close = () => closeDialog(till);
+  useLayer("page", true, close);
+
+  return (
+    <section
+      ref={sheet}
+      role="dialog"
+      aria-label={t("sales.productCatalog")}
+      tabIndex={-1}
+      className={styles.sheet}
+      onKeyDown={keepTabInside}
+    >
+      <header className="row">
+        <div>
+          <span className="eyebrow">{t("sales.touchCatalog")}</span>
+          <h1>{t("sales.productCatalog")}</h1>
+        </div>
+        <Button
+          type="button"
+          variant="secondary"
+          icon={X}
+          title={t("common.actions.close")}
+          className="push"
+          onClick={close}
+        />
+      </header>
+      <form className="row" onSubmit={submitOnly(search.reload)}>
+        <SearchField
+          label={t("sales.posUi.catalog.searchTouch")}
+          placeholder={t("sales.productCatalogSearch")}
+          maxLength={120}
+          selectsOnEntry
+          value={search.query}
+          onValue={search.type}
+        />
+        <Button variant="secondary">{t("common.actions.filter")}</Button>
+      </form>
+      <div className="row">
+        <Chips
+          label={t("nav.items.categories")}
+          choices={[
+            { value: allCategories, label: t("sales.all") },
+            ...categories.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          value={categoryId}
+          onValue={setCategoryId}
+        />
+      </div>
+      <ErrorLine slim>{error}</ErrorLine>
+      {sellables.length > 0 && <Tiles key={categoryId} sellables={sellables} />}
+      {sellables.length === 0 && !search.isLoading && (
+        <EmptyState icon={PackageSearch} title={t("sales.noVisibleProducts")}>
+          {t("sales.noVisibleProductsDescription")}
+        </EmptyState>
+      )}
+    </section>
+  );
+}
+
+/** Lists the products when the sheet opens, and again once the typing rests. */
+function useCatalogSearch() {
+  const till = useTill();
+  const query = useTillValue((state) => state.catalogQuery);
+  const isLocked = useTillValue((state) => state.isLocked);
+  const [hasTyped, setHasTyped] = useState(false);
+  const request = isLocked ? null : () => listProducts(till, query);
+  const { data, error, isLoading, reload } = useLatest(request, [query, isLocked], { delayMs: hasTyped ? 180 : 0 });
+  useEffect(() => {
+    if (data) till.set({ products: data, dialogError: null });
+  }, [till, data]);
+  useEffect(() => {
+    if (error) showDialogFailure(till, error);
+  }, [till, error]);
+
+  function type(catalogQuery: string) {
+    setHasTyped(true);
+    till.set({ catalogQuery });
+  }
+  return { query, type, isLoading, reload };
+}
+
+function Tiles({ sellables }: { sellables: readonly Sellable[] }) {
+  const lines = useTillValue((state) => state.ticket.lines);
+  const addedKey = useTillValue((state) => state.addedKey);
+  const promotions = useProductCardPromotions(sellables);
+  const quantities = new Map(lines.map((line) => [line.sellable.key, line.quantity]));
+  return (
+    <div className={classNames("scroll", styles.scroll)}>
+      <div className={styles.tiles}>
+        {sellables.map((sellable) => (
+          <ProductTile
+            key={sellable.key}
+            sellable={sellable}
+            promotion={promotions.get(sellable.key)}
+            quantityOnTicket={quantities.get(sellable.key) ?? 0}
+            isAdded={sellable.key === addedKey}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** Asks again every minute and when the window gets the focus. An answer to an older request is never shown. */
+function useProductCardPromotions(tiles: readonly Sellable[]): TilePromotions {
+  const till = useTill();
+  const isEnabled = useTillValue((state) => !state.isLocked && state.can("sales.create"));
+  const [refreshes, setRefreshes] = useState(0);
+  const [published, setPublished] = useState({ requestKey: "", promotions: emptyPrices });
+  const refresh = () => setRefreshes((count) => count + 1);
+  useInterval(refresh, 60_000);
+  useWindowEvent("focus", refresh);
+
+  const tilesKey = useMemo(() => JSON.stringify(tiles.map(({ key, priceCents }) => [key, priceCents])), [tiles]);
+  const requestKey = isEnabled ? `${refreshes} ${tilesKey}` : null;
+  const fetchFor = useEffectEvent((key: string) =>
+    fetchTilePromotions(till, tiles, (promotions) => setPublished({ requestKey: key, promotions })),
+  );
+  useEffect(() => (requestKey === null ? undefined : fetchFor(requestKey)), [requestKey]);
+  return published.requestKey === requestKey ? published.promotions : emptyPrices;
+}

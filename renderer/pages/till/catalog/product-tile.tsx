@@ -1,0 +1,75 @@
+import { Barcode } from "lucide-react";
+import { memo } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Badge, classNames } from "../../../shell/kit/index.ts";
+import { Amount, useAmountText } from "../amount.tsx";
+import { useTill } from "../store/use-till.ts";
+import { availableStockFor, type Sellable, stockLevel } from "../ticket/sellable.ts";
+import { SellableImage } from "../ticket/sellable-image.tsx";
+import { addSellable } from "../ticket/ticket-actions.ts";
+import type { TilePromotion } from "./tile-promotions.ts";
+import styles from "./tiles.module.css";
+
+interface ProductTileProps {
+  sellable: Sellable;
+  promotion: TilePromotion | undefined;
+  quantityOnTicket: number;
+  isAdded: boolean;
+}
+
+const stockClasses = { out: styles.out, low: styles.low, enough: undefined };
+
+export const ProductTile = memo(function ProductTile({
+  sellable,
+  promotion,
+  quantityOnTicket,
+  isAdded,
+}: ProductTileProps) {
+  const { t } = useI18n();
+  const till = useTill();
+  const { name, sku, barcode } = sellable;
+  const available = availableStockFor(sellable);
+  const isAtLimit = quantityOnTicket >= available;
+  return (
+    <button
+      type="button"
+      className={classNames(styles.tile, isAdded && styles.added)}
+      disabled={isAtLimit}
+      title={isAtLimit ? t("sales.stockLimitReached", { count: available }) : undefined}
+      onClick={() => addSellable(till, sellable)}
+    >
+      {promotion && (
+        <Badge tone="success" className={styles.promo} title={promotion.name}>
+          {t("sales.posUi.catalog.promo")}
+        </Badge>
+      )}
+      <SellableImage sellable={sellable} className={styles.image} />
+      <b title={name}>{name}</b>
+      {sku && <small title={t("sales.posUi.catalog.skuTitle", { sku })}>SKU {sku}</small>}
+      {barcode && (
+        <small title={t("sales.posUi.catalog.barcodeTitle", { barcode })}>
+          <Barcode className="icon" role="img" aria-label={t("sales.posUi.catalog.barcode")} /> {barcode}
+        </small>
+      )}
+      {!sku && !barcode && <small>{t("sales.posUi.catalog.noCode")}</small>}
+      <small className={stockClasses[stockLevel(sellable)]}>
+        {t("sales.inStock", { count: sellable.stockQuantity })}
+      </small>
+      {promotion ? <PromotionPrice {...promotion} /> : <Amount cents={sellable.priceCents} className={styles.price} />}
+    </button>
+  );
+});
+
+function PromotionPrice({ regularPriceCents, promotionalPriceCents }: TilePromotion) {
+  const { t } = useI18n();
+  const amountText = useAmountText();
+  const prices = { regular: amountText(regularPriceCents), reduced: amountText(promotionalPriceCents) };
+  return (
+    <span role="img" aria-label={t("sales.posUi.catalog.promotionPrice", prices)} className={styles.price}>
+      <s>
+        <Amount cents={regularPriceCents} />
+      </s>{" "}
+      <Amount cents={promotionalPriceCents} />
+    </span>
+  );
+}

@@ -1,0 +1,84 @@
+// From Pay to the next customer. The service records a ticket once, however often it is submitted under its key.
+import type { SubmittedSaleResult } from "../../../../shared/sales/cart-recovery.ts";
+import { saleInputFromDraft } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { errorMessage } from "../../../shell/errors.ts";
+import { load } from "../catalog/catalog-actions.ts";
+import { canPay, hasAccountPayment } from "../payment/gates.ts";
+import { checkoutPayments } from "../payment/payments.ts";
+import { buildRecoveryDraft } from "../recovery/draft.ts";
+import { revisionOf, saveDurably } from "../recovery/draft-writer.ts";
+import { reloadAfterRemoval } from "../recovery/listing.ts";
+import { runRecoveryAction, showRecordAgain } from "../recovery/recovery-actions.ts";
+import { activeRecovery, type TillState } from "../store/state.ts";
+import { showDialogFailure, showFailure, type Till } from "../store/till.ts";
+import { resetTicketState } from "../ticket/ticket-actions.ts";
+import { totalsOf } from "../ticket/totals.ts";
+import { runPeripherals } from "./receipt-actions.ts";
+
+export async function validateSale(till: Till): Promise<void> {
+  const state = till.get();
+  if (!canPay(state)) return;
+  if (hasAccountPayment(state) && state.ticket.customerId === null) {
+    return till.set({ error: till.t("sales.posUi.paymentErrors.selectAccountCustomer"), quickAction: "client" });
+  }
+  till.set({ busy: "checkout", error: null });
+  try {
+    await completeRecoveredSale(till, await submit(till, state));
+  } catch (failure) {
+    await showRecordAgain(till).catch(() => {});
+    const error = errorMessage(failure);
+    till.set({ error, dialogError: error, dialog: { kind: "recovery" } });
+  } finally {
+    till.set({ busy: null });
+  }
+}
+
+async function submit(till: Till, state: TillState): Promise<SubmittedSaleResult> {
+  const { ticket, settings } = state;
+  const payments = checkoutPayments(ticket.payments, {
+    totalCents: totalsOf(state).totalCents,
+    customerId: ticket.customerId,
+    enabledPaymentMethods: settings.enabledPaymentMethods,
+    mobileMoneyConfig: settings.mobileMoneyConfig,
+  });
+  const draft = buildRecoveryDraft(state, payments);
+  const record = await saveDurably(till, draft);
+  till.set({ recovery: { status: "asking" } });
+  const sale = saleInputFromDraft(draft, ticket.clientRequestId);
+  return till.service.recovery.submit({ token: till.token, input: { ...revisionOf(record), sale } });
+}
+
+/** Never fails: the sale is recorded, and whatever goes wrong after that is reported on its own. */
+async function completeRecoveredSale(till: Till, { recovery: record, sale }: SubmittedSaleResult): Promise<void> {
+  const { id, reference } = sale;
+  till.set({ record, lastSale: { id, reference } });
+  till.set({ receiptError: await runPeripherals(till, { saleId: id }) });
+  // The ticket and its change stay in sight until the completed sale takes their place.
+  await showRecordAgain(till).catch((failure) => showFailure(till, failure));
+  resetTicketState(till, till.t("sales.posUi.toasts.saleRecorded", { reference }));
+  load(till).catch((failure) => showDialogFailure(till, failure));
+}
+
+/** Submits the frozen sale of an uncertain attempt again, under the same key. */
+export async function retryActiveRecovery(till: Till): Promise<void> {
+  const record = activeRecovery(till.get())?.record;
+  if (record?.state !== "SUBMITTING") return;
+  await runRecoveryAction(
+    till,
+    async () => {
+      const result = await till.service.recovery.retry({ token: till.token, input: revisionOf(record) });
+      await completeRecoveredSale(till, result);
+    },
+    () => showRecordAgain(till),
+  );
+}
+
+export async function acknowledgeCompletedRecovery(till: Till): Promise<void> {
+  const record = activeRecovery(till.get())?.record;
+  if (record?.state !== "COMPLETED" || till.get().arePeripheralsPending) return;
+  await runRecoveryAction(till, async () => {
+    await till.service.recovery.acknowledgeCompleted({ token: till.token, input: revisionOf(record) });
+    till.set({ receiptError: null });
+    await reloadAfterRemoval(till);
+  });
+}

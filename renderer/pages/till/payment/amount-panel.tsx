@@ -1,0 +1,146 @@
+import { Check } from "lucide-react";
+import type { KeyboardEvent } from "react";
+import { isAccountPaymentMethod } from "../../../../shared/sales/payments.ts";
+import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { formatNumber } from "../../../shell/format.ts";
+import { Button, EmptyState } from "../../../shell/kit/index.ts";
+import { useAmountText } from "../amount.tsx";
+import { customerDisplayName } from "../quick-actions/customer.ts";
+import { CustomerAvatar } from "../quick-actions/customer-panel.tsx";
+import { useTill, useTillState } from "../store/use-till.ts";
+import { amountText } from "./amount-text.ts";
+import styles from "./entry.module.css";
+import { EntryFrame } from "./entry-frame.tsx";
+import { balanceOf, canTakePayments, customerBlockedForAccount, paymentDraft, remainingBalances } from "./gates.ts";
+import { AmountKeypadField } from "./keypad.tsx";
+import { methodIcons } from "./method-icon.tsx";
+import type { TypedMethod } from "./methods.ts";
+import { addPayment, closePaymentPanel, typePaymentAmount } from "./payment-actions.ts";
+import { missingCustomerRefusal, pointsOf } from "./payments.ts";
+
+function useFrameOf(method: PaymentMethod) {
+  const { t } = useI18n();
+  const till = useTill();
+  const onPress = () => closePaymentPanel(till);
+  return {
+    method,
+    title: t(`sales.paymentMethods.${method}`),
+    remainingCents: balanceOf(useTillState()).remainingCents,
+    back: { label: t("sales.posUi.methodPanel.back"), onPress },
+    close: { label: t("sales.posUi.methodPanel.close"), onPress },
+  };
+}
+
+export function SoonPanel({ method }: { method: PaymentMethod }) {
+  const { t } = useI18n();
+  return (
+    <EntryFrame {...useFrameOf(method)}>
+      <div role="status">
+        <EmptyState icon={methodIcons[method]} title={t("common.soon")}>
+          {t("sales.posUi.paymentErrors.soon")}
+        </EmptyState>
+      </div>
+    </EntryFrame>
+  );
+}
+
+/** Takes cash, customer credit or loyalty points. */
+export function AmountPanel({ method, text }: { method: TypedMethod; text: string }) {
+  const { t } = useI18n();
+  const till = useTill();
+  const state = useTillState();
+  const frame = useFrameOf(method);
+  const isCash = method === "CASH";
+  const isAccount = isAccountPaymentMethod(method);
+  const { payment, error: draftError } = paymentDraft(state, t);
+  const lacksCustomer = isAccount && state.ticket.customerId === null;
+  const warning = lacksCustomer
+    ? missingCustomerRefusal(method)
+    : customerBlockedForAccount(state) && "inactiveCustomer";
+  const error = warning ? t(`sales.posUi.paymentErrors.${warning}`) : draftError;
+  const disabled = !canTakePayments(state) || frame.remainingCents === 0 || Boolean(warning);
+
+  return (
+    <EntryFrame
+      {...frame}
+      remainingCents={frame.remainingCents - (isCash ? (payment?.amountCents ?? 0) : 0)}
+      onSubmit={() => addPayment(till)}
+      onKeyDown={sendDigitsToField}
+    >
+      {isAccount && <CustomerAccount method={method} />}
+      <AmountKeypadField
+        label={t(isCash ? "sales.posUi.payment.receivedAmount" : "sales.posUi.methodPanel.paymentAmount")}
+        text={text}
+        onText={(typed) => typePaymentAmount(till, typed)}
+        exactText={amountText(frame.remainingCents)}
+        invalid={draftError !== undefined}
+        disabled={disabled}
+      />
+      {error && (
+        <p role="alert" className="small due">
+          {error}
+        </p>
+      )}
+      {!error && isAccount && (
+        <p aria-live="polite" className={styles.feedback}>
+          {payment?.method === "LOYALTY_POINTS" &&
+            t("sales.posUi.methodPanel.pointsUsed", { count: formatNumber(pointsOf(payment.amountCents)) })}
+        </p>
+      )}
+      <Button size="lg" fullWidth icon={Check} disabled={disabled || !payment}>
+        {t(isCash ? "sales.posUi.mobileMoney.confirmReceived" : "sales.posUi.methodPanel.confirmPayment")}
+      </Button>
+    </EntryFrame>
+  );
+}
+
+/** The panel opens with the focus on its back button. A digit typed there is meant for the amount. */
+function sendDigitsToField({ key, currentTarget }: KeyboardEvent<HTMLFormElement>) {
+  if (/^\d$/.test(key)) currentTarget.querySelector("input")?.focus();
+}
+
+function CustomerAccount({ method }: { method: TypedMethod }) {
+  const { t } = useI18n();
+  const till = useTill();
+  const state = useTillState();
+  const record = state.customer?.record;
+  const hasCustomer = state.ticket.customerId !== null;
+  const unnamed = t(hasCustomer ? "sales.posUi.methodPanel.selectedCustomer" : "sales.posUi.quick.noCustomer");
+  return (
+    <div className={styles.account}>
+      <div className="row">
+        <CustomerAvatar customer={record} />
+        <div className={styles.who}>
+          <span className="eyebrow">{t("sales.posUi.methodPanel.customer")}</span>
+          <b className="cut">{record ? customerDisplayName(record, t) : unnamed}</b>
+        </div>
+        <Button
+          type="button"
+          variant="secondary"
+          size="sm"
+          disabled={!canTakePayments(state)}
+          onClick={() => till.set({ quickAction: "client" })}
+        >
+          {t(hasCustomer ? "sales.posUi.quick.change" : "sales.posUi.methodPanel.selectCustomer")}
+        </Button>
+      </div>
+      {hasCustomer && <Balance isCredit={method === "CUSTOMER_CREDIT"} />}
+    </div>
+  );
+}
+
+function Balance({ isCredit }: { isCredit: boolean }) {
+  const { t } = useI18n();
+  const moneyText = useAmountText();
+  const { availableCreditCents: cents, availableLoyaltyPoints: points } = remainingBalances(useTillState());
+  const balance = isCredit
+    ? cents !== null && moneyText(cents)
+    : points !== null && t("sales.posUi.points", { count: formatNumber(points) });
+  return (
+    <p className="row small soft">
+      {t(isCredit ? "sales.posUi.methodPanel.availableCredit" : "sales.posUi.methodPanel.availablePoints")}
+      <b className="push">{balance || t("sales.posUi.payment.validateAtPayment")}</b>
+    </p>
+  );
+}

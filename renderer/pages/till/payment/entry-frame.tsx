@@ -1,0 +1,59 @@
+import { ArrowLeft, X } from "lucide-react";
+import { type ComponentProps, type ReactNode, useId } from "react";
+import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Button, submitOnly, useLayer } from "../../../shell/kit/index.ts";
+import { Amount } from "../amount.tsx";
+import styles from "./entry.module.css";
+import { PaymentMethodIcon } from "./method-icon.tsx";
+
+interface Exit {
+  label: string;
+  onPress: () => void;
+}
+
+interface EntryFrameProps extends Pick<ComponentProps<"form">, "id" | "onKeyDown" | "children"> {
+  method: PaymentMethod;
+  logoSrc?: string;
+  title: ReactNode;
+  remainingCents?: number;
+  /** The arrow at the left; it takes the focus when the panel opens. */
+  back?: Exit;
+  /** The cross at the right, and Escape. */
+  close: Exit;
+  onSubmit?: () => void;
+}
+
+/** A payment panel. It stands in the place of the method buttons and pauses the scanner as a dialog does. */
+export function EntryFrame(props: EntryFrameProps) {
+  const { method, logoSrc, title, remainingCents, back, close, onSubmit = () => {}, children, ...rest } = props;
+  const { t } = useI18n();
+  const titleId = useId();
+  useLayer("page", true, close.onPress);
+  return (
+    <form
+      {...rest}
+      role="dialog"
+      aria-labelledby={titleId}
+      className={styles.entry}
+      noValidate
+      onSubmit={submitOnly(onSubmit)}
+    >
+      <header>
+        {back && (
+          <Button type="button" variant="ghost" icon={ArrowLeft} title={back.label} autoFocus onClick={back.onPress} />
+        )}
+        <PaymentMethodIcon method={method} logoSrc={logoSrc} />
+        <h2 id={titleId}>{title}</h2>
+        {remainingCents !== undefined && (
+          <p aria-live="polite">
+            {t("sales.posUi.mobileMoney.remaining")}
+            <Amount cents={remainingCents} />
+          </p>
+        )}
+        <Button type="button" variant="ghost" icon={X} title={close.label} onClick={close.onPress} />
+      </header>
+      {children}
+    </form>
+  );
+}

@@ -1,0 +1,188 @@
+// The payment panels bring their own keys: the touch keyboard would cover the amounts.
+import { Delete } from "lucide-react";
+import { type ComponentProps, type ReactNode, useRef } from "react";
+import { flushSync } from "react-dom";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { formatNumber } from "../../../shell/format.ts";
+import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
+import { useAmountText } from "../amount.tsx";
+import { useTillValue } from "../store/use-till.ts";
+import {
+  amountText,
+  type EditedText,
+  editAmount,
+  editMobileMoneyPhone,
+  parsePaymentEntryAmount,
+  phoneMaxLength,
+} from "./amount-text.ts";
+import styles from "./entry.module.css";
+import { quickAmountsCents } from "./methods.ts";
+
+interface KeypadFieldProps extends Pick<ComponentProps<typeof Input>, "autoFocus" | "invalid" | "disabled" | "onBlur"> {
+  label: string;
+  text: string;
+  onText: (text: string) => void;
+}
+
+/** Writes into a field as its keys do: the field has the focus afterwards, and its caret follows. */
+function useKeypadField(onText: (text: string) => void) {
+  const field = useRef<HTMLInputElement>(null);
+  function write({ text, caret }: EditedText) {
+    flushSync(() => onText(text));
+    field.current?.focus({ preventScroll: true });
+    field.current?.setSelectionRange(caret, caret);
+  }
+  return {
+    field,
+    replace: (text: string) => write({ text, caret: text.length }),
+    press(edit: typeof editAmount, key: string) {
+      const { value = "", selectionStart, selectionEnd } = field.current ?? {};
+      write(edit(value, key, selectionStart ?? undefined, selectionEnd ?? undefined));
+    },
+  };
+}
+
+const amountRows = [
+  ["7", "8", "9", "backspace"],
+  ["4", "5", "6"],
+  ["1", "2", "3"],
+  ["clear", "0", ","],
+];
+
+/** An amount field with its "exact" button and its keypad. */
+export function AmountKeypadField({
+  label,
+  text,
+  onText,
+  exactText,
+  ...rest
+}: KeypadFieldProps & { exactText: string }) {
+  const { t } = useI18n();
+  const currency = useCurrency();
+  const moneyText = useAmountText();
+  const quickAmounts = quickAmountsCents(useTillValue((state) => state.settings));
+  const { field, replace, press } = useKeypadField(onText);
+
+  function quickKey(cents: number | undefined) {
+    if (cents === undefined) return <span key="quick" />;
+    const add = () => replace(amountText((parsePaymentEntryAmount(text) ?? 0) + cents));
+    const name = t("sales.posUi.methodPanel.addAmount", { amount: moneyText(cents) });
+    const face = `+${formatNumber(cents / 100, { maximumFractionDigits: 2 })}`;
+    return (
+      <Key
+        key="quick"
+        name={name}
+        className={styles.quick}
+        style={cssVariables({ characters: face.length })}
+        onClick={add}
+      >
+        {face}
+      </Key>
+    );
+  }
+  return (
+    <>
+      <div className="row">
+        <span className={styles.typed} style={cssVariables({ characters: text.length })}>
+          <Input
+            {...rest}
+            ref={field}
+            keyboard="off"
+            inputMode="decimal"
+            unit={currency}
+            placeholder="0,00"
+            aria-label={label}
+            title={label}
+            value={text}
+            onChange={(event) => onText(event.target.value)}
+          />
+        </span>
+        <Button
+          type="button"
+          variant="secondary"
+          className={styles.exact}
+          disabled={rest.disabled}
+          onClick={() => replace(exactText)}
+        >
+          {t("sales.posUi.payment.exactAmount")}
+        </Button>
+      </div>
+      <Keypad label={t("sales.posUi.payment.keypadAria")} columns={4} disabled={rest.disabled}>
+        {amountRows.map((keys, row) => [
+          ...keys.map((key) => <TextKey key={key} name={key} onPress={() => press(editAmount, key)} />),
+          row > 0 && quickKey(quickAmounts[row - 1]),
+        ])}
+      </Keypad>
+    </>
+  );
+}
+
+const phoneKeys = [..."123456789+0", "backspace"];
+
+export function PhoneKeypadField({ label, text, onText, ...rest }: KeypadFieldProps) {
+  const { t } = useI18n();
+  const { field, press } = useKeypadField(onText);
+  return (
+    <>
+      <div className="row">
+        <span className={styles.typed} style={cssVariables({ characters: text.length })}>
+          <Input
+            {...rest}
+            ref={field}
+            type="tel"
+            keyboard="off"
+            maxLength={phoneMaxLength}
+            aria-label={label}
+            value={text}
+            onChange={(event) => onText(event.target.value)}
+          />
+        </span>
+      </div>
+      <Keypad label={t("touchKeyboard.modes.phone")} columns={3} disabled={rest.disabled}>
+        {phoneKeys.map((key) => (
+          <TextKey key={key} name={key} onPress={() => press(editMobileMoneyPhone, key)} />
+        ))}
+      </Keypad>
+    </>
+  );
+}
+
+function Keypad(props: { label: string; columns: number; disabled?: boolean; children: ReactNode }) {
+  const { label, columns, disabled, children } = props;
+  return (
+    <fieldset className={styles.keypad} style={cssVariables({ columns })} aria-label={label} disabled={disabled}>
+      {children}
+    </fieldset>
+  );
+}
+
+function TextKey({ name, onPress }: { name: string; onPress: () => void }) {
+  const { t } = useI18n();
+  if (name.length === 1) return <Key onClick={onPress}>{name}</Key>;
+  const isClear = name === "clear";
+  return (
+    <Key
+      name={t(isClear ? "touchKeyboard.clear" : "sales.posUi.mobileMoney.backspace")}
+      className="act"
+      onClick={onPress}
+    >
+      {isClear ? "C" : <Delete className="icon" />}
+    </Key>
+  );
+}
+
+/** A key never takes the focus, so the field keeps its caret. A real keyboard needs none of them. */
+function Key({ name, className, ...rest }: ComponentProps<"button">) {
+  return (
+    <button
+      {...rest}
+      type="button"
+      tabIndex={-1}
+      className={classNames("key", styles.key, className)}
+      title={name}
+      aria-label={name}
+      onMouseDown={(event) => event.preventDefault()}
+    />
+  );
+}

@@ -1,0 +1,185 @@
+import { Check, Keyboard, QrCode } from "lucide-react";
+import { useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import {
+  isMobileMoneyAccountConfigured,
+  isValidMobileMoneyCustomerPhone,
+  type MobileMoneyMerchantAccount,
+} from "../../../../shared/settings/mobile-money-config.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { decimalFromCents } from "../../../shell/format.ts";
+import { Button, Fact, Facts, Field, Notice, Thumb } from "../../../shell/kit/index.ts";
+import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts";
+import { useTill, useTillState } from "../store/use-till.ts";
+import { phoneMaxLength } from "./amount-text.ts";
+import { EntryFrame } from "./entry-frame.tsx";
+import { balanceOf } from "./gates.ts";
+import { AmountKeypadField, PhoneKeypadField } from "./keypad.tsx";
+import styles from "./mobile-money.module.css";
+import { canTakeMobileMoney, type MobileMoneyForm, mobileMoneyPayment, readMobileMoneyAmount } from "./mobile-money.ts";
+import { closePaymentPanel, confirmMobileMoneyReceived, selectMobileMoneyProvider } from "./payment-actions.ts";
+
+type FieldName = keyof MobileMoneyForm;
+
+interface PanelProps {
+  provider: DisplayedProvider;
+  account: MobileMoneyMerchantAccount | undefined;
+}
+
+/** Shows where the buyer pays to, and takes what the cashier has seen arrive. A field's keypad replaces that view. */
+export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
+  const { t } = useI18n();
+  const till = useTill();
+  const state = useTillState();
+  const { form, fields, shownRemainingCents, exactText, touchPhone } = useMobileMoneyForm();
+  const [keypad, setKeypad] = useState<FieldName | null>(null);
+  const review = useRef<HTMLElement>(null);
+  const disabled = !canTakeMobileMoney(state);
+  const canSubmit = keypad ? !disabled && fields[keypad].isValid : mobileMoneyPayment(state, form) !== null;
+
+  function closeKeypad() {
+    if (keypad === "phone") touchPhone();
+    flushSync(() => setKeypad(null));
+    review.current?.querySelector<HTMLElement>(`[data-keypad=${keypad}]`)?.focus();
+  }
+  const exits = keypad
+    ? {
+        back: { label: t("touchKeyboard.backToPayment"), onPress: closeKeypad },
+        close: { label: t("touchKeyboard.closeAria"), onPress: closeKeypad },
+      }
+    : {
+        back: {
+          label: t("sales.posUi.mobileMoney.backToProviders"),
+          onPress: () => selectMobileMoneyProvider(till, null),
+        },
+        close: { label: t("sales.posUi.mobileMoney.close"), onPress: () => closePaymentPanel(till) },
+      };
+
+  function reviewField(name: FieldName, keypadLabel: string) {
+    const { label, text, onText, error } = fields[name];
+    const action = (
+      <Button
+        type="button"
+        variant="ghost"
+        icon={Keyboard}
+        title={keypadLabel}
+        data-keypad={name}
+        disabled={disabled}
+        onClick={() => setKeypad(name)}
+      />
+    );
+    return { label, value: text, onValue: onText, error, disabled, action, keyboard: "off" } as const;
+  }
+  function keypadField(name: FieldName) {
+    const { label, text, onText, error } = fields[name];
+    return { label, text, onText, invalid: error !== undefined, disabled, autoFocus: true };
+  }
+
+  return (
+    <EntryFrame
+      {...exits}
+      method="MOBILE_MONEY"
+      logoSrc={provider.logoSrc}
+      title={provider.name}
+      remainingCents={shownRemainingCents}
+      onSubmit={keypad ? closeKeypad : () => confirmMobileMoneyReceived(till, form)}
+    >
+      <section ref={review} className={styles.review} aria-label={provider.name} hidden={keypad !== null}>
+        <MerchantDetails account={account} />
+        <Field
+          {...reviewField("phone", `${t("touchKeyboard.title")} — ${fields.phone.label}`)}
+          type="tel"
+          aria-required
+          maxLength={phoneMaxLength}
+          hint={t("sales.posUi.mobileMoney.customerPhoneHint")}
+          onBlur={touchPhone}
+        />
+        <div className={styles.amount}>
+          <Field
+            {...reviewField("amount", t("touchKeyboard.title"))}
+            label={`${fields.amount.label} (${state.settings.currency})`}
+            aria-label={fields.amount.label}
+            inputMode="decimal"
+            placeholder="0,00"
+          />
+          <Button type="button" variant="secondary" disabled={disabled} onClick={() => fields.amount.onText(exactText)}>
+            {t("sales.posUi.payment.exactAmount")}
+          </Button>
+        </div>
+        <p className="small watch">{t("sales.posUi.mobileMoney.manualNotice")}</p>
+      </section>
+      {keypad && (
+        <>
+          <b className="small">{fields[keypad].label}</b>
+          {keypad === "amount" ? (
+            <AmountKeypadField {...keypadField("amount")} exactText={exactText} />
+          ) : (
+            <PhoneKeypadField {...keypadField("phone")} onBlur={touchPhone} />
+          )}
+          <p role="alert" className={styles.keypadError}>
+            {fields[keypad].error}
+          </p>
+        </>
+      )}
+      <Button size="lg" fullWidth icon={Check} disabled={!canSubmit}>
+        {t(keypad ? "touchKeyboard.ok" : "sales.posUi.mobileMoney.confirmReceived")}
+      </Button>
+    </EntryFrame>
+  );
+}
+
+function useMobileMoneyForm() {
+  const { t } = useI18n();
+  const { remainingCents } = balanceOf(useTillState());
+  const [amount, setAmount] = useState("");
+  const [phone, setPhone] = useState("");
+  const [isPhoneTouched, setPhoneTouched] = useState(false);
+  const { cents, error } = readMobileMoneyAmount(amount, remainingCents);
+  const isPhoneValid = isValidMobileMoneyCustomerPhone(phone);
+  return {
+    form: { amount, phone },
+    shownRemainingCents: remainingCents - (cents ?? 0),
+    exactText: decimalFromCents(remainingCents),
+    touchPhone: () => setPhoneTouched(true),
+    fields: {
+      amount: {
+        label: t("sales.posUi.mobileMoney.amountPaid"),
+        text: amount,
+        onText: setAmount,
+        isValid: cents !== undefined,
+        error: error && t(`sales.posUi.mobileMoney.${error}`),
+      },
+      phone: {
+        label: t("sales.posUi.mobileMoney.customerPhone"),
+        text: phone,
+        onText: setPhone,
+        isValid: isPhoneValid,
+        error: isPhoneTouched && !isPhoneValid ? t("sales.posUi.mobileMoney.customerPhoneInvalid") : undefined,
+      },
+    },
+  };
+}
+
+function MerchantDetails({ account }: Pick<PanelProps, "account">) {
+  const { t } = useI18n();
+  const qrLabel = t("sales.posUi.mobileMoney.merchantQr");
+  return (
+    <>
+      <div className={styles.merchant}>
+        <Facts className={styles.numbers}>
+          <Fact label={t("sales.posUi.mobileMoney.merchantPhone")}>{account?.merchantPhone || "—"}</Fact>
+          <Fact label={t("sales.posUi.mobileMoney.merchantNumber")}>{account?.merchantNumber || "—"}</Fact>
+        </Facts>
+        <figure>
+          <Thumb image={account?.qrCodeDataUrl} alt={qrLabel} icon={QrCode} className={styles.qr} />
+          <figcaption>{qrLabel}</figcaption>
+        </figure>
+      </div>
+      {!isMobileMoneyAccountConfigured(account) && (
+        <Notice slim tone="warning">
+          {t("sales.posUi.mobileMoney.notConfigured")}
+        </Notice>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,46 @@
+// The till never talks to a provider: the cashier checks the merchant account and confirms what has arrived.
+import {
+  isMobileMoneyAccountConfigured,
+  isValidMobileMoneyCustomerPhone,
+  normalizeMobileMoneyCustomerPhone,
+} from "../../../../shared/settings/mobile-money-config.ts";
+import type { TillState } from "../store/state.ts";
+import { parseMobileMoneyAmount } from "./amount-text.ts";
+import { balanceOf, canSelectMethod, canTakePayments } from "./gates.ts";
+
+export interface MobileMoneyForm {
+  amount: string;
+  phone: string;
+}
+
+/** The error has its text under `sales.posUi.mobileMoney`. A blank text gives neither member. */
+export function readMobileMoneyAmount(
+  text: string,
+  remainingCents: number,
+): { cents?: number; error?: "amountInvalid" | "amountOverRemaining" } {
+  if (text.trim() === "") return {};
+  const cents = parseMobileMoneyAmount(text);
+  if (cents === null) return { error: "amountInvalid" };
+  return cents > remainingCents ? { error: "amountOverRemaining" } : { cents };
+}
+
+export const canTakeMobileMoney = (state: TillState): boolean =>
+  canTakePayments(state) && canSelectMethod(state, "MOBILE_MONEY") && balanceOf(state).remainingCents > 0;
+
+/** The payment that the form stands for; null while one of the rules is broken. */
+export function mobileMoneyPayment(state: TillState, form: MobileMoneyForm) {
+  const { entry, settings } = state;
+  if (entry?.kind !== "mobileMoney" || !canTakeMobileMoney(state)) return null;
+  const { providers, accounts } = settings.mobileMoneyConfig;
+  const provider = providers.find(({ id, enabled }) => enabled && id === entry.providerId);
+  if (!provider || !isMobileMoneyAccountConfigured(accounts[provider.id])) return null;
+  const { cents } = readMobileMoneyAmount(form.amount, balanceOf(state).remainingCents);
+  if (cents === undefined || !isValidMobileMoneyCustomerPhone(form.phone)) return null;
+  return {
+    method: "MOBILE_MONEY",
+    amountCents: cents,
+    reference: provider.name,
+    mobileMoneyProviderId: provider.id,
+    customerPhone: normalizeMobileMoneyCustomerPhone(form.phone),
+  } as const;
+}

@@ -1,0 +1,46 @@
+import { useState } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { textFields } from "../../../shell/form-fields.ts";
+import { useAction } from "../../../shell/hooks/use-action.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { AmountField, Button, Field, submitOnly } from "../../../shell/kit/index.ts";
+import { useTill, useTillValue } from "../store/use-till.ts";
+import { parseRequiredMoney } from "./amount-text.ts";
+import styles from "./pay-zone.module.css";
+import { openSession } from "./payment-actions.ts";
+
+/** Opens the cash day without leaving the till. */
+export function OpeningForm() {
+  const { t } = useI18n();
+  const till = useTill();
+  const isAllowed = useTillValue((state) => state.can("cash_session.open"));
+  const [form, setForm] = useState({ openingAmount: "0.00", openingNote: "" });
+  const failure = useFailure();
+  const opening = useAction(failure);
+  const field = textFields({ form, setForm, failure });
+  const label = t("sales.posUi.opening.fund");
+
+  function open() {
+    const cents = parseRequiredMoney(form.openingAmount, { name: "openingAmount", label }, t);
+    return openSession(till, cents, form.openingNote);
+  }
+  return (
+    <form className={styles.opening} onSubmit={submitOnly(() => opening.run(open))}>
+      <div>
+        <span className="eyebrow">{t("sales.posUi.opening.eyebrow")}</span>
+        <h2>{t("sales.posUi.opening.title")}</h2>
+      </div>
+      <AmountField {...field("openingAmount")} label={label} zero="0.00" />
+      <Field
+        {...field("openingNote")}
+        label={t("sales.posUi.opening.note")}
+        placeholder={t("customers.form.optional")}
+        data-touch-label={t("sales.posUi.opening.noteLabel")}
+      />
+      {!isAllowed && <p className="small soft">{t("sales.posUi.opening.permission")}</p>}
+      <Button size="lg" fullWidth loading={opening.isBusy} disabled={!isAllowed}>
+        {t("sales.posUi.opening.action")}
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,153 @@
+import { Banknote } from "lucide-react";
+import { type ReactElement, useLayoutEffect, useRef } from "react";
+import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Button, classNames } from "../../../shell/kit/index.ts";
+import { Amount } from "../amount.tsx";
+import { validateSale } from "../checkout/checkout-actions.ts";
+import { closeDialog } from "../store/till.ts";
+import { useTill, useTillState } from "../store/use-till.ts";
+import { AmountPanel, SoonPanel } from "./amount-panel.tsx";
+import { balanceOf, canPay, canSelectMethod } from "./gates.ts";
+import { PaymentMethodIcon } from "./method-icon.tsx";
+import { displayedPaymentMethods, type Entry, entryMethod } from "./methods.ts";
+import { MobileMoneyEntry } from "./mobile-money-picker.tsx";
+import { OpeningForm } from "./opening-form.tsx";
+import styles from "./pay-zone.module.css";
+import { selectPaymentMethod } from "./payment-actions.ts";
+import { PaymentSummary } from "./payment-summary.tsx";
+import { TotalsCard } from "./totals-card.tsx";
+
+export function PayZone() {
+  const { t } = useI18n();
+  const till = useTill();
+  const { entry, dialog, cashSession, isCashDayKnown, ticket } = useTillState();
+  const method = entry && entryMethod(entry);
+  const content = useFocusOnMethodAfter(method);
+  // These panels need more height than cash does. Pay is off while they are open, so they take the footer's place.
+  const isTall = entry !== null && entry.kind !== "soon" && method !== "CASH";
+  return (
+    <aside
+      className={styles.zone}
+      data-tall={isTall}
+      // It stays in sight beside the tiles, and a press on it is a press outside them.
+      onClickCapture={() => dialog?.kind === "catalog" && closeDialog(till)}
+    >
+      <TotalsCard />
+      <div ref={content} className={classNames("scroll", styles.content)}>
+        {entry ? (
+          <EntryPanel key={method} entry={entry} />
+        ) : (
+          <>
+            {isCashDayKnown && !cashSession && <OpeningForm />}
+            <MethodButtons />
+            <PaymentSummary />
+            {ticket.payments.length === 0 && <p className="small soft">{t("sales.paymentRequired")}</p>}
+          </>
+        )}
+      </div>
+      <CheckoutFooter />
+    </aside>
+  );
+}
+
+/** When a panel closes, the button that opened it has been drawn anew. It gets the focus back. */
+function useFocusOnMethodAfter(openMethod: PaymentMethod | null) {
+  const content = useRef<HTMLDivElement>(null);
+  const lastMethod = useRef(openMethod);
+  useLayoutEffect(() => {
+    if (!openMethod && document.activeElement === document.body) {
+      content.current
+        ?.querySelector<HTMLElement>(`[data-method=${lastMethod.current}]`)
+        ?.focus({ preventScroll: true });
+    }
+    lastMethod.current = openMethod;
+  }, [openMethod]);
+  return content;
+}
+
+function EntryPanel({ entry }: { entry: Entry }): ReactElement {
+  switch (entry.kind) {
+    case "amount":
+      return <AmountPanel method={entry.method} text={entry.text} />;
+    case "soon":
+      return <SoonPanel method={entry.method} />;
+    case "mobileMoney":
+      return <MobileMoneyEntry providerId={entry.providerId} />;
+  }
+}
+
+function MethodButtons() {
+  const { t } = useI18n();
+  const till = useTill();
+  const state = useTillState();
+  return (
+    <section className={styles.methods} aria-label={t("sales.payment")}>
+      <h2>{t("sales.payment")}</h2>
+      {displayedPaymentMethods(state.settings).map((method) => (
+        <button
+          key={method}
+          type="button"
+          title={t(`sales.paymentMethods.${method}`)}
+          aria-haspopup="dialog"
+          data-method={method}
+          disabled={!canSelectMethod(state, method)}
+          onClick={() => selectPaymentMethod(till, method)}
+        >
+          <PaymentMethodIcon method={method} />
+          {t(`sales.paymentMethods.${method}`)}
+        </button>
+      ))}
+    </section>
+  );
+}
+
+function CheckoutFooter() {
+  const { t } = useI18n();
+  const till = useTill();
+  const state = useTillState();
+  const { receivedCents, remainingCents, changeCents } = balanceOf(state);
+  const isFinalizing = state.busy === "checkout";
+  // The amount to act on is the large one: the rest while something is due, then the change.
+  const isDue = remainingCents > 0;
+  const large = state.entry === null && styles.now;
+  return (
+    <footer className={styles.checkout}>
+      <dl>
+        <div>
+          <dt>{t("sales.received")}</dt>
+          <dd>
+            <Amount cents={receivedCents} />
+          </dd>
+        </div>
+        <div>
+          <dt>{t("sales.remaining")}</dt>
+          <dd>
+            <Amount cents={remainingCents} className={isDue ? classNames("due", large) : "good"} />
+          </dd>
+        </div>
+        <div>
+          <dt>{t("sales.changeDue")}</dt>
+          <dd>
+            <Amount
+              cents={changeCents}
+              className={classNames(changeCents > 0 && "good", changeCents > 0 && !isDue && large)}
+            />
+          </dd>
+        </div>
+      </dl>
+      <Button
+        type="button"
+        size="xl"
+        fullWidth
+        icon={Banknote}
+        loading={isFinalizing}
+        disabled={!canPay(state)}
+        onClick={() => validateSale(till)}
+      >
+        {t(isFinalizing ? "sales.paymentInProgress" : "sales.pay")}{" "}
+        <span className={styles.keyHint}>{isFinalizing ? t("sales.validating") : "(F9)"}</span>
+      </Button>
+    </footer>
+  );
+}

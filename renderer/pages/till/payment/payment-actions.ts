@@ -1,0 +1,65 @@
+// Confirming a payment closes its panel in the same change, so a second press finds nothing to confirm.
+import { CART_RECOVERY_MAX_PAYMENTS } from "../../../../shared/sales/cart-recovery-draft.ts";
+import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
+import { money } from "../../../shell/format.ts";
+import { showFailure, type Till } from "../store/till.ts";
+import type { TicketPayment } from "../ticket/ticket.ts";
+import { changeTicket } from "../ticket/ticket-actions.ts";
+import { canSelectMethod, canTakePayments, customerBlockedForAccount, paymentDraft } from "./gates.ts";
+import { entryFor } from "./methods.ts";
+import { type MobileMoneyForm, mobileMoneyPayment } from "./mobile-money.ts";
+
+export async function openSession(till: Till, openingAmountCents: number, note: string): Promise<void> {
+  const session = { openingAmountCents, openingNote: note.trim() || null };
+  till.set({ error: null });
+  try {
+    const cashSession = await till.service.cashSessions.open({ token: till.token, session });
+    till.set({ cashSession });
+    till.notify(till.t("sales.posUi.opening.opened", { reference: cashSession.reference }), "good");
+  } catch (failure) {
+    showFailure(till, failure);
+  }
+}
+
+export function selectPaymentMethod(till: Till, method: PaymentMethod): void {
+  if (canSelectMethod(till.get(), method)) till.set({ entry: entryFor(method) });
+}
+
+export function typePaymentAmount(till: Till, text: string): void {
+  const { entry } = till.get();
+  if (entry?.kind === "amount") till.set({ entry: { ...entry, text } });
+}
+
+/** Null goes back to the list of providers. */
+export function selectMobileMoneyProvider(till: Till, providerId: string | null): void {
+  till.set({ entry: { kind: "mobileMoney", providerId } });
+}
+
+export const closePaymentPanel = (till: Till): void => till.set({ entry: null });
+
+export function addPayment(till: Till): void {
+  const state = till.get();
+  const { payment } = paymentDraft(state, till.t);
+  if (payment && canTakePayments(state) && !customerBlockedForAccount(state)) appendPayment(till, payment);
+}
+
+export function confirmMobileMoneyReceived(till: Till, form: MobileMoneyForm): void {
+  const payment = mobileMoneyPayment(till.get(), form);
+  if (!payment || !appendPayment(till, payment)) return;
+  const amount = money(payment.amountCents, till.get().settings.currency, { exact: true });
+  till.notify(till.t("sales.posUi.mobileMoney.paymentAdded", { provider: payment.reference, amount }), "good");
+}
+
+function appendPayment(till: Till, payment: TicketPayment): boolean {
+  const { payments } = till.get().ticket;
+  const hasRoom = payments.length < CART_RECOVERY_MAX_PAYMENTS;
+  if (hasRoom) changeTicket(till, { payments: [...payments, payment] }, { entry: null, error: null });
+  else till.set({ error: till.t("sales.posUi.paymentErrors.tooMany", { max: CART_RECOVERY_MAX_PAYMENTS }) });
+  return hasRoom;
+}
+
+export function confirmPaymentRemoval(till: Till): void {
+  const { dialog, ticket } = till.get();
+  if (dialog?.kind !== "removePayment") return;
+  changeTicket(till, { payments: ticket.payments.toSpliced(dialog.index, 1) }, { dialog: null });
+}

@@ -1,0 +1,122 @@
+// The rules of the payments on a ticket. The service checks all of them again when it records the sale.
+import { sumCents } from "../../../../shared/pricing/amounts.ts";
+import { centsSchema } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { loyaltyPointValueCents } from "../../../../shared/sales/loyalty.ts";
+import { normalizeSalePayments, type SalePaymentOptions } from "../../../../shared/sales/payments.ts";
+import type { TicketPayment } from "../ticket/ticket.ts";
+import type { TypedMethod } from "./methods.ts";
+
+/** Each has its text under `sales.posUi.paymentErrors`. */
+export type PaymentRefusal =
+  | "correctPayment"
+  | "covered"
+  | "selectCreditCustomer"
+  | "selectLoyaltyCustomer"
+  | "creditOverRemaining"
+  | "loyaltyOverRemaining"
+  | "creditInsufficient"
+  | "wholePoints"
+  | "loyaltyInsufficient";
+
+export interface TypedPayment {
+  method: TypedMethod;
+  enteredCents: number;
+  remainingCents: number;
+  hasCustomer: boolean;
+  /** Null when the user may not see the balance: the service then decides. */
+  availableCreditCents: number | null;
+  availableLoyaltyPoints: number | null;
+  note: string | null;
+}
+
+/** The payment that a typed amount above zero would add, or why it can't. */
+export function buildPaymentDraft(typed: TypedPayment): TicketPayment | PaymentRefusal {
+  const { method, enteredCents, remainingCents, note } = typed;
+  // No draft could hold such an amount. It is a barcode that was scanned into the field.
+  if (!centsSchema.safeParse(enteredCents).success) return "correctPayment";
+  if (remainingCents <= 0) return "covered";
+  if (method !== "CASH") return accountRefusal(typed) ?? { method, amountCents: enteredCents, note };
+  return {
+    method,
+    amountCents: Math.min(enteredCents, remainingCents),
+    receivedAmountCents: enteredCents,
+    changeAmountCents: enteredCents > remainingCents ? enteredCents - remainingCents : null,
+    note,
+  };
+}
+
+export const missingCustomerRefusal = (method: TypedMethod): PaymentRefusal =>
+  method === "CUSTOMER_CREDIT" ? "selectCreditCustomer" : "selectLoyaltyCustomer";
+
+function accountRefusal(typed: TypedPayment): PaymentRefusal | null {
+  const { method, enteredCents } = typed;
+  const isCredit = method === "CUSTOMER_CREDIT";
+  if (!typed.hasCustomer) return missingCustomerRefusal(method);
+  if (enteredCents > typed.remainingCents) return isCredit ? "creditOverRemaining" : "loyaltyOverRemaining";
+  if (isCredit) return enteredCents > (typed.availableCreditCents ?? Infinity) ? "creditInsufficient" : null;
+  if (enteredCents % loyaltyPointValueCents !== 0) return "wholePoints";
+  return pointsOf(enteredCents) > (typed.availableLoyaltyPoints ?? Infinity) ? "loyaltyInsufficient" : null;
+}
+
+export const pointsOf = (cents: number): number => cents / loyaltyPointValueCents;
+
+/** What the customer handed over, the change included. */
+export const receivedCents = (payment: TicketPayment): number =>
+  (payment.method === "CASH" ? payment.receivedAmountCents : null) ?? payment.amountCents;
+
+export const changeCents = (payment: TicketPayment): number =>
+  (payment.method === "CASH" ? payment.changeAmountCents : null) ?? 0;
+
+/** What the payments of one method, or of all methods, pay of the ticket. */
+export const paidCents = (payments: readonly TicketPayment[], method?: TicketPayment["method"]): number =>
+  sumCents(payments.filter((payment) => !method || payment.method === method).map((payment) => payment.amountCents));
+
+/** A payment is never computed again. What a ticket has become cheaper by since is owed to the customer as change. */
+export function paymentBalance(payments: readonly TicketPayment[], totalCents: number) {
+  const surplusCents = paidCents(payments) - totalCents;
+  return {
+    receivedCents: sumCents(payments.map(receivedCents)),
+    remainingCents: Math.max(0, -surplusCents),
+    changeCents: sumCents(payments.map(changeCents)) + Math.max(0, surplusCents),
+  };
+}
+
+/** What each method has paid of a recorded sale, in the order of first use. Cash that went back as change is left out. */
+export function paymentBreakdown(payments: readonly TicketPayment[], totalCents: number) {
+  const surplusCents = Math.max(0, paidCents(payments) - totalCents);
+  return [...new Set(payments.map(({ method }) => method))].map((method) => ({
+    method,
+    amountCents: paidCents(payments, method) - (method === "CASH" ? surplusCents : 0),
+  }));
+}
+
+/**
+ * The payments as the sale is submitted with them. The service applies all cash that was handed over, in order. When
+ * a ticket has grown after change was given, an early cash payment would cover it and a later payment be refused:
+ * then all cash goes last, as one payment.
+ */
+export function checkoutPayments(
+  payments: readonly TicketPayment[],
+  sale: SalePaymentOptions,
+): readonly TicketPayment[] {
+  const cash = payments.filter(({ method }) => method === "CASH");
+  if (cash.length === 0 || isAccepted(payments, sale)) return payments;
+  const change = sumCents(cash.map(changeCents));
+  const allCash: TicketPayment = {
+    method: "CASH",
+    amountCents: paidCents(cash),
+    receivedAmountCents: sumCents(cash.map(receivedCents)),
+    changeAmountCents: change > 0 ? change : null,
+    note: cash.findLast(({ note }) => note)?.note ?? null,
+  };
+  return [...payments.filter(({ method }) => method !== "CASH"), allCash];
+}
+
+function isAccepted(payments: readonly TicketPayment[], sale: SalePaymentOptions): boolean {
+  try {
+    normalizeSalePayments(payments, sale);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,142 @@
+import { UserRound } from "lucide-react";
+import { useEffect, useState } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { displayLocale, formatNumber } from "../../../shell/format.ts";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { Badge, Button, SearchField } from "../../../shell/kit/index.ts";
+import { useAmountText } from "../amount.tsx";
+import type { CustomerRecord } from "../store/records.ts";
+import { showFailure } from "../store/till.ts";
+import { useTill, useTillValue } from "../store/use-till.ts";
+import {
+  accountBalances,
+  customerDisplayName,
+  customerInitials,
+  customerNamedBy,
+  customerOptionLabel,
+  customerShortName,
+} from "./customer.ts";
+import { selectCustomer } from "./customer-actions.ts";
+import styles from "./quick-actions.module.css";
+
+/** The card shows as long as the ticket has a customer, also without a record: no sale goes to somebody unseen. */
+export function CustomerPanel() {
+  const hasCustomer = useTillValue((state) => state.ticket.customerId !== null);
+  const [wantsSearch, setWantsSearch] = useState(true);
+  return hasCustomer ? <CustomerCard onRemoved={setWantsSearch} /> : <CustomerSearch autoFocus={wantsSearch} />;
+}
+
+export function CustomerAvatar({ customer }: { customer: CustomerRecord | undefined }) {
+  return (
+    <span className="initials" aria-hidden="true">
+      {customer ? customerInitials(customerShortName(customer), displayLocale()) : <UserRound className="icon" />}
+    </span>
+  );
+}
+
+function CustomerCard({ onRemoved }: { onRemoved: (wantsAnother: boolean) => void }) {
+  const { t } = useI18n();
+  const till = useTill();
+  const amountText = useAmountText();
+  const customer = useTillValue((state) => state.customer);
+  const record = customer?.record;
+  const { creditCents, points } = accountBalances(customer);
+  const hidden = t("sales.posUi.hidden");
+  const details = [
+    record?.customerCode,
+    `${t("sales.posUi.quick.credit")} ${creditCents === null ? hidden : amountText(creditCents)}`,
+    `${t("sales.posUi.quick.loyalty")} ${points === null ? hidden : t("sales.posUi.points", { count: formatNumber(points) })}`,
+  ];
+  function remove(wantsAnother: boolean) {
+    onRemoved(wantsAnother);
+    selectCustomer(till, null);
+  }
+  return (
+    <>
+      <CustomerAvatar customer={record} />
+      <div className={styles.customer}>
+        <b className="cut">{record ? customerDisplayName(record, t) : t("sales.posUi.methodPanel.selectedCustomer")}</b>
+        {record && (
+          <span className="small soft cut" title={record.customerCode ?? undefined}>
+            {details.filter(Boolean).join(" · ")}
+          </span>
+        )}
+      </div>
+      {record?.active === false && <Badge tone="danger">{t("common.status.inactive")}</Badge>}
+      <Button type="button" variant="secondary" size="sm" className="push" onClick={() => remove(true)}>
+        {t("sales.posUi.quick.change")}
+      </Button>
+      <Button type="button" variant="danger" size="sm" onClick={() => remove(false)}>
+        {t("sales.posUi.quick.remove")}
+      </Button>
+    </>
+  );
+}
+
+const suggestionsId = "sales-customer-options";
+
+function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
+  const { t } = useI18n();
+  const till = useTill();
+  const [text, setText] = useState("");
+  const query = text.trim();
+  const search = () => till.service.customers.search({ token: till.token, query, limit: 8 });
+  const { data, error } = useLatest(query ? search : null, [query], { delayMs: 180 });
+  const results = data ?? [];
+  useEffect(() => {
+    if (error) showFailure(till, error);
+  }, [till, error]);
+
+  function type(typed: string) {
+    const named = customerNamedBy(typed, results);
+    if (named) selectCustomer(till, named);
+    else setText(typed);
+  }
+  return (
+    <div className={styles.search}>
+      <div className="row">
+        <SearchField
+          size="sm"
+          label={t("customers.search.label")}
+          placeholder={t("customers.search.placeholder")}
+          list={suggestionsId}
+          autoFocus={autoFocus}
+          value={text}
+          onValue={type}
+        />
+        <datalist id={suggestionsId}>
+          {results.map((customer) => (
+            <option key={customer.id} value={customerOptionLabel(customer)} />
+          ))}
+        </datalist>
+        <Button
+          type="button"
+          variant="secondary"
+          size="sm"
+          onClick={() => till.set({ dialog: { kind: "quickCustomer" } })}
+        >
+          {t("sales.posUi.quick.newCustomer")}
+        </Button>
+      </div>
+      <div className={styles.results}>
+        {results.slice(0, 3).map((customer) => (
+          <button
+            key={customer.id}
+            type="button"
+            className={styles.result}
+            onClick={() => selectCustomer(till, customer)}
+          >
+            <b className="cut">{customerDisplayName(customer, t)}</b>
+            <span className="soft cut">{[customer.customerCode, customer.phone].filter(Boolean).join(" · ")}</span>
+          </button>
+        ))}
+        {results.length === 0 && (
+          <span className="row small soft">
+            <UserRound className="icon" />
+            {t("sales.posUi.quick.noCustomer")}
+          </span>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,71 @@
+// How the till names a customer, and what it sends to create one.
+import type { Translate } from "../../../../shared/translations/index.ts";
+import type { CustomerRecord } from "../store/records.ts";
+import type { TillState } from "../store/state.ts";
+
+const companyNameOf = (customer: CustomerRecord) =>
+  customer.customerType === "BUSINESS" ? customer.companyName : null;
+
+export const customerShortName = (customer: CustomerRecord): string => companyNameOf(customer) || customer.fullName;
+
+export function customerDisplayName(customer: CustomerRecord, t: Translate): string {
+  // "Non renseigné" is the label of a choice in a form, not a way to address somebody.
+  const hasSalutation = customer.customerType !== "BUSINESS" && customer.salutation !== "NONE";
+  const name = customerShortName(customer);
+  return hasSalutation ? `${t(`customers.salutation.${customer.salutation}`)} ${name}` : name;
+}
+
+export function customerOptionLabel(customer: CustomerRecord): string {
+  const { customerCode, fullName, phone, email, district } = customer;
+  return [customerCode, companyNameOf(customer), fullName, phone, email, district].filter(Boolean).join(" · ");
+}
+
+/** The result that the search text names exactly: a suggestion that was chosen, or a customer code. */
+export const customerNamedBy = (text: string, results: readonly CustomerRecord[]): CustomerRecord | undefined =>
+  results.find((one) => customerOptionLabel(one) === text || one.customerCode === text.trim().toUpperCase());
+
+/** The first letters of the first and of the last word. */
+export function customerInitials(name: string, locale: string): string {
+  const [first = "", ...others] = name.trim().split(/\s+/);
+  return [first, others.at(-1) ?? ""].map((word) => [...word][0]?.toLocaleUpperCase(locale) ?? "").join("");
+}
+
+/** Null is a balance that this user may not see. Once the summary has answered, its null wins over the record. */
+export function accountBalances(customer: TillState["customer"]) {
+  const source = customer?.summary ?? customer?.record;
+  return { creditCents: source?.availableCreditCents ?? null, points: source?.loyaltyPoints ?? null };
+}
+
+export const emptyQuickCustomerForm = {
+  customerType: "INDIVIDUAL" as CustomerRecord["customerType"],
+  salutation: "NONE" as CustomerRecord["salutation"],
+  lastName: "",
+  postName: "",
+  otherName: "",
+  companyName: "",
+  phone: "",
+  email: "",
+  district: "",
+  landmark: "",
+};
+export type QuickCustomerForm = typeof emptyQuickCustomerForm;
+
+export function withCustomerType(form: QuickCustomerForm, customerType: CustomerRecord["customerType"]) {
+  const personal = form.salutation === "COMPANY" ? "NONE" : form.salutation;
+  return { ...form, customerType, salutation: customerType === "BUSINESS" ? "COMPANY" : personal } as const;
+}
+
+export const quickCustomerInput = (form: QuickCustomerForm) => ({
+  fullName: [form.lastName, form.postName, form.otherName]
+    .map((name) => name.trim())
+    .filter(Boolean)
+    .join(" "),
+  salutation: form.salutation,
+  customerType: form.customerType,
+  companyName: form.companyName || null,
+  phone: form.phone || null,
+  email: form.email || null,
+  district: form.district || null,
+  landmark: form.landmark || null,
+  quickCreate: true,
+});

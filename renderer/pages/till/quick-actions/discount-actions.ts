@@ -1,0 +1,47 @@
+import { errorMessage } from "../../../shell/errors.ts";
+import { money } from "../../../shell/format.ts";
+import type { Till } from "../store/till.ts";
+import type { Discount } from "../ticket/discount.ts";
+import { pricingItems } from "../ticket/ticket.ts";
+import { changeTicket } from "../ticket/ticket-actions.ts";
+import { globalDiscountCents } from "../ticket/totals.ts";
+
+export function applyGlobalDiscount(till: Till, { mode, text }: Discount): void {
+  if (till.get().can("sales.apply_global_discount")) {
+    changeTicket(till, { discount: { mode, text: text.trim() } }, { error: null });
+  } else {
+    till.set({ error: till.t("sales.posUi.validation.globalDiscountPermission") });
+  }
+}
+
+export async function applyPromotionCode(till: Till): Promise<void> {
+  const state = till.get();
+  const { t, token } = till;
+  const { lines, customerId, clientRequestId } = state.ticket;
+  const code = state.promotionCodeInput.trim();
+  const refusal = (message: string) => ({ promotionFeedback: { tone: "bad", message } }) as const;
+  if (code === "") return till.set(refusal(t("sales.posUi.promotion.enterCode")));
+  if (lines.length === 0) return till.set(refusal(t("sales.posUi.promotion.addItem")));
+
+  const input = { code, customerId, globalDiscountCents: globalDiscountCents(state), items: pricingItems(lines) };
+  try {
+    const check = await till.service.promotionCodes.validateCode({ token, input });
+    // The code of one customer must not land on the ticket of the next.
+    if (till.get().ticket.clientRequestId !== clientRequestId) return;
+    if (!check.valid) {
+      return changeTicket(till, { promotionCode: null }, refusal(check.reason ?? t("sales.posUi.promotion.invalid")));
+    }
+    const gainCents = check.discountAmountCents ?? 0;
+    const message = t("sales.posUi.promotion.applied", {
+      code: check.codeMasked ?? t("sales.posUi.quick.promoCode"),
+      discount: gainCents > 0 ? ` · ${money(gainCents, state.settings.currency)}` : "",
+    });
+    changeTicket(till, { promotionCode: code }, { promotionFeedback: { tone: "good", message } });
+  } catch (failure) {
+    till.set(refusal(errorMessage(failure)));
+  }
+}
+
+export function removePromotionCode(till: Till): void {
+  changeTicket(till, { promotionCode: null }, { promotionCodeInput: "", promotionFeedback: null });
+}

@@ -1,0 +1,113 @@
+import { useId, useState } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Button, Input, submitOnly } from "../../../shell/kit/index.ts";
+import { Amount } from "../amount.tsx";
+import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
+import { DiscountInput } from "../ticket/discount-input.tsx";
+import { totalsOf } from "../ticket/totals.ts";
+import { applyGlobalDiscount, applyPromotionCode, removePromotionCode } from "./discount-actions.ts";
+import styles from "./quick-actions.module.css";
+
+export function DiscountsPanel() {
+  return (
+    <div className={styles.discounts}>
+      <GlobalDiscountForm />
+      <PromotionCodeForm />
+    </div>
+  );
+}
+
+function GlobalDiscountForm() {
+  const { t } = useI18n();
+  const till = useTill();
+  const id = useId();
+  const state = useTillState();
+  const applied = state.ticket.discount;
+  const isAllowed = state.can("sales.apply_global_discount");
+  const { manualDiscountCents, promotionCents } = totalsOf(state);
+  const [discount, setDiscount] = useState(
+    Number(applied.text.replace(",", ".")) === 0 ? { ...applied, text: "" } : applied,
+  );
+  const labels = {
+    field: t("sales.posUi.quick.globalDiscount"),
+    mode: t("sales.posUi.quick.discountType"),
+    amount: t("sales.posUi.quick.amountDiscount"),
+    percent: t("sales.posUi.quick.percentDiscount"),
+  };
+  return (
+    <form onSubmit={submitOnly(() => applyGlobalDiscount(till, discount))}>
+      <label htmlFor={id}>{labels.field}</label>
+      <div className="row">
+        <DiscountInput
+          id={id}
+          discount={discount}
+          onChange={setDiscount}
+          labels={labels}
+          disabled={!isAllowed}
+          autoFocus
+        />
+        <Button variant="secondary" disabled={!isAllowed}>
+          {t("sales.posUi.quick.apply")}
+        </Button>
+      </div>
+      <div className={styles.outcome}>
+        {!isAllowed && <span>{t("sales.posUi.quick.supervisorRequired")}</span>}
+        <span className="money">
+          {t("sales.posUi.quick.benefits")}{" "}
+          <b>
+            <Amount cents={manualDiscountCents + promotionCents} />
+          </b>
+        </span>
+      </div>
+    </form>
+  );
+}
+
+function PromotionCodeForm() {
+  const { t } = useI18n();
+  const till = useTill();
+  const id = useId();
+  const code = useTillValue((state) => state.promotionCodeInput);
+  const label = t("sales.posUi.quick.promoCode");
+  return (
+    <form onSubmit={submitOnly(() => applyPromotionCode(till))}>
+      <label htmlFor={id}>{label}</label>
+      <div className="row">
+        <Input
+          id={id}
+          keyboard="code"
+          takesCodes
+          maxLength={120}
+          spellCheck={false}
+          placeholder={label}
+          data-touch-label={label}
+          value={code}
+          onValue={(promotionCodeInput) => till.set({ promotionCodeInput })}
+        />
+        <Button variant="secondary">{t("sales.posUi.quick.apply")}</Button>
+      </div>
+      <div className={styles.outcome} aria-live="polite">
+        <PromotionCodeStatus />
+      </div>
+    </form>
+  );
+}
+
+function PromotionCodeStatus() {
+  const { t } = useI18n();
+  const till = useTill();
+  const feedback = useTillValue((state) => state.promotionFeedback);
+  const codeMasked = useTillValue(({ ticket, quote }) => ticket.promotionCode && quote?.pricing.codeMasked);
+  if (codeMasked) {
+    return (
+      <>
+        <b className="good cut">{codeMasked}</b>
+        <Button type="button" variant="ghost" size="sm" onClick={() => removePromotionCode(till)}>
+          {t("sales.posUi.quick.remove")}
+        </Button>
+      </>
+    );
+  }
+  if (!feedback) return t("sales.posUi.quick.promoHint");
+  return <span className={feedback.tone === "good" ? "good" : "due"}>{feedback.message}</span>;
+}

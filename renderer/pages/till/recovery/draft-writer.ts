@@ -1,0 +1,77 @@
+// Keeps the service's copy of the ticket current, so that a lock, a reload or a crash loses nothing.
+import type { CartRecoveryRecordView } from "../../../../shared/sales/cart-recovery.ts";
+import type { CartRecoveryDraft } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { applicationErrorCode, errorMessage, TranslatedError } from "../../../shell/errors.ts";
+import { typedMethodOf } from "../payment/methods.ts";
+import { isOccupied, isReady, type TillState } from "../store/state.ts";
+import { runAfter, type Till, watch } from "../store/till.ts";
+import { totalsOf } from "../ticket/totals.ts";
+import { buildRecoveryDraft } from "./draft.ts";
+
+const saveDelayMs = 100;
+const typingSaveDelayMs = 240;
+
+/** Names a record in the revision that the till has seen, for a request that changes it. */
+export const revisionOf = ({ draftId, revision }: CartRecoveryRecordView) => ({ draftId, expectedRevision: revision });
+
+/** Resolves to the ticket's record. An empty ticket has none. */
+function persistRecoveryDraft(till: Till, draft: CartRecoveryDraft): Promise<CartRecoveryRecordView | null> {
+  return till.enqueueRecoveryWrite(async () => {
+    // Read at this write's turn: the write before it has moved the revision on.
+    const { record } = till.get();
+    if (record ? record.state !== "DRAFT" : draft.items.length === 0) return record;
+    const input = { draftId: record?.draftId ?? null, expectedRevision: record?.revision ?? null, draft };
+    const saved = await till.service.recovery.saveDraft({ token: till.token, input });
+    till.set({ record: saved, saveError: null });
+    return saved;
+  });
+}
+
+export const flushRecoveryDraft = (till: Till) => persistRecoveryDraft(till, buildRecoveryDraft(till.get()));
+
+/** For a checkout or a suspension, which can't go on without a record. */
+export async function saveDurably(till: Till, draft: CartRecoveryDraft): Promise<CartRecoveryRecordView> {
+  const record = await persistRecoveryDraft(till, draft);
+  if (!record) throw new TranslatedError(till.t("sales.posUi.recovery.saveRequired"));
+  return record;
+}
+
+/** Whether the ticket on the screen is the one that the service should hold. */
+export const isSavable = (state: TillState): boolean =>
+  isReady(state) && (state.cashSession !== null || state.record !== null);
+
+/** True when the ticket is saved. A failure switches payments off until a later save succeeds. */
+export async function autosave(till: Till): Promise<boolean> {
+  try {
+    await flushRecoveryDraft(till);
+    return true;
+  } catch (failure) {
+    if (applicationErrorCode(failure) !== "SESSION_LOCKED") till.set({ saveError: errorMessage(failure) });
+    return false;
+  }
+}
+
+/** Saves shortly after every change, and at once when the page is left. A busy till does its own saving. */
+export function watchAutosave(till: Till): () => void {
+  const isAllowed = (state: TillState) => isSavable(state) && !isOccupied(state);
+  let isWaiting = false;
+  const stop = watch(
+    till,
+    (state) => {
+      const { totalCents, taxCents } = totalsOf(state);
+      return [isAllowed(state), state.ticket, typedMethodOf(state.entry), totalCents, taxCents];
+    },
+    (state, signal) => {
+      isWaiting = isAllowed(state);
+      if (!isWaiting) return;
+      runAfter(state.ticket.note === "" ? saveDelayMs : typingSaveDelayMs, signal, () => {
+        isWaiting = false;
+        return autosave(till);
+      });
+    },
+  );
+  return () => {
+    stop();
+    if (isWaiting) void autosave(till);
+  };
+}

@@ -1,0 +1,59 @@
+// From the ticket on the screen to the draft that the service keeps, and back.
+import { type CartRecoveryDraft, centsSchema } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { typedMethodOf } from "../payment/methods.ts";
+import type { RecoveryCandidate } from "../store/records.ts";
+import type { TillState } from "../store/state.ts";
+import { type Discount, discountCentsOf, parsePercent } from "../ticket/discount.ts";
+import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
+import { type CartLine, createClientRequestId, noteMaxLength, type Ticket } from "../ticket/ticket.ts";
+import { globalDiscountCents, totalsOf } from "../ticket/totals.ts";
+
+export function buildRecoveryDraft(state: TillState, payments = state.ticket.payments): CartRecoveryDraft {
+  const { lines, customerId, discount, promotionCode, note } = state.ticket;
+  const { totalCents, taxCents } = totalsOf(state);
+  return {
+    items: lines.map(({ sellable, quantity, discountCents }) => ({
+      productId: sellable.product.id,
+      variantId: sellable.variant?.id ?? null,
+      quantity,
+      discountCents,
+      observedUnitPriceCents: sellable.priceCents,
+    })),
+    customerId,
+    globalDiscount: { mode: discount.mode, value: discountValue(discount), amountCents: globalDiscountCents(state) },
+    promotionCode,
+    note: note.trim() || null,
+    payments: [...payments],
+    selectedPaymentMethod: typedMethodOf(state.entry),
+    observedTotalCents: totalCents,
+    observedTaxTotalCents: taxCents,
+  };
+}
+
+/** The number that the till makes of the typed text. A draft refuses texts such as "5%" or "-5". */
+function discountValue(discount: Discount): string {
+  const largestCents = centsSchema.maxValue ?? 0;
+  const value =
+    discount.mode === "PERCENT" ? parsePercent(discount.text) : discountCentsOf(discount, largestCents) / 100;
+  return value.toFixed(2);
+}
+
+/** The saved ticket at today's prices and under a new key; null when one of its products can't be sold any more. */
+export function ticketFromRecovery({ record: { draft }, products }: RecoveryCandidate): Ticket | null {
+  const sellables = new Map(flattenProducts(products).map((sellable) => [sellable.key, sellable]));
+  const lines: CartLine[] = [];
+  for (const { productId, variantId, quantity, discountCents } of draft.items) {
+    const sellable = sellables.get(sellableKey(productId, variantId));
+    if (!sellable) return null;
+    lines.push({ sellable, quantity, discountCents });
+  }
+  return {
+    lines,
+    customerId: draft.customerId ?? null,
+    discount: { mode: draft.globalDiscount.mode, text: draft.globalDiscount.value },
+    promotionCode: draft.promotionCode || null,
+    note: (draft.note ?? "").slice(0, noteMaxLength),
+    payments: draft.payments,
+    clientRequestId: createClientRequestId(),
+  };
+}

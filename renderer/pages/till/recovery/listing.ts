@@ -1,0 +1,76 @@
+// Asks the service which tickets it holds for this user. The answer decides whether the till is ready.
+import { applicationErrorCode, errorMessage } from "../../../shell/errors.ts";
+import type { RecoveryListing } from "../store/records.ts";
+import type { TillState } from "../store/state.ts";
+import { type Till, watch } from "../store/till.ts";
+import { autosave, isSavable } from "./draft-writer.ts";
+
+/** Waits for the saves under way, so that the answer holds the ticket's last revision. */
+export const askForListing = (till: Till): Promise<RecoveryListing> =>
+  till.enqueueRecoveryWrite(() => till.service.recovery.getAvailable({ token: till.token }));
+
+/** When the page opens and at each unlock. */
+export const watchAvailability = (till: Till) =>
+  watch(
+    till,
+    ({ isLocked }) => [isLocked],
+    ({ isLocked }, signal) => {
+      if (!isLocked) void checkAvailability(till, signal);
+    },
+  );
+
+async function checkAvailability(till: Till, signal: AbortSignal): Promise<void> {
+  // The lock may have caught a change before it was saved. The listing would offer the older ticket in its place.
+  if (isSavable(till.get()) && !(await autosave(till))) return;
+  if (signal.aborted) return;
+  till.set({ recovery: { status: "asking" } });
+  try {
+    const listing = await askForListing(till);
+    if (!signal.aborted) applyListing(till, listing, false);
+  } catch (failure) {
+    if (!signal.aborted && applicationErrorCode(failure) !== "SESSION_LOCKED") offerRetry(till, failure);
+  }
+}
+
+/** Resolves to the active candidate. The recovery dialog is open afterwards when asked for or needed, else closed. */
+export async function reloadRecoveries(till: Till, { openDialog = false } = {}) {
+  try {
+    const listing = await askForListing(till);
+    applyListing(till, listing, openDialog);
+    return listing.active;
+  } catch (failure) {
+    if (till.get().recovery.status === "asking") offerRetry(till, failure);
+    throw failure;
+  }
+}
+
+/** After the active record has been removed: the till is ready even when the listing fails. */
+export async function reloadAfterRemoval(till: Till): Promise<void> {
+  till.set({ record: null, saveError: null });
+  try {
+    applyListing(till, await askForListing(till), false);
+  } catch (failure) {
+    till.set({ recovery: { status: "ready" }, dialog: withoutRecoveryDialog(till.get()) });
+    throw failure;
+  }
+}
+
+function applyListing(till: Till, listing: RecoveryListing, openDialog: boolean): void {
+  const { active, suspended, quarantined, correlationId } = listing;
+  const state = till.get();
+  till.set({
+    recovery: active ? { status: "pending", candidate: active } : { status: "ready" },
+    record: active?.record ?? null,
+    saveError: state.recovery.status === "failed" ? null : state.saveError,
+    suspended,
+    suspensionNow: Date.now(),
+    quarantine: { quarantined, correlationId },
+    dialog: openDialog || active || quarantined ? { kind: "recovery" } : withoutRecoveryDialog(state),
+  });
+}
+
+const withoutRecoveryDialog = ({ dialog }: TillState) => (dialog?.kind === "recovery" ? null : dialog);
+
+function offerRetry(till: Till, failure: unknown): void {
+  till.set({ recovery: { status: "failed" }, saveError: errorMessage(failure), dialog: { kind: "recovery" } });
+}

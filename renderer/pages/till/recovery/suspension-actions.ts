@@ -1,0 +1,146 @@
+// Putting a ticket aside, taking it up again, and making room for a return.
+import { errorMessage } from "../../../shell/errors.ts";
+import type { RecoveryCandidate } from "../store/records.ts";
+import { type AfterSuspension, activeRecovery, isOccupied } from "../store/state.ts";
+import { closeDialog, type Till, watch } from "../store/till.ts";
+import { resetTicketState } from "../ticket/ticket-actions.ts";
+import { canOpenRecoveryForEdit, isSuspensionExpired, type SuspensionExpiry, shortReference } from "./candidate.ts";
+import { buildRecoveryDraft } from "./draft.ts";
+import { flushRecoveryDraft, revisionOf, saveDurably } from "./draft-writer.ts";
+import { askForListing, reloadAfterRemoval, reloadRecoveries } from "./listing.ts";
+import {
+  applyRecoveryCandidate,
+  clearTicket,
+  confirmDiscard,
+  reloadActiveDraft,
+  runRecoveryAction,
+} from "./recovery-actions.ts";
+
+const newReturnPath = "/returns/new?source=pos";
+const minuteMs = 60_000;
+
+const hasLines = (till: Till) => till.get().ticket.lines.length > 0;
+
+export function openSuspensionDialog(till: Till, next: AfterSuspension = null): void {
+  if (hasLines(till) && !isOccupied(till.get())) till.set({ dialog: { kind: "suspension", next } });
+}
+
+export async function suspendTicket(till: Till, expiry: SuspensionExpiry, next: AfterSuspension): Promise<void> {
+  const { t, token } = till;
+  const isSuspended = await runRecoveryAction(till, async () => {
+    const record = await saveDurably(till, buildRecoveryDraft(till.get()));
+    await till.service.recovery.suspend({ token, input: { ...revisionOf(record), ...expiry } });
+    resetTicketState(till);
+    await reloadAfterRemoval(till).catch(() => till.notify(t("sales.posUi.suspended.refreshFailed"), "neutral"));
+    till.notify(t("sales.posUi.cart.suspended"), "good");
+  });
+  if (!isSuspended || till.get().dialog?.kind !== "suspension") return;
+  closeDialog(till);
+  till.refocusScanner();
+  if (next === "return") till.navigate(newReturnPath);
+  if (next === "list") await openSuspendedList(till);
+}
+
+export async function openSuspendedList(till: Till): Promise<void> {
+  if (isOccupied(till.get())) return;
+  till.set({ error: null, dialog: { kind: "suspendedList" } });
+  await refreshSuspendedList(till);
+}
+
+export async function refreshSuspendedList(till: Till): Promise<void> {
+  const showInList = (dialogError: string | null) => {
+    if (till.get().dialog?.kind === "suspendedList") till.set({ dialogError });
+  };
+  till.set({ isSuspendedListLoading: true });
+  try {
+    await refreshSuspendedRecoveries(till);
+    showInList(null);
+  } catch (failure) {
+    showInList(errorMessage(failure));
+  } finally {
+    till.set({ isSuspendedListLoading: false });
+  }
+}
+
+/** Takes only the suspended tickets from the listing: its active candidate is the ticket on the screen. */
+async function refreshSuspendedRecoveries(till: Till): Promise<void> {
+  const { suspended } = await askForListing(till);
+  till.set({ suspended, suspensionNow: Date.now() });
+}
+
+/** Expired tickets leave the count within a minute, and the open list is read again as often. */
+export function watchSuspendedTickets(till: Till): () => void {
+  const clock = setInterval(() => till.set({ suspensionNow: Date.now() }), minuteMs);
+  const stopPolling = watch(
+    till,
+    ({ dialog, isLocked }) => [dialog?.kind === "suspendedList" && !isLocked],
+    ({ dialog, isLocked }, signal) => {
+      if (dialog?.kind !== "suspendedList" || isLocked) return;
+      const poll = setInterval(() => void refreshSuspendedRecoveries(till).catch(() => {}), minuteMs);
+      signal.addEventListener("abort", () => clearInterval(poll));
+    },
+  );
+  return () => {
+    clearInterval(clock);
+    stopPolling();
+  };
+}
+
+/** A blocked ticket is first shown with its conflicts; resuming it from there accepts them. */
+export async function restoreSuspendedTicket(till: Till, candidate: RecoveryCandidate, acceptConflicts = false) {
+  if (isOccupied(till.get())) return;
+  if (activeRecovery(till.get())) till.set({ dialog: { kind: "recovery" } });
+  else if (hasLines(till) || isSuspensionExpired(candidate, Date.now())) await openSuspendedList(till);
+  else if (candidate.status === "BLOCKED" && !acceptConflicts) {
+    till.set({ dialog: { kind: "recovery", inspected: candidate } });
+  } else if (canOpenRecoveryForEdit(candidate)) await restore(till, candidate);
+}
+
+function restore(till: Till, { record }: RecoveryCandidate): Promise<boolean> {
+  let isRestored = false;
+  return runRecoveryAction(
+    till,
+    async () => {
+      // Removes the record of a ticket that has only just been emptied.
+      await flushRecoveryDraft(till);
+      till.set({ recovery: { status: "asking" } });
+      await till.service.recovery.restore({ token: till.token, input: revisionOf(record) });
+      isRestored = true;
+      const active = await reloadActiveDraft(till, record.draftId);
+      if (canOpenRecoveryForEdit(active)) applyRecoveryCandidate(till, active);
+    },
+    (failure) => {
+      if (!isRestored) till.notify(errorMessage(failure), "bad");
+      return reloadRecoveries(till, { openDialog: isRestored });
+    },
+  );
+}
+
+export async function discardSuspendedTicket(till: Till, { record }: RecoveryCandidate): Promise<void> {
+  const question = till.t("sales.posUi.suspended.discardConfirm", { reference: shortReference(record.draftId) });
+  if (!(await confirmDiscard(till, question))) return;
+  const isDiscarded = await runRecoveryAction(
+    till,
+    async () => {
+      await till.service.recovery.discard({ token: till.token, input: revisionOf(record) });
+      till.set({ suspended: till.get().suspended.filter((other) => other.record.draftId !== record.draftId) });
+      if (till.get().dialog?.kind === "recovery") closeDialog(till);
+    },
+    () => refreshSuspendedRecoveries(till),
+  );
+  if (isDiscarded) await refreshSuspendedList(till);
+}
+
+/** A ticket with lines must be suspended or cleared before the till is left for a return. */
+export function openReturnFlow(till: Till): void {
+  if (isOccupied(till.get())) return;
+  till.set({ quickAction: null });
+  if (hasLines(till)) till.set({ dialog: { kind: "returnGuard" } });
+  else till.navigate(newReturnPath);
+}
+
+export async function clearTicketForReturn(till: Till): Promise<void> {
+  if (!(await clearTicket(till))) return;
+  closeDialog(till);
+  till.navigate(newReturnPath);
+}

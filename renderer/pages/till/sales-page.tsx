@@ -1,0 +1,103 @@
+import { type MouseEvent, useEffect, useLayoutEffect, useState } from "react";
+import { useNavigate } from "react-router";
+import { translate } from "../../../shared/translations/index.ts";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useRuntimeSettings } from "../../shell/contexts/runtime-settings.tsx";
+import { useToast } from "../../shell/contexts/toast.tsx";
+import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
+import { ask } from "../../shell/kit/index.ts";
+import { activeLanguage } from "../../shell/language.ts";
+import { service } from "../../shell/service.ts";
+import { addServiceEvent, refreshEvent } from "../../shell/window-events.ts";
+import { openServicePicker, refreshTill } from "./catalog/catalog-actions.ts";
+import { PayZone } from "./payment/pay-zone.tsx";
+import { QuickActions } from "./quick-actions/quick-actions.tsx";
+import styles from "./sales-page.module.css";
+import { ScanBar } from "./scanner/scan-bar.tsx";
+import { focusScanLater, isScannerEditableTarget } from "./scanner/scanner-focus.ts";
+import { Messages, SessionHeader } from "./session-header.tsx";
+import { useShortcuts } from "./shortcuts.ts";
+import { startTill } from "./store/start-till.ts";
+import { isScannerBlocked, type Surroundings } from "./store/state.ts";
+import { createTill, type Till } from "./store/till.ts";
+import { TillContext, useTill, useTillValue } from "./store/use-till.ts";
+import { TicketTable } from "./ticket/ticket-table.tsx";
+import { TillDialogs } from "./till-dialogs.tsx";
+
+const refocusDelayMs = 80;
+
+export function SalesPage() {
+  const token = useToken();
+  const { can, isSessionLocked } = useAuth();
+  const { settings } = useRuntimeSettings();
+  return (
+    settings && <TillProvider key={token} token={token} settings={settings} can={can} isLocked={isSessionLocked} />
+  );
+}
+
+function TillProvider({ token, settings, can, isLocked }: Surroundings & { token: string }) {
+  const notify = useToast();
+  const navigate = useNavigate();
+  const [till] = useState(() => {
+    const created: Till = createTill(
+      {
+        service,
+        token,
+        t: (key, ...parameters) => translate(activeLanguage(), key, ...parameters),
+        notify,
+        confirm: ask,
+        navigate: (path) => void navigate(path),
+        refocusScanner: () => focusScanLater(refocusDelayMs, () => isScannerBlocked(created.get())),
+      },
+      { settings, can, isLocked },
+    );
+    return created;
+  });
+  useLayoutEffect(() => till.set({ settings, can, isLocked }), [till, settings, can, isLocked]);
+  useEffect(() => startTill(till), [till]);
+  return (
+    <TillContext value={till}>
+      <TillLayout />
+    </TillContext>
+  );
+}
+
+function TillLayout() {
+  const till = useTill();
+  const isCovered = useTillValue(({ dialog }) => dialog?.kind === "catalog");
+  useTouchSizes();
+  useShortcuts();
+  useWindowEvent(refreshEvent, () => void refreshTill(till));
+  useWindowEvent(addServiceEvent, () => openServicePicker(till));
+
+  function returnToScanner({ target }: MouseEvent) {
+    if (!till.get().settings.peripheralConfig.scanner.enabled || isScannerEditableTarget(target)) return;
+    focusScanLater(1, () => isScannerBlocked(till.get()));
+  }
+  return (
+    <div
+      className={styles.till}
+      onPointerUp={returnToScanner}
+      // A finger gives a button the focus only after it is up. A click without a count comes from the keyboard.
+      onClickCapture={(event) => event.detail > 0 && returnToScanner(event)}
+    >
+      <main className={styles.ticketZone} inert={isCovered}>
+        <SessionHeader />
+        <Messages />
+        <ScanBar />
+        <QuickActions />
+        <TicketTable />
+      </main>
+      <PayZone />
+      <TillDialogs />
+    </div>
+  );
+}
+
+/** On the body, so that the dialogs get the till's larger controls too. */
+function useTouchSizes() {
+  useLayoutEffect(() => {
+    document.body.classList.add("till");
+    return () => document.body.classList.remove("till");
+  }, []);
+}

@@ -1,0 +1,61 @@
+import { TranslatedError } from "../../../shell/errors.ts";
+import type { ReplyOf } from "../../../shell/service.ts";
+import { isScannerBlocked } from "../store/state.ts";
+import { showFailure, type Till } from "../store/till.ts";
+import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
+import { addSellable } from "../ticket/ticket-actions.ts";
+
+/** Takes a scanned or typed code; false when it was not taken, so that its field keeps the text. */
+export function submitScannerValue(till: Till, text: string): boolean {
+  if (isScannerBlocked(till.get())) return false;
+  const code = text.trim();
+  if (code === "") {
+    till.refocusScanner();
+    return false;
+  }
+  if (till.get().error) till.set({ error: null });
+  const { scanEpoch } = till.get();
+  till
+    .enqueueScan(() => runScannerSearch(till, code, scanEpoch))
+    .catch((failure) => {
+      showFailure(till, failure);
+      till.refocusScanner();
+    });
+  return true;
+}
+
+async function runScannerSearch(till: Till, code: string, epoch: number): Promise<void> {
+  const found = await resolveScannerLookup(
+    () => till.service.products.resolveScan({ token: till.token, query: code }),
+    () => till.get().scanEpoch === epoch,
+  );
+  if (found) applyScan(till, code, found);
+  else till.set({ error: till.t("sales.posUi.scanner.pausedScan") });
+}
+
+/** Null when the screen has moved on, before the look-up or during it: then neither its answer nor its failure counts. */
+async function resolveScannerLookup<Result>(lookup: () => Promise<Result>, isCurrent: () => boolean) {
+  if (!isCurrent()) return null;
+  try {
+    const result = await lookup();
+    return isCurrent() ? result : null;
+  } catch (failure) {
+    if (isCurrent()) throw failure;
+    return null;
+  }
+}
+
+function applyScan(till: Till, code: string, { exactMatch, searchResults }: ReplyOf<"products:resolveScan">): void {
+  if (exactMatch) {
+    const key = sellableKey(exactMatch.product.id, exactMatch.variantId);
+    const sellable = flattenProducts([exactMatch.product]).find((candidate) => candidate.key === key);
+    if (!sellable) throw new TranslatedError(till.t("common.messages.unknownError"));
+    addSellable(till, sellable);
+  } else if (searchResults.length > 0 && till.get().settings.posProductTilesEnabled) {
+    till.set({ products: searchResults, catalogQuery: code, dialog: { kind: "catalog" } });
+  } else {
+    till.set({ products: searchResults });
+    if (searchResults.length === 0) till.notify(till.t("common.messages.noResults"), "bad");
+    till.refocusScanner();
+  }
+}

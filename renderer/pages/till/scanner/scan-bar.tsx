@@ -1,0 +1,111 @@
+import { Keyboard, LayoutGrid, ScanBarcode, Search } from "lucide-react";
+import { type KeyboardEvent, useRef } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Button, Input, submitOnly } from "../../../shell/kit/index.ts";
+import { openTouchKeyboardEvent, sendWindowEvent } from "../../../shell/window-events.ts";
+import { openProductCatalog } from "../catalog/catalog-actions.ts";
+import { useTill, useTillValue } from "../store/use-till.ts";
+import { submitScannerValue } from "./scan-actions.ts";
+import styles from "./scan-bar.module.css";
+import { focusScanField } from "./scanner-focus.ts";
+import { decideScannerKey } from "./scanner-keys.ts";
+import { useFocusAfterDialog, useGlobalCapture, useScannerStatus } from "./use-scanner.ts";
+
+export function ScanBar() {
+  const { t } = useI18n();
+  const till = useTill();
+  const { peripheralConfig, posProductTilesEnabled } = useTillValue((state) => state.settings);
+  const { scanner } = peripheralConfig;
+  // The field keeps its own text: it is empty for the next code at once, however long the page takes to be drawn.
+  const field = useRef<HTMLInputElement>(null);
+  useGlobalCapture(scanner);
+  useFocusAfterDialog();
+
+  function submit() {
+    if (field.current && submitScannerValue(till, field.current.value)) field.current.value = "";
+  }
+  function takeKey(event: KeyboardEvent<HTMLInputElement>) {
+    if (!scanner.enabled) return;
+    const decision = decideScannerKey(event.nativeEvent, event.currentTarget.value, scanner.submitKey);
+    if (decision !== "pass") event.preventDefault();
+    if (decision === "submit") submit();
+  }
+  function openTouchKeyboard() {
+    field.current?.focus({ preventScroll: true });
+    const label = t("sales.posUi.scanner.touchLabel");
+    sendWindowEvent(openTouchKeyboardEvent, { target: field.current, mode: "code", label });
+  }
+
+  const large = { variant: "secondary", size: "lg" } as const;
+  return (
+    <>
+      <form className={styles.bar} onSubmit={submitOnly(submit)}>
+        <span className={styles.field}>
+          <Input
+            ref={field}
+            size="lg"
+            icon={ScanBarcode}
+            className={styles.input}
+            placeholder={t("sales.scanPlaceholder")}
+            aria-label={t("sales.posUi.scanner.touchLabel")}
+            spellCheck={false}
+            takesCodes
+            autoFocus
+            data-pos-scanner-input="true"
+            data-touch-submit-on-close="true"
+            onKeyDown={takeKey}
+          />
+        </span>
+        <Button
+          {...large}
+          type="button"
+          icon={Keyboard}
+          title={t("sales.posUi.scanner.touchTitle")}
+          aria-label={t("sales.posUi.scanner.touchAria")}
+          onClick={openTouchKeyboard}
+        />
+        {posProductTilesEnabled && (
+          <Button
+            {...large}
+            type="button"
+            icon={LayoutGrid}
+            title={t("sales.productCatalog")}
+            onClick={() => openProductCatalog(till)}
+          />
+        )}
+        <Button {...large} icon={Search} aria-label={t("common.actions.search")}>
+          <span className={styles.wideOnly}>{t("common.actions.search")}</span>
+        </Button>
+      </form>
+      <ScannerStatusStrip />
+    </>
+  );
+}
+
+const keyHints = ["f2", "f3", "f6", "f9"] as const;
+
+function ScannerStatusStrip() {
+  const { t } = useI18n();
+  const status = useScannerStatus();
+  return (
+    <div className={styles.strip}>
+      <span role="status" className={styles.status} data-status={status}>
+        {t(`sales.posUi.scanner.${status}`)}
+      </span>
+      {status === "needsFocus" && (
+        <button
+          type="button"
+          className={styles.activate}
+          onClick={() => focusScanField({ blocked: false, force: true })}
+        >
+          {t("sales.posUi.scanner.activate")}
+        </button>
+      )}
+      <span className={styles.hints}>
+        {keyHints.map((key) => (
+          <span key={key}>{t(`sales.posUi.scanner.${key}`)}</span>
+        ))}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,49 @@
+// Where a scanner's keys would land right now, and when the scan field may take the focus.
+import type { ScannerSettings } from "./scanner-keys.ts";
+
+export type ScannerStatus = "disabled" | "paused" | "needsFocus" | "ready";
+
+export const scanField = (): HTMLInputElement | null => document.querySelector("[data-pos-scanner-input=true]");
+
+/** Dialogs, the payment panels, the touch keyboard and the lock screen all have this role. */
+export const isScannerOverlayOpen = (): boolean => document.querySelector("[role=dialog]") !== null;
+
+export function isScannerEditableTarget(target: EventTarget | null): boolean {
+  if (!(target instanceof Node)) return false;
+  const element = target instanceof Element ? target : target.parentElement;
+  const nearest = element?.closest<HTMLElement>("input, textarea, select, [contenteditable]");
+  return Boolean(nearest && (nearest.isContentEditable || nearest.matches("input, textarea, select")));
+}
+
+/** Only `force` takes the focus away from another field. */
+export function focusScanField({ blocked, force = false }: { blocked: boolean; force?: boolean }): void {
+  if (blocked || document.hidden || isScannerOverlayOpen()) return;
+  if (force || !isScannerEditableTarget(document.activeElement)) scanField()?.focus({ preventScroll: true });
+}
+
+export function readScannerStatus(scanner: ScannerSettings, blocked: boolean): ScannerStatus {
+  if (!scanner.enabled) return "disabled";
+  if (blocked || isScannerOverlayOpen()) return "paused";
+  if (!document.hasFocus() || document.hidden) return "needsFocus";
+  const focused = document.activeElement;
+  const isCaptured = scanner.globalCaptureEnabled && !isScannerEditableTarget(focused);
+  return focused === scanField() || isCaptured ? "ready" : "needsFocus";
+}
+
+/** A code that began outside the scan field is finished by the buffer, even when the field gets the focus meanwhile. */
+export function scannerCaptureRoute(
+  target: EventTarget | null,
+  { pending, blocked }: { pending: boolean; blocked: boolean },
+): "reset" | "ignore" | "capture" {
+  if (blocked || isScannerOverlayOpen()) return "reset";
+  if (target === scanField()) return pending ? "capture" : "ignore";
+  return isScannerEditableTarget(target) ? "reset" : "capture";
+}
+
+let pendingFocus: ReturnType<typeof setTimeout> | undefined;
+
+/** Waits until the page has been drawn anew. A newer call replaces the one that is still waiting. */
+export function focusScanLater(delayMs: number, isBlocked: () => boolean): void {
+  clearTimeout(pendingFocus);
+  pendingFocus = setTimeout(() => focusScanField({ blocked: isBlocked() }), delayMs);
+}

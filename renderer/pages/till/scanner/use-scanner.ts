@@ -1,0 +1,87 @@
+import { useEffect, useRef, useState } from "react";
+import { isScannerBlocked } from "../store/state.ts";
+import { useTill, useTillValue } from "../store/use-till.ts";
+import { submitScannerValue } from "./scan-actions.ts";
+import { focusScanField, readScannerStatus, type ScannerStatus, scannerCaptureRoute } from "./scanner-focus.ts";
+import { createScannerCaptureBuffer, type ScannerSettings } from "./scanner-keys.ts";
+
+/** Where the shop has switched it on, a code is also taken while no field has the focus. */
+export function useGlobalCapture(scanner: ScannerSettings): void {
+  const till = useTill();
+  useEffect(() => {
+    if (!scanner.enabled || !scanner.globalCaptureEnabled) return;
+    const buffer = createScannerCaptureBuffer(scanner);
+
+    function capture(event: KeyboardEvent) {
+      const blocked = isScannerBlocked(till.get());
+      const route = scannerCaptureRoute(event.target, { pending: buffer.hasPendingInput(), blocked });
+      if (route === "reset") buffer.reset();
+      if (route !== "capture") return;
+      const result = buffer.push(event, event.timeStamp);
+      if (result.kind === "pass") return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (result.kind === "code") submitScannerValue(till, result.code);
+      if (result.kind === "rejected") till.set({ error: till.t(`sales.posUi.scanner.${result.reason}`) });
+    }
+
+    const listening = new AbortController();
+    window.addEventListener("keydown", capture, { capture: true, signal: listening.signal });
+    window.addEventListener("blur", buffer.reset, { signal: listening.signal });
+    return () => listening.abort();
+  }, [till, scanner]);
+}
+
+/** Follows the page and its focus. A focus that nothing holds any more goes back to the scan field. */
+export function useScannerStatus(): ScannerStatus {
+  const scanner = useTillValue((state) => state.settings.peripheralConfig.scanner);
+  const blocked = useTillValue(isScannerBlocked);
+  const [status, setStatus] = useState<ScannerStatus>("needsFocus");
+
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    function update() {
+      if (scanner.enabled && document.activeElement === document.body) focusScanField({ blocked });
+      setStatus(readScannerStatus(scanner, blocked));
+    }
+    function schedule() {
+      clearTimeout(timer);
+      timer = setTimeout(update);
+    }
+    function takeFocusBack() {
+      focusScanField({ blocked });
+      schedule();
+    }
+
+    const listening = new AbortController();
+    const { signal } = listening;
+    for (const name of ["focusin", "focusout", "visibilitychange"])
+      document.addEventListener(name, schedule, { signal });
+    window.addEventListener("blur", schedule, { signal });
+    window.addEventListener("focus", takeFocusBack, { signal });
+    // It also sees the strip that it changes. That ends there: an unchanged status draws nothing.
+    const observer = new MutationObserver(schedule);
+    observer.observe(document.body, { childList: true, subtree: true });
+    update();
+    return () => {
+      listening.abort();
+      observer.disconnect();
+      clearTimeout(timer);
+    };
+  }, [scanner, blocked]);
+  return status;
+}
+
+/**
+ * The next code may follow a closed dialog at once, so the scan field takes the focus without a delay. Only the
+ * suspension dialog gives it back to the button that opened it.
+ */
+export function useFocusAfterDialog(): void {
+  const blocked = useTillValue(isScannerBlocked);
+  const dialog = useTillValue((state) => state.dialog?.kind);
+  const wasSuspending = useRef(false);
+  useEffect(() => {
+    if (!wasSuspending.current) focusScanField({ blocked });
+    wasSuspending.current = dialog === "suspension";
+  }, [blocked, dialog]);
+}

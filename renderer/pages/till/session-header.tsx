@@ -1,0 +1,70 @@
+import { useAuth } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { dateTime } from "../../shell/format.ts";
+import { Badge, Button, ErrorLine, Fact, Facts, Notice } from "../../shell/kit/index.ts";
+import { Amount } from "./amount.tsx";
+import { refreshServiceTariffs } from "./recovery/recovery-actions.ts";
+import styles from "./sales-page.module.css";
+import { isOccupied, isReady } from "./store/state.ts";
+import { useTill, useTillState, useTillValue } from "./store/use-till.ts";
+
+export function SessionHeader() {
+  const { t } = useI18n();
+  const { user } = useAuth();
+  const session = useTillValue((state) => state.cashSession);
+  const reference = session?.reference;
+  return (
+    <header className={styles.session}>
+      <h1>{t("sales.pos")}</h1>
+      <Badge tone={session ? "success" : "warning"}>
+        {t(session ? "sales.sessionActive" : "sales.sessionRequired")}
+      </Badge>
+      <Facts className={styles.sessionFacts}>
+        <Fact label={t("sales.cashier")} title={reference ? t("sales.posUi.sessionTitle", { reference }) : undefined}>
+          {user?.fullName || t("sales.user")}
+        </Fact>
+        <Fact label={t("sales.register")}>{session?.registerName ?? t("sales.posUi.defaultRegister")}</Fact>
+        <Fact label={t("sales.opening")}>{session ? dateTime(session.openedAt) : "-"}</Fact>
+        <Fact label={t("sales.openingBalance")}>
+          {session?.openingAmountCents === null ? (
+            t("sales.posUi.hidden")
+          ) : (
+            <Amount cents={session?.openingAmountCents ?? 0} />
+          )}
+        </Fact>
+      </Facts>
+    </header>
+  );
+}
+
+export function Messages() {
+  const { t } = useI18n();
+  const till = useTill();
+  const state = useTillState();
+  const small = { type: "button", variant: "secondary", size: "sm" } as const;
+  const refreshPrices = (
+    <Button {...small} disabled={isOccupied(state) || !isReady(state)} onClick={() => refreshServiceTariffs(till)}>
+      {t("services.refreshPrices")}
+    </Button>
+  );
+  const showDetails = (
+    <Button {...small} onClick={() => till.set({ dialog: { kind: "recovery" } })}>
+      {t("sales.posUi.recovery.details")}
+    </Button>
+  );
+  return (
+    <>
+      <ErrorLine slim>{state.error !== state.dialogError && state.error}</ErrorLine>
+      {state.servicePriceStale && (
+        <Notice slim tone="warning" role="alert" action={refreshPrices}>
+          {t("services.fixedPriceRequired")}
+        </Notice>
+      )}
+      {state.saveError && (
+        <Notice slim tone="warning" role="alert" action={showDetails}>
+          {t("sales.posUi.recovery.persistenceWarning")}
+        </Notice>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,28 @@
+import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
+import { openProductCatalog } from "./catalog/catalog-actions.ts";
+import { validateSale } from "./checkout/checkout-actions.ts";
+import { openReturnFlow } from "./recovery/suspension-actions.ts";
+import { focusScanField, isScannerOverlayOpen } from "./scanner/scanner-focus.ts";
+import { isScannerBlocked } from "./store/state.ts";
+import type { Till } from "./store/till.ts";
+import { useTill } from "./store/use-till.ts";
+
+const shortcuts: Readonly<Record<string, (till: Till) => unknown>> = {
+  F2: () => focusScanField({ blocked: false, force: true }),
+  F3: openProductCatalog,
+  F6: openReturnFlow,
+  F9: validateSale,
+};
+
+/** They work from any field, but never behind a dialog or a panel. */
+export function useShortcuts(): void {
+  const till = useTill();
+  useWindowEvent("keydown", (event) => {
+    const state = till.get();
+    const shortcut = shortcuts[event.key];
+    if (!shortcut || !state.settings.peripheralConfig.keyboard.shortcutsEnabled) return;
+    // The browser has its own ideas for these keys, such as its search bar.
+    event.preventDefault();
+    if (!isScannerBlocked(state) && !isScannerOverlayOpen()) shortcut(till);
+  });
+}

@@ -1,0 +1,35 @@
+// The rules that hold after every change of the till's state, whatever caused it.
+import { displayedPaymentMethods, entryMethod } from "../payment/methods.ts";
+import { findLine } from "../ticket/ticket.ts";
+import { type Dialog, isScannerBlocked, type TillState } from "./state.ts";
+
+export function applyChange(before: TillState, change: Partial<TillState>): TillState {
+  const state = { ...before, ...change };
+  if (state.dialog && !canStayOpen(state.dialog, state)) state.dialog = null;
+  if (state.entry && !displayedPaymentMethods(state.settings).includes(entryMethod(state.entry))) state.entry = null;
+  const isOtherDialog = state.dialog?.kind !== before.dialog?.kind;
+  if (isOtherDialog) state.dialogError = change.dialogError ?? null;
+  if (isOtherDialog || isScannerBlocked(state) !== isScannerBlocked(before)) state.scanEpoch += 1;
+  return state;
+}
+
+function canStayOpen(dialog: Dialog, { ticket, settings, isLocked }: TillState): boolean {
+  switch (dialog.kind) {
+    case "line":
+      return findLine(ticket.lines, dialog.key) !== undefined;
+    case "removePayment":
+      return dialog.index < ticket.payments.length;
+    case "clear":
+      return ticket.lines.length > 0;
+    case "catalog":
+      return settings.posProductTilesEnabled;
+    case "services":
+      return !isLocked;
+    case "quickCustomer":
+    case "returnGuard":
+    case "suspension":
+    case "suspendedList":
+    case "recovery":
+      return true;
+  }
+}

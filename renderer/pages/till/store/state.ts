@@ -1,0 +1,128 @@
+// Everything that the till knows. Text that is only being typed stays in the component that shows its field.
+import type { PermissionKey } from "../../../../shared/access/permission-catalog.ts";
+import type { CartRecoveryRecordView } from "../../../../shared/sales/cart-recovery.ts";
+import type { RuntimeSettings } from "../../../../shared/settings/settings.ts";
+import type { CategoryRow, ProductDetail } from "../../catalog/records.ts";
+import type { Entry } from "../payment/methods.ts";
+import { emptyTicket, type Ticket } from "../ticket/ticket.ts";
+import type { CartPricing, CashSession, CustomerRecord, CustomerSummary, RecoveryCandidate } from "./records.ts";
+
+/** What the page takes from the shell and keeps current. */
+export interface Surroundings {
+  settings: RuntimeSettings;
+  can: (permission: PermissionKey) => boolean;
+  isLocked: boolean;
+}
+
+export type QuickAction = "discounts" | "note" | "client" | "return" | "suspend";
+
+/** What follows a suspension that has succeeded. */
+export type AfterSuspension = "return" | "list" | null;
+
+/** At most one dialog is open, and the scanner is blocked while it is. */
+export type Dialog =
+  | { kind: "catalog" | "services" | "quickCustomer" | "returnGuard" | "suspendedList" | "clear" }
+  | { kind: "line"; key: string }
+  | { kind: "removePayment"; index: number }
+  | { kind: "suspension"; next: AfterSuspension }
+  | { kind: "recovery"; inspected?: RecoveryCandidate };
+
+/** Only a ready till saves its ticket and takes payments. A pending candidate waits for the cashier's decision. */
+export type Recovery = { status: "asking" | "ready" | "failed" } | { status: "pending"; candidate: RecoveryCandidate };
+
+export interface TillState extends Surroundings {
+  cashSession: CashSession | null;
+  /** False until the first load has answered, so that an open cash day is never offered for opening. */
+  isCashDayKnown: boolean;
+  products: readonly ProductDetail[];
+  categories: readonly CategoryRow[];
+  catalogQuery: string;
+
+  ticket: Ticket;
+  selectedKey: string | null;
+  /** The sellable that has just been added; its row and its tile flash. */
+  addedKey: string | null;
+  /** The last quote, also when the ticket has changed since. `pricingKey` names the ticket that it was made for. */
+  quote: { pricing: CartPricing; pricingKey: string } | null;
+  /** Raised to ask for a new quote of the same ticket. */
+  pricingRevision: number;
+  servicePriceStale: boolean;
+  /** What is known about the ticket's customer so far. */
+  customer: { record: CustomerRecord; summary?: CustomerSummary } | null;
+  promotionCodeInput: string;
+  promotionFeedback: { tone: "good" | "bad"; message: string } | null;
+
+  quickAction: QuickAction | null;
+  entry: Entry | null;
+  dialog: Dialog | null;
+  busy: "checkout" | "recovery" | null;
+  /** A look-up counts only while this number is the one that was read when its code was submitted. */
+  scanEpoch: number;
+  error: string | null;
+  /** The failure of an action of the open dialog, which covers the error line. */
+  dialogError: string | null;
+
+  recovery: Recovery;
+  /** The ticket's record as the service returned it last. */
+  record: CartRecoveryRecordView | null;
+  saveError: string | null;
+  /** From the last listing: whether damaged recovery data was set aside, and the support reference for it. */
+  quarantine: { quarantined: boolean; correlationId: string | null };
+  suspended: readonly RecoveryCandidate[];
+  isSuspendedListLoading: boolean;
+  /** The time at which suspended tickets are checked for expiry. */
+  suspensionNow: number;
+
+  lastSale: { id: string; reference: string } | null;
+  arePeripheralsPending: boolean;
+  isPrinting: boolean;
+  isPreviewing: boolean;
+  receiptError: string | null;
+}
+
+export const initialState = (surroundings: Surroundings): TillState => ({
+  ...surroundings,
+  cashSession: null,
+  isCashDayKnown: false,
+  products: [],
+  categories: [],
+  catalogQuery: "",
+  ticket: emptyTicket("AMOUNT"),
+  selectedKey: null,
+  addedKey: null,
+  quote: null,
+  pricingRevision: 0,
+  servicePriceStale: false,
+  customer: null,
+  promotionCodeInput: "",
+  promotionFeedback: null,
+  quickAction: null,
+  entry: null,
+  dialog: null,
+  busy: null,
+  scanEpoch: 0,
+  error: null,
+  dialogError: null,
+  recovery: { status: "asking" },
+  record: null,
+  saveError: null,
+  quarantine: { quarantined: false, correlationId: null },
+  suspended: [],
+  isSuspendedListLoading: false,
+  suspensionNow: Date.now(),
+  lastSale: null,
+  arePeripheralsPending: false,
+  isPrinting: false,
+  isPreviewing: false,
+  receiptError: null,
+});
+
+/** Nothing may be started: the session is locked, or a checkout or a recovery action runs. */
+export const isOccupied = (state: TillState): boolean => state.isLocked || state.busy !== null;
+
+export const isScannerBlocked = (state: TillState): boolean => isOccupied(state) || state.dialog !== null;
+
+export const isReady = (state: TillState): boolean => state.recovery.status === "ready";
+
+export const activeRecovery = ({ recovery }: TillState): RecoveryCandidate | null =>
+  recovery.status === "pending" ? recovery.candidate : null;

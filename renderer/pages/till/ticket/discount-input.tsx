@@ -1,0 +1,44 @@
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { Input, Segmented } from "../../../shell/kit/index.ts";
+import type { Discount } from "./discount.ts";
+
+interface DiscountInputProps {
+  id: string;
+  discount: Discount;
+  onChange: (discount: Discount) => void;
+  /** What the field, the choice of mode and its two buttons are called. */
+  labels: { field: string; mode: string; amount: string; percent: string };
+  disabled?: boolean;
+  autoFocus?: boolean;
+}
+
+/** A discount's text and whether it is an amount or a percentage. */
+export function DiscountInput({ id, discount, onChange, labels, disabled, autoFocus }: DiscountInputProps) {
+  const currency = useCurrency();
+  return (
+    <>
+      <Input
+        id={id}
+        keyboard="numeric"
+        selectsOnEntry
+        className="num"
+        placeholder={discount.mode === "PERCENT" ? "0" : "0.00"}
+        data-touch-label={labels.field}
+        disabled={disabled}
+        autoFocus={autoFocus}
+        value={discount.text}
+        onValue={(text) => onChange({ ...discount, text })}
+      />
+      <Segmented
+        label={labels.mode}
+        choices={[
+          { value: "AMOUNT", label: currency, name: labels.amount },
+          { value: "PERCENT", label: "%", name: labels.percent },
+        ]}
+        disabled={disabled}
+        value={discount.mode}
+        onValue={(mode) => onChange({ ...discount, mode })}
+      />
+    </>
+  );
+}

@@ -1,0 +1,162 @@
+import { Minus, Plus, Trash2 } from "lucide-react";
+import { useId, useState } from "react";
+import { maxLineQuantity } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { decimalFromCents } from "../../../shell/format.ts";
+import { Button, ErrorLine, Modal, QuantityInput, submitOnly } from "../../../shell/kit/index.ts";
+import { closeDialog } from "../store/till.ts";
+import { useTill, useTillValue } from "../store/use-till.ts";
+import { type Discount, discountCentsOf } from "./discount.ts";
+import { DiscountInput } from "./discount-input.tsx";
+import styles from "./line-editor.module.css";
+import { canUseQuantity, stockLimitMessage } from "./sellable.ts";
+import { type CartLine, findLine, grossCents } from "./ticket.ts";
+import { applyLineEdit, removeCartLine } from "./ticket-actions.ts";
+
+/** Its two forms apply apart, and each closes it. */
+export function LineEditor({ lineKey }: { lineKey: string }) {
+  const { t } = useI18n();
+  const till = useTill();
+  const line = useTillValue((state) => findLine(state.ticket.lines, lineKey));
+  const [error, setError] = useState<string | null>(null);
+  if (!line) return null;
+  const { name, sku, barcode } = line.sellable;
+  const close = () => closeDialog(till);
+  return (
+    <Modal
+      open
+      aria-label={t("sales.posUi.lineEditor.dialogAria")}
+      eyebrow={t("sales.posUi.lineEditor.title")}
+      title={name}
+      closeLabel={t("sales.posUi.lineEditor.closeAria")}
+      closesOnOutsidePress={false}
+      onClose={close}
+      footer={
+        <>
+          <Button
+            type="button"
+            variant="danger"
+            size="sm"
+            icon={Trash2}
+            className={styles.remove}
+            onClick={() => removeCartLine(till, lineKey)}
+          >
+            {t("sales.posUi.lineEditor.remove")}
+          </Button>
+          <Button type="button" variant="secondary" size="sm" onClick={close}>
+            {t("common.actions.close")}
+          </Button>
+        </>
+      }
+    >
+      <p className="small soft">{sku ?? barcode ?? t("sales.posUi.cart.noCode")}</p>
+      <QuantityForm line={line} onError={setError} />
+      <DiscountForm line={line} />
+      <ErrorLine slim>{error}</ErrorLine>
+    </Modal>
+  );
+}
+
+function readQuantity(text: string): number | null {
+  const quantity = Number(text);
+  return Number.isInteger(quantity) && quantity >= 1 && quantity <= maxLineQuantity ? quantity : null;
+}
+
+function QuantityForm({ line, onError }: { line: CartLine; onError: (error: string | null) => void }) {
+  const { sellable } = line;
+  const { t } = useI18n();
+  const till = useTill();
+  const id = useId();
+  const [text, setText] = useState(String(line.quantity));
+  const quantity = readQuantity(text);
+
+  function isInStock(wanted: number): boolean {
+    const isAllowed = canUseQuantity(sellable, wanted);
+    onError(isAllowed ? null : stockLimitMessage(sellable, t));
+    return isAllowed;
+  }
+  function step(by: number) {
+    const next = Math.max(1, (quantity ?? 1) + by);
+    if (isInStock(next)) setText(String(next));
+  }
+  function apply() {
+    if (quantity === null) onError(t("sales.posUi.validation.invalidQuantity"));
+    else if (isInStock(quantity)) applyLineEdit(till, sellable.key, { quantity });
+  }
+
+  const stepButton = { type: "button", variant: "secondary", size: "lg" } as const;
+  return (
+    <form className={styles.form} onSubmit={submitOnly(apply)}>
+      <label htmlFor={id}>{t("sales.posUi.lineEditor.quantity")}</label>
+      <div>
+        <Button
+          {...stepButton}
+          icon={Minus}
+          title={t("sales.posUi.lineEditor.decrease")}
+          disabled={quantity === 1}
+          onClick={() => step(-1)}
+        />
+        <QuantityInput
+          id={id}
+          size="lg"
+          className={styles.quantity}
+          data-touch-label={t("sales.posUi.lineEditor.quantity")}
+          autoFocus
+          value={text}
+          onValue={setText}
+        />
+        <Button
+          {...stepButton}
+          icon={Plus}
+          title={t("sales.posUi.lineEditor.increase")}
+          disabled={quantity !== null && !canUseQuantity(sellable, quantity + 1)}
+          onClick={() => step(1)}
+        />
+      </div>
+      <Button
+        size="lg"
+        variant={quantity !== null && quantity !== line.quantity ? "primary" : "secondary"}
+        aria-label={t("sales.posUi.lineEditor.applyQuantity")}
+      >
+        {t("sales.posUi.quick.apply")}
+      </Button>
+    </form>
+  );
+}
+
+function DiscountForm({ line }: { line: CartLine }) {
+  const { t } = useI18n();
+  const till = useTill();
+  const id = useId();
+  const isAllowed = useTillValue((state) => state.can("sales.apply_line_discount"));
+  const [discount, setDiscount] = useState<Discount>({
+    mode: "AMOUNT",
+    text: line.discountCents === 0 ? "" : decimalFromCents(line.discountCents),
+  });
+  const discountCents = discountCentsOf(discount, grossCents(line));
+  const labels = {
+    field: t("sales.posUi.lineEditor.discountLabel"),
+    mode: t("sales.posUi.lineEditor.discountType"),
+    amount: t("sales.posUi.lineEditor.amountDiscount"),
+    percent: t("sales.posUi.lineEditor.percentDiscount"),
+  };
+  return (
+    <form
+      className={styles.form}
+      onSubmit={submitOnly(() => applyLineEdit(till, line.sellable.key, { discountCents }))}
+    >
+      <label htmlFor={id}>{t("sales.posUi.lineEditor.discount")}</label>
+      <div>
+        <DiscountInput id={id} discount={discount} onChange={setDiscount} labels={labels} />
+      </div>
+      <Button
+        variant={discountCents === line.discountCents ? "secondary" : "primary"}
+        aria-label={t("sales.posUi.lineEditor.applyDiscount")}
+        disabled={!isAllowed}
+      >
+        {t("sales.posUi.quick.apply")}
+      </Button>
+      {!isAllowed && <p className="small soft">{t("sales.posUi.lineEditor.permission")}</p>}
+    </form>
+  );
+}

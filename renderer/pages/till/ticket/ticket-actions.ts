@@ -1,0 +1,71 @@
+import { CART_RECOVERY_MAX_ITEMS } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { isOccupied, type TillState } from "../store/state.ts";
+import type { Till } from "../store/till.ts";
+import { canUseQuantity, type Sellable, stockLimitMessage } from "./sellable.ts";
+import { type CartLine, emptyTicket, findLine, type Ticket, withLineChanged } from "./ticket.ts";
+
+const flashMs = 520;
+
+/** Changes the ticket, and with it other state that must never be seen apart from that change. */
+export function changeTicket(till: Till, change: Partial<Ticket>, alongside?: Partial<TillState>): void {
+  till.set({ ticket: { ...till.get().ticket, ...change }, ...alongside });
+}
+
+/** Adds one unit, or says why it can't. */
+export function addSellable(till: Till, sellable: Sellable): void {
+  const { key } = sellable;
+  const { lines } = till.get().ticket;
+  const quantity = (findLine(lines, key)?.quantity ?? 0) + 1;
+  const isNew = quantity === 1;
+  till.refocusScanner();
+  if (!canUseQuantity(sellable, quantity)) {
+    till.set({ selectedKey: key });
+    till.notify(stockLimitMessage(sellable, till.t), "bad");
+  } else if (isNew && lines.length >= CART_RECOVERY_MAX_ITEMS) {
+    // One line more could be neither saved nor sold.
+    till.notify(till.t("sales.posUi.cart.full", { max: CART_RECOVERY_MAX_ITEMS }), "bad");
+  } else {
+    const added = isNew
+      ? [...lines, { sellable, quantity, discountCents: 0 }]
+      : withLineChanged(lines, key, { quantity });
+    changeTicket(till, { lines: added }, { selectedKey: key, addedKey: key });
+    setTimeout(() => till.get().addedKey === key && till.set({ addedKey: null }), flashMs);
+  }
+}
+
+export function openCartLineEditor(till: Till, key: string): void {
+  if (!isOccupied(till.get())) till.set({ selectedKey: key, dialog: { kind: "line", key } });
+}
+
+/** Applies what the line editor has checked, and closes it. */
+export function applyLineEdit(till: Till, key: string, change: Partial<CartLine>): void {
+  const lines = withLineChanged(till.get().ticket.lines, key, change);
+  changeTicket(till, { lines }, { selectedKey: key, dialog: null });
+}
+
+export function removeCartLine(till: Till, key: string): void {
+  changeTicket(till, { lines: till.get().ticket.lines.filter((line) => line.sellable.key !== key) });
+}
+
+/** Puts another ticket on the screen. Nothing of the previous one stays, and its scans under way are dropped. */
+export function replaceTicket(till: Till, ticket: Ticket, alongside?: Partial<TillState>): void {
+  till.set({
+    ticket,
+    scanEpoch: till.get().scanEpoch + 1,
+    selectedKey: null,
+    quote: null,
+    servicePriceStale: false,
+    promotionCodeInput: ticket.promotionCode ?? "",
+    promotionFeedback: null,
+    quickAction: null,
+    entry: null,
+    ...alongside,
+  });
+  till.refocusScanner();
+}
+
+/** The mode of the global discount stays, since a shop tends to use the same one. */
+export function resetTicketState(till: Till, toastText?: string): void {
+  replaceTicket(till, emptyTicket(till.get().ticket.discount.mode));
+  if (toastText) till.notify(toastText, "good");
+}

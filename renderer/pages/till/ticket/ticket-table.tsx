@@ -1,0 +1,165 @@
+import { Pencil, ScanBarcode } from "lucide-react";
+import { memo, useEffect, useMemo, useRef } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Badge, Button, Card, classNames, EmptyState } from "../../../shell/kit/index.ts";
+import { Amount, useAmountText } from "../amount.tsx";
+import { useTill, useTillValue } from "../store/use-till.ts";
+import { isService, type Sellable, stockLevel } from "./sellable.ts";
+import { SellableImage } from "./sellable-image.tsx";
+import { type CartLine, grossCents, lineDiscountCents } from "./ticket.ts";
+import { openCartLineEditor } from "./ticket-actions.ts";
+import styles from "./ticket-table.module.css";
+import { quoteLineKey } from "./totals.ts";
+
+export function TicketTable() {
+  const { t } = useI18n();
+  const amountText = useAmountText();
+  const lines = useTillValue((state) => state.ticket.lines);
+  const quote = useTillValue((state) => state.quote);
+  const selectedKey = useTillValue((state) => state.selectedKey);
+  const addedKey = useTillValue((state) => state.addedKey);
+  const editingKey = useTillValue(({ dialog }) => (dialog?.kind === "line" ? dialog.key : null));
+  const pricedLines = useMemo(() => new Map(quote?.pricing.items.map((item) => [item.lineKey, item])), [quote]);
+
+  function row(line: CartLine, index: number) {
+    const { key } = line.sellable;
+    const priced = pricedLines.get(quoteLineKey(line, index));
+    const promotions = priced?.appliedPromotions.map(
+      ({ promotionName, discountAmountCents }) => `${promotionName} · -${amountText(discountAmountCents)}`,
+    );
+    return (
+      <TicketRow
+        key={key}
+        line={line}
+        number={index + 1}
+        totalCents={priced?.finalSubtotalBeforeTaxCents ?? grossCents(line) - lineDiscountCents(line)}
+        promotions={promotions?.join(" · ") ?? ""}
+        isSelected={key === selectedKey}
+        isAdded={key === addedKey}
+        isEditing={key === editingKey}
+      />
+    );
+  }
+
+  return (
+    <Card className={styles.ticket} aria-label={t("sales.cart")}>
+      {lines.length === 0 ? (
+        <EmptyState icon={ScanBarcode} title={t("sales.posUi.cart.empty")} className={styles.empty} />
+      ) : (
+        <table className={classNames("table", styles.table)}>
+          <thead>
+            <tr>
+              <th data-column="number">#</th>
+              <th className="wide">{t("sales.posUi.cart.product")}</th>
+              <th className="num">{t("sales.posUi.cart.discount")}</th>
+              <th className="num" data-column="price">
+                {t("sales.posUi.cart.price")}
+              </th>
+              <th className="num">{t("sales.posUi.cart.quantityShort")}</th>
+              <th className="num">{t("sales.posUi.cart.total")}</th>
+              <th>{t("sales.posUi.cart.action")}</th>
+            </tr>
+          </thead>
+          <tbody>{lines.map(row)}</tbody>
+        </table>
+      )}
+    </Card>
+  );
+}
+
+interface TicketRowProps {
+  line: CartLine;
+  number: number;
+  totalCents: number;
+  promotions: string;
+  isSelected: boolean;
+  isAdded: boolean;
+  isEditing: boolean;
+}
+
+// Takes only values that stay equal while its line does, so a scan draws two rows and not the whole ticket.
+const TicketRow = memo(function TicketRow(props: TicketRowProps) {
+  const { line, number, totalCents, promotions, isSelected, isAdded, isEditing } = props;
+  const { sellable, quantity } = line;
+  const { t } = useI18n();
+  const till = useTill();
+  const amountText = useAmountText();
+  const row = useRef<HTMLTableRowElement>(null);
+  const discountCents = lineDiscountCents(line);
+  const discountLabel =
+    discountCents > 0
+      ? t("sales.posUi.cart.discountAria", { discount: `-${amountText(discountCents)}` })
+      : t("sales.posUi.cart.noDiscount");
+
+  useEffect(() => {
+    if (isSelected && quantity > 0) row.current?.scrollIntoView({ block: "nearest" });
+  }, [isSelected, quantity]);
+
+  return (
+    <tr
+      ref={row}
+      aria-selected={isSelected}
+      className={classNames(styles.row, isAdded && styles.added)}
+      onClick={() => till.set({ selectedKey: sellable.key })}
+    >
+      <td className="soft" data-column="number">
+        {number}
+      </td>
+      <td className="wide">
+        <div className={styles.product}>
+          <SellableImage sellable={sellable} />
+          <div>
+            <b title={sellable.name}>{sellable.name}</b>
+            <LineDetails sellable={sellable} promotions={promotions} />
+          </div>
+        </div>
+      </td>
+      <td className="num" aria-label={discountLabel}>
+        {discountCents > 0 && <Amount cents={-discountCents} className={styles.off} />}
+      </td>
+      <td className="num" data-column="price">
+        <Amount cents={sellable.priceCents} />
+      </td>
+      <td className="num" aria-label={t("sales.posUi.cart.quantityAria", { quantity })}>
+        <span className={styles.quantity}>{quantity}</span>
+      </td>
+      <td className="num">
+        <Amount cents={totalCents} className={styles.sum} />
+      </td>
+      <td>
+        <Button
+          type="button"
+          variant="secondary"
+          icon={Pencil}
+          title={t("sales.posUi.cart.adjustTitle")}
+          aria-label={t("sales.posUi.cart.adjustAria", { product: sellable.name })}
+          aria-pressed={isEditing}
+          onClick={() => openCartLineEditor(till, sellable.key)}
+        />
+      </td>
+    </tr>
+  );
+});
+
+/** The normal case whispers: only a stock that is low or gone gets a badge. */
+function LineDetails({ sellable, promotions }: { sellable: Sellable; promotions: string }) {
+  const { t } = useI18n();
+  const level = isService(sellable) ? "enough" : stockLevel(sellable);
+  const [code, stock] = isService(sellable)
+    ? [t("services.fixedPrice"), t("services.singular")]
+    : [
+        sellable.sku ?? sellable.barcode ?? t("sales.posUi.cart.noCode"),
+        t("sales.posUi.cart.stock", { count: sellable.stockQuantity }),
+      ];
+  return (
+    <small>
+      <span className="cut" title={promotions || undefined}>
+        {code}
+        {promotions && " · "}
+        {promotions && <span className={styles.off}>{promotions}</span>}
+        {level === "enough" && ` · ${stock}`}
+      </span>
+      {level !== "enough" && <Badge tone={level === "out" ? "danger" : "warning"}>{stock}</Badge>}
+    </small>
+  );
+}

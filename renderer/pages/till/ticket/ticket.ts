@@ -1,0 +1,63 @@
+import type { CartRecoveryPayment } from "../../../../shared/sales/cart-recovery-draft.ts";
+import type { Discount, DiscountMode } from "./discount.ts";
+import type { Sellable } from "./sellable.ts";
+
+export interface CartLine {
+  /** As it was when the line was created. */
+  sellable: Sellable;
+  quantity: number;
+  discountCents: number;
+}
+
+export type TicketPayment = CartRecoveryPayment;
+
+export interface Ticket {
+  /** One line per sellable, in the order of their first addition. */
+  lines: readonly CartLine[];
+  customerId: string | null;
+  discount: Discount;
+  promotionCode: string | null;
+  note: string;
+  payments: readonly TicketPayment[];
+  /** The service records one sale per key, however often the ticket is submitted. */
+  clientRequestId: string;
+}
+
+/** The note is copied into each payment, which holds no more. */
+export const noteMaxLength = 300;
+
+export const createClientRequestId = (): string => crypto.randomUUID();
+
+export const emptyTicket = (discountMode: DiscountMode): Ticket => ({
+  lines: [],
+  customerId: null,
+  discount: { mode: discountMode, text: "" },
+  promotionCode: null,
+  note: "",
+  payments: [],
+  clientRequestId: createClientRequestId(),
+});
+
+export const findLine = (lines: readonly CartLine[], key: string): CartLine | undefined =>
+  lines.find((line) => line.sellable.key === key);
+
+export const withLineChanged = (lines: readonly CartLine[], key: string, change: Partial<CartLine>): CartLine[] =>
+  lines.map((line) => (line.sellable.key === key ? { ...line, ...change } : line));
+
+export const grossCents = (line: CartLine): number => line.quantity * line.sellable.priceCents;
+
+/** The stored discount stays when the quantity drops, so it may exceed the line. It counts at most the line's amount. */
+export const lineDiscountCents = (line: CartLine): number => Math.min(line.discountCents, grossCents(line));
+
+export const countUnits = (lines: readonly { quantity: number }[]): number =>
+  lines.reduce((count, line) => count + line.quantity, 0);
+
+/** The lines as quotes and code checks take them. */
+export const pricingItems = (lines: readonly CartLine[]) =>
+  lines.map(({ sellable, quantity, discountCents }) => ({
+    productId: sellable.product.id,
+    variantId: sellable.variant?.id ?? null,
+    quantity,
+    unitPriceCents: sellable.priceCents,
+    discountCents,
+  }));

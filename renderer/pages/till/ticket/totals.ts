@@ -1,0 +1,68 @@
+// The ticket's amounts: those of the last quote, or the till's own estimate while there is none.
+import { sumCents } from "../../../../shared/pricing/amounts.ts";
+import type { CartPricing } from "../store/records.ts";
+import type { TillState } from "../store/state.ts";
+import { discountCentsOf } from "./discount.ts";
+import { isService } from "./sellable.ts";
+import { type CartLine, grossCents, lineDiscountCents } from "./ticket.ts";
+
+export interface Totals {
+  subtotalCents: number;
+  /** On the lines and on the ticket together. */
+  manualDiscountCents: number;
+  promotionCents: number;
+  totalBeforeTaxCents: number;
+  taxCents: number;
+  taxLines: CartPricing["taxLines"];
+  totalCents: number;
+}
+
+const subtotalOf = (lines: readonly CartLine[]) => sumCents(lines.map(grossCents));
+const discountBaseOf = (lines: readonly CartLine[]) => subtotalOf(lines) - sumCents(lines.map(lineDiscountCents));
+
+export const globalDiscountCents = ({ ticket, can }: TillState): number =>
+  can("sales.apply_global_discount") ? discountCentsOf(ticket.discount, discountBaseOf(ticket.lines)) : 0;
+
+export const totalsOf = (state: TillState): Totals =>
+  state.quote ? quotedTotals(state.quote.pricing) : estimatedTotals(state);
+
+const quotedTotals = (pricing: CartPricing): Totals => ({
+  subtotalCents: pricing.subtotalCents,
+  manualDiscountCents: pricing.manualDiscountTotalCents + pricing.globalDiscountCents,
+  promotionCents: pricing.promotionTotalCents,
+  totalBeforeTaxCents: pricing.totalBeforeTaxCents,
+  taxCents: pricing.taxTotalCents,
+  taxLines: pricing.taxLines,
+  totalCents: pricing.totalCents,
+});
+
+function estimatedTotals(state: TillState): Totals {
+  const subtotalCents = subtotalOf(state.ticket.lines);
+  const totalCents = discountBaseOf(state.ticket.lines) - globalDiscountCents(state);
+  return {
+    subtotalCents,
+    manualDiscountCents: subtotalCents - totalCents,
+    promotionCents: 0,
+    totalBeforeTaxCents: totalCents,
+    taxCents: 0,
+    taxLines: [],
+    totalCents,
+  };
+}
+
+/** Equal for two tickets exactly when one quote holds for both. */
+export function pricingKey(state: TillState): string {
+  const { lines, customerId, promotionCode } = state.ticket;
+  const items = lines.map((line) => [line.sellable.key, line.quantity, line.sellable.priceCents, line.discountCents]);
+  return JSON.stringify([customerId, globalDiscountCents(state), promotionCode, state.pricingRevision, items]);
+}
+
+export const isQuoteCurrent = (state: TillState): boolean => state.quote?.pricingKey === pricingKey(state);
+
+/** Products may be paid against the previous quote. The price of a service must be confirmed for this very ticket. */
+export const servicePricingCurrent = (state: TillState): boolean =>
+  !state.ticket.lines.some((line) => isService(line.sellable)) || isQuoteCurrent(state);
+
+/** How a quote names the line at this position. */
+export const quoteLineKey = ({ sellable }: CartLine, index: number): string =>
+  `${sellable.product.id}:${sellable.variant?.id ?? "default"}:${index}`;
