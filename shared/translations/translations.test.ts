@@ -37,7 +37,7 @@ const numberOfTexts = {
   users: 397,
   stores: 24,
   promotions: 201,
-  sales: 471,
+  sales: 473,
   customers: 145,
   suppliers: 83,
   products: 136,

@@ -12,27 +12,30 @@ export function SessionHeader() {
   const { t } = useI18n();
   const { user } = useAuth();
   const session = useTillValue((state) => state.cashSession);
+  const isKnown = useTillValue((state) => state.isCashDayKnown);
   const reference = session?.reference;
   return (
     <header className={styles.session}>
       <h1>{t("sales.pos")}</h1>
-      <Badge tone={session ? "success" : "warning"}>
+      <Badge hidden={!isKnown} tone={session ? "success" : "warning"}>
         {t(session ? "sales.sessionActive" : "sales.sessionRequired")}
       </Badge>
-      <Facts className={styles.sessionFacts}>
-        <Fact label={t("sales.cashier")} title={reference ? t("sales.posUi.sessionTitle", { reference }) : undefined}>
-          {user?.fullName || t("sales.user")}
-        </Fact>
-        <Fact label={t("sales.register")}>{session?.registerName ?? t("sales.posUi.defaultRegister")}</Fact>
-        <Fact label={t("sales.opening")}>{session ? dateTime(session.openedAt) : "-"}</Fact>
-        <Fact label={t("sales.openingBalance")}>
-          {session?.openingAmountCents === null ? (
-            t("sales.posUi.hidden")
-          ) : (
-            <Amount cents={session?.openingAmountCents ?? 0} />
-          )}
-        </Fact>
-      </Facts>
+      {isKnown && (
+        <Facts className={styles.sessionFacts}>
+          <Fact label={t("sales.cashier")} title={reference ? t("sales.posUi.sessionTitle", { reference }) : undefined}>
+            {user?.fullName || t("sales.user")}
+          </Fact>
+          <Fact label={t("sales.register")}>{session?.registerName ?? t("sales.posUi.defaultRegister")}</Fact>
+          <Fact label={t("sales.opening")}>{session ? dateTime(session.openedAt) : "-"}</Fact>
+          <Fact label={t("sales.openingBalance")}>
+            {session?.openingAmountCents === null ? (
+              t("sales.posUi.hidden")
+            ) : (
+              <Amount cents={session?.openingAmountCents ?? 0} />
+            )}
+          </Fact>
+        </Facts>
+      )}
     </header>
   );
 }

@@ -4,7 +4,7 @@ import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts"
 import { type LabelKey, translate } from "../../../shared/translations/index.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
-import { configureMobileMoney, forgetTickets } from "../../../test/fixtures/till.ts";
+import { forgetTickets } from "../../../test/fixtures/till.ts";
 import type { Screen } from "../screen.ts";
 
 type Step = (page: Page) => Promise<unknown>;
@@ -18,8 +18,11 @@ const basket = {
 };
 
 export async function prepare(): Promise<void> {
-  getDatabaseClient().update("CompanySettings", {}, { posProductTilesEnabled: true });
-  configureMobileMoney();
+  getDatabaseClient().update(
+    "CompanySettings",
+    {},
+    { posProductTilesEnabled: true, paymentQuickAmountsCents: "[50000,100000,1000000]" },
+  );
   const accounts = { creditLimitCents: 15_000_000, loyaltyPoints: 340 };
   insertCustomer({ name: "Mireille Zinsou-Dossou", salutation: "MRS", phone: "01 96 40 12 77", ...accounts });
 }

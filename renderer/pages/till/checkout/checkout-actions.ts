@@ -1,7 +1,6 @@
 // From Pay to the next customer. The service records a ticket once, however often it is submitted under its key.
 import type { SubmittedSaleResult } from "../../../../shared/sales/cart-recovery.ts";
 import { saleInputFromDraft } from "../../../../shared/sales/cart-recovery-draft.ts";
-import { errorMessage } from "../../../shell/errors.ts";
 import { load } from "../catalog/catalog-actions.ts";
 import { canPay, hasAccountPayment } from "../payment/gates.ts";
 import { checkoutPayments } from "../payment/payments.ts";
@@ -25,9 +24,11 @@ export async function validateSale(till: Till): Promise<void> {
   try {
     await completeRecoveredSale(till, await submit(till, state));
   } catch (failure) {
-    await showRecordAgain(till).catch(() => {});
-    const error = errorMessage(failure);
-    till.set({ error, dialogError: error, dialog: { kind: "recovery" } });
+    const active = await showRecordAgain(till).catch(() => null);
+    // Only the reply may have been lost. A recorded sale is never shown as failed.
+    if (active?.record.state === "COMPLETED") return;
+    till.set({ dialog: { kind: "recovery" } });
+    showDialogFailure(till, failure);
   } finally {
     till.set({ busy: null });
   }
@@ -78,6 +79,8 @@ export async function acknowledgeCompletedRecovery(till: Till): Promise<void> {
   if (record?.state !== "COMPLETED" || till.get().arePeripheralsPending) return;
   await runRecoveryAction(till, async () => {
     await till.service.recovery.acknowledgeCompleted({ token: till.token, input: revisionOf(record) });
+    // After a lost reply the sold ticket is still on the screen, and would be saved as a new one.
+    resetTicketState(till);
     till.set({ receiptError: null });
     await reloadAfterRemoval(till);
   });

@@ -5,6 +5,7 @@ import type { PaymentMethod } from "../../../../shared/settings/payment-methods.
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { Button, EmptyState } from "../../../shell/kit/index.ts";
+import { paymentMethodIcons } from "../../../shell/statuses.ts";
 import { useAmountText } from "../amount.tsx";
 import { customerDisplayName } from "../quick-actions/customer.ts";
 import { CustomerAvatar } from "../quick-actions/customer-panel.tsx";
@@ -14,7 +15,6 @@ import styles from "./entry.module.css";
 import { EntryFrame } from "./entry-frame.tsx";
 import { balanceOf, canTakePayments, customerBlockedForAccount, paymentDraft, remainingBalances } from "./gates.ts";
 import { AmountKeypadField } from "./keypad.tsx";
-import { methodIcons } from "./method-icon.tsx";
 import type { TypedMethod } from "./methods.ts";
 import { addPayment, closePaymentPanel, typePaymentAmount } from "./payment-actions.ts";
 import { missingCustomerRefusal, pointsOf } from "./payments.ts";
@@ -37,7 +37,7 @@ export function SoonPanel({ method }: { method: PaymentMethod }) {
   return (
     <EntryFrame {...useFrameOf(method)}>
       <div role="status">
-        <EmptyState icon={methodIcons[method]} title={t("common.soon")}>
+        <EmptyState icon={paymentMethodIcons[method]} title={t("common.soon")}>
           {t("sales.posUi.paymentErrors.soon")}
         </EmptyState>
       </div>

@@ -12,9 +12,10 @@ interface Exit {
   onPress: () => void;
 }
 
-interface EntryFrameProps extends Pick<ComponentProps<"form">, "id" | "onKeyDown" | "children"> {
+interface EntryFrameProps extends Pick<ComponentProps<"form">, "onKeyDown" | "children"> {
   method: PaymentMethod;
   logoSrc?: string;
+  eyebrow?: string;
   title: ReactNode;
   remainingCents?: number;
   /** The arrow at the left; it takes the focus when the panel opens. */
@@ -26,7 +27,18 @@ interface EntryFrameProps extends Pick<ComponentProps<"form">, "id" | "onKeyDown
 
 /** A payment panel. It stands in the place of the method buttons and pauses the scanner as a dialog does. */
 export function EntryFrame(props: EntryFrameProps) {
-  const { method, logoSrc, title, remainingCents, back, close, onSubmit = () => {}, children, ...rest } = props;
+  const {
+    method,
+    logoSrc,
+    eyebrow,
+    title,
+    remainingCents,
+    back,
+    close,
+    onSubmit = () => {},
+    children,
+    ...rest
+  } = props;
   const { t } = useI18n();
   const titleId = useId();
   useLayer("page", true, close.onPress);
@@ -44,7 +56,10 @@ export function EntryFrame(props: EntryFrameProps) {
           <Button type="button" variant="ghost" icon={ArrowLeft} title={back.label} autoFocus onClick={back.onPress} />
         )}
         <PaymentMethodIcon method={method} logoSrc={logoSrc} />
-        <h2 id={titleId}>{title}</h2>
+        <div className={styles.title}>
+          {eyebrow && <span className="eyebrow cut">{eyebrow}</span>}
+          <h2 id={titleId}>{title}</h2>
+        </div>
         {remainingCents !== undefined && (
           <p aria-live="polite">
             {t("sales.posUi.mobileMoney.remaining")}

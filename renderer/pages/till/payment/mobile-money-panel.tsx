@@ -1,5 +1,5 @@
 import { Check, Keyboard, QrCode } from "lucide-react";
-import { useRef, useState } from "react";
+import { type MouseEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import {
   isMobileMoneyAccountConfigured,
@@ -9,6 +9,7 @@ import {
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { decimalFromCents } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Field, Notice, Thumb } from "../../../shell/kit/index.ts";
+import { isTouch } from "../../../shell/kit/input.tsx";
 import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { phoneMaxLength } from "./amount-text.ts";
@@ -68,7 +69,9 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
         onClick={() => setKeypad(name)}
       />
     );
-    return { label, value: text, onValue: onText, error, disabled, action, keyboard: "off" } as const;
+    // A finger that touches the field has no other keys to type with.
+    const onClick = (event: MouseEvent) => state.settings.touchKeyboardEnabled && isTouch(event) && setKeypad(name);
+    return { label, value: text, onValue: onText, error, disabled, action, onClick, keyboard: "off" } as const;
   }
   function keypadField(name: FieldName) {
     const { label, text, onText, error } = fields[name];
@@ -80,6 +83,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
       {...exits}
       method="MOBILE_MONEY"
       logoSrc={provider.logoSrc}
+      eyebrow={t("sales.posUi.mobileMoney.title")}
       title={provider.name}
       remainingCents={shownRemainingCents}
       onSubmit={keypad ? closeKeypad : () => confirmMobileMoneyReceived(till, form)}

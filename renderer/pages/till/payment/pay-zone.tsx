@@ -143,7 +143,8 @@ function CheckoutFooter() {
         icon={Banknote}
         loading={isFinalizing}
         disabled={!canPay(state)}
-        onClick={() => validateSale(till)}
+        // Pay may appear under the finger that has just confirmed a payment. A double tap must not end the sale.
+        onClick={(event) => event.detail <= 1 && validateSale(till)}
       >
         {t(isFinalizing ? "sales.paymentInProgress" : "sales.pay")}{" "}
         <span className={styles.keyHint}>{isFinalizing ? t("sales.validating") : "(F9)"}</span>

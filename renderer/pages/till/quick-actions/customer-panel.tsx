@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { displayLocale, formatNumber } from "../../../shell/format.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Badge, Button, SearchField } from "../../../shell/kit/index.ts";
+import { Badge, Button, Reference, SearchField } from "../../../shell/kit/index.ts";
 import { useAmountText } from "../amount.tsx";
 import type { CustomerRecord } from "../store/records.ts";
 import { showFailure } from "../store/till.ts";
@@ -43,7 +43,6 @@ function CustomerCard({ onRemoved }: { onRemoved: (wantsAnother: boolean) => voi
   const { creditCents, points } = accountBalances(customer);
   const hidden = t("sales.posUi.hidden");
   const details = [
-    record?.customerCode,
     `${t("sales.posUi.quick.credit")} ${creditCents === null ? hidden : amountText(creditCents)}`,
     `${t("sales.posUi.quick.loyalty")} ${points === null ? hidden : t("sales.posUi.points", { count: formatNumber(points) })}`,
   ];
@@ -56,11 +55,7 @@ function CustomerCard({ onRemoved }: { onRemoved: (wantsAnother: boolean) => voi
       <CustomerAvatar customer={record} />
       <div className={styles.customer}>
         <b className="cut">{record ? customerDisplayName(record, t) : t("sales.posUi.methodPanel.selectedCustomer")}</b>
-        {record && (
-          <span className="small soft cut" title={record.customerCode ?? undefined}>
-            {details.filter(Boolean).join(" · ")}
-          </span>
-        )}
+        {record && <CodeLine customer={record} details={details} />}
       </div>
       {record?.active === false && <Badge tone="danger">{t("common.status.inactive")}</Badge>}
       <Button type="button" variant="secondary" size="sm" className="push" onClick={() => remove(true)}>
@@ -70,6 +65,16 @@ function CustomerCard({ onRemoved }: { onRemoved: (wantsAnother: boolean) => voi
         {t("sales.posUi.quick.remove")}
       </Button>
     </>
+  );
+}
+
+/** Customer codes are long and differ at their end, so the code gives way at its beginning. */
+function CodeLine({ customer, details }: { customer: CustomerRecord; details: readonly string[] }) {
+  return (
+    <span className={styles.codeLine}>
+      <Reference>{customer.customerCode}</Reference>
+      <span>{details.map((detail) => ` · ${detail}`)}</span>
+    </span>
   );
 }
 
@@ -96,7 +101,6 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
     <div className={styles.search}>
       <div className="row">
         <SearchField
-          size="sm"
           label={t("customers.search.label")}
           placeholder={t("customers.search.placeholder")}
           list={suggestionsId}
@@ -127,7 +131,7 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
             onClick={() => selectCustomer(till, customer)}
           >
             <b className="cut">{customerDisplayName(customer, t)}</b>
-            <span className="soft cut">{[customer.customerCode, customer.phone].filter(Boolean).join(" · ")}</span>
+            <CodeLine customer={customer} details={customer.phone ? [customer.phone] : []} />
           </button>
         ))}
         {results.length === 0 && (

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
-import { Button, ErrorLine, Field, Modal, SelectField } from "../../../shell/kit/index.ts";
+import { Button, Field, Modal, SelectField } from "../../../shell/kit/index.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { emptyQuickCustomerForm, type QuickCustomerForm, withCustomerType } from "./customer.ts";
@@ -49,7 +49,7 @@ export function QuickCustomerDialog({ open }: { open: boolean }) {
   return (
     <Modal
       open={open}
-      size="lg"
+      size="xl"
       aria-label={t("sales.posUi.quickCustomer.aria")}
       eyebrow={t("sales.posUi.quickCustomer.eyebrow")}
       title={t("sales.posUi.quickCustomer.title")}
@@ -57,6 +57,7 @@ export function QuickCustomerDialog({ open }: { open: boolean }) {
       closesOnEscape={false}
       closeDisabled={isCreating}
       firstFocus="[name=lastName]"
+      error={error}
       onSubmit={create}
       onClose={close}
       footer={
@@ -70,8 +71,7 @@ export function QuickCustomerDialog({ open }: { open: boolean }) {
         </>
       }
     >
-      <ErrorLine slim>{error}</ErrorLine>
-      <div className="form-grid three">
+      <div className="form-grid">
         <SelectField
           label={t("sales.posUi.quickCustomer.type")}
           value={form.customerType}

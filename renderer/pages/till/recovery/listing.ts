@@ -23,7 +23,7 @@ async function checkAvailability(till: Till, signal: AbortSignal): Promise<void>
   // The lock may have caught a change before it was saved. The listing would offer the older ticket in its place.
   if (isSavable(till.get()) && !(await autosave(till))) return;
   if (signal.aborted) return;
-  till.set({ recovery: { status: "asking" } });
+  till.set({ recovery: { status: "asking" }, saveError: null });
   try {
     const listing = await askForListing(till);
     if (!signal.aborted) applyListing(till, listing, false);

@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { nextLocalMidnight } from "../../../../shared/sales/cart-recovery.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../../shell/format.ts";
-import { Button, classNames, ErrorLine, Modal, Notice, QuantityField } from "../../../shell/kit/index.ts";
+import { Button, classNames, Modal, Notice, QuantityField } from "../../../shell/kit/index.ts";
 import { Amount } from "../amount.tsx";
 import type { AfterSuspension } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";
@@ -41,6 +41,7 @@ export function SuspensionDialog({ next }: { next: AfterSuspension }) {
       icon={Pause}
       title={t("sales.posUi.suspension.title")}
       firstFocus=":checked"
+      error={dialogError}
       closeDisabled={isBusy}
       onSubmit={() => expiry && suspendTicket(till, expiry, next)}
       onClose={close}
@@ -55,7 +56,6 @@ export function SuspensionDialog({ next }: { next: AfterSuspension }) {
         </>
       }
     >
-      <ErrorLine slim>{dialogError}</ErrorLine>
       <p className="small soft">{t("sales.posUi.suspension.description")}</p>
       <TicketSummary />
       <fieldset className={styles.durations} disabled={isBusy}>

@@ -1,0 +1,29 @@
+import { expect, test, vi } from "vitest";
+import { type Translate, translate } from "../../../../shared/translations/index.ts";
+import type { SalePeripheralsResult } from "../store/records.ts";
+import { createCompletedSalePeripheralDispatcher, peripheralWarning } from "./peripherals.ts";
+
+const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
+
+test("asks once for a sale, and again only after a failure, a reprint or another sale", async () => {
+  const invoke = vi.fn().mockRejectedValueOnce(new Error("Printer")).mockResolvedValue({});
+  const { request, forget } = createCompletedSalePeripheralDispatcher(invoke);
+  await expect(request({ saleId: "a" })).rejects.toThrow("Printer");
+  await Promise.all([request({ saleId: "a", receiptOnly: true }), request({ saleId: "a" })]);
+  forget("b");
+  await request({ saleId: "a" });
+  expect(invoke.mock.calls).toEqual([[{ saleId: "a" }], [{ saleId: "a", receiptOnly: true }]]);
+
+  forget("a");
+  for (const saleId of ["a", "b", "a"]) await request({ saleId });
+  expect(invoke).toHaveBeenCalledTimes(5);
+});
+
+test("joins what went wrong with the receipt and the drawer", () => {
+  const warning = (result: object) => peripheralWarning(result as SalePeripheralsResult, t);
+  const failed = { print: "FAILED", printErrorCode: "RECEIPT_AUTOMATIC_NOT_SENT", printMessage: "Texte du service." };
+  expect(warning({ ...failed, drawer: "NOT_CONFIGURED", drawerMessage: "Tiroir absent." })).toBe(
+    `${t("errors.RECEIPT_AUTOMATIC_NOT_SENT")} · Tiroir absent.`,
+  );
+  expect(warning({ print: "SENT", printMessage: "Imprimé.", drawer: "OPENED", drawerMessage: "Ouvert." })).toBeNull();
+});

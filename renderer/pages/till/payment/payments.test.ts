@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import { normalizeSalePayments } from "../../../../shared/sales/payments.ts";
+import { paymentMethodCodes } from "../../../../shared/settings/payment-methods.ts";
+import type { TicketPayment } from "../ticket/ticket.ts";
+import {
+  buildPaymentDraft,
+  checkoutPayments,
+  paymentBalance,
+  paymentBreakdown,
+  type TypedPayment,
+} from "./payments.ts";
+
+const cash = (amountCents: number, receivedAmountCents = amountCents): TicketPayment => ({
+  method: "CASH",
+  amountCents,
+  receivedAmountCents,
+  changeAmountCents: receivedAmountCents - amountCents || null,
+  note: null,
+});
+const credit = (amountCents: number): TicketPayment => ({ method: "CUSTOMER_CREDIT", amountCents, note: null });
+
+const points = "LOYALTY_POINTS";
+test.each<[TypedPayment["method"], number, Partial<TypedPayment>, unknown]>([
+  ["CASH", 2000, {}, cash(1500, 2000)],
+  ["CASH", 1000, {}, cash(1000)],
+  ["CASH", 618_000_000_069_000, {}, "correctPayment"],
+  [points, 300, { remainingCents: 0, hasCustomer: false }, "covered"],
+  [points, 300, { hasCustomer: false }, "selectLoyaltyCustomer"],
+  [points, 250, {}, "wholePoints"],
+  [points, 1600, {}, "loyaltyOverRemaining"],
+  [points, 300, { availableLoyaltyPoints: 2 }, "loyaltyInsufficient"],
+  [points, 300, {}, { method: points, amountCents: 300, note: null }],
+  ["CUSTOMER_CREDIT", 1600, { availableCreditCents: 0 }, "creditOverRemaining"],
+  ["CUSTOMER_CREDIT", 1, { availableCreditCents: 0 }, "creditInsufficient"],
+  ["CUSTOMER_CREDIT", 1500, { availableCreditCents: 1500 }, credit(1500)],
+])("%s of %i with 1500 left, %j", (method, enteredCents, changes, draft) => {
+  const hidden = { availableCreditCents: null, availableLoyaltyPoints: null };
+  const typed = { method, enteredCents, remainingCents: 1500, hasCustomer: true, note: null, ...hidden, ...changes };
+  expect(buildPaymentDraft(typed)).toEqual(draft);
+});
+
+test.each<[string, TicketPayment[], number, boolean]>([
+  ["is paid as it was rung up", [credit(400), cash(600, 1000)], 1000, true],
+  ["got cheaper after cash was taken", [cash(2000)], 1500, true],
+  ["got cheaper by more than the last payment", [cash(1000), cash(500, 2000)], 800, false],
+  ["grew after change was given", [cash(1000, 5000), cash(500)], 1500, false],
+  ["grew after change was given, and the rest goes on credit", [cash(1000, 5000), credit(500)], 1500, false],
+])("the service records the change that is shown for a ticket that %s", (_, payments, totalCents, staysAsItIs) => {
+  const sale = { totalCents, customerId: "awa", enabledPaymentMethods: paymentMethodCodes };
+  const submitted = checkoutPayments(payments, sale);
+  const recorded = normalizeSalePayments(submitted, sale);
+
+  expect(submitted === payments).toBe(staysAsItIs);
+  expect(paymentBalance(submitted, totalCents)).toEqual(paymentBalance(payments, totalCents));
+  expect(paymentBalance(payments, totalCents)).toMatchObject({
+    remainingCents: 0,
+    changeCents: recorded.totalChangeCents,
+  });
+  expect(recorded.payments).toMatchObject(paymentBreakdown(submitted, totalCents));
+});
