@@ -6,15 +6,17 @@ import { sanitizeLastError } from "../log/text-redaction.ts";
 
 export type OutboxRow = Row<"SyncOutbox">;
 export type InboxRow = Row<"SyncInbox">;
-/** A row as the console reads it. */
-export type WithoutPayload<Queued> = Omit<Queued, "payloadJson">;
+
+type Hidden = "payloadJson" | "payloadHash" | "operationId" | "actorUserId";
+type ShownOutbox = Omit<OutboxRow, Hidden | "idempotencyKey" | keyof typeof noClaim>;
+type ShownInbox = Omit<InboxRow, Hidden | "storeRevisionNumber">;
 
 /** The changes that let a row start afresh. */
 export const noFailure = { retryCount: 0, nextRetryAt: null, firstFailedAt: null, failureClass: null, lastError: null };
 /** The changes that take an outbox row from the push that holds it. */
 export const noClaim = { claimedAt: null, claimToken: null, leaseExpiresAt: null };
 
-const progressOf = (row: WithoutPayload<OutboxRow> | WithoutPayload<InboxRow>) => ({
+const progressOf = (row: ShownOutbox | ShownInbox) => ({
   schemaVersion: row.schemaVersion,
   aggregateType: row.aggregateType,
   aggregateId: row.aggregateId,
@@ -25,14 +27,14 @@ const progressOf = (row: WithoutPayload<OutboxRow> | WithoutPayload<InboxRow>) =
   lastError: sanitizeLastError(row.lastError),
 });
 
-const describeOutbox = (row: WithoutPayload<OutboxRow>) => ({
+const describeOutbox = (row: ShownOutbox) => ({
   eventType: row.eventType,
   baseAggregateVersion: row.baseAggregateVersion,
   status: row.status,
   ...progressOf(row),
 });
 
-const describeInbox = (row: WithoutPayload<InboxRow>) => ({
+const describeInbox = (row: ShownInbox) => ({
   changeType: row.changeType,
   remoteId: row.remoteId,
   aggregateVersion: row.aggregateVersion,
@@ -44,14 +46,14 @@ const describeInbox = (row: WithoutPayload<InboxRow>) => ({
   ...progressOf(row),
 });
 
-export const outboxDiagnosticMetadata = (row: WithoutPayload<OutboxRow>) => ({
+export const outboxDiagnosticMetadata = (row: ShownOutbox) => ({
   outboxId: row.id,
   ...describeOutbox(row),
 });
 
-export const inboxDiagnosticMetadata = (row: WithoutPayload<InboxRow>) => ({ inboxId: row.id, ...describeInbox(row) });
+export const inboxDiagnosticMetadata = (row: ShownInbox) => ({ inboxId: row.id, ...describeInbox(row) });
 
-export const mapOutbox = (row: WithoutPayload<OutboxRow>) => ({
+export const mapOutbox = (row: ShownOutbox) => ({
   id: row.id,
   ...describeOutbox(row),
   createdAt: row.createdAt,
@@ -59,7 +61,7 @@ export const mapOutbox = (row: WithoutPayload<OutboxRow>) => ({
   syncedAt: row.syncedAt,
 });
 
-export const mapInbox = (row: WithoutPayload<InboxRow>) => ({
+export const mapInbox = (row: ShownInbox) => ({
   id: row.id,
   ...describeInbox(row),
   idempotencyKey: row.idempotencyKey,

@@ -32,11 +32,15 @@ export interface CloudRequest {
 
 type CloudIdentity = Pick<CloudSettings, "organizationId" | "storeId" | "deviceId">;
 
-export function buildCloudHeaders(identity: CloudIdentity, token: string | null): Record<string, string> {
+export const buildCloudHeaders = (identity: CloudIdentity, token: string | null): Record<string, string> => ({
+  "X-OrvelaPOS-Client-Version": appVersion,
+  "X-OrvelaPOS-Protocol-Min": String(transportProtocol.minimum),
+  "X-OrvelaPOS-Protocol-Max": String(transportProtocol.maximum),
+  ...identityHeaders(identity, token),
+});
+
+export function identityHeaders(identity: CloudIdentity, token: string | null): Record<string, string> {
   const headers = {
-    "X-OrvelaPOS-Client-Version": appVersion,
-    "X-OrvelaPOS-Protocol-Min": String(transportProtocol.minimum),
-    "X-OrvelaPOS-Protocol-Max": String(transportProtocol.maximum),
     Authorization: token && `Bearer ${token}`,
     "X-OrvelaPOS-Organization-Id": identity.organizationId,
     "X-OrvelaPOS-Store-Id": identity.storeId,

@@ -1,0 +1,39 @@
+// The console's lists of the outbox, the inbox and the log.
+import { z } from "zod";
+import { syncInboxStatuses, syncLogLevels, syncOutboxStatuses } from "../../../shared/cloud/queue-statuses.ts";
+import { readInWorker } from "../../database/read-in-worker.ts";
+import { paging } from "../../runtime/schemas.ts";
+import { requireCloudAccess } from "../../sync/connection/permissions.ts";
+import { dayRangeFields, isInOrder, periodOf } from "./day-range.ts";
+import type * as queuePages from "./queue-pages.ts";
+
+const pages = readInWorker<typeof queuePages>(new URL("./queue-pages.ts", import.meta.url));
+
+const pageSchema = z.strictObject(paging(25, 100));
+const outboxListSchema = pageSchema.extend({ status: z.enum([...syncOutboxStatuses, "ALL"]).default("ALL") });
+const inboxListSchema = pageSchema.extend({ status: z.enum([...syncInboxStatuses, "ALL"]).default("ALL") });
+const logListSchema = pageSchema
+  .extend({
+    level: z.enum([...syncLogLevels, "ALL"]).default("ALL"),
+    search: z.string().trim().max(200).default(""),
+    ...dayRangeFields,
+  })
+  .refine(isInOrder);
+
+export async function listSyncOutbox(token: string, filters: z.input<typeof outboxListSchema>) {
+  requireCloudAccess(token);
+  const { status, ...page } = outboxListSchema.parse(filters);
+  return pages.readOutboxPage(status, page);
+}
+
+export async function listSyncInbox(token: string, filters: z.input<typeof inboxListSchema>) {
+  requireCloudAccess(token);
+  const { status, ...page } = inboxListSchema.parse(filters);
+  return pages.readInboxPage(status, page);
+}
+
+export async function listSyncLogs(token: string, filters: z.input<typeof logListSchema>) {
+  requireCloudAccess(token);
+  const { level, search, page, pageSize, ...days } = logListSchema.parse(filters);
+  return pages.readLogPage(level, search, periodOf(days), { page, pageSize });
+}

@@ -1,0 +1,101 @@
+// Reading and changing the connection from the console.
+import { forbidden } from "../../access/identity.ts";
+import { can, type SessionContext } from "../../access/session/session.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { maskApiUrl } from "../../sync/connection/api-url.ts";
+import { assertCloudPermission, requireCloudAccess } from "../../sync/connection/permissions.ts";
+import {
+  type CloudSettings,
+  ensureLocalSettings,
+  mapSettings,
+  updateLocalSettings,
+} from "../../sync/connection/settings.ts";
+import { auditConnection } from "../../sync/log/cloud-audit.ts";
+import { createSyncLog } from "../../sync/log/sync-log.ts";
+import { restartCloudSyncScheduler } from "../../sync/scheduler.ts";
+import { assertCloudIdentityChangeSafe } from "./identity-guard.ts";
+import { type Activation, activateWithCode } from "./settings-activation.ts";
+import {
+  compareSettings,
+  permissionOfChange,
+  type SettingsChange,
+  type SettingsInput,
+  settingsInputSchema,
+} from "./settings-input.ts";
+
+export function getCloudSettings(token: string) {
+  requireCloudAccess(token);
+  return mapSettings(ensureLocalSettings());
+}
+
+export async function updateCloudSettings(token: string, settings: SettingsInput) {
+  const session = requireCloudAccess(token);
+  const input = settingsInputSchema.parse(settings);
+  const before = ensureLocalSettings();
+  const change = compareSettings(before, input);
+  const { connection, modules, schedule } = change;
+  assertMayChange(session, change);
+  if (!connection && !modules && !schedule) return mapSettings(before);
+
+  const typed = connection ?? {};
+  assertCloudIdentityChangeSafe(before, typed);
+  const activation = input.activationCode ? await activateWithCode(before, typed, input.activationCode) : null;
+  const saved = transaction(() => saveSettings(session, before, change, activation));
+
+  if (schedule || connection?.enabled !== undefined || connection?.apiUrl !== undefined) {
+    await restartCloudSyncScheduler();
+  }
+  return mapSettings(saved);
+}
+
+/** Each kind of change has its own permission. Saving an unchanged form takes any of them. */
+function assertMayChange(session: SessionContext, change: SettingsChange): void {
+  const kinds = ["connection", "modules", "schedule"] as const;
+  if (!kinds.some((kind) => can(session, permissionOfChange[kind]))) throw forbidden();
+  for (const kind of kinds) if (change[kind]) assertCloudPermission(session, permissionOfChange[kind]);
+}
+
+function saveSettings(
+  session: SessionContext,
+  before: CloudSettings,
+  { connection, modules, schedule }: SettingsChange,
+  activation: Activation | null,
+): CloudSettings {
+  const identity = { ...connection, ...activation };
+  assertCloudIdentityChangeSafe(before, identity);
+  // Read again: the workstation may have synchronised while the cloud answered.
+  assertCloudIdentityChangeSafe(ensureLocalSettings(), identity);
+  if (identity.storeId === null)
+    getDatabaseClient().update("Store", { id: session.storeId }, { cloudExternalId: null });
+  const saved = updateLocalSettings({ ...identity, ...modules, ...schedule });
+
+  const after = { ...describe(saved), activationCodeProvided: activation !== null };
+  auditConnection(session, "cloud_api.settings_updated", { before: describe(before), after });
+  if (saved.enabled !== before.enabled) {
+    const action = saved.enabled ? "cloud_api.enabled" : "cloud_api.disabled";
+    auditConnection(session, action, { metadata: { apiUrl: after.apiUrl } });
+  }
+  const { enabled, apiUrl, hasDeviceToken, autoSyncEnabled, autoSyncIntervalMinutes, activationCodeProvided } = after;
+  createSyncLog(
+    "INFO",
+    enabled ? "Configuration API Cloud enregistrée." : "API Cloud désactivée dans la configuration locale.",
+    { enabled, apiUrl, hasDeviceToken, autoSyncEnabled, autoSyncIntervalMinutes, activationCodeProvided },
+  );
+  return saved;
+}
+
+function describe(settings: CloudSettings) {
+  const { enabled, apiUrl, organizationId, storeId, deviceId, ...view } = mapSettings(settings);
+  const { hasDeviceToken, autoSyncEnabled, autoSyncIntervalMinutes, modules } = view;
+  return {
+    enabled,
+    apiUrl: maskApiUrl(apiUrl),
+    organizationId,
+    storeId,
+    deviceId,
+    hasDeviceToken,
+    autoSyncEnabled,
+    autoSyncIntervalMinutes,
+    modules,
+  };
+}
