@@ -174,3 +174,17 @@ test("a user who may only read searches by touch and sees prices in the shop's c
   await expect.poll(() => rows().allInnerTexts()).toEqual([expect.stringMatching(/Sandales.*€/s)]);
   expect(await link("Paramètres").count()).toBe(0);
 });
+
+test("names stay whole as the window narrows, and codes go first", async () => {
+  const heads = () => page.locator("thead th").allInnerTexts();
+  const cutNames = () =>
+    page
+      .locator("tbody .name b")
+      .evaluateAll((names) => names.filter((name) => name.scrollWidth > name.clientWidth).length);
+  await page.setViewportSize({ width: 1920, height: 1080 });
+  await expect.poll(heads).toContain("SKU");
+  await page.setViewportSize({ width: 1180, height: 760 });
+  await expect.poll(heads).not.toContain("Code-barres");
+  expect(await heads()).toEqual(expect.arrayContaining(["Prix vente", "Stock", "État"]));
+  expect(await cutNames()).toBe(0);
+});

@@ -48,13 +48,21 @@ export function MovementJournal({ ref, journal, isLoading, selectedKey, onSelect
   );
 }
 
+/** The variant, and in a narrow table what the columns that had to go would have told. */
+function movementDetail({ createdAt, variantName, reason, reference }: StockMovement, droppedKeys: readonly string[]) {
+  const date = droppedKeys.includes("date") ? [dateTime(createdAt)] : [];
+  const cause = droppedKeys.includes("reference") ? [reason, reference] : [];
+  return [variantName, ...date, ...cause].filter(Boolean).join(" · ");
+}
+
 const tones = { in: "success", out: "neutral", return: "info", adjustment: "warning" } as const;
 
 const movementColumns = (t: Translate): Column<StockMovement>[] => [
   {
     key: "date",
     header: t("inventory.columns.date"),
-    maxWidthPx: 190,
+    dispensable: "late",
+    maxWidthPx: 210,
     render: ({ createdAt }) => dateTime(createdAt),
     below: { header: t("inventory.columns.user"), render: ({ userName }) => userName },
   },
@@ -63,7 +71,9 @@ const movementColumns = (t: Translate): Column<StockMovement>[] => [
     header: t("inventory.columns.product"),
     kind: "name",
     render: ({ productName }) => <b title={productName}>{productName}</b>,
-    below: { render: ({ variantName }) => variantName ?? t("inventory.journal.mainProduct") },
+    below: {
+      render: (movement, droppedKeys) => movementDetail(movement, droppedKeys) || t("inventory.journal.mainProduct"),
+    },
   },
   {
     key: "type",

@@ -1,4 +1,4 @@
-import { Boxes, Check } from "lucide-react";
+import { Boxes } from "lucide-react";
 import { useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { textFields } from "../../shell/form-fields.ts";
@@ -6,6 +6,7 @@ import type { Failure } from "../../shell/hooks/use-failure.ts";
 import {
   Button,
   Card,
+  classNames,
   EmptyState,
   Field,
   Notice,
@@ -19,6 +20,7 @@ import {
 } from "../../shell/kit/index.ts";
 import type { StockMovement } from "../catalog/records.ts";
 import { ChangeOutcome } from "./change-outcome.tsx";
+import styles from "./inventory.module.css";
 import type { ChangeMode, StockChangeForm } from "./stock-change.ts";
 import type { DialogOpening } from "./stock-change-dialog.tsx";
 import { type InventoryTarget, variantsOf, writableTarget } from "./stock-targets.ts";
@@ -80,7 +82,7 @@ export function TargetPanel({
           {!target.writable && (
             <VariantChoice variants={variantsOf(target, targets)} value={changed?.key ?? ""} onValue={onVariant} />
           )}
-          <div className="form-grid two">
+          <div className={classNames("form-grid", styles.quickFields)}>
             <Segmented
               className="wide"
               label={t("inventory.selected.operation")}
@@ -134,7 +136,7 @@ export function TargetPanel({
           >
             {t("inventory.selected.advancedOptions")}
           </Button>
-          <Button className="grow" icon={Check} loading={change.isSaving} disabled={!canSend}>
+          <Button className="grow" loading={change.isSaving} disabled={!canSend}>
             {t("inventory.selected.validate")}
           </Button>
         </div>

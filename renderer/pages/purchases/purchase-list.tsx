@@ -1,4 +1,5 @@
 import { Eye } from "lucide-react";
+import { memo } from "react";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
@@ -24,7 +25,14 @@ interface PurchaseListProps {
   actions: OrderActions;
 }
 
-export function PurchaseList({ isHistory, purchases, isLoading, selectedId, onSelect, actions }: PurchaseListProps) {
+export const PurchaseList = memo(function PurchaseList({
+  isHistory,
+  purchases,
+  isLoading,
+  selectedId,
+  onSelect,
+  actions,
+}: PurchaseListProps) {
   const { t } = useI18n();
   const list = isHistory ? "history" : "pending";
   const loading = t("common.status.loading");
@@ -50,7 +58,7 @@ export function PurchaseList({ isHistory, purchases, isLoading, selectedId, onSe
       />
     </Card>
   );
-}
+});
 
 const purchaseColumns = (t: Translate, isHistory: boolean): Column<Purchase>[] => [
   {

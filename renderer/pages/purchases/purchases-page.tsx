@@ -1,13 +1,14 @@
 import { Lock } from "lucide-react";
-import { Activity, useMemo, useState } from "react";
+import { Activity, useCallback, useDeferredValue, useMemo, useState } from "react";
 import type { LabelKey } from "../../../shared/translations/index.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
-import { Button, Card, classNames, EmptyState, ErrorLine, Modal, PageHead } from "../../shell/kit/index.ts";
+import { Card, classNames, EmptyState, ErrorLine, PageHead } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
+import { CancelDialog } from "./cancel-dialog.tsx";
 import { OrderZone } from "./order/order-zone.tsx";
 import { type OrderActions, PurchaseList } from "./purchase-list.tsx";
 import { PurchasePanel } from "./purchase-panel.tsx";
@@ -47,36 +48,42 @@ function Purchases() {
 
   const isHistory = workspace === "HISTORY";
   const isList = isHistory || workspace === "PENDING";
+  // Up to 500 rows follow the filters a moment later, so that typing an amount never waits for them.
+  const applied = useDeferredValue(filters);
   const shown = useMemo(
-    () => filterPurchases(purchases, filters).filter((order) => isAwaitingReceipt(order) !== isHistory),
-    [purchases, filters, isHistory],
+    () => filterPurchases(purchases, applied).filter((order) => isAwaitingReceipt(order) !== isHistory),
+    [purchases, applied, isHistory],
   );
   const isSelected = ({ id }: Purchase) => id === selectedId;
   // Only the two lists choose an order by themselves.
   const selected = isList ? (shown.find(isSelected) ?? shown[0]) : purchases.find(isSelected);
 
-  function show(next: Workspace, order = selected) {
+  const { report } = failure;
+  const show = useCallback((next: Workspace, order: Purchase | undefined) => {
     setSelectedId(order?.id);
     setWorkspace(next);
     // Each opening of a receipt starts from what is still expected.
     if (next === "RECEIVE") setReceiptCount((count) => count + 1);
-  }
-  const actions: OrderActions = {
-    canReceive: (order) => can("purchases.receive") && isAwaitingReceipt(order),
-    canCancel: (order) => can("purchases.cancel") && isCancellable(order),
-    onReceive: (order) => show("RECEIVE", order),
-    onCancel(order) {
-      failure.report(null);
-      setCancelTarget(order);
-    },
-  };
+  }, []);
+  const actions = useMemo<OrderActions>(
+    () => ({
+      canReceive: (order) => can("purchases.receive") && isAwaitingReceipt(order),
+      canCancel: (order) => can("purchases.cancel") && isCancellable(order),
+      onReceive: (order) => show("RECEIVE", order),
+      onCancel(order) {
+        report(null);
+        setCancelTarget(order);
+      },
+    }),
+    [can, show, report],
+  );
 
   /** Sends a change, loads the lists again, and only then shows the order in the list where it now belongs. */
   const submit = (send: () => Promise<Purchase>, done: LabelKey, onFailure?: (error: unknown) => void) =>
     submitting.run(
       async () => {
         const order = await send();
-        if (await reload()) failure.report(null);
+        if (await reload()) report(null);
         show(isAwaitingReceipt(order) ? "PENDING" : "HISTORY", order);
       },
       { done: t(done), keepsFailure: true, onFailure },
@@ -96,7 +103,7 @@ function Purchases() {
         purchases={purchases}
         workspace={workspace}
         canReceive={selected !== undefined && actions.canReceive(selected)}
-        onWorkspace={show}
+        onWorkspace={(next) => show(next, selected)}
       />
       <ErrorLine>{cancelTarget ? null : failure.text}</ErrorLine>
       {/* What is typed into an order or a search stays while another workspace is shown. */}
@@ -106,7 +113,7 @@ function Purchases() {
             suppliers={suppliers}
             productChoices={productChoices}
             isSubmitting={submitting.isBusy}
-            report={failure.report}
+            report={report}
             onSubmit={(send) => submit(send, "purchases.toasts.created")}
           />
         </Activity>
@@ -133,33 +140,17 @@ function Purchases() {
           purchase={selected}
           isSubmitting={submitting.isBusy}
           onSubmit={(send) => submit(send, "purchases.toasts.received", reloadWhenRefused)}
-          onLeave={() => show("PENDING")}
+          onLeave={() => show("PENDING", selected)}
         />
       )}
       {cancelTarget && (
-        <Modal
-          open
-          size="sm"
-          title={t("purchases.cancel.title")}
+        <CancelDialog
+          purchase={cancelTarget}
+          isSubmitting={submitting.isBusy}
           error={failure.text}
+          onConfirm={() => submit(() => cancel(cancelTarget), "purchases.toasts.cancelled", reloadWhenRefused)}
           onClose={() => setCancelTarget(null)}
-          footer={
-            <>
-              <Button variant="ghost" onClick={() => setCancelTarget(null)}>
-                {t("purchases.cancel.close")}
-              </Button>
-              <Button
-                variant="danger"
-                loading={submitting.isBusy}
-                onClick={() => submit(() => cancel(cancelTarget), "purchases.toasts.cancelled", reloadWhenRefused)}
-              >
-                {t("purchases.cancel.confirm")}
-              </Button>
-            </>
-          }
-        >
-          {t("purchases.cancel.description", { reference: cancelTarget.reference })}
-        </Modal>
+        />
       )}
     </main>
   );

@@ -1,5 +1,5 @@
 import { Plus, RefreshCw } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../shell/errors.ts";
@@ -22,6 +22,7 @@ export function SuppliersPage() {
   const failure = useFailure();
   const fetching = useAction(failure);
   const toggling = useAction(failure);
+  const listCard = useRef<HTMLElement>(null);
   const [selectedId, setSelectedId] = useState<string | null>(null);
   /** Holds no supplier while a new one is being created. */
   const [dialog, setDialog] = useState<{ supplier: SupplierDetail | null } | null>(null);
@@ -33,7 +34,10 @@ export function SuppliersPage() {
     {
       typingRestMs: 280,
       stepsBack: true,
-      onSearch: () => failure.report(null),
+      onSearch() {
+        failure.report(null);
+        listCard.current?.scrollIntoView({ block: "start" });
+      },
       onAnswer: ({ items }) => setSelectedId((id) => rowToSelect(items, id)?.id ?? null),
     },
   );
@@ -109,6 +113,7 @@ export function SuppliersPage() {
         <div className="stack">
           <SupplierFigures counts={counts} />
           <Card
+            ref={listCard}
             flush
             eyebrow={t("suppliers.list.eyebrow")}
             heading={t("suppliers.list.title")}

@@ -11,7 +11,11 @@ export interface Column<Row> {
   header: ReactNode;
   render: (row: Row) => ReactNode;
   /** A second value that belongs to the first and stands under it, in the cell and in the head. */
-  below?: { header?: ReactNode; render: (row: Row) => ReactNode };
+  below?: {
+    header?: ReactNode;
+    /** Can take over what a column that had to go would have told. */
+    render: (row: Row, droppedKeys: readonly string[]) => ReactNode;
+  };
   /** What is wrong with the field in a cell, written under it. */
   error?: (row: Row) => ReactNode;
   /** "name" gets its room first and takes the free width; "number" stands right in equal digits. */
@@ -65,7 +69,7 @@ export function DataTable<Row>({
   className,
 }: DataTableProps<Row>) {
   const { t } = useI18n();
-  const { table, columns, isMeasuring } = useFittedColumns(allColumns, rows);
+  const { table, columns, droppedKeys, isMeasuring } = useFittedColumns(allColumns, rows);
   const isSelected = (row: Row, index: number) =>
     isRowSelected?.(row) ?? (Boolean(selectedRowKey) && getRowKey?.(row, index) === selectedRowKey);
 
@@ -106,7 +110,7 @@ export function DataTable<Row>({
                   {columns.map((column) => (
                     <td key={column.key} {...cellProps(column)} data-keeps-presses={column.keepsPresses || undefined}>
                       {column.render(row)}
-                      <Below>{column.below?.render(row)}</Below>
+                      <Below>{column.below?.render(row, droppedKeys)}</Below>
                       <CellError>{column.error?.(row)}</CellError>
                     </td>
                   ))}

@@ -31,13 +31,15 @@ interface FactProps {
   title?: string;
   /** Takes two columns, where the facts stand in columns. */
   double?: boolean;
+  /** For a value that is of no use when it is cut. */
+  minWidthPx?: number;
   children: ReactNode;
 }
 
 /** A label over its value. */
-export function Fact({ label, title, double, children }: FactProps) {
+export function Fact({ label, title, double, minWidthPx, children }: FactProps) {
   return (
-    <div title={title} className={double ? "double" : undefined}>
+    <div title={title} className={double ? "double" : undefined} style={{ minWidth: minWidthPx }}>
       <dt>{label}</dt>
       <dd>{children}</dd>
     </div>

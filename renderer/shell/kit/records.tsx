@@ -103,7 +103,11 @@ export function Finder({ results, onLeave, children }: FinderProps) {
   });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the focus leave what is in it
-    <div className="finder" onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || onLeave?.()}>
+    <div
+      className="finder"
+      data-results-below
+      onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || onLeave?.()}
+    >
       {children}
       {results && (
         // A press on a result leaves the focus, and with it the touch keyboard, where they are.

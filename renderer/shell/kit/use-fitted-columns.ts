@@ -31,8 +31,8 @@ export function useFittedColumns<Column extends FittedColumn>(columns: readonly 
     return () => observer.disconnect();
   }, []);
 
-  const dropped = isMeasuring ? [] : columnsToDrop(columns, measured?.widthsPx ?? {}, roomPx);
-  return { table, isMeasuring, columns: columns.filter(({ key }) => !dropped.includes(key)) };
+  const droppedKeys = isMeasuring ? [] : columnsToDrop(columns, measured?.widthsPx ?? {}, roomPx);
+  return { table, isMeasuring, droppedKeys, columns: columns.filter(({ key }) => !droppedKeys.includes(key)) };
 }
 
 function widestOf(table: HTMLTableElement, known: ColumnWidths): ColumnWidths {

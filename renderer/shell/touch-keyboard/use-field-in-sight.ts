@@ -10,6 +10,8 @@ import type { OpenField } from "./use-open-field.ts";
 const gapPx = 12;
 /** Where there is room, the beginning of the next field shows too, so that it can be touched. */
 const nextFieldPx = 56;
+/** Inside `data-results-below`, the first results of a search count as a part of its field. */
+const resultsPx = 200;
 
 /** Places the floating keyboard, and keeps the open field with its label and error in sight. */
 export function useFieldInSight(
@@ -69,7 +71,8 @@ function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean):
 
 function reveal(frame: Element, keys: HTMLElement, page: HTMLElement | null): void {
   frame.scrollIntoView({ block: "nearest" });
-  const coveredPx = () => Math.ceil(frame.getBoundingClientRect().bottom + gapPx - keys.offsetTop);
+  const belowPx = frame.closest("[data-results-below]") ? resultsPx : gapPx;
+  const coveredPx = () => Math.ceil(frame.getBoundingClientRect().bottom + belowPx - keys.offsetTop);
   if (!sharesColumn(frame, keys)) return;
   for (const area of scrollingAreas(frame)) {
     if (coveredPx() > 0) area.scrollTop += Math.min(coveredPx() + nextFieldPx, roomAbove(frame, area));

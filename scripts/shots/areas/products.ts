@@ -9,5 +9,5 @@ export const screens: readonly Screen[] = [
   { name: "products-history", path: "/products", act: press(thirdRow, ".detail .tabs button:nth-child(3)") },
   { name: "products-category", path: "/products", act: press(thirdRow, "[aria-haspopup=tree]") },
   { name: "product-new", path: "/products/new" },
-  { name: "product-new-variant", path: "/products/new", act: press(".scroll .card:last-child .button") },
+  { name: "product-new-variant", path: "/products/new", act: press(".stack .card:nth-child(2) > header .button") },
 ];

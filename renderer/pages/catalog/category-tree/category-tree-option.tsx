@@ -1,7 +1,8 @@
 import { Check, ChevronDown, ChevronRight, Folder, FolderOpen } from "lucide-react";
-import type { CSSProperties } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { cssVariables } from "../../../shell/kit/index.ts";
 import { type CategoryTreeNode, categoryPathLabel } from "./category-tree.ts";
+import styles from "./category-tree-select.module.css";
 
 interface CategoryTreeOptionProps {
   node: CategoryTreeNode;
@@ -34,10 +35,10 @@ export function CategoryTreeOption({ node, ...shared }: CategoryTreeOptionProps)
       aria-selected={isSelected}
       aria-expanded={hasChildren ? isExpanded : undefined}
     >
-      <div className="category-line" style={{ "--depth": depth } as CSSProperties}>
+      <div className={styles.line} style={cssVariables({ depth })}>
         <button
           type="button"
-          className="category-toggle"
+          className={styles.toggle}
           title={toggleLabel}
           aria-label={toggleLabel}
           disabled={!hasChildren || shared.isSearching}
@@ -47,7 +48,7 @@ export function CategoryTreeOption({ node, ...shared }: CategoryTreeOptionProps)
         </button>
         <button
           type="button"
-          className="category-option"
+          className={styles.option}
           title={categoryPathLabel(node)}
           disabled={!category.active && !shared.allowInactiveSelection}
           onClick={() => shared.onChoose(category.id)}

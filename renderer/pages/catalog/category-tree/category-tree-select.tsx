@@ -1,11 +1,11 @@
-import "./category-tree-select.css";
 import { Check, ChevronDown, Network, Search, X } from "lucide-react";
 import { useEffect, useId, useMemo, useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, classNames, EmptyState, FieldLabel, type Icon, Input, Popup } from "../../../shell/kit/index.ts";
+import { Button, classNames, FieldLabel, type Icon, Input, Popup } from "../../../shell/kit/index.ts";
 import type { CategoryRow } from "../records.ts";
 import { buildCategoryTree, categoryPathLabel, normalizeCategorySearch, pickableCategoryIds } from "./category-tree.ts";
 import { CategoryTreeOption } from "./category-tree-option.tsx";
+import styles from "./category-tree-select.module.css";
 
 interface CategoryTreeSelectProps {
   categories: readonly CategoryRow[];
@@ -70,7 +70,7 @@ export function CategoryTreeSelect({
         ref={trigger}
         type="button"
         name={name}
-        className="input category-select"
+        className={classNames("input", styles.select)}
         title={shownLabel}
         aria-label={label}
         aria-haspopup="tree"
@@ -86,7 +86,7 @@ export function CategoryTreeSelect({
         <ChevronDown className="icon push" />
       </button>
       {error && <small role="alert">{error}</small>}
-      <Popup id={popupId} open={isOpen} anchor={trigger} onClose={close} className="category-picker">
+      <Popup id={popupId} open={isOpen} anchor={trigger} onClose={close} className={styles.picker}>
         <CategorySearch query={query} onQuery={setQuery} />
         <Options
           tree={tree}
@@ -166,12 +166,12 @@ function Options({ tree, none: { label, icon: NoneIcon }, ...shared }: OptionsPr
     list.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
   }, []);
   return (
-    <div ref={list} role="tree" aria-label={t("categories.tree.aria")} className="category-options">
+    <div ref={list} role="tree" aria-label={t("categories.tree.aria")} className={styles.options}>
       <button
         type="button"
         role="treeitem"
         aria-selected={isNone}
-        className="category-option"
+        className={styles.option}
         onClick={() => shared.onChoose("")}
       >
         <NoneIcon className="icon" />
@@ -181,7 +181,9 @@ function Options({ tree, none: { label, icon: NoneIcon }, ...shared }: OptionsPr
       {roots.map((node) => (
         <CategoryTreeOption key={node.category.id} node={node} {...shared} />
       ))}
-      {roots.length === 0 && <EmptyState icon={Search} title={t("categories.list.noResultsDescription")} />}
+      {roots.length === 0 && (
+        <p className={classNames("small soft", styles.noResults)}>{t("categories.list.noResultsDescription")}</p>
+      )}
     </div>
   );
 }

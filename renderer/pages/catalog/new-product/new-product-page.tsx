@@ -1,4 +1,3 @@
-import "./new-product.css";
 import { ArrowLeft, Plus } from "lucide-react";
 import { useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
@@ -7,7 +6,7 @@ import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Button, Check, ErrorLine, PageHead, ScrollArea } from "../../../shell/kit/index.ts";
+import { Button, Check, cssVariables, ErrorLine, PageHead } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { loadProductChoices, noChoices } from "../product-form/product-choices.ts";
 import { productRefusals } from "../product-form/product-refusals.ts";
@@ -60,7 +59,7 @@ export function ProductCreatePage() {
 
   const formProps = { form, setForm, failure };
   return (
-    <main className="page fixed new-product">
+    <main className="page">
       <PageHead
         eyebrow={t("products.create.eyebrow")}
         title={t("products.create.title")}
@@ -71,8 +70,8 @@ export function ProductCreatePage() {
         </Button>
       </PageHead>
       <ErrorLine>{failure.text}</ErrorLine>
-      <div className="new-product-columns">
-        <ScrollArea>
+      <div className="with-aside" style={cssVariables({ aside: "320px" })}>
+        <div className="stack">
           <GeneralCard
             {...formProps}
             choices={choices.data ?? noChoices}
@@ -88,7 +87,7 @@ export function ProductCreatePage() {
             failure={failure}
           />
           <DescriptionCard {...formProps} />
-        </ScrollArea>
+        </div>
         <NewProductSummary form={form} variantCount={variants.length} />
       </div>
       <footer className="action-bar">

@@ -1,15 +1,16 @@
-import "../product-form/product-lines.css";
 import { Layers, Plus } from "lucide-react";
 import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useFocusReturn } from "../../../shell/hooks/use-dialog-focus.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
-import { Badge, Button, Card, Field, Thumb } from "../../../shell/kit/index.ts";
+import { Badge, Button, Card, classNames, Field, Thumb } from "../../../shell/kit/index.ts";
 import { codeProps } from "../product-form/barcode-field.tsx";
+import lineStyles from "../product-form/product-lines.module.css";
 import { VariantImageField, VariantNumberFields } from "../product-form/variant-fields.tsx";
 import { emptyVariantForm, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { VariantSaveInput } from "../records.ts";
+import styles from "./new-product.module.css";
 import { variantAttributeLabels } from "./new-product.ts";
 
 interface VariantsCardProps {
@@ -41,7 +42,7 @@ export function VariantsCard({ variants, onRemove, variant, setVariant, onAdd, f
       }
     >
       {variants.length === 0 && <p className="small soft">{t("products.create.noVariants")}</p>}
-      <ul className="product-lines">
+      <ul className={lineStyles.lines}>
         {variants.map((added, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two variants may be alike in everything
           <VariantLine key={index} variant={added} onRemove={() => onRemove(added)} />
@@ -91,7 +92,7 @@ function NewVariantForm({ onCancel, onAdd, ...formProps }: NewVariantFormProps) 
   const field = textFields(formProps, variantPrefix);
   useFocusReturn();
   return (
-    <div className="form-grid new-product-variant">
+    <div className={classNames("form-grid four", styles.variant)}>
       <h3 className="wide">{t("products.create.newVariant")}</h3>
       <Field
         className="wide"
@@ -124,7 +125,7 @@ function NewVariantForm({ onCancel, onAdd, ...formProps }: NewVariantFormProps) 
         {...codeProps}
         {...field("barcode")}
       />
-      <div className="new-product-variant-image">
+      <div className="wide">
         <VariantImageField {...formProps} />
       </div>
       <div className="wide row">

@@ -9,6 +9,7 @@ import {
   ask,
   Button,
   Check,
+  classNames,
   Fact,
   Facts,
   Field,
@@ -25,6 +26,7 @@ import { SupplierSelect } from "../product-form/supplier-select.tsx";
 import { TaxTreatmentSelect } from "../product-form/tax-treatment-select.tsx";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
 import type { ProductDetail } from "../records.ts";
+import styles from "./products.module.css";
 
 interface InformationFormProps extends FormProps<ProductForm> {
   /** For a submit button that stands elsewhere. */
@@ -129,7 +131,7 @@ function ActiveCheck({ product, isActive, onActive }: ActiveCheckProps) {
       label={t("products.detail.active")}
       checked={isActive}
       disabled={!can("products.disable")}
-      className="product-active"
+      className={styles.active}
       onCheck={change}
     />
   );
@@ -140,7 +142,7 @@ function ProductLinks({ product }: { product: ProductDetail }) {
   const { can } = useAuth();
   const goTo = useGoTo();
   return (
-    <div className="wide row product-links">
+    <div className={classNames("wide row", styles.links)}>
       <Button
         type="button"
         variant="secondary"

@@ -4,6 +4,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Segmented } from "../../../shell/kit/index.ts";
 import { CategoryTreeSelect } from "../category-tree/category-tree-select.tsx";
 import type { CategoryRow } from "../records.ts";
+import styles from "./products.module.css";
 import type { ProductSearch, ProductStatusFilter } from "./use-products.ts";
 
 const statusFilterOptions: readonly { value: ProductStatusFilter; labelKey: LabelKey }[] = [
@@ -31,7 +32,7 @@ export function ProductFilters({ shown, categories, isLoading, onFilter }: Produ
         onValue={(status) => onFilter({ status })}
       />
       <CategoryTreeSelect
-        className="product-category-filter"
+        className={styles.categoryFilter}
         categories={categories}
         value={shown.categoryId}
         onChange={(categoryId) => onFilter({ categoryId })}

@@ -1,9 +1,9 @@
-import "../product-form/product-lines.css";
 import { History, RefreshCw } from "lucide-react";
 import { storedKey } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, EmptyState } from "../../../shell/kit/index.ts";
+import lineStyles from "../product-form/product-lines.module.css";
 import type { StockMovement } from "../records.ts";
 
 const shownMovements = 12;
@@ -18,7 +18,7 @@ export function ProductHistory({ movements }: ProductHistoryProps) {
   if (!movements) return <EmptyState icon={RefreshCw} title={t("products.detail.historyLoading")} />;
   if (movements.length === 0) return <EmptyState icon={History} title={t("products.detail.noMovement")} />;
   return (
-    <ul className="product-lines">
+    <ul className={lineStyles.lines}>
       {movements.slice(0, shownMovements).map((movement) => (
         <li key={movement.id}>
           <div>
@@ -43,7 +43,7 @@ function stockChange({ previousStock, newStock }: StockMovement) {
   return (
     <>
       {" · "}
-      <span className="whole">{`${previousStock} -> ${newStock}`}</span>
+      <span className={lineStyles.whole}>{`${previousStock} -> ${newStock}`}</span>
     </>
   );
 }

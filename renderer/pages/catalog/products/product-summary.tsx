@@ -7,6 +7,9 @@ import { ActiveBadge, Fact, Facts, Money, StatusBadge, Thumb } from "../../../sh
 import { productTaxTreatmentLabel } from "../product-form/tax-treatment.ts";
 import type { ProductDetail, TaxCategoryOption } from "../records.ts";
 
+/** Room for thirteen digits. */
+const barcodeWidthPx = 122;
+
 interface ProductSummaryProps {
   product: ProductDetail;
   taxCategories: readonly TaxCategoryOption[];
@@ -43,11 +46,11 @@ export function ProductSummary({ product, taxCategories, chosenImage }: ProductS
           {can("products.cost.view") ? marginLabel(product) : "-"}
         </Fact>
       </Facts>
-      <Facts look="even quiet" className="product-keys">
+      <Facts look="even quiet">
         <Fact label="SKU" title={sku ?? "-"}>
           {sku ?? "-"}
         </Fact>
-        <Fact label={t("products.detail.code")} title={barcode ?? "-"}>
+        <Fact label={t("products.detail.code")} title={barcode ?? "-"} minWidthPx={barcodeWidthPx}>
           {barcode ?? "-"}
         </Fact>
         <Fact label={t("products.detail.tax")} title={tax}>

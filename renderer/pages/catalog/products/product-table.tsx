@@ -5,6 +5,7 @@ import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { ActiveBadge, Badge, type Column, DataTable, Money, NameCell, Thumb } from "../../../shell/kit/index.ts";
 import { statusTone } from "../../../shell/statuses.ts";
 import type { ProductDetail } from "../records.ts";
+import styles from "./products.module.css";
 
 interface ProductTableProps {
   products: readonly ProductDetail[];
@@ -35,7 +36,6 @@ export const ProductTable = memo(function ProductTable({
       onRowClick={({ id }) => onOpen(id)}
       selectedRowKey={openedId}
       shown={searched}
-      className="product-table"
     />
   );
 });
@@ -57,12 +57,17 @@ const productColumns = (t: Translate, currency: string): Column<ProductDetail>[]
       />
     ),
   },
-  { key: "sku", header: "SKU", dispensable: "early", render: ({ sku }) => sku ?? "-" },
+  {
+    key: "sku",
+    header: "SKU",
+    dispensable: "early",
+    render: ({ sku }) => <span className={styles.code}>{sku ?? "-"}</span>,
+  },
   {
     key: "barcode",
     header: t("products.columns.barcode"),
     dispensable: true,
-    render: ({ barcode }) => barcode ?? "-",
+    render: ({ barcode }) => <span className={styles.code}>{barcode ?? "-"}</span>,
   },
   {
     key: "category",

@@ -1,4 +1,3 @@
-import "../product-form/product-lines.css";
 import { Layers } from "lucide-react";
 import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -8,6 +7,7 @@ import { decimalFromCents } from "../../../shell/format.ts";
 import { Badge, EmptyState, Field, Money, submitOnly, Thumb } from "../../../shell/kit/index.ts";
 import { statusTone } from "../../../shell/statuses.ts";
 import { codeProps } from "../product-form/barcode-field.tsx";
+import lineStyles from "../product-form/product-lines.module.css";
 import { VariantImageField, VariantNumberFields } from "../product-form/variant-fields.tsx";
 import { type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { ProductDetail } from "../records.ts";
@@ -17,7 +17,7 @@ export function VariantList({ product }: { product: ProductDetail }) {
   const currency = useCurrency();
   if (product.variants.length === 0) return <EmptyState icon={Layers} title={t("products.detail.noVariants")} />;
   return (
-    <ul className="product-lines">
+    <ul className={lineStyles.lines}>
       {product.variants.map((variant) => (
         <li key={variant.id}>
           <Thumb image={variant.imagePath} icon={Layers} />

@@ -1,4 +1,3 @@
-import "./products.css";
 import { Package, Plus } from "lucide-react";
 import { useCallback, useState } from "react";
 import { useToken } from "../../../shell/contexts/auth.tsx";

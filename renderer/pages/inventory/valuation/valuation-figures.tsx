@@ -2,7 +2,7 @@ import type { ValuationSummary } from "../../../../shared/catalog/valuation-amou
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { formatNumber, percentFromBps } from "../../../shell/format.ts";
-import { Card, Figure, Figures, Money, Notice } from "../../../shell/kit/index.ts";
+import { Card, Figure, Figures, Money } from "../../../shell/kit/index.ts";
 
 interface ValuationFiguresProps {
   /** Absent until an answer has come. */
@@ -22,10 +22,16 @@ export function ValuationFigures({ summary, scopeLabel, hasSubcategories }: Valu
     marginRateBps === null ? "—" : t("inventory.valuation.metrics.marginRate", { rate: percentFromBps(marginRateBps) });
   return (
     <Card className="stack" aria-label={t("inventory.valuation.metrics.aria")}>
-      <p className="small cut" title={scopeLabel}>
-        <span className="soft">{t("inventory.valuation.scope.current")}</span> <b>{scopeLabel}</b>
-        {hasSubcategories && <span className="soft"> · {t("inventory.valuation.scope.descendantsIncluded")}</span>}
-      </p>
+      {/* The warning shares this line, so that ticking a row never moves the table. */}
+      <div className="row">
+        <p className="small cut" title={scopeLabel}>
+          <span className="soft">{t("inventory.valuation.scope.current")}</span> <b>{scopeLabel}</b>
+          {hasSubcategories && <span className="soft"> · {t("inventory.valuation.scope.descendantsIncluded")}</span>}
+        </p>
+        <p className="small watch push" role="status">
+          {missingCostLineCount > 0 && t("inventory.valuation.warning.missingCost", { count: missingCostLineCount })}
+        </p>
+      </div>
       <Figures across={4} even>
         <Figure
           label={t("inventory.valuation.metrics.purchaseValue")}
@@ -53,11 +59,6 @@ export function ValuationFigures({ summary, scopeLabel, hasSubcategories }: Valu
           {summary ? formatNumber(summary.unitCount) : "—"}
         </Figure>
       </Figures>
-      {missingCostLineCount > 0 && (
-        <Notice tone="warning" slim>
-          {t("inventory.valuation.warning.missingCost", { count: missingCostLineCount })}
-        </Notice>
-      )}
     </Card>
   );
 }

@@ -1,5 +1,5 @@
 import { ArrowLeft, Download, Lock, RefreshCw } from "lucide-react";
-import { type ReactNode, useMemo, useState } from "react";
+import { type ReactNode, useMemo, useRef, useState } from "react";
 import { summarizeValuation } from "../../../../shared/catalog/valuation-amounts.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -48,6 +48,7 @@ function Valuation() {
   const notify = useToast();
   const failure = useFailure();
   const exporting = useAction(failure);
+  const listCard = useRef<HTMLElement>(null);
   const [selection, setSelection] = useState(noSelection);
   const list = usePagedList(wholeStock, (search) => loadValuation(token, search, 25), {
     onSearch: () => failure.report(null),
@@ -69,6 +70,10 @@ function Valuation() {
   function changeScope(change: Partial<ValuationScope>) {
     setSelection(noSelection);
     void list.search(change);
+  }
+  function turnTo(page: number) {
+    list.pager.onPage(page);
+    listCard.current?.scrollIntoView({ block: "start" });
   }
   function refresh() {
     failure.report(null);
@@ -110,6 +115,7 @@ function Valuation() {
         hasSubcategories={!hasSelection && list.shown.categoryId !== ""}
       />
       <Card
+        ref={listCard}
         flush
         eyebrow={t("inventory.valuation.table.eyebrow")}
         heading={t("inventory.valuation.table.title")}
@@ -133,7 +139,7 @@ function Valuation() {
           onToggle={(items) => setSelection(toggled(selection, items))}
           categoryLabel={categoryLabel}
         />
-        <Pager {...list.pager} />
+        <Pager {...list.pager} onPage={turnTo} />
       </Card>
       <p className="footnote">
         <b>{t("inventory.valuation.method.title")}</b> · {t("inventory.valuation.method.description")}

@@ -40,6 +40,7 @@ export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPi
 
   return (
     <Section
+      data-results-below
       heading={t("purchases.supplier.title")}
       description={t("purchases.supplier.required")}
       actions={chosen && <ActiveBadge isActive={chosen.isActive} />}

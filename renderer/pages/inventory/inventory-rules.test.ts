@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { emptyFilters, movementPayload } from "./movements.ts";
+import { type ChangeMode, previewChange } from "./stock-change.ts";
+import { fillPercent } from "./stock-targets.ts";
+
+test.each<[ChangeMode, string, string, number | null, object]>([
+  ["SUPPLY", " 1e2 ", "", 10, { amount: 100, after: 110, isComplete: true }],
+  ["SUPPLY", "5", "", null, { difference: 5, after: null, isComplete: true }],
+  ["SUPPLY", "", "Livraison", 10, { problem: null, isComplete: false }],
+  ["SUPPLY", "2.5", "", 10, { problem: "inventory.validation.positiveSupply" }],
+  ["SUPPLY", "0x10", "", 10, { problem: "inventory.validation.positiveSupply" }],
+  ["COUNTED", "0", "Casse", 10, { difference: -10, after: 0, isComplete: true }],
+  ["COUNTED", "10", "Casse", 10, { difference: 0, isComplete: false }],
+  ["COUNTED", "4", " ", 10, { after: 4, isComplete: false }],
+  ["COUNTED", "4", "Casse", null, { difference: null, isComplete: false }],
+  ["COUNTED", "", "", 10, { problem: null }],
+  ["COUNTED", "", "Casse", 10, { problem: "inventory.validation.countedRequired" }],
+  ["COUNTED", "-1", "", 10, { problem: "inventory.validation.countedInteger" }],
+  ["DELTA", "0", "", 10, { problem: "inventory.validation.deltaRequired" }],
+  ["DELTA", "-11", "Casse", 10, { after: -1, isComplete: false }],
+])("%s of %j with the reason %j on a stock of %s", (mode, amount, reason, stock, preview) => {
+  expect(previewChange({ mode, amount, reason, reference: "" }, stock)).toMatchObject(preview);
+});
+
+test.each([
+  ["product:rice", { productId: "rice", variantId: undefined }],
+  ["variant:shirt:xl", { productId: "shirt", variantId: "xl" }],
+  ["variant:shirt", { productId: undefined, variantId: undefined }],
+])("the journal of %s", (targetKey, ids) => {
+  expect(movementPayload({ ...emptyFilters, targetKey, query: "", page: 1 }, 25)).toMatchObject(ids);
+});
+
+test.each([
+  [5, 5, 50],
+  [12, 5, 100],
+  [3, 0, 100],
+  [0, 0, 0],
+])("a stock of %i with a threshold of %i fills %i %%", (stock, threshold, percent) => {
+  expect(fillPercent(stock, threshold)).toBe(percent);
+});

@@ -1,0 +1,128 @@
+// The inventory and its valuation, end to end.
+import { readFileSync } from "node:fs";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { fillShop } from "../../scripts/fill-shop.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import {
+  button,
+  dialog,
+  field,
+  holdReplies,
+  isUncovered,
+  openSignedInPage,
+  page,
+  pressKeys,
+  refuseRequests,
+  row,
+  rows,
+  searchField,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
+
+let shop: TestShop;
+
+beforeAll(async () => {
+  shop = await openTestShop();
+  await fillShop({ products: 260, customers: 2, movements: 300, sales: 10, days: 2 });
+});
+afterAll(() => shop.close());
+
+const product = (name: string) => getDatabaseClient().get("Product", { name });
+const panel = () => page.getByRole("form", { name: "Produit sélectionné" });
+const outcome = (within = panel()) => within.locator(".outcome dd").allInnerTexts();
+
+async function exportedLines(): Promise<string[]> {
+  const [download] = await Promise.all([page.waitForEvent("download"), button("Exporter").click()]);
+  return readFileSync(await download.path(), "utf8").split("\n");
+}
+
+test("supplies a product by touch, once however often it is pressed, and exports its journal", async () => {
+  // Far beyond the targets that the page is first sent.
+  const { id, stockQuantity: stock } = product("Sucre en poudre 1 kg");
+  await openSignedInPage(shop, { path: `/inventory?productId=${id}`, touch: true });
+  await field("Quantité à ajouter").tap();
+  await pressKeys(..."24");
+  await expect.poll(() => outcome()).toEqual([`${stock}`, "+24", `${stock + 24}`]);
+  expect(await isUncovered(button("Valider"))).toBe(true);
+  const release = holdReplies("stock:supply");
+  await button("Valider").dblclick();
+  release();
+  await waitForToast("Approvisionnement enregistré.");
+  await expect.poll(() => outcome()).toEqual([`${stock + 24}`, "—", "—"]);
+  expect(product("Sucre en poudre 1 kg").stockQuantity).toBe(stock + 24);
+  await expect.poll(() => rows().first().innerText()).toMatch(/Approvisionnement manuel.*\+24/s);
+
+  const [header, newest] = await exportedLines();
+  expect(header).toBe("Date;Produit;Variante;Type;Qté;Stock avant;Stock après;Référence;Raison;Utilisateur");
+  expect(newest).toContain(`"Sucre en poudre 1 kg";"";"Entrée";"24";"${stock}";"${stock + 24}"`);
+});
+
+test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {
+  await openSignedInPage(shop, { path: `/inventory?productId=${product("Sandales").id}`, touch: true });
+  await field("Variante à modifier").selectOption("Sandales - 40");
+  await button("Ajuster").tap();
+  await button("Options avancées").tap();
+  const adjustment = dialog("Ajuster le stock");
+  await button("Delta manuel").tap();
+  await waitForText("Saisissez un delta manuel non nul.");
+  await field("Quantité à ajouter ou retirer").tap();
+  await pressKeys("2");
+  await button("Changer le signe").tap();
+  await field("Raison obligatoire", adjustment).fill("Vol");
+  const stopRefusing = refuseRequests("stock:adjust", "STOCK_INSUFFICIENT: Ajustement impossible.");
+  await button("Valider l’ajustement").click();
+  await waitForText("Stock insuffisant.", adjustment);
+  stopRefusing();
+  const [before] = await outcome(adjustment);
+  await button("Valider l’ajustement").click();
+  await waitForToast("Ajustement enregistré.");
+  expect(await row("Vol").innerText()).toMatch(/Sandales\s+40.*Ajustement\s+-2/s);
+  await expect.poll(() => outcome()).toEqual([`${Number(before) - 2}`, "—", "—"]);
+});
+
+test("a row opens its product in the panel, and a search narrows the journal", async () => {
+  await openSignedInPage(shop, { path: "/inventory", touch: false });
+  await searchField().fill("sucre en poudre 1");
+  await searchField().press("Enter");
+  await expect.poll(() => rows().filter({ hasNotText: "Sucre en poudre 1" }).count()).toBe(0);
+  await button("Filtrer").click();
+  await button("Réinitialiser").click();
+  await waitForText(/^Page 1 \/ \d\d/);
+  // The page is sent only the first 75 targets by name, so this one must be asked for.
+  const late = rows()
+    .locator("[data-column=product] b", { hasText: /^[L-Z]/ })
+    .first();
+  await late.click();
+  await waitForText(await late.innerText(), panel());
+});
+
+test("whoever may not read the journal still sees the stock", async () => {
+  await openSignedInPage(shop, { path: "/inventory", permissions: ["stock.read"] });
+  await waitForText("Permission insuffisante.");
+  await expect.poll(() => page.locator(".figures dd").first().innerText()).toMatch(/^\d{3}$/);
+  expect(await page.getByText("Aucun mouvement trouvé").count()).toBe(0);
+});
+
+test("values the whole stock or a selection over several pages, and exports either", async () => {
+  await openSignedInPage(shop, { path: "/inventory/valuation" });
+  const token = shop.signInWith(["stock.read", "products.cost.view"]);
+  const { total, items } = await shop.request("stock:getValuation", { token, pageSize: 26 });
+  expect(total).toBeGreaterThan(200);
+  await waitForText(`${total} ligne(s) de stock`);
+  expect(await exportedLines()).toHaveLength(total + 1);
+
+  await field("Sélectionner la page").check();
+  await button("Suivant").click();
+  await waitForText(/^Page 2 \//);
+  await rows().first().click();
+  await waitForText("26 ligne(s) de stock");
+  const units = items.reduce((sum, { stockQuantity }) => sum + stockQuantity, 0);
+  expect((await page.locator(".figures > div:last-child dd").first().innerText()).replace(/\s/g, "")).toBe(`${units}`);
+  expect(await exportedLines()).toHaveLength(27);
+
+  await field("Trier par").selectOption("Nom du produit");
+  await waitForText(/^Page 1 \//);
+  await waitForText(`${total} ligne(s) de stock`);
+});

@@ -1,0 +1,149 @@
+// Suppliers and purchases, end to end.
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { fillShop } from "../../scripts/fill-shop.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import {
+  button,
+  dialog,
+  field,
+  holdReplies,
+  isUncovered,
+  openSignedInPage,
+  page,
+  pressKeys,
+  row,
+  rows,
+  scan,
+  searchField,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
+
+let shop: TestShop;
+/** Of somebody at another till: signing in on the page ends the earlier session of its user. */
+let token: string;
+
+beforeAll(async () => {
+  shop = await openTestShop();
+  await fillShop({ products: 80, customers: 2, movements: 120, sales: 10, days: 2 });
+  token = shop.signInWith(["suppliers.create", "purchases.create", "purchases.receive", "purchases.cost.view"]);
+  for (let number = 100; number < 201; number++) {
+    await shop.request("suppliers:create", { token, supplier: { name: `Dépôt ${number}` } });
+  }
+});
+afterAll(() => shop.close());
+
+const product = (name: string) => getDatabaseClient().get("Product", { name });
+const panel = () => page.locator(".split > aside");
+const stage = (name: string) => button(name, page.getByRole("group", { name: "Étapes des achats" }));
+
+async function orderButter(quantityOrdered: number) {
+  const { id: productId, supplierId } = product("Beurre 200 g");
+  const purchase = { supplierId: supplierId ?? "", items: [{ productId, quantityOrdered, unitCostCents: 90_000 }] };
+  return shop.request("purchases:create", { token, purchase });
+}
+
+test("creates a supplier, after a conflict and a refusal that both show in the dialog", async () => {
+  await openSignedInPage(shop, { path: "/suppliers" });
+  await button("Nouveau fournisseur").click();
+  await field("Nom").fill("dépôt 100");
+  await button("Créer le fournisseur").click();
+  await waitForText("Un fournisseur avec ce nom existe déjà", dialog());
+  await field("Nom").fill("Ferme Sika");
+  await field("Email").fill("sika");
+  await button("Créer le fournisseur").click();
+  await waitForText("Email invalide.", dialog());
+  await field("Email").fill("");
+  await button("Créer le fournisseur").click();
+  await waitForToast("Fournisseur créé.");
+  await waitForText("Ferme Sika", panel());
+
+  await button("Modifier").click();
+  await field("Contact principal").fill("Afi Sika");
+  await button("Enregistrer").click();
+  await waitForText("Afi Sika", panel());
+});
+
+test("steps back when the only supplier of the last page is deactivated", async () => {
+  await shop.request("suppliers:create", { token, supplier: { name: "Dépôt 19 bis" } });
+  await openSignedInPage(shop, { path: "/suppliers", touch: false });
+  await button("Filtres").click();
+  await button(/^Actifs/).click();
+  await searchField().fill("Dépôt 19");
+  await waitForText("11 fournisseur(s)");
+  await button("Suivant").click();
+  await waitForText("Page 2 / 2");
+  await button("Désactiver").click();
+  await button("Désactiver", dialog()).click();
+  await waitForToast("Fournisseur désactivé.");
+  await waitForText("Page 1 / 1");
+  expect(await rows().first().getAttribute("aria-selected")).toBe("true");
+});
+
+test("orders by scanner and by touch from a supplier beyond the first hundred, and receives in two parts", async () => {
+  const stock = product("Beurre 200 g").stockQuantity;
+  await openSignedInPage(shop, { path: "/purchases", touch: true });
+  await stage("Créer achat fournisseur").tap();
+  await field("Rechercher fournisseur").fill("port");
+  await button(/^Grossiste du Port/).tap();
+
+  await searchField().tap();
+  await expect.poll(() => isUncovered(page.locator(".finder .record").nth(2))).toBe(true);
+  await scan("0000000000000");
+  await waitForText("Aucun produit actif trouvé pour cette recherche.");
+  const release = holdReplies("products:list");
+  await scan("6180000000690");
+  await scan("6180000000690");
+  release();
+  await expect.poll(() => field("Quantité commandée Beurre 200 g").inputValue()).toBe("2");
+
+  // The order stays as it is while another workspace is shown.
+  await page.keyboard.press("Escape");
+  await stage("Historique achats").tap();
+  await stage("Créer achat fournisseur").tap();
+  expect(await button("Créer achat").isDisabled()).toBe(true);
+  await field("Quantité commandée Beurre 200 g").tap();
+  await pressKeys(..."12");
+  await field("Prix d’achat Beurre 200 g").tap();
+  await pressKeys(..."950");
+  await page.keyboard.press("Escape");
+  await button("Créer achat").dblclick();
+  await waitForToast("Achat fournisseur créé.");
+  expect(await rows().allInnerTexts()).toEqual([expect.stringMatching(/Grossiste du Port.*11.400/s)]);
+
+  await button("Réceptionner stock").tap();
+  await field("Quantité à recevoir Beurre 200 g").tap();
+  await pressKeys("5");
+  await button("Valider la réception stock").tap();
+  await row("Partiellement reçu").waitFor();
+  await stage("Marchandise arrivée").tap();
+  expect(await field("Quantité à recevoir Beurre 200 g").inputValue()).toBe("7");
+  await button("Valider la réception stock").tap();
+  await page.getByRole("heading", { name: "Historique achats" }).waitFor();
+  await waitForText("Reste 0", panel());
+  expect(product("Beurre 200 g").stockQuantity).toBe(stock + 12);
+});
+
+test("a refused receipt keeps its entry and shows what another till has received meanwhile", async () => {
+  const { id: purchaseId, items } = await orderButter(10);
+  await openSignedInPage(shop, { path: "/purchases" });
+  await button("Réceptionner stock").click();
+  await field("Quantité à recevoir Beurre 200 g").fill("8");
+  const arrived = items.map(({ id }) => ({ purchaseItemId: id, quantityReceived: 6 }));
+  await shop.request("purchases:receive", { token, receipt: { purchaseId, items: arrived } });
+  await button("Valider la réception stock").click();
+  await waitForText("Partiellement reçu");
+  await waitForText("Quantité reçue supérieure au restant.");
+  expect(await field("Quantité à recevoir Beurre 200 g").inputValue()).toBe("8");
+});
+
+test("cancels an order without ever showing its costs to somebody who may not see them", async () => {
+  const { reference } = await orderButter(3);
+  await openSignedInPage(shop, { path: "/purchases", permissions: ["purchases.read", "purchases.cancel"] });
+  await button("Annuler", panel()).click();
+  await button("Confirmer annulation").click();
+  await waitForToast("Achat annulé.");
+  expect(await panel().innerText()).toMatch(new RegExp(`Annulé\\s+${reference}`));
+  expect(await page.locator("main .money").count()).toBe(0);
+});
