@@ -6,6 +6,7 @@ import { openTestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { encryptCloudDeviceToken, readStoredDeviceToken } from "../../sync/connection/device-token.ts";
 import { ensureLocalSettings, updateLocalSettings } from "../../sync/connection/settings.ts";
+import { holdingSingleFlight } from "../../sync/run/single-flight.ts";
 import type { SettingsInput } from "./settings-input.ts";
 
 const shop = await openTestShop();
@@ -95,6 +96,22 @@ describe("activation with a typed code", () => {
     expect(cloud.requests[1]?.body).toMatchObject({ code: activationCode, deviceToken });
     const visible = JSON.stringify([saved, db.many("SyncLog"), auditRowsOf("local")]);
     expect(visible).not.toMatch(new RegExp(`${deviceToken}|${activationCode}`));
+  });
+
+  test("nothing is saved during a run, even one that began while the cloud answered", async () => {
+    const run = Promise.withResolvers<void>();
+    let held: Promise<void> | undefined;
+    const cloud = await startHttpServer((request, response) => {
+      held = holdingSingleFlight(() => run.promise);
+      return accept(request, response);
+    });
+    const activate = () => save({ enabled: true, apiUrl: cloud.url, activationCode });
+    await expect(activate()).rejects.toThrow("CLOUD_SYNC_IN_PROGRESS");
+    await expect(activate()).rejects.toThrow("CLOUD_SYNC_IN_PROGRESS");
+    run.resolve();
+    await held;
+    expect(cloud.requests).toHaveLength(1);
+    expect(ensureLocalSettings()).toMatchObject({ enabled: false, storeId: null });
   });
 
   test("a retry proposes the same token, but another server gets a new one", async () => {

@@ -2,6 +2,7 @@
 import { forbidden } from "../../access/identity.ts";
 import { can, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { AppError } from "../../runtime/errors.ts";
 import { maskApiUrl } from "../../sync/connection/api-url.ts";
 import { assertCloudPermission, requireCloudAccess } from "../../sync/connection/permissions.ts";
 import {
@@ -12,6 +13,7 @@ import {
 } from "../../sync/connection/settings.ts";
 import { auditConnection } from "../../sync/log/cloud-audit.ts";
 import { createSyncLog } from "../../sync/log/sync-log.ts";
+import { isSyncInProgress } from "../../sync/run/single-flight.ts";
 import { restartCloudSyncScheduler } from "../../sync/scheduler.ts";
 import { assertCloudIdentityChangeSafe } from "./identity-guard.ts";
 import { type Activation, activateWithCode } from "./settings-activation.ts";
@@ -31,6 +33,7 @@ export function getCloudSettings(token: string) {
 export async function updateCloudSettings(token: string, settings: SettingsInput) {
   const session = requireCloudAccess(token);
   const input = settingsInputSchema.parse(settings);
+  assertNoRun();
   const before = ensureLocalSettings();
   const change = compareSettings(before, input);
   const { connection, modules, schedule } = change;
@@ -48,6 +51,14 @@ export async function updateCloudSettings(token: string, settings: SettingsInput
   return mapSettings(saved);
 }
 
+function assertNoRun(): void {
+  if (!isSyncInProgress()) return;
+  throw new AppError(
+    "CLOUD_SYNC_IN_PROGRESS",
+    "Attendez la fin de la synchronisation avant de modifier sa configuration.",
+  );
+}
+
 /** Each kind of change has its own permission. Saving an unchanged form takes any of them. */
 function assertMayChange(session: SessionContext, change: SettingsChange): void {
   const kinds = ["connection", "modules", "schedule"] as const;
@@ -62,8 +73,9 @@ function saveSettings(
   activation: Activation | null,
 ): CloudSettings {
   const identity = { ...connection, ...activation };
+  // Checked again: a run may have begun, or even ended, while the cloud answered.
+  assertNoRun();
   assertCloudIdentityChangeSafe(before, identity);
-  // Read again: the workstation may have synchronised while the cloud answered.
   assertCloudIdentityChangeSafe(ensureLocalSettings(), identity);
   if (identity.storeId === null)
     getDatabaseClient().update("Store", { id: session.storeId }, { cloudExternalId: null });

@@ -12,15 +12,16 @@ const sensitiveKeys =
 const quotedValue = String.raw`"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'`;
 const bareValue = String.raw`(?!\s)(?:${marker}|[^,;}\]\r\n])+`;
 
+// The rules for signed tokens and e-mail addresses also match a word that only begins like one, and leave it unchanged.
+// Retrying from each of its letters would be slow.
 const secrets: readonly Rule[] = [
   [/https?:\/\/[^\s<>"')\]]*/gi, () => "[REDACTED_URL]"],
   [new RegExp(String.raw`\bBearer\s+(?:${marker}|[^\s,;"'}\]])+`, "gi"), () => "Bearer [REDACTED]"],
-  [/\beyJ[\w-]+\.[\w-]+\.[\w-]+\b/g, () => "[REDACTED_TOKEN]"],
+  [/\beyJ[\w-]+(\.[\w-]+\.[\w-]+\b)?/g, (found, rest) => (rest ? "[REDACTED_TOKEN]" : found)],
   [
     new RegExp(String.raw`((?:${sensitiveKeys})["']?\s*[:=]\s*)(?:${quotedValue}|${bareValue})`, "gi"),
     (_, key) => `${key}[REDACTED]`,
   ],
-  // Also matches words without a domain and leaves them unchanged. Retrying from each of their letters would be slow.
   [/\b[\w.%+-]+(@[A-Z0-9.-]+\.[A-Z]{2,}\b)?/gi, (found, domain) => (domain ? "[REDACTED_EMAIL]" : found)],
   [/(?<![\w-])\+\d[\d\s().-]{7,}\d(?![\w-])/g, () => "[REDACTED_PHONE]"],
 ];
