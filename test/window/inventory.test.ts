@@ -52,7 +52,7 @@ test("supplies a product by touch, once however often it is pressed, and exports
   await waitForToast("Approvisionnement enregistré.");
   await expect.poll(() => outcome()).toEqual([`${stock + 24}`, "—", "—"]);
   expect(product("Sucre en poudre 1 kg").stockQuantity).toBe(stock + 24);
-  await expect.poll(() => rows().first().innerText()).toMatch(/Approvisionnement manuel.*\+24/s);
+  await expect.poll(() => rows().first().innerText()).toMatch(/Entrée\s+\+24/);
 
   const [header, newest] = await exportedLines();
   expect(header).toBe("Date;Produit;Variante;Type;Qté;Stock avant;Stock après;Référence;Raison;Utilisateur");

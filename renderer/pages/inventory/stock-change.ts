@@ -11,7 +11,7 @@ export interface StockChangeForm {
   reason: string;
 }
 
-export interface ChangePreview {
+interface ChangePreview {
   /** Null while the typed amount is missing or not allowed in this mode. */
   amount: number | null;
   /** What is wrong with the amount. */

@@ -4,7 +4,7 @@ import type { ReplyOf } from "../../shell/service.ts";
 export type InventoryOverview = ReplyOf<"stock:getInventoryOverview">;
 export type InventoryTarget = InventoryOverview["targets"][number];
 
-export interface TargetIds {
+interface TargetIds {
   productId: string;
   variantId: string | null;
 }

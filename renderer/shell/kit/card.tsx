@@ -1,7 +1,8 @@
 import type { ComponentProps, ElementType, ReactNode } from "react";
 import { classNames } from "./class-names.ts";
+import { Head, type HeadProps } from "./head.tsx";
 
-interface CardProps extends Omit<ComponentProps<"section">, "title"> {
+interface CardProps extends HeadProps, Omit<ComponentProps<"section">, "title"> {
   as?: ElementType;
   density?: "comfortable" | "compact" | "spacious";
   tone?: "default" | "subtle" | "elevated";
@@ -9,12 +10,6 @@ interface CardProps extends Omit<ComponentProps<"section">, "title"> {
   flush?: boolean;
   /** A coloured edge that repeats the state which the card tells. */
   edge?: "neutral" | "success" | "warning" | "danger";
-  /** What the heading is a part of, over it. */
-  eyebrow?: ReactNode;
-  heading?: ReactNode;
-  /** One line under the heading. */
-  description?: ReactNode;
-  actions?: ReactNode;
 }
 
 /** One subject. */
@@ -37,16 +32,7 @@ export function Card({
       {...rest}
       className={classNames("card", density, tone, flush && "flush", edge && `edged ${edge}`, className)}
     >
-      {(heading || description || actions) && (
-        <header>
-          <div>
-            {eyebrow && <span className="eyebrow">{eyebrow}</span>}
-            {heading && <h2>{heading}</h2>}
-            {description && <p>{description}</p>}
-          </div>
-          {actions && <div className="row">{actions}</div>}
-        </header>
-      )}
+      <Head level="h2" {...{ eyebrow, heading, description, actions }} />
       {children}
     </Element>
   );

@@ -1,18 +1,12 @@
 import type { ComponentProps, ElementType, ReactNode } from "react";
 import { classNames } from "./class-names.ts";
 import { cssVariables } from "./css-variables.ts";
+import { Head, type HeadProps } from "./head.tsx";
 
-interface SectionProps extends ComponentProps<"section"> {
+interface SectionProps extends HeadProps, ComponentProps<"section"> {
   as?: ElementType;
   /** Such as "Étape 2", where the sections are the steps of one task; their parent then has the class "steps". */
   step?: ReactNode;
-  /** Names the subject quietly, over the heading or in its place. */
-  eyebrow?: ReactNode;
-  heading?: ReactNode;
-  /** One line under the heading. */
-  description?: ReactNode;
-  /** At the right of the heading: a badge, a remark, a small button. */
-  actions?: ReactNode;
 }
 
 /** One subject inside a flush card or a dialog: a line above it, never a second card. */
@@ -29,17 +23,9 @@ export function Section({
 }: SectionProps) {
   return (
     <Element {...rest} className={classNames("section", className)}>
-      {(eyebrow || heading || actions) && (
-        <header>
-          {step && <Step>{step}</Step>}
-          <div>
-            {eyebrow && <span className="eyebrow">{eyebrow}</span>}
-            {heading && <h3>{heading}</h3>}
-            {description && <p>{description}</p>}
-          </div>
-          {actions && <div className="row push">{actions}</div>}
-        </header>
-      )}
+      <Head level="h3" {...{ eyebrow, heading, description, actions }}>
+        {step && <Step>{step}</Step>}
+      </Head>
       {children}
     </Element>
   );

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from "react";
 import { type ColumnWidths, columnsToDrop, type FittedColumn } from "./column-fit.ts";
 
 interface Measured {
-  rows: readonly unknown[];
+  rows: ReadonlySet<unknown>;
   widthsPx: ColumnWidths;
 }
 
@@ -14,11 +14,13 @@ export function useFittedColumns<Column extends FittedColumn>(columns: readonly 
   const table = useRef<HTMLTableElement>(null);
   const [roomPx, setRoomPx] = useState(Number.POSITIVE_INFINITY);
   const [measured, setMeasured] = useState<Measured | null>(null);
-  const isMeasuring = columns.some(({ dispensable }) => dispensable) && measured?.rows !== rows;
+  // A list that is only narrowed down has nothing new to measure.
+  const hasNewRows = !measured || rows.some((row) => !measured.rows.has(row));
+  const isMeasuring = columns.some(({ dispensable }) => dispensable) && hasNewRows;
 
   useLayoutEffect(() => {
     if (!isMeasuring || !table.current) return;
-    setMeasured({ rows, widthsPx: widestOf(table.current, measured?.widthsPx ?? {}) });
+    setMeasured({ rows: new Set(rows), widthsPx: widestOf(table.current, measured?.widthsPx ?? {}) });
   });
 
   useLayoutEffect(() => {

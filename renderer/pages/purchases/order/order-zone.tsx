@@ -41,6 +41,7 @@ export function OrderZone({ suppliers, productChoices, isSubmitting, report, onS
   const seesCost = useAuth().can("purchases.cost.view");
   const picker = useRef<ProductPickerHandle>(null);
   const [form, setForm] = useState(emptyOrder);
+  const [timesCleared, setTimesCleared] = useState(0);
   const change = (changed: Partial<OrderForm>) => setForm((now) => ({ ...now, ...changed }));
   const supplier = suppliers.find(({ id }) => id === form.supplierId);
   const isValid = seesCost && orderProblem(form) === null;
@@ -51,6 +52,7 @@ export function OrderZone({ suppliers, productChoices, isSubmitting, report, onS
   }
   function clear() {
     setForm(emptyOrder);
+    setTimesCleared((count) => count + 1);
     picker.current?.clear();
   }
   async function send() {
@@ -82,7 +84,13 @@ export function OrderZone({ suppliers, productChoices, isSubmitting, report, onS
         >
           <Card flush {...card}>
             <Sections shares={[2, 3]}>
-              <SupplierPicker suppliers={suppliers} chosen={supplier} text={form.supplierSearch} onChange={change} />
+              <SupplierPicker
+                key={timesCleared}
+                suppliers={suppliers}
+                chosen={supplier}
+                text={form.supplierSearch}
+                onChange={change}
+              />
               <InvoiceFields form={form} onChange={change} />
             </Sections>
             <ProductPicker ref={picker} choices={productChoices} onAdd={add} report={report} />
