@@ -1,0 +1,181 @@
+// No ticket is lost and none is sold twice, whatever interrupts the till.
+import { expect, test, vi } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { defaultStore } from "../../main/sales/recovery/file-store.ts";
+import { pin } from "../fixtures/users.ts";
+import {
+  button,
+  currentPath,
+  dialog,
+  field,
+  goTo,
+  intercept,
+  openSignedInPage,
+  page,
+  refuseRequests,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
+import {
+  addProduct,
+  completedSale,
+  countSales,
+  expectAmount,
+  expectTicket,
+  openTill,
+  pay,
+  recoveredTicket,
+  scanAll,
+  scannerIs,
+  setUpTillShop,
+  shop,
+  takeCash,
+  tool,
+} from "./till.ts";
+
+setUpTillShop();
+
+const failure = "INTERNAL_ERROR: Erreur interne.";
+const resume = () => button("Reprendre le panier").click();
+const newSale = () => button("Nouvelle vente").last().click();
+
+async function paidTicket(code = "RIZ") {
+  await scanAll(code);
+  await expectAmount("Total", 1000);
+  await takeCash(2000);
+}
+
+test("the last change before a lock or before leaving the page is found again", async () => {
+  await openTill();
+  await scanAll("RIZ");
+  await expectTicket("1 Riz");
+  const acceptSaves = refuseRequests("recovery:saveDraft", "SESSION_LOCKED: Session verrouillée.");
+  await scanAll("HUILE");
+  await expectTicket("1 Riz", "1 Huile");
+  await button("Verrouiller la caisse").click();
+  await dialog("Caisse verrouillée").locator("input").fill(pin);
+  acceptSaves();
+  await button("Déverrouiller").click();
+  await resume();
+  await expectTicket("1 Riz", "1 Huile");
+
+  await tool("Note").click();
+  // With the page's clock stopped, only leaving can save the note.
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 3_600_000);
+  await field("Note").fill("À livrer");
+  await goTo("/products");
+  await page.getByRole("toolbar").waitFor({ state: "detached" });
+  await page.clock.resume();
+  await goTo("/sales");
+  await recoveredTicket().waitFor();
+  await page.keyboard.press("Escape");
+  await resume();
+  await tool("Note").click();
+  expect(await field("Note").inputValue()).toBe("À livrer");
+});
+
+test("tickets are suspended, exchanged and given up, and a return waits for an empty till", async () => {
+  await openTill();
+  await paidTicket();
+  await tool("Suspendre").click();
+  await page.locator("#pos-suspend-cart-button").click();
+  await page.getByLabel("Personnalisée").check();
+  await field("Durée en heures").fill("721");
+  await waitForText("entre 1 et 720");
+  await field("Durée en heures").fill("2");
+  await button("Suspendre le panier").click();
+  await scanAll("HUILE");
+  await expectTicket("1 Huile");
+
+  const card = (text: string) => dialog().getByRole("listitem").filter({ hasText: text });
+  await tool("En attente (1)").click();
+  expect(await button("Reprendre").isDisabled()).toBe(true);
+  await button("Suspendre le panier en cours").click();
+  await button("Suspendre le panier").click();
+  await button("Abandonner", card("1 × Huile")).click();
+  await button("Abandonner", dialog("Abandonner")).last().click();
+  await dialog("Paniers en attente (1)").waitFor();
+  await button("Reprendre", card("1 × Riz")).click();
+  await expectTicket("1 Riz");
+  await button(/^Confirmer le retrait de Cash 2.000/).waitFor();
+
+  await page.keyboard.press("F6");
+  const acceptDiscards = refuseRequests("recovery:discard", "RECOVERY_REVISION_CONFLICT: Conflit.");
+  await button("Vider panier", dialog()).click();
+  await waitForText("Ce panier a été modifié ailleurs.", dialog());
+  acceptDiscards();
+  await button("Vider panier", dialog()).click();
+  await expect.poll(currentPath).toBe("/returns/new?source=pos");
+  await goTo("/sales");
+  await paidTicket();
+  await tool("En attente (0)").waitFor();
+});
+
+test("payments are off while the ticket can't be listed or saved, and the retry mends both", async () => {
+  await openSignedInPage(shop);
+  const acceptListings = refuseRequests("recovery:getAvailable", failure);
+  await goTo("/sales");
+  await dialog("Protection de récupération").waitFor();
+  acceptListings();
+  await button("Réessayer la sauvegarde").click();
+  await paidTicket();
+
+  const acceptSaves = refuseRequests("recovery:saveDraft", failure);
+  await tool("Note").click();
+  await field("Note").fill("Fragile");
+  await button("Détails").click();
+  expect(await button(/^Payer/).isDisabled()).toBe(true);
+  acceptSaves();
+  await button("Réessayer la sauvegarde").click();
+
+  refuseRequests("products:list", "FORBIDDEN: Accès refusé.");
+  await pay();
+  await waitForToast(/^Vente .* enregistrée\.$/);
+  await completedSale().getByRole("alert").waitFor();
+});
+
+test("a refused sale comes back for editing; a sale whose reply is lost is not made again", async () => {
+  const { id } = addProduct("Miel", 1000);
+  const setStock = (stockQuantity: number) => getDatabaseClient().updateOne("Product", { id }, { stockQuantity });
+  const before = countSales();
+  await openTill();
+  await paidTicket("MIEL");
+  setStock(0);
+  await pay();
+  await waitForText("Le stock disponible est insuffisant.", recoveredTicket());
+  setStock(5);
+  await resume();
+
+  intercept("recovery:submit", async (askService) => {
+    await askService();
+    return { refusal: failure };
+  });
+  await pay();
+  await expectAmount("À rendre au client", 1000);
+  await newSale();
+  await scannerIs("prêt");
+  await expectTicket();
+  expect(countSales()).toBe(before + 1);
+});
+
+test.each([
+  ["retried as it was", () => button("Réessayer à l’identique").click()],
+  ["copied for editing", () => button("Créer une copie modifiable").click().then(pay)],
+])("a submission that was cut off before its sale is %s", async (_, finish) => {
+  const before = countSales();
+  await openTill();
+  await paidTicket();
+  const update = defaultStore.update.bind(defaultStore);
+  const cutOff = vi.spyOn(defaultStore, "update").mockImplementation(async (...change) => {
+    const record = await update(...change);
+    if (record.state === "SUBMITTING") throw new Error("Cut off");
+    return record;
+  });
+  await pay();
+  await dialog("Vente à confirmer").waitFor();
+  cutOff.mockRestore();
+  await finish();
+  await completedSale().waitFor();
+  expect(countSales()).toBe(before + 1);
+});

@@ -1,0 +1,260 @@
+// Whole sales, as a cashier makes them: by touch, by keyboard, and with every kind of payment.
+import type { Locator } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { closeCashDay } from "../fixtures/cash-day.ts";
+import { insertCustomer } from "../fixtures/customers.ts";
+import { startNetworkDrawer } from "../fixtures/network-drawer.ts";
+import { configurePeripherals, printedBy, resetPrinters } from "../fixtures/printers.ts";
+import { addPromotion } from "../fixtures/promotion-form.ts";
+import { button, dialog, field, page, pressKeys, row, waitForText, waitForToast } from "./page.ts";
+import {
+  addProduct,
+  completedSale,
+  countSales,
+  errorLine,
+  expectAmount,
+  expectTicket,
+  lastSale,
+  openTill,
+  pay,
+  recoveredTicket,
+  scanAll,
+  scannerIs,
+  setUpTillShop,
+  shop,
+  takeCash,
+  tool,
+} from "./till.ts";
+
+setUpTillShop();
+
+test("by touch alone: opens the day, picks tiles and a service, edits a line and gives change", async () => {
+  await closeCashDay(shop);
+  const tea = addProduct("Thé", 800, { stockQuantity: 2 });
+  addProduct("Livraison", 300, { kind: "SERVICE", stockQuantity: 0 });
+  await addPromotion(shop, {
+    name: "Heure du thé",
+    scope: "PRODUCT",
+    discountValue: "25",
+    targets: [{ productId: tea.id }],
+  });
+  await openTill({ touch: true });
+
+  await button("Ajouter un service").tap();
+  await waitForText("Une session de caisse ouverte est requise.");
+  await field("Fond de caisse").tap();
+  await pressKeys(..."5000");
+  await field("Note").tap();
+  await pressKeys("A", "✓");
+  await button("Ouvrir la journée").tap();
+  await waitForText("SESSION ACTIVE");
+
+  await button("Cartes produits").tap();
+  const teaTile = button(/Thé.*Prix promotionnel : 600/);
+  await teaTile.tap();
+  await teaTile.tap();
+  expect(await teaTile.isDisabled()).toBe(true);
+  await button(/Riz/, dialog("Cartes produits")).tap();
+  await button("Fermer").tap();
+  await button("Ajouter un service").tap();
+  await button(/^Ajouter Livraison au ticket/).tap();
+  await button("Ajuster Riz").tap();
+  await pressKeys("3");
+  await button("Appliquer la quantité").tap();
+  await expectTicket("2 Thé", "3 Riz", "1 Livraison");
+  await waitForText("Heure du thé · -400", row("Thé"));
+  await expectAmount("Total", 4500);
+
+  await button("Cash").tap();
+  for (const key of [..."4990", /^Ajouter 10/]) await button(key).tap();
+  await button("Confirmer le montant reçu").tap();
+  await scannerIs("prêt");
+  await button(/^Payer/).tap();
+  await expectAmount("À rendre au client", 500);
+  expect(lastSale()).toMatchObject({
+    totalCents: 450_000,
+    payments: [{ method: "CASH", receivedAmountCents: 500_000 }],
+  });
+  await button("Nouvelle vente").last().tap();
+  await scannerIs("prêt");
+  await expectTicket();
+});
+
+test("by keyboard alone: a sale prints one receipt and opens the drawer once", async () => {
+  const drawer = await startNetworkDrawer();
+  onTestFinished(drawer.stop);
+  resetPrinters(shop.desktop);
+  configurePeripherals("Caisse", {
+    printer: { autoPrintReceipt: true },
+    cashDrawer: { ...drawer.settings, autoOpenAfterCashSale: true },
+  });
+  await openTill();
+  const press = (key: string) => page.keyboard.press(key);
+  async function tabTo(target: Locator) {
+    while (!(await target.evaluate((element) => element.matches(":focus")))) await press("Tab");
+  }
+
+  await scanAll("RIZ");
+  await expectTicket("1 Riz");
+  await press("F3");
+  await tabTo(button(/Huile/, dialog("Cartes produits")));
+  await press("Enter");
+  await press("Escape");
+  await scannerIs("prêt");
+  await expectAmount("Total", 1500);
+  await tabTo(button("Cash"));
+  await press("Enter");
+  await page.keyboard.type("2000\n", { delay: 100 });
+  await waitForText("Versements reçus");
+
+  const before = countSales();
+  await press("F9");
+  await press("F9");
+  await expectAmount("À rendre au client", 500);
+  await completedSale().locator("button:focus", { hasText: "Nouvelle vente" }).waitFor();
+  await press("Enter");
+  await scannerIs("prêt");
+  await expect
+    .poll(() => [countSales() - before, printedBy(shop.desktop).length, drawer.commands.length])
+    .toEqual([1, 1, 1]);
+
+  await tool("Imprimer").click();
+  await waitForToast(`Reçu ${lastSale().reference} envoyé à l’impression.`);
+});
+
+test("a customer with discounts and a code pays by points, credit, mobile money and cash", async () => {
+  const customer = insertCustomer({ name: "Mireille Dossou", creditLimitCents: 100_000, loyaltyPoints: 300 });
+  const { id: promotionId } = await addPromotion(shop, {
+    triggerType: "CODE",
+    discountType: "FIXED_AMOUNT",
+    discountValue: "200",
+  });
+  const batch = { promotionId, name: "Marché", quantity: 1, expiresAt: "2099-01-01T00:00:00.000Z" };
+  const { generatedCodes } = await shop.request("promotion-codes:generate-batch", { token: shop.token, batch });
+  await openTill();
+  await scanAll("RIZ", "RIZ", "RIZ", "HUILE");
+
+  await button("Ajuster Huile").click();
+  await field("Remise", dialog()).fill("100");
+  await button("Remise ligne en pourcentage").click();
+  await button("Appliquer la remise ligne").click();
+  await tool("Remises & promos").click();
+  await field("Remise globale").fill("10");
+  await button("Remise en pourcentage").click();
+  await field("Remise globale").press("Enter");
+  await expectAmount("Total", 2700);
+  await field("Code promo").fill("INCONNU");
+  await field("Code promo").press("Enter");
+  await waitForText("Code promo introuvable.");
+  await field("Code promo").fill(generatedCodes[0]?.code ?? "");
+  await field("Code promo").press("Enter");
+  await expectAmount("Total", 2500);
+
+  await button("Points fidélité").click();
+  await waitForText("Sélectionnez un client pour utiliser la fidélité.");
+  await button("Choisir un client").click();
+  await field("Recherche clients").fill("mireille");
+  await button(/Mireille Dossou/).click();
+  await field("Montant du versement").fill("301");
+  await waitForText("Solde fidélité insuffisant.");
+  await field("Montant du versement").fill("300");
+  await button("Confirmer le versement").click();
+  await button("Crédit client").click();
+  await field("Montant du versement").fill("1000");
+  await button("Confirmer le versement").dblclick();
+
+  await button("Mobile Money").click();
+  await button("M-Pesa").click();
+  await waitForText("Téléphone marchand manquant.");
+  await button("Opérateurs").click();
+  await button("MTN MoMo").click();
+  await field("Montant payé").fill("700");
+  await button(/^Clavier tactile — Téléphone/).click();
+  for (const key of "97001") await button(key).click();
+  await page.keyboard.press("Escape");
+  await waitForText("Saisissez un numéro de téléphone valide");
+  expect(await button("Confirmer le montant reçu").isDisabled()).toBe(true);
+  await field("Téléphone de l’acheteur (obligatoire)").fill("97 00-12 34");
+  await button("Confirmer le montant reçu").click();
+  await takeCash(500);
+  await pay();
+
+  await completedSale().waitFor();
+  expect(lastSale()).toMatchObject({
+    customerId: customer.id,
+    totalCents: 250_000,
+    payments: [
+      { method: "LOYALTY_POINTS", amountCents: 30_000 },
+      { method: "CUSTOMER_CREDIT", amountCents: 100_000 },
+      { method: "MOBILE_MONEY", amountCents: 70_000, reference: "MTN MoMo", customerPhone: "97001234" },
+      { method: "CASH", amountCents: 50_000 },
+    ],
+  });
+});
+
+test("the change follows a ticket that shrinks or grows after cash was taken", async () => {
+  await openTill();
+  await scanAll("RIZ", "HUILE");
+  await expectAmount("Total", 1500);
+  await takeCash(1500);
+  await button("Ajuster Huile").click();
+  await button("Retirer du panier").click();
+  await expectAmount("Total", 1000);
+  await pay();
+  await expectAmount("À rendre au client", 500);
+  await completedSale().locator("button:focus").press("Escape");
+
+  await scanAll("RIZ");
+  await expectTicket("1 Riz");
+  await takeCash(5000);
+  await scanAll("HUILE");
+  await expectAmount("Total", 1500);
+  await takeCash(100);
+  await button(/^Confirmer le retrait de Cash 100/).click();
+  await button("Retirer").click();
+  await takeCash(500);
+  await pay();
+  await expectAmount("À rendre au client", 4000);
+  expect(lastSale().payments).toMatchObject([{ amountCents: 150_000, changeAmountCents: 400_000 }]);
+});
+
+test("a service whose price has changed can be paid only at the new price", async () => {
+  const { id } = addProduct("Coupe", 2000, { kind: "SERVICE", stockQuantity: 0 });
+  await openTill();
+  await scanAll("COUPE");
+  await takeCash(5000);
+  getDatabaseClient().updateOne("Product", { id }, { salePriceCents: 250_000 });
+  await button("Rafraîchir la caisse").click();
+  await waitForText("Le prix du service a changé.");
+  expect(await button(/^Payer/).isDisabled()).toBe(true);
+
+  await button("Actualiser les tarifs").click();
+  await waitForText("Un prix ou le total a changé.", recoveredTicket());
+  await button("Reprendre le panier").click();
+  await waitForToast("Prix ou taxes actualisés");
+  await expectAmount("Total", 2500);
+});
+
+test("a cashier with few permissions creates a customer, who stays in sight when the record can't be read", async () => {
+  insertCustomer({ phone: "97001122" });
+  await openTill({ permissions: ["sales.create", "products.read", "cash_session.read", "customers.create"] });
+  await scanAll("RIZ");
+  await tool("Remises & promos").click();
+  expect([await field("Remise globale").isDisabled(), await button("Mobile Money").isDisabled()]).toEqual([true, true]);
+
+  await tool("Client").click();
+  await button("+ Nouveau client").click();
+  await field("Nom").fill("Dossou");
+  await field("Téléphone").fill("97001122");
+  await button("Créer et sélectionner").click();
+  await waitForText("Un client avec ce téléphone existe déjà.", dialog());
+  await page.keyboard.press("Escape");
+  await field("Téléphone").fill("97003344");
+  await button("Créer et sélectionner").click();
+
+  await errorLine().waitFor();
+  await waitForText("Client sélectionné", page.getByRole("main"));
+  await button("Retirer").click();
+  await waitForText("Client non associé");
+});

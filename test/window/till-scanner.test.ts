@@ -1,0 +1,135 @@
+import { setTimeout as wait } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { configurePeripherals } from "../fixtures/printers.ts";
+import {
+  button,
+  dialog,
+  field,
+  holdReplies,
+  page,
+  pressKeys,
+  scan,
+  searchField,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
+import {
+  addProduct,
+  completedSale,
+  expectAmount,
+  expectTicket,
+  lastSale,
+  openTill,
+  pay,
+  scanAll,
+  scanField,
+  scannerIs,
+  setUpTillShop,
+  takeCash,
+  tool,
+} from "./till.ts";
+
+setUpTillShop();
+
+/** A key every 2 ms. Unlike the driver's keyboard, a scanner does not wait until the page has handled the last one. */
+async function sendAsScanner(keys: string): Promise<void> {
+  const browser = await page.context().newCDPSession(page);
+  const sent: Promise<unknown>[] = [];
+  for (const text of keys) {
+    const key = text === "\r" ? "Enter" : text;
+    sent.push(browser.send("Input.dispatchKeyEvent", { type: "keyDown", key, text }));
+    sent.push(browser.send("Input.dispatchKeyEvent", { type: "keyUp", key }));
+    await wait(2);
+  }
+  await Promise.all(sent);
+}
+
+test("200 codes in a row each reach the ticket once and in order, and the full ticket is sold", {
+  timeout: 180_000,
+}, async () => {
+  const products = Array.from({ length: 200 }, (_, index) =>
+    addProduct(`Article ${index}`, 10, { barcode: String(6180000000000 + index) }),
+  );
+  await openTill();
+  await scannerIs("prêt");
+  await sendAsScanner(products.map(({ barcode }) => `${barcode}\r`).join(""));
+  const lines = products.map(({ name }) => `1 ${name}`);
+  await expectTicket(...lines);
+
+  await scanAll("RIZ", "6180000000199");
+  await waitForToast("Le panier est plein (200 lignes).");
+  await expectTicket(...lines.with(199, "2 Article 199"));
+  await expectAmount("Total", 2010);
+  await takeCash(2010);
+  await pay();
+  await completedSale().waitFor();
+  expect(lastSale().totalCents).toBe(201_000);
+});
+
+test("a code that can't be sold says why, and does not hold up those behind it", async () => {
+  addProduct("Sel", 200, { stockQuantity: 2 });
+  addProduct("Sucre", 900, { active: false });
+  await openTill();
+  const release = holdReplies("products:resolveScan");
+  await scanAll("SEL", "SUCRE", "SEL", "SEL", "INCONNU", "RIZ");
+  release();
+  await Promise.all([waitForToast("Sel : 2 en stock."), waitForToast("Aucun résultat.")]);
+  await expectTicket("2 Sel", "1 Riz");
+  await waitForText("Ce produit est inactif et ne peut pas être vendu.");
+
+  await scan("uil");
+  expect(await searchField(dialog("Cartes produits")).inputValue()).toBe("uil");
+});
+
+test("a scan that a dialog overtakes is dropped with a warning; under a payment panel it still counts", async () => {
+  await openTill();
+  await scanAll("RIZ");
+  await expectTicket("1 Riz");
+  const release = holdReplies("products:resolveScan");
+  await scan("HUILE");
+  await button("Ajuster Riz").click();
+  await scannerIs("en pause");
+  await page.keyboard.press("F6");
+  await field("Quantité").fill("1.5");
+  await button("Appliquer la quantité").click();
+  await waitForText("Quantité invalide.");
+  await page.keyboard.press("Escape");
+  release();
+  await waitForText("Lecture non ajoutée");
+  await expectTicket("1 Riz");
+
+  await button("Cash").click();
+  await scannerIs("en pause");
+  await scanField().click();
+  await scan("HUILE");
+  await expectTicket("1 Riz", "1 Huile");
+});
+
+test("with global capture a code counts wherever no field has the focus", async () => {
+  configurePeripherals(null, { scanner: { globalCaptureEnabled: true, submitKey: "ENTER", maxInterKeyDelayMs: 500 } });
+  await openTill();
+  await tool("Retour").focus();
+  await scanAll("RIZ");
+  await expectTicket("1 Riz");
+  expect(await tool("Retour").getAttribute("aria-pressed")).toBe("false");
+
+  await tool("Note").click();
+  await scannerIs("en attente de focus");
+  await scan("HUILE");
+  expect(await field("Note").inputValue()).toBe("HUILE");
+  await tool("Retour").focus();
+  await page.keyboard.type("HUILE");
+  await page.keyboard.press("Tab");
+  await waitForText("Fin de lecture non reconnue.");
+  await expectTicket("1 Riz");
+});
+
+test("the touch keyboard opens on the scan field only by its button, and sends the code", async () => {
+  await openTill({ touch: true });
+  await scanField().tap();
+  await scannerIs("prêt");
+  await button("Ouvrir le clavier tactile pour saisir un code-barres").tap();
+  await pressKeys(..."RIZ", "✓");
+  await expectTicket("1 Riz");
+  await scannerIs("prêt");
+});
