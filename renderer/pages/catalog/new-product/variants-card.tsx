@@ -92,7 +92,7 @@ function NewVariantForm({ onCancel, onAdd, ...formProps }: NewVariantFormProps) 
   const field = textFields(formProps, variantPrefix);
   useFocusReturn();
   return (
-    <div className={classNames("form-grid four", styles.variant)}>
+    <div className={classNames("form-grid three", styles.variant)}>
       <h3 className="wide">{t("products.create.newVariant")}</h3>
       <Field
         className="wide"
