@@ -59,11 +59,15 @@ export const pageRoutes: readonly PageRoute[] = [
   { path: "/reports", page: NotBuiltPage },
   { path: "/stores", page: NotBuiltPage, guard: { anyOf: ["activation_codes.read", "activation_codes.manage"] } },
   { path: "/users", page: NotBuiltPage, guard: { anyOf: userPagePermissions } },
-  { path: "/settings", page: NotBuiltPage, guard: { anyOf: ["settings.read"] } },
+  {
+    path: "/settings",
+    page: page(() => import("./pages/settings/settings-page.tsx").then((file) => file.SettingsPage)),
+    guard: { anyOf: ["settings.read"] },
+  },
   { path: "/audit", page: NotBuiltPage, guard: { anyOf: ["audit.read"] } },
   {
     path: "/backup",
-    page: NotBuiltPage,
+    page: page(() => import("./pages/backup/backup-page.tsx").then((file) => file.BackupPage)),
     guard: { allOf: ["settings.read", "settings.backup.read"], anyOf: ["backup.create", "backup.restore"] },
   },
   { path: "/api-cloud", page: NotBuiltPage, guard: { anyOf: ["cloud_api.read"] } },

@@ -1,9 +1,14 @@
 // The `orvela-pos-image:` scheme serves the shop's images to the page, and no other file.
+
 import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
+import { storeLogoAddress } from "../../shared/printing/receipt-logo.ts";
+import { resolveOperationalStore } from "../access/operational-store.ts";
+import { getSettingsForStore } from "../access/settings/settings.ts";
 import { isManagedCatalogImagePath, resolveCatalogImagePath } from "../catalog/images/image-files.ts";
 import { getDesktop, type ImageAnswer } from "../desktop/desktop.ts";
+import { resolveReceiptLogoSrc } from "../printing/receipts/receipt-logo.ts";
 
 const mimeTypes: Record<string, string> = {
   ".gif": "image/gif",
@@ -23,6 +28,7 @@ export function registerCatalogImageProtocol(): void {
 }
 
 async function answerImage(address: string): Promise<ImageAnswer> {
+  if (address === storeLogoAddress) return answerStoreLogo().catch(() => notFound);
   const file = resolveProtocolImagePath(address);
   if (!file || !isManagedCatalogImagePath(file)) return notFound;
   try {
@@ -32,6 +38,15 @@ async function answerImage(address: string): Promise<ImageAnswer> {
   } catch {
     return notFound;
   }
+}
+
+/** The address names no file: only the logo of the saved settings can be read through it. */
+async function answerStoreLogo(): Promise<ImageAnswer> {
+  const source = await resolveReceiptLogoSrc(getSettingsForStore(resolveOperationalStore().id).logoPath);
+  const [, contentType, base64] = /^data:([^;]+);base64,(.*)$/s.exec(source ?? "") ?? [];
+  if (contentType === undefined || base64 === undefined) return notFound;
+  const headers = { "cache-control": "no-store", "content-type": contentType };
+  return { status: 200, headers, body: Buffer.from(base64, "base64") };
 }
 
 function resolveProtocolImagePath(address: string): string | null {

@@ -1,5 +1,6 @@
 import path from "node:path";
 import type { Row } from "../../schema/tables.ts";
+import { backupTexts } from "../../shared/backups/texts.ts";
 import { type BackupPackage, type BackupSource, totalSizeBytes } from "./manifest.ts";
 
 type BackupStatus = Row<"BackupRecord">["status"];
@@ -38,8 +39,7 @@ export function backupDtoFromPackage(
   return {
     id: manifest.backupId,
     fileName: path.basename(packagePath),
-    // The backup screen translates these two labels.
-    locationLabel: manifest.warning ? "Dossier local (même disque)" : "Dossier local",
+    locationLabel: manifest.warning ? backupTexts.sameDiskLocation : backupTexts.localLocation,
     sizeBytes: totalSizeBytes(manifest),
     status,
     source: manifest.source,

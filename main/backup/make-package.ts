@@ -1,7 +1,9 @@
 // Builds a backup package in a temporary folder, validates it, and only then gives it its final name.
+
 import { existsSync, mkdirSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
+import { backupTexts } from "../../shared/backups/texts.ts";
 import type { SessionContext } from "../access/session/session.ts";
 import { withImageFilesKept } from "../catalog/images/image-files.ts";
 import { backupFileName } from "../catalog/references.ts";
@@ -110,7 +112,7 @@ function describePackage(
       sessionId: context?.sessionId ?? null,
     },
     store: { storeId, registerId: register?.id ?? null },
-    warning: isOnSameDisk(getDatabasePath(), folder) ? "Backup stocké sur le même disque que la base locale." : null,
+    warning: isOnSameDisk(getDatabasePath(), folder) ? backupTexts.sameDiskWarning : null,
   });
 }
 

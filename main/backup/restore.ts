@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import path from "node:path";
 import type { Row } from "../../schema/tables.ts";
 import { restoreConfirmation } from "../../shared/backups/confirmation.ts";
+import { backupTexts } from "../../shared/backups/texts.ts";
 import type { SessionContext } from "../access/session/session.ts";
 import { requireSettingsPermissions } from "../access/settings/settings.ts";
 import { getDatabaseClient } from "../database/client.ts";
@@ -67,7 +68,7 @@ async function restorePackage(
       packagePath,
     }),
   });
-  const message = `Restauré depuis ${path.basename(packagePath)}`;
+  const message = backupTexts.restoredFrom + path.basename(packagePath);
   // Writers stop before the pre-restore backup: a later write would be neither in it nor in the restored database.
   const preRestoreId = await withOtherWritersStopped(async () => {
     // Check again: a cash day may have been opened while the package was validated.

@@ -16,3 +16,14 @@ export function receiptLogoSrcFromPath(logoPath: string | null | undefined): str
 
 /** Also encodes the characters that would end the path of a URL. */
 export const encodePathUrl = (path: string): string => encodeURI(path).replaceAll("#", "%23").replaceAll("?", "%3F");
+
+/** The service shows the saved logo of the store under this address, because a page may not load a file. */
+export const storeLogoAddress = "orvela-pos-image://store-logo/";
+
+/** The logo of a preview in the interface. A file can be shown only once its path is saved. */
+export function previewLogoSrc(logoPath: string | null, savedLogoPath: string | null): string | null {
+  const source = receiptLogoSrcFromPath(logoPath);
+  if (source !== null && allowedDataImagePattern.test(source)) return source;
+  const path = logoPath?.trim();
+  return path && path === savedLogoPath && !remoteUrlPattern.test(path) ? storeLogoAddress : null;
+}

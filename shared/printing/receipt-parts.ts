@@ -9,7 +9,7 @@ import {
   translate,
 } from "../translations/index.ts";
 import { Html, type HtmlPart, html } from "./html.ts";
-import { receiptLogoSrcFromPath } from "./receipt-logo.ts";
+import { receiptLogoSrcFromPath, storeLogoAddress } from "./receipt-logo.ts";
 import type { Receipt58Profile } from "./receipt-paper.ts";
 
 /** What a receipt reads of the store's settings. */
@@ -117,7 +117,8 @@ export function receiptHeader(
   logoSrc: string | null | undefined,
   more?: HtmlPart,
 ): Html {
-  const logo = receiptLogoSrcFromPath(logoSrc === undefined ? settings.logoPath : logoSrc);
+  const source = logoSrc === undefined ? settings.logoPath : logoSrc;
+  const logo = logoSrc === storeLogoAddress ? logoSrc : receiptLogoSrcFromPath(source);
   return html`<header>
 ${logo && html`<img class="logo" src="${logo}" alt="${t("receiptDocument.logoAlt")}">`}
 <h1>${settings.companyName}</h1>

@@ -96,3 +96,8 @@ export function shouldPrintReceiptSilently(
 ): boolean {
   return Boolean(receiptPrinterName?.trim()) || printer.mode === "SYSTEM_SILENT";
 }
+
+/** Whether this key of the keyboard, such as "Enter", ends a scan. */
+export function scannerSubmitMatches(submitKey: PeripheralConfig["scanner"]["submitKey"], key: string): boolean {
+  return (key === "Enter" && submitKey !== "TAB") || (key === "Tab" && submitKey !== "ENTER");
+}

@@ -64,7 +64,10 @@ export function settingsUpdateRequiredPermissions(current: SettingsDetail, updat
   if (update.peripheralConfig !== undefined) {
     comparePeripherals(current.peripheralConfig, update.peripheralConfig, compare);
   }
-  compareMobileMoney(normalizeMobileMoneyConfig(current.mobileMoneyConfig), update, compare);
+  // Normalizing checks every image, which is too slow for an update that does not touch them.
+  if (update.mobileMoneyConfig || update.mobileMoneyProvider || update.mobileMoneyProviderOrder) {
+    compareMobileMoney(normalizeMobileMoneyConfig(current.mobileMoneyConfig), update, compare);
+  }
   return [...needed];
 }
 

@@ -1,3 +1,4 @@
+import { userValidationRules } from "../access/user-issues.ts";
 import type { Language } from "../translations/index.ts";
 import type { MobileMoneyConfig, MobileMoneyMerchantAccount, MobileMoneyProvider } from "./mobile-money-config.ts";
 import type { PaymentMethod } from "./payment-methods.ts";
@@ -8,6 +9,15 @@ export const touchKeyboardLayouts = ["QWERTY", "AZERTY"] as const;
 export type TouchKeyboardLayout = (typeof touchKeyboardLayouts)[number];
 
 export const defaultQuickAmountsCents: readonly number[] = [500, 1000, 2000, 5000];
+export const maxQuickAmounts = 5;
+
+export const sessionTimeoutLimits = {
+  sessionIdleTimeoutMinutes: {
+    min: userValidationRules.sessionIdleTimeoutMin,
+    max: userValidationRules.sessionIdleTimeoutMax,
+  },
+  sessionAbsoluteTimeoutMinutes: { min: 15, max: 1440 },
+} as const;
 
 /** What the settings page can change. */
 export interface EditableSettings {

@@ -1,10 +1,9 @@
 import { z } from "zod";
-import { userValidationRules } from "../../../shared/access/user-issues.ts";
 import { isSupportedCurrencyCode } from "../../../shared/settings/currencies.ts";
 import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { normalizePeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import { normalizeReceiptConfig } from "../../../shared/settings/receipt-config.ts";
-import { touchKeyboardLayouts } from "../../../shared/settings/settings.ts";
+import { maxQuickAmounts, sessionTimeoutLimits, touchKeyboardLayouts } from "../../../shared/settings/settings.ts";
 import { supportedLanguageCodes } from "../../../shared/translations/index.ts";
 import {
   mobileMoneyConfigSchema,
@@ -13,6 +12,7 @@ import {
 } from "./mobile-money-schemas.ts";
 
 const nullableText = (maxLength: number) => z.string().trim().max(maxLength).nullable();
+const minutes = ({ min, max }: { min: number; max: number }) => z.int().min(min).max(max);
 
 /** The payload of `settings:update`. Invalid receipt and peripheral documents are normalised, not refused. */
 export const settingsSchema = z
@@ -30,7 +30,7 @@ export const settingsSchema = z
     peripheralConfig: z.unknown().transform(normalizePeripheralConfig),
     backupEnabled: z.boolean(),
     posProductTilesEnabled: z.boolean(),
-    paymentQuickAmountsCents: z.array(z.int().min(1).max(100_000_000)).min(1).max(5),
+    paymentQuickAmountsCents: z.array(z.int().min(1).max(100_000_000)).min(1).max(maxQuickAmounts),
     enabledPaymentMethods: z.array(z.enum(paymentMethodCodes)).min(1),
     mobileMoneyConfig: mobileMoneyConfigSchema,
     mobileMoneyProvider: mobileMoneyProviderUpdateSchema,
@@ -39,11 +39,8 @@ export const settingsSchema = z
     touchKeyboardLayout: z.enum(touchKeyboardLayouts),
     autoHideSidebarRoutes: z.array(z.string()),
     displayLanguage: z.enum(supportedLanguageCodes),
-    sessionIdleTimeoutMinutes: z
-      .int()
-      .min(userValidationRules.sessionIdleTimeoutMin)
-      .max(userValidationRules.sessionIdleTimeoutMax),
-    sessionAbsoluteTimeoutMinutes: z.int().min(15).max(1440),
+    sessionIdleTimeoutMinutes: minutes(sessionTimeoutLimits.sessionIdleTimeoutMinutes),
+    sessionAbsoluteTimeoutMinutes: minutes(sessionTimeoutLimits.sessionAbsoluteTimeoutMinutes),
   })
   .partial()
   .refine(

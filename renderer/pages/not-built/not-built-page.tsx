@@ -20,7 +20,7 @@ export function NotBuiltPanel({ open, onClose }: { open: boolean; onClose: () =>
   );
 }
 
-function NotBuilt() {
+export function NotBuilt() {
   const { t } = useI18n();
   return (
     <EmptyState icon={Construction} title={t("common.notAvailable")} className="grow">

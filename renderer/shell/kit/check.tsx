@@ -2,6 +2,8 @@ import type { ComponentProps, ReactNode } from "react";
 import { classNames } from "./class-names.ts";
 
 interface CheckProps extends Omit<ComponentProps<"input">, "type" | "size" | "onChange"> {
+  /** "radio" for one of several choices that share a `name`. */
+  type?: "checkbox" | "radio";
   label: ReactNode;
   /** One line under the label. */
   hint?: ReactNode;
@@ -12,12 +14,12 @@ interface CheckProps extends Omit<ComponentProps<"input">, "type" | "size" | "on
   onCheck?: (checked: boolean) => void;
 }
 
-export function Check({ label, hint, some = false, bare, className, onCheck, ...rest }: CheckProps) {
+export function Check({ type = "checkbox", label, hint, some = false, bare, className, onCheck, ...rest }: CheckProps) {
   return (
     <label className={classNames("check", bare && "bare", className)}>
       <input
         {...rest}
-        type="checkbox"
+        type={type}
         ref={(box) => {
           if (box) box.indeterminate = some;
         }}
@@ -32,7 +34,7 @@ export function Check({ label, hint, some = false, bare, className, onCheck, ...
 }
 
 /** Turns something on or off at once; a `Check` waits for the form to be saved. */
-export function Switch({ label, hint, className, onCheck, ...rest }: Omit<CheckProps, "some" | "bare">) {
+export function Switch({ label, hint, className, onCheck, ...rest }: Omit<CheckProps, "type" | "some" | "bare">) {
   return (
     <label className={classNames("check switch", className)}>
       <span>

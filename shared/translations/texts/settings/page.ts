@@ -8,6 +8,7 @@ export const page = {
   tabsLabel: ["Sections paramètres", "Settings sections", "Secções das definições"],
   currentSection: ["Section à jour", "Section up to date", "Secção atualizada"],
   changesQuestion: ["Quitter cette section sans enregistrer les modifications?", "Leave this section without saving the changes?", "Sair desta secção sem guardar as alterações?"],
+  leave: ["Quitter sans enregistrer", "Leave without saving", "Sair sem guardar"],
   loading: ["Chargement...", "Loading...", "A carregar..."],
   saved: ["{section} sauvegardé.", "{section} saved.", "{section} guardado."],
 } as const satisfies TextTree;

@@ -13,6 +13,7 @@ export const receipt = {
   poweredBy: ["Propulsé par Orvela POS", "Powered by Orvela POS", "Desenvolvido por Orvela POS"],
   logoTitle: ["Logo reçu", "Receipt logo", "Logótipo do recibo"],
   logoDescription: ["Image locale imprimée en haut du reçu V1. Formats recommandés : PNG, JPG, WebP ou GIF.", "Local image printed at the top of the receipt. Best formats: PNG, JPG, WebP or GIF.", "Imagem deste computador, impressa no topo do recibo. Formatos recomendados: PNG, JPG, WebP ou GIF."],
+  logoPreviewHint: ["L’aperçu montre le logo une fois la section enregistrée.", "The preview shows the logo once the section is saved.", "A pré-visualização mostra o logótipo depois de guardar a secção."],
   logoPath: ["Chemin du fichier logo", "Path of the logo file", "Ficheiro do logótipo"],
   v1Availability: ["Disponibilité V1", "Availability", "Disponibilidade"],
   logoActive: ["Actif sur le reçu", "Shown on the receipt", "Ativo no recibo"],

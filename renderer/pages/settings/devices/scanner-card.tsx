@@ -1,0 +1,92 @@
+import { type KeyboardEvent, useState } from "react";
+import { scannerSubmitMatches } from "../../../../shared/settings/peripheral-config.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Card, Check, Field, QuantityField, SelectField } from "../../../shell/kit/index.ts";
+import { peripheralPatch } from "../document-patches.ts";
+import { StatusTile } from "../status-tile.tsx";
+import type { SettingsEditor } from "../use-settings-editor.ts";
+import type { Devices } from "./use-devices.ts";
+
+export function ScannerCard({ editor, test }: { editor: SettingsEditor; test: Devices["scannerTest"] }) {
+  const { t } = useI18n();
+  const [scanned, setScanned] = useState("");
+  const { scanner } = editor.draft.peripheralConfig;
+  const isLocked = editor.isLocked("settings.peripherals.scanner.update");
+  const disabled = isLocked || !scanner.enabled;
+  const change = (changes: Partial<Record<keyof typeof scanner, unknown>>) =>
+    editor.change(peripheralPatch(editor.draft, { scanner: changes }));
+
+  // The test reads the draft, so that a suffix or a length can be tried before it is saved.
+  function judgeScan(event: KeyboardEvent) {
+    if (!scannerSubmitMatches(scanner.submitKey, event.key)) return;
+    event.preventDefault();
+    const code = scanned.trim();
+    const isLongEnough = code.length >= scanner.minCodeLength;
+    test.show(isLongEnough ? t("settings.devices.scannerDetected", { code }) : t("settings.devices.scannerTooShort"));
+    setScanned("");
+  }
+
+  return (
+    <Card heading={t("settings.devices.scannerTitle")} description={t("settings.devices.scannerDescription")}>
+      <div className="stack">
+        <div className="halves">
+          <Check
+            label={t("settings.devices.scannerEnabled")}
+            hint={t("settings.devices.scannerEnabledDescription")}
+            checked={scanner.enabled}
+            disabled={isLocked}
+            onCheck={(enabled) => change({ enabled })}
+          />
+          <Check
+            label={t("settings.devices.globalScanner")}
+            hint={t("settings.devices.globalScannerDescription")}
+            checked={scanner.globalCaptureEnabled}
+            disabled={disabled}
+            onCheck={(globalCaptureEnabled) => change({ globalCaptureEnabled })}
+          />
+        </div>
+        <div className="form-grid three">
+          <SelectField
+            label={t("settings.devices.scannerSuffix")}
+            value={scanner.submitKey}
+            disabled={disabled}
+            onValue={(submitKey) => change({ submitKey })}
+          >
+            <option value="ENTER_OR_TAB">Enter / Tab</option>
+            <option value="ENTER">Enter</option>
+            <option value="TAB">Tab</option>
+          </SelectField>
+          <QuantityField
+            label={t("settings.devices.scannerMinLength")}
+            value={scanner.minCodeLength}
+            disabled={disabled}
+            onValue={(text) => change({ minCodeLength: Number(text) })}
+          />
+          <QuantityField
+            label={t("settings.devices.scannerDelay")}
+            value={scanner.maxInterKeyDelayMs}
+            disabled={disabled}
+            onValue={(text) => change({ maxInterKeyDelayMs: Number(text) })}
+          />
+          <Field
+            label={t("settings.devices.scannerTest")}
+            keyboard="code"
+            takesCodes
+            value={scanned}
+            disabled={!scanner.enabled}
+            onValue={setScanned}
+            onKeyDown={judgeScan}
+          />
+          <div className="double">
+            <StatusTile
+              label={t("settings.devices.scannerDiagnostic")}
+              state={test.diagnostic ?? t("settings.devices.scannerWaiting")}
+            >
+              {t("settings.devices.scannerDetails")}
+            </StatusTile>
+          </div>
+        </div>
+      </div>
+    </Card>
+  );
+}

@@ -1,0 +1,33 @@
+// The amounts that the till offers as buttons, while they are being edited. They are never sorted.
+import { maxQuickAmounts } from "../../../../shared/settings/settings.ts";
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { FieldError, TranslatedError } from "../../../shell/errors.ts";
+import { centsFromDecimal } from "../../../shell/format.ts";
+
+export interface QuickAmountForm {
+  text: string;
+  /** The amount that the text will replace; null adds one. No amount is listed twice, so this names its place. */
+  editedCents: number | null;
+}
+
+export const emptyQuickAmountForm: QuickAmountForm = { text: "", editedCents: null };
+
+export function withQuickAmount(
+  amounts: readonly number[],
+  { text, editedCents }: QuickAmountForm,
+  t: Translate,
+): number[] {
+  const cents = centsFromDecimal(text);
+  if (cents <= 0 || !Number.isFinite(cents)) {
+    throw new FieldError("quickAmount", t("settings.validation.quickAmountPositive"));
+  }
+  if (editedCents !== null) return [...new Set(amounts.map((amount) => (amount === editedCents ? cents : amount)))];
+  if (amounts.length >= maxQuickAmounts)
+    throw new FieldError("quickAmount", t("settings.validation.quickAmountMaximum"));
+  return [...new Set([...amounts, cents])];
+}
+
+export function withoutQuickAmount(amounts: readonly number[], cents: number, t: Translate): number[] {
+  if (amounts.length === 1) throw new TranslatedError(t("settings.validation.quickAmountMinimum"));
+  return amounts.filter((amount) => amount !== cents);
+}

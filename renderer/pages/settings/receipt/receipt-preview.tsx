@@ -1,0 +1,45 @@
+import { useDeferredValue, useMemo } from "react";
+import { previewLogoSrc } from "../../../../shared/printing/receipt-logo.ts";
+import { receiptHtml } from "../../../../shared/printing/sale-receipt.ts";
+import { buildReceiptPreviewSale } from "../../../../shared/printing/sample-sale.ts";
+import type { SettingsDetail } from "../../../../shared/settings/settings.ts";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
+import { Badge, Card } from "../../../shell/kit/index.ts";
+import styles from "./receipt.module.css";
+
+/** A sample sale on the receipt that these settings would print. */
+export function ReceiptPreview({
+  settings,
+  savedLogoPath,
+}: {
+  settings: SettingsDetail;
+  savedLogoPath: string | null;
+}) {
+  const { t } = useI18n();
+  const training = useRuntimeMode().isTraining;
+  const shown = useDeferredValue(settings);
+  const html = useMemo(() => {
+    const logoSrc = previewLogoSrc(shown.logoPath, savedLogoPath);
+    return receiptHtml(buildReceiptPreviewSale(shown), shown, { preview: true, reprint: true, training, logoSrc });
+  }, [shown, savedLogoPath, training]);
+
+  return (
+    <Card
+      as="aside"
+      flush
+      eyebrow={t("settings.receipt.previewEyebrow")}
+      heading={t("settings.receipt.previewTitle")}
+      actions={<Badge tone="info">{t("settings.receipt.previewBadge")}</Badge>}
+    >
+      {/* Each document gets a new frame: loading it into the old one would add a step to the window's history. */}
+      <iframe
+        key={html}
+        className={styles.preview}
+        title={t("settings.receipt.previewEyebrow")}
+        sandbox=""
+        srcDoc={html}
+      />
+    </Card>
+  );
+}
