@@ -1,6 +1,7 @@
 import { writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { storeLogoAddress } from "../../shared/printing/receipt-logo.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { registerCatalogImageProtocol } from "./image-scheme.ts";
 
@@ -22,4 +23,20 @@ test("shows the shop's images and nothing else", async () => {
   expect(await shop.desktop.image("orvela-pos-image://local/%E0%A4%A")).toMatchObject({
     body: "Image catalogue introuvable.",
   });
+});
+
+test("shows the saved logo of the store, if it is an image", async () => {
+  const file = path.join(shop.dataDirectory, "logo");
+  const askForLogo = async (content: string) => {
+    writeFileSync(file, content);
+    return shop.desktop.image(storeLogoAddress);
+  };
+  expect(await askForLogo("GIF89a picture")).toMatchObject({ status: 404 });
+
+  await shop.request("settings:update", { token: shop.token, settings: { logoPath: file } });
+  const shown = await askForLogo("GIF89a picture");
+  expect(shown).toMatchObject({ status: 200, headers: { "content-type": "image/gif" } });
+  expect(String(shown.body)).toBe("GIF89a picture");
+  expect(await askForLogo("a secret")).toMatchObject({ status: 404 });
+  expect(await shop.desktop.image(storeLogoAddress + encodeURIComponent(file))).toMatchObject({ status: 404 });
 });

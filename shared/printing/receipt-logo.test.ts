@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { receiptLogoSrcFromPath } from "./receipt-logo.ts";
+import { previewLogoSrc, receiptLogoSrcFromPath, storeLogoAddress } from "./receipt-logo.ts";
 
 test.each([
   ["C:\\Images\\mon logo#1.png", "file:///C:/Images/mon%20logo%231.png"],
@@ -14,4 +14,14 @@ test.each([
   [null, null],
 ])("the logo %j is shown from %j", (logoPath, source) => {
   expect(receiptLogoSrcFromPath(logoPath)).toBe(source);
+});
+
+test.each([
+  ["/logo.png ", "/logo.png", storeLogoAddress],
+  ["/other.png", "/logo.png", null],
+  [null, "/logo.png", null],
+  ["https://example.com/logo.png", "https://example.com/logo.png", null],
+  ["data:image/png;base64,AAAA", null, "data:image/png;base64,AAAA"],
+])("the preview of %j, with %j saved, shows %j", (logoPath, savedLogoPath, source) => {
+  expect(previewLogoSrc(logoPath, savedLogoPath)).toBe(source);
 });

@@ -22,7 +22,7 @@ const numberOfTexts = {
   touchKeyboard: 16,
   receiptDocument: 50,
   returnReceipt: 19,
-  settings: 351,
+  settings: 353,
   categories: 96,
   audit: 15,
   backup: 41,

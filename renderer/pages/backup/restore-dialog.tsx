@@ -5,7 +5,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
-import { Button, ErrorLine, Field, Modal } from "../../shell/kit/index.ts";
+import { Button, Field, Modal } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import type { Backup } from "./backup-texts.ts";
 
@@ -36,6 +36,7 @@ export function RestoreDialog({ backup, onRestored, onClose }: RestoreDialogProp
       open
       size="lg"
       title={t("backup.restore.confirmTitle")}
+      error={failure.text}
       closeDisabled={restoring.isBusy}
       onClose={onClose}
       onSubmit={() => isConfirmed && restoring.run(restore, { done: t("backup.toasts.restored") })}
@@ -50,7 +51,6 @@ export function RestoreDialog({ backup, onRestored, onClose }: RestoreDialogProp
         </>
       }
     >
-      <ErrorLine slim>{failure.text}</ErrorLine>
       <div className="form-grid two">
         <Field
           label={t("backup.restore.selectedBackup")}

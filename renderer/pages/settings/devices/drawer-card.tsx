@@ -52,7 +52,7 @@ export function DrawerCard({ editor, test, isDirty }: DrawerCardProps) {
               <Field
                 label={t("settings.devices.drawerHost")}
                 placeholder="192.168.1.50"
-                keyboard="email"
+                keyboard="code"
                 maxLength={253}
                 {...field("networkHost")}
               />

@@ -34,7 +34,6 @@ export function CurrencyDialog({ current, next, onConfirm, onClose }: CurrencyDi
   return (
     <Modal
       open
-      size="sm"
       title={t("settings.currency.title")}
       closeLabel={t("common.actions.cancel")}
       onClose={onClose}

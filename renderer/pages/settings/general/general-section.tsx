@@ -38,13 +38,11 @@ export function GeneralSection({ editor }: { editor: SettingsEditor }) {
           />
           <Field
             label={t("settings.general.receiptEmail")}
-            keyboard="email"
             maxLength={160}
             {...receiptTextField(editor, "email", identity)}
           />
           <Field
             label={t("settings.general.website")}
-            keyboard="email"
             maxLength={160}
             {...receiptTextField(editor, "website", identity)}
           />

@@ -32,14 +32,10 @@ export function ReceiptPreview({
       heading={t("settings.receipt.previewTitle")}
       actions={<Badge tone="info">{t("settings.receipt.previewBadge")}</Badge>}
     >
-      {/* Each document gets a new frame: loading it into the old one would add a step to the window's history. */}
-      <iframe
-        key={html}
-        className={styles.preview}
-        title={t("settings.receipt.previewEyebrow")}
-        sandbox=""
-        srcDoc={html}
-      />
+      <div className={styles.preview}>
+        {/* Each document gets a new frame: loading it into the old one would add a step to the window's history. */}
+        <iframe key={html} title={t("settings.receipt.previewEyebrow")} sandbox="" srcDoc={html} />
+      </div>
     </Card>
   );
 }
