@@ -1,5 +1,5 @@
 // A scanner types a code as fast keys and ends it with Enter or Tab. These rules tell a code from other keys.
-import type { PeripheralConfig } from "../../../../shared/settings/peripheral-config.ts";
+import { type PeripheralConfig, scannerSubmitMatches } from "../../../../shared/settings/peripheral-config.ts";
 
 export type ScannerSettings = PeripheralConfig["scanner"];
 type SubmitKey = ScannerSettings["submitKey"];
@@ -11,15 +11,12 @@ export type ScannerKey = Pick<
 
 export const maxCodeLength = 120;
 
-const acceptsSubmitKey = (configured: SubmitKey, key: string) =>
-  configured === "ENTER_OR_TAB" || configured === key.toUpperCase();
-
 const hasCommandKey = (event: ScannerKey) => event.ctrlKey || event.altKey || event.metaKey;
 
 /** What a key does in the scan field: submit its text, nothing at all, or what it does in any field. */
 export function decideScannerKey(event: ScannerKey, text: string, submitKey: SubmitKey): "submit" | "swallow" | "pass" {
   if (event.isComposing) return "pass";
-  const endsScan = acceptsSubmitKey(submitKey, event.key) && !hasCommandKey(event);
+  const endsScan = scannerSubmitMatches(submitKey, event.key) && !hasCommandKey(event);
   const hasCode = text.trim() !== "";
   if (event.key === "Enter") return endsScan && hasCode && !event.repeat ? "submit" : "swallow";
   if (event.key !== "Tab" || !endsScan || event.shiftKey) return "pass";
@@ -50,7 +47,7 @@ export function createScannerCaptureBuffer({ submitKey, maxInterKeyDelayMs, minC
 
   function judgeEnd(event: ScannerKey, timeStamp: number): ScannerCaptureResult {
     if (!hasPendingInput()) return { kind: "pass" };
-    if (!acceptsSubmitKey(submitKey, event.key)) return { kind: "rejected", reason: "suffixMismatch" };
+    if (!scannerSubmitMatches(submitKey, event.key)) return { kind: "rejected", reason: "suffixMismatch" };
     const code = text.trim();
     const isCleanEnd = !isModified(event) && !(event.key === "Tab" && event.shiftKey) && !isLate(timeStamp);
     const isComplete = isCleanEnd && !isInterrupted && code.length >= minCodeLength;
