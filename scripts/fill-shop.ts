@@ -4,6 +4,7 @@ import { existsSync } from "node:fs";
 import { bootstrapDatabase } from "../main/app/bootstrap.ts";
 import { disconnectDatabaseClient, getDatabaseClient, transaction } from "../main/database/client.ts";
 import { getDatabasePath } from "../main/runtime/profile.ts";
+import { fillCashDesk } from "./fill/cash-desk.ts";
 import { fillCatalog } from "./fill/catalog.ts";
 import { fillCustomers } from "./fill/customers.ts";
 import { type Filling, Random, type ShopSize } from "./fill/filling.ts";
@@ -24,6 +25,7 @@ const parts: readonly ((filling: Filling) => void)[] = [
   fillStock,
   fillPromotions,
   fillSales,
+  fillCashDesk,
 ];
 
 const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales: 600, days: 30 };

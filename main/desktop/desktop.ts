@@ -61,6 +61,7 @@ export interface Desktop {
 
   /** The printers of the system, in the system's order. */
   listPrinters(): Promise<DesktopPrinter[]>;
+  printHead(printer: string): Promise<PrintHead>;
   /** Opens a hidden page for printing. */
   openPrintPage(): Promise<PrintPage>;
 }
@@ -200,6 +201,16 @@ export interface DesktopPrinter {
   /** Status bits as the system reports them. */
   status: number;
   isDefault: boolean;
+}
+
+/** What a document must know of its printer to come out whole, with a barcode that scans. */
+export interface PrintHead {
+  dotsPerInch: number | null;
+  /** What it does not reach at the sides of the page. */
+  leftMicrons: number;
+  rightMicrons: number;
+  /** Every dot that a shape touches turns black, which makes each bar one dot wider than it was drawn. */
+  widensShapes: boolean;
 }
 
 export interface PrintPage extends OpenWindow {

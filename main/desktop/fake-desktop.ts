@@ -274,6 +274,9 @@ export class FakeDesktop implements Desktop {
   async listPrinters() {
     return this.printers;
   }
+  async printHead() {
+    return { dotsPerInch: 203, leftMicrons: 0, rightMicrons: 0, widensShapes: false };
+  }
   async openPrintPage() {
     return added(this.printPages, new FakePrintPage(this));
   }

@@ -1,5 +1,5 @@
 // The adapter for everything that differs between operating systems.
-import type { DesktopPrinter, PrintOutcome, SecretProtection, Size } from "./desktop.ts";
+import type { DesktopPrinter, PrintHead, PrintOutcome, SecretProtection, Size } from "./desktop.ts";
 import { linux } from "./linux/linux.ts";
 
 export interface System {
@@ -24,9 +24,10 @@ export interface PrintedDocument {
 export interface Printers {
   list(): Promise<DesktopPrinter[]>;
   defaultPaper(printer: string): Promise<Size | null>;
+  printHead(printer: string): Promise<PrintHead>;
   /** The number of the last job that this user sent; it grows with each. */
   lastJob(): Promise<number>;
-  /** Resolves when the printer has accepted the whole document or the job has failed. */
+  /** Sent means that the spooler has accepted the whole document and the printer has not stopped. */
   print(printer: string, document: PrintedDocument): Promise<PrintOutcome>;
 }
 

@@ -46,14 +46,14 @@ export function productLabelHtml(sheet: LabelSheet): string {
 }
 
 function renderLabel(item: LabelRenderItem, sheet: LabelSheet): Html {
-  const { content, settings, format, training } = sheet;
+  const { content, settings, training } = sheet;
   const code = labelScanCode(item);
   const sku = content.showSku && labelExtraSku(item);
   return html`<article>
 ${training && html`<p class="stamp">FORMATION</p>`}
 ${content.showCompanyName && html`<p class="brand">${labelCompanyName(settings.companyName)}</p>`}
 ${copyRow(item, sheet)}
-<div class="bars">${barcodeSvg(code, format)}</div>
+<div class="bars">${barcodeSvg(code)}</div>
 <footer>
 ${code ? html`<p class="code ${codeLengthClass(code)}">${code}</p>` : html`<p class="code missing">Sans code</p>`}
 ${sku && html`<p class="sku">SKU ${sku}</p>`}
@@ -72,22 +72,15 @@ ${price && html`<p class="price ${priceLengthClass(price)}">${price}</p>`}
 </div>`;
 }
 
-const quietZoneMm = 2.5;
-// Label printers have 203 dots to the inch, or more. Bars that are not whole dots wide come out uneven and don't scan.
-const dotMm = 25.4 / 203;
-const mostDotsPerModule = 3;
-const pxPerMm = 96 / 25.4;
+const widestModuleMm = 0.4;
 
-function barcodeSvg(code: string | null, { widthMm, paddingMm }: LabelFormat): Html | null {
+/** As wide as there is room; the print job then fits its modules to the printer's dots. */
+function barcodeSvg(code: string | null): Html | null {
   const barcode = labelBarcode(code);
   if (!barcode) return null;
-  const roomMm = widthMm - 2 * (paddingMm + quietZoneMm);
-  const dots = Math.min(mostDotsPerModule, Math.floor(roomMm / barcode.modules / dotMm));
-  const modulePx = (dots > 0 ? dots * dotMm : roomMm / barcode.modules) * pxPerMm;
-  // The browser rounds a box to whole pixels. The view box takes up the difference, so that the bars keep their width.
-  const widthPx = Math.ceil(barcode.modules * modulePx);
-  return html`<svg class="barcode" aria-hidden="true" width="${widthPx}" viewBox="0 0 ${widthPx / modulePx} 1"
-preserveAspectRatio="none" shape-rendering="crispEdges"><path d="${barcode.path}"/></svg>`;
+  const bars = barcode.bars.map(({ x, width }) => html`<rect x="${x}" width="${width}" height="1"/>`);
+  return html`<svg class="label-barcode" aria-hidden="true" style="max-width: ${barcode.modules * widestModuleMm}mm"
+viewBox="0 0 ${barcode.modules} 1" preserveAspectRatio="none" shape-rendering="crispEdges">${bars}</svg>`;
 }
 
 const labelStyle = (format: LabelFormat): string => `
@@ -121,8 +114,8 @@ p { margin: 0; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
   font-variant-numeric: tabular-nums;
   text-align: right;
 }
-.bars { flex: 1 0 5mm; display: flex; align-items: flex-end; justify-content: center; min-height: 5mm; }
-.barcode { flex: none; height: 100%; max-height: ${format.barcodeHeightMm}mm; background: #fff; }
+.bars { flex: 1 0 5mm; display: flex; align-items: flex-end; justify-content: center; min-height: 5mm; margin: 0 2.5mm; }
+.label-barcode { flex: none; width: 100%; height: 100%; max-height: ${format.barcodeHeightMm}mm; background: #fff; }
 footer { text-align: center; }
 .code { font-size: calc(${format.codeSizePt}pt * var(--scale, 1)); }
 .missing { color: #666; }

@@ -4,7 +4,8 @@ import JsBarcode from "jsbarcode";
 /** A barcode without quiet zones, for an SVG whose view box is `0 0 <modules> 1`. */
 export interface LabelBarcode {
   modules: number;
-  path: string;
+  /** In modules, from left to right. */
+  bars: { x: number; width: number }[];
 }
 
 /** Null for a text that a barcode can't hold. */
@@ -14,6 +15,6 @@ export function labelBarcode(code: string | null): LabelBarcode | null {
   const drawing: { encodings?: { data: string }[] } = {};
   JsBarcode(drawing, code, { format: "CODE128" });
   const modules = (drawing.encodings ?? []).map(({ data }) => data).join("");
-  const bars = [...modules.matchAll(/1+/g)].map(({ index, 0: bar }) => `M${index} 0h${bar.length}v1h-${bar.length}z`);
-  return { modules: modules.length, path: bars.join("") };
+  const bars = [...modules.matchAll(/1+/g)].map(({ index: x, 0: bar }) => ({ x, width: bar.length }));
+  return { modules: modules.length, bars };
 }

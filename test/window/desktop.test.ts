@@ -21,6 +21,7 @@ const printers: Printers = {
   list: async () => [],
   lastJob: async () => 0,
   defaultPaper: async () => null,
+  printHead: async () => ({ dotsPerInch: null, leftMicrons: 0, rightMicrons: 0, widensShapes: false }),
   print: async (printer, document) => {
     printed.push({ printer, document });
     return { sent: true };

@@ -13,6 +13,7 @@ import type {
   Message,
   OpenWindow,
   PreviewWindowOptions,
+  PrintHead,
   PrintOutcome,
   PrintPage,
   SaveFileOptions,
@@ -221,6 +222,9 @@ export class BrowserDesktop implements Desktop {
   listPrinters(): Promise<DesktopPrinter[]> {
     return this.#options.system.printers.list();
   }
+  printHead(printer: string): Promise<PrintHead> {
+    return this.#options.system.printers.printHead(printer);
+  }
   async openPrintPage(): Promise<PrintPage> {
     this.#printBrowser ??= new PrintBrowser({
       ...this.#browserOptions(),
@@ -230,13 +234,16 @@ export class BrowserDesktop implements Desktop {
     return new BrowserPrintPage({
       page: await this.#printBrowser.openPage(),
       printers: this.#options.system.printers,
-      printWithDialog: (html) => this.#printWithDialog(html),
+      printWithDialog: (html, givenUp) => this.#printWithDialog(html, givenUp),
     });
   }
 
-  async #printWithDialog(html: string): Promise<PrintOutcome> {
+  async #printWithDialog(html: string, givenUp: AbortSignal): Promise<PrintOutcome> {
     const page = await this.#openSideWindow({ width: 900, height: 700 });
+    // A dialog that stayed open could still print a job that was reported as failed.
+    givenUp.addEventListener("abort", () => void page.close());
     try {
+      givenUp.throwIfAborted();
       await page.loadDocument(html);
       const { printers } = this.#options.system;
       const before = await printers.lastJob();

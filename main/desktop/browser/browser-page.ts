@@ -107,7 +107,12 @@ export class BrowserPage {
     const isShort = address.length < maxAddressLength;
     const failure = await this.load(isShort ? address : documentAddress(""));
     if (failure) throw new Error(failure);
-    if (isShort) return;
+    if (!isShort) await this.setContent(html);
+  }
+
+  /** Puts a document of any size into an empty page, and waits until it has loaded. */
+  async setContent(html: string): Promise<void> {
+    await this.#prepared;
     await this.send("Page.setDocumentContent", { frameId: this.id, html });
     await this.run("document.readyState === 'complete' || new Promise((done) => { onload = () => done(true); })");
   }

@@ -13,7 +13,8 @@ const a4: Size = { width: 210_000, height: 297_000 };
 /** Keeps the headless browser running between consecutive receipts. */
 export class PrintBrowser {
   readonly #options: BrowserOptions;
-  #browser: Browser | null = null;
+  /** Starts and ends take turns, since both use the one profile folder. */
+  #browser: Promise<Browser | null> = Promise.resolve(null);
   #idle: NodeJS.Timeout | undefined;
   #openPages = 0;
 
@@ -24,22 +25,24 @@ export class PrintBrowser {
   async openPage(): Promise<BrowserPage> {
     clearTimeout(this.#idle);
     this.#openPages += 1;
-    const page = await this.#newPage().catch((error) => {
+    const running = this.#browser.then((browser) => (browser?.isOpen() ? browser : this.#start()));
+    this.#browser = running.catch(() => null);
+    try {
+      const page = await (await running).openHeadlessPage();
+      page.closed.subscribe(() => this.#pageClosed());
+      return page;
+    } catch (error) {
       this.#pageClosed();
       throw error;
-    });
-    page.closed.subscribe(() => this.#pageClosed());
-    return page;
+    }
   }
 
-  async #newPage(): Promise<BrowserPage> {
-    if (!this.#browser?.isOpen()) {
-      mkdirSync(this.#options.folder, { recursive: true });
-      this.#browser = new Browser(this.#options, "", null);
-      // The first page stays open, because the browser would exit without any page.
-      await this.#browser.firstPage();
-    }
-    return this.#browser.openHeadlessPage();
+  async #start(): Promise<Browser> {
+    mkdirSync(this.#options.folder, { recursive: true });
+    const browser = new Browser(this.#options, "", null);
+    // The first page stays open, because the browser would exit without any page.
+    await browser.firstPage();
+    return browser;
   }
 
   #pageClosed(): void {
@@ -51,16 +54,16 @@ export class PrintBrowser {
 
   async close(): Promise<void> {
     clearTimeout(this.#idle);
-    await this.#browser?.close();
-    this.#browser = null;
+    this.#browser = this.#browser.then((browser) => browser?.close()).then(() => null);
+    await this.#browser;
   }
 }
 
 export interface PrintPageParts {
   page: BrowserPage;
   printers: Printers;
-  /** Shows the document with the system's print dialog and reports whether it was printed. */
-  printWithDialog(html: string): Promise<PrintOutcome>;
+  /** Shows the document with the system's print dialog, which closes when the job is given up. */
+  printWithDialog(html: string, givenUp: AbortSignal): Promise<PrintOutcome>;
 }
 
 export class BrowserPrintPage implements PrintPage {
@@ -68,11 +71,12 @@ export class BrowserPrintPage implements PrintPage {
   readonly onPageGone = this.#pageGone.subscribe;
   readonly onClosed: PrintPage["onClosed"];
   readonly #parts: PrintPageParts;
-  #html = "";
+  readonly #closed = new AbortController();
 
   constructor(parts: PrintPageParts) {
     this.#parts = parts;
     this.onClosed = parts.page.closed.subscribe;
+    this.onClosed(() => this.#closed.abort());
     parts.page.on("Inspector.targetCrashed", () => this.#pageGone.emit());
   }
 
@@ -82,17 +86,20 @@ export class BrowserPrintPage implements PrintPage {
   close(): Promise<void> {
     return this.#parts.page.close();
   }
-  async load(html: string): Promise<void> {
-    this.#html = html;
-    await this.#parts.page.loadDocument(html);
+  load(html: string): Promise<void> {
+    return this.#parts.page.setContent(html);
   }
   run(script: string): Promise<unknown> {
     return this.#parts.page.run(script);
   }
 
   async print({ printer, silent, paperMicrons }: PrintOrder): Promise<PrintOutcome> {
-    if (!silent || !printer) return this.#parts.printWithDialog(this.#html);
-    const { page, printers } = this.#parts;
+    const { page, printers, printWithDialog } = this.#parts;
+    if (!silent || !printer) {
+      // As it stands now, with what the layout step has added.
+      const html = await page.run("'<!doctype html>' + document.documentElement.outerHTML");
+      return printWithDialog(String(html), this.#closed.signal);
+    }
     const { width, height } = paperMicrons ?? (await printers.defaultPaper(printer)) ?? a4;
     const { data } = await page.send("Page.printToPDF", {
       paperWidth: width / micronsPerInch,

@@ -1,9 +1,10 @@
 // A minimal IPP client for the system's print service, over its local socket.
 
 export type Value = string | number | boolean;
-export interface Group {
+export type Attributes = Map<string, Value[]>;
+interface Group {
   tag: number;
-  attributes: Map<string, Value[]>;
+  attributes: Attributes;
 }
 export interface IppReply {
   status: number;
@@ -28,6 +29,10 @@ export const groupTags = { operation: 1, job: 2, printer: 4 } as const;
 const endOfAttributes = 3;
 const integerTags = [0x21, 0x23];
 const booleanTag = 0x22;
+const resolutionTag = 0x32;
+const perCentimetre = 4;
+
+export const isSuccess = ({ status }: IppReply): boolean => status < 0x100;
 
 const attribute =
   (tag: number) =>
@@ -124,5 +129,7 @@ function decode(bytes: Buffer): IppReply {
 
 function decodeValue(tag: number, content: Buffer): Value {
   if (integerTags.includes(tag)) return content.readInt32BE();
+  // Of a resolution only the dots across the paper are kept, per inch.
+  if (tag === resolutionTag) return content.readInt32BE() * (content[8] === perCentimetre ? 2.54 : 1);
   return tag === booleanTag ? content[0] === 1 : content.toString();
 }

@@ -1,12 +1,16 @@
 // The printers of the system's print service.
-import { setTimeout as wait } from "node:timers/promises";
-import type { DesktopPrinter, PrintOutcome, Size } from "../desktop.ts";
+import { printerStatusBits as bits } from "../../../shared/printing/printer-status.ts";
+import type { DesktopPrinter, PrintOutcome } from "../desktop.ts";
+import { stoppedPrinter } from "../stopped-printer.ts";
 import type { PrintedDocument, Printers } from "../system.ts";
 import {
+  type Attribute,
+  type Attributes,
   askPrintService,
-  type Group,
   groupTags,
+  type IppReply,
   integer,
+  isSuccess,
   keyword,
   mimeType,
   nameText,
@@ -14,23 +18,25 @@ import {
   uri,
   type Value,
 } from "./ipp.ts";
+import { mediaFor, sizeOfMedia } from "./media.ts";
 
-const pollMs = 100;
-const stoppedState = 5;
-const completedState = 9;
-const firstFinalJobState = 7;
+const printerStates = { processing: 4, stopped: 5 };
+const jobStates = { canceled: 7, aborted: 8, completed: 9 };
 const missingService = ["ENOENT", "ECONNREFUSED"];
+
+const stateAttributes = ["printer-state", "printer-state-reasons"];
+const describingAttributes = ["printer-name", "printer-info", "printer-location", ...stateAttributes];
+const marginAttributes = ["media-left-margin-supported", "media-right-margin-supported"];
 
 export const printers: Printers = {
   async list() {
     try {
-      const wanted = keyword("requested-attributes", ...describingAttributes);
       const [all, preferred] = await Promise.all([
-        askPrintService(operations.getPrinters, "/", [wanted]),
+        askPrintService(operations.getPrinters, "/", [keyword("requested-attributes", ...describingAttributes)]),
         askPrintService(operations.getDefault, "/", [keyword("requested-attributes", "printer-name")]),
       ]);
-      const defaultName = textOf(preferred.groups.find(isPrinter), "printer-name");
-      return all.groups.filter(isPrinter).map((printer) => describe(printer, defaultName));
+      const defaultName = textOf(groupsOf(preferred, "printer")[0], "printer-name");
+      return groupsOf(all, "printer").map((printer) => describe(printer, defaultName));
     } catch (error) {
       // The print service is not installed or not running.
       if (missingService.includes((error as NodeJS.ErrnoException).code ?? "")) return [];
@@ -39,150 +45,135 @@ export const printers: Printers = {
   },
 
   async defaultPaper(printer) {
-    const reply = await askPrintService(operations.getPrinterAttributes, printerPath(printer), [
-      uri("printer-uri", printerUri(printer)),
-      keyword("requested-attributes", "media-default"),
-    ]);
-    return sizeOfMedia(textOf(reply.groups.find(isPrinter), "media-default"));
+    return sizeOfMedia(textOf(await askAbout(printer, ["media-default"]), "media-default"));
+  },
+
+  async printHead(printer) {
+    const names = [...marginAttributes, "printer-resolution-default", "document-format-supported"];
+    const attributes = await askAbout(printer, names);
+    // The widest that any of the driver's papers has, in hundredths of a millimetre.
+    const [left = 0, right = 0] = marginAttributes.map((name) =>
+      Math.max(0, ...(attributes.get(name) ?? []).map(Number)),
+    );
+    return {
+      dotsPerInch: Number(textOf(attributes, "printer-resolution-default")) || null,
+      leftMicrons: left * 10,
+      rightMicrons: right * 10,
+      // For a driver that takes dots the service draws the page with Ghostscript, which fills shapes that way.
+      widensShapes: attributes.get("document-format-supported")?.includes("application/vnd.cups-raster") ?? false,
+    };
   },
 
   async lastJob() {
     const reply = await askPrintService(operations.getJobs, "/", [
-      jobUri,
+      uri("printer-uri", "ipp://localhost/"),
       user,
       keyword("which-jobs", "all"),
       keyword("requested-attributes", "job-id"),
     ]);
-    const jobs = reply.groups.flatMap(({ attributes }) => attributes.get("job-id") ?? []);
-    return Math.max(0, ...jobs.map(Number));
+    return Math.max(0, ...groupsOf(reply, "job").map((job) => Number(textOf(job, "job-id"))));
   },
 
   async print(printer, document) {
-    const media = document.paperMicrons && (await mediaFor(printer, document.paperMicrons));
-    if (media === null)
-      return { sent: false, reason: "invalid printer settings: the printer does not offer this paper" };
-    const job = await submit(printer, document, media);
-    return typeof job === "string" ? { sent: false, reason: job } : followJob(printer, job);
+    const attributes = await askAbout(printer, ["media-supported", ...stateAttributes]);
+    // The job would wait, and come out when nobody expects it any more.
+    if (isStopped(attributes)) return stopped(printer, attributes);
+    const offered = (attributes.get("media-supported") ?? []).map(String);
+    const media = document.paperMicrons && mediaFor(offered, document.paperMicrons);
+    if (media === null) return { sent: false, reason: "invalid printer settings: the driver lacks this paper" };
+    // Any scaling would spoil the barcodes. Receipts are laid out within the margins of the print head instead.
+    const reply = await submit(printer, document, [
+      ...(media ? [keyword("media", media)] : []),
+      keyword("print-scaling", "none"),
+    ]);
+    const job = groupsOf(reply, "job")[0]?.get("job-id")?.[0];
+    if (isSuccess(reply) && typeof job === "number") return confirm(printer, job);
+    return { sent: false, reason: `L’imprimante « ${printer} » refuse le travail : ${statusMessage(reply)}` };
   },
 };
 
-const describingAttributes = [
-  "printer-name",
-  "printer-info",
-  "printer-location",
-  "printer-state",
-  "printer-state-reasons",
-];
-const isPrinter = ({ tag }: Group) => tag === groupTags.printer;
-const textOf = (group: Group | undefined, name: string): string => String(group?.attributes.get(name)?.[0] ?? "");
-const printerPath = (printer: string) => `/printers/${encodeURIComponent(printer)}`;
-const printerUri = (printer: string) => `ipp://localhost${printerPath(printer)}`;
-const jobUri = uri("printer-uri", "ipp://localhost/");
+const groupsOf = ({ groups }: IppReply, kind: keyof typeof groupTags): Attributes[] =>
+  groups.filter(({ tag }) => tag === groupTags[kind]).map(({ attributes }) => attributes);
+const textOf = (attributes: Attributes | undefined, name: string): string => String(attributes?.get(name)?.[0] ?? "");
+const statusMessage = (reply: IppReply) => textOf(groupsOf(reply, "operation")[0], "status-message");
 const user = nameText("requesting-user-name", process.env.USER ?? "orvela-pos");
 
-function describe({ attributes }: Group, defaultName: string): DesktopPrinter {
-  const text = (name: string) => String(attributes.get(name)?.[0] ?? "");
-  const name = text("printer-name");
+function askPrinter(
+  printer: string,
+  operation: number,
+  more: Attribute[],
+  job?: Parameters<typeof askPrintService>[3],
+) {
+  const path = `/printers/${encodeURIComponent(printer)}`;
+  return askPrintService(operation, path, [uri("printer-uri", `ipp://localhost${path}`), user, ...more], job);
+}
+
+async function askAbout(printer: string, names: string[]): Promise<Attributes> {
+  const reply = await askPrinter(printer, operations.getPrinterAttributes, [keyword("requested-attributes", ...names)]);
+  if (!isSuccess(reply)) throw new Error(`L’imprimante « ${printer} » ne répond pas : ${statusMessage(reply)}`);
+  return groupsOf(reply, "printer")[0] ?? new Map();
+}
+
+function describe(attributes: Attributes, defaultName: string): DesktopPrinter {
+  const name = textOf(attributes, "printer-name");
   return {
     name,
-    displayName: text("printer-info"),
-    description: text("printer-location"),
-    status: statusBits(attributes.get("printer-state")?.[0], attributes.get("printer-state-reasons") ?? []),
+    displayName: textOf(attributes, "printer-info"),
+    description: textOf(attributes, "printer-location"),
+    status: statusOf(attributes),
     isDefault: name === defaultName,
   };
 }
 
 // Printer states are mapped to the status bits of Windows, which the rest of the application expects.
 const reasonBits: Record<string, number> = {
-  paused: 0x1,
-  "media-jam": 0x8,
-  "media-empty": 0x10,
-  "media-needed": 0x10,
-  offline: 0x80,
-  "output-area-full": 0x800,
-  "toner-low": 0x20000,
-  "marker-supply-low": 0x20000,
-  "toner-empty": 0x40000,
-  "marker-supply-empty": 0x40000,
-  "cover-open": 0x400000,
-  "door-open": 0x400000,
+  paused: bits.paused,
+  "media-jam": bits.paperJam,
+  "media-empty": bits.paperOut,
+  "media-needed": bits.paperOut,
+  offline: bits.offline,
+  "output-area-full": bits.outputFull,
+  "toner-low": bits.tonerLow,
+  "marker-supply-low": bits.tonerLow,
+  "toner-empty": bits.noToner,
+  "marker-supply-empty": bits.noToner,
+  "cover-open": bits.doorOpen,
+  "door-open": bits.doorOpen,
 };
-const errorBit = 0x2;
-const printingBit = 0x400;
-const processingState = 4;
 
 export function statusBits(state: Value | undefined, reasons: readonly Value[]): number {
-  const bits = reasons.map((reason) => reasonBits[String(reason).replace(/-(report|warning|error)$/, "")] ?? 0);
-  const known = bits.reduce((all, bit) => all | bit, 0);
-  if (state === stoppedState) return known || errorBit;
-  return state === processingState ? known | printingBit : known;
+  const known = reasons
+    .map((reason) => reasonBits[String(reason).replace(/-(report|warning|error)$/, "")] ?? 0)
+    .reduce((all, bit) => all | bit, 0);
+  if (state === printerStates.stopped) return known || bits.error;
+  return state === printerStates.processing ? known | bits.printing : known;
 }
 
-/** Returns the printer's media name for this size, or null if the printer would silently substitute another size. */
-async function mediaFor(printer: string, { width, height }: Size): Promise<string | null> {
-  const reply = await askPrintService(operations.getPrinterAttributes, printerPath(printer), [
-    uri("printer-uri", printerUri(printer)),
-    keyword("requested-attributes", "media-supported"),
-  ]);
-  const offered = (reply.groups.find(isPrinter)?.attributes.get("media-supported") ?? []).map(String);
-  if (offered.some((media) => /^custom_(min|max)_/.test(media)))
-    return `custom_orvela_${(width / 1000).toFixed(2)}x${(height / 1000).toFixed(2)}mm`;
-  const isClose = (a: number, b: number) => Math.abs(a - b) <= 1000;
-  const fits = (size: Size | null) => size && isClose(size.width, width) && isClose(size.height, height);
-  return offered.find((media) => fits(sizeOfMedia(media))) ?? null;
-}
+const statusOf = (attributes: Attributes): number =>
+  statusBits(attributes.get("printer-state")?.[0], attributes.get("printer-state-reasons") ?? []);
+const isStopped = (attributes: Attributes) => attributes.get("printer-state")?.[0] === printerStates.stopped;
+const stopped = (printer: string, attributes: Attributes) => stoppedPrinter(printer, statusOf(attributes));
 
-/** Reads "iso_a4_210x297mm" or "na_letter_8.5x11in". */
-export function sizeOfMedia(media: string): Size | null {
-  const [, width, height, unit] = /_([\d.]+)x([\d.]+)(mm|in)$/.exec(media) ?? [];
-  if (!width || !height) return null;
-  const microns = unit === "mm" ? 1000 : 25_400;
-  return { width: Math.round(Number(width) * microns), height: Math.round(Number(height) * microns) };
-}
-
-/** Returns the job number, or the reason why no job was created. */
-async function submit(printer: string, { title, pdf }: PrintedDocument, media: string | undefined) {
-  const reply = await askPrintService(
+const submit = (printer: string, { title, pdf }: PrintedDocument, jobAttributes: Attribute[]) =>
+  askPrinter(
+    printer,
     operations.printJob,
-    printerPath(printer),
-    [
-      uri("printer-uri", printerUri(printer)),
-      user,
-      nameText("job-name", title),
-      mimeType("document-format", "application/pdf"),
-    ],
-    { jobAttributes: [...(media ? [keyword("media", media)] : []), keyword("print-scaling", "none")], document: pdf },
+    // A name of more than 255 bytes is refused.
+    [nameText("job-name", [...title].slice(0, 60).join("")), mimeType("document-format", "application/pdf")],
+    { jobAttributes, document: pdf },
   );
-  const job = reply.groups.find(({ tag }) => tag === groupTags.job)?.attributes.get("job-id")?.[0];
-  return typeof job === "number"
-    ? job
-    : textOf(reply.groups[0], "status-message") || "The print service refused the job";
-}
 
-async function followJob(printer: string, job: number): Promise<PrintOutcome> {
-  const jobAttributes = [jobUri, integer("job-id", job), user];
-  for (;;) {
-    const reply = await askPrintService(operations.getJobAttributes, "/", jobAttributes);
-    const attributes = reply.groups.find(({ tag }) => tag === groupTags.job)?.attributes;
-    const state = Number(attributes?.get("job-state")?.[0] ?? completedState);
-    if (state === completedState) return { sent: true };
-    if (state >= firstFinalJobState) return { sent: false, reason: String(attributes?.get("job-state-reasons")?.[0]) };
-    const stopped = await stoppedReason(printer);
-    if (stopped) {
-      // Cancel the job, or it would stay queued and print when nobody expects it any more.
-      await askPrintService(operations.cancelJob, "/", jobAttributes);
-      return { sent: false, reason: `The printer has stopped: ${stopped}` };
-    }
-    await wait(pollMs);
-  }
-}
-
-async function stoppedReason(printer: string): Promise<string | null> {
-  const reply = await askPrintService(operations.getPrinterAttributes, printerPath(printer), [
-    uri("printer-uri", printerUri(printer)),
-    keyword("requested-attributes", "printer-state", "printer-state-reasons"),
-  ]);
-  const attributes = reply.groups.find(isPrinter)?.attributes;
-  if (attributes?.get("printer-state")?.[0] !== stoppedState) return null;
-  return attributes.get("printer-state-reasons")?.join(", ") ?? "unknown";
+/** An accepted job counts as sent unless its printer has stopped meanwhile: 500 labels take minutes to come out. */
+async function confirm(printer: string, job: number): Promise<PrintOutcome> {
+  const attributes = await askAbout(printer, stateAttributes);
+  const jobId = integer("job-id", job);
+  const reply = await askPrinter(printer, operations.getJobAttributes, [jobId]);
+  const state = groupsOf(reply, "job")[0]?.get("job-state")?.[0];
+  if (state === jobStates.completed) return { sent: true };
+  const isOnItsWay = state !== undefined && state !== jobStates.canceled && state !== jobStates.aborted;
+  if (isOnItsWay && !isStopped(attributes)) return { sent: true };
+  // What is reported as failed must not come out later.
+  await askPrinter(printer, operations.cancelJob, [jobId]);
+  if (isStopped(attributes)) return stopped(printer, attributes);
+  return { sent: false, reason: `L’imprimante « ${printer} » n’a pas confirmé le travail.` };
 }

@@ -1,12 +1,13 @@
 // The only way to a printer: choose it, wait for it, lay the document out in a hidden page, hand it over.
 import type { Receipt58Profile, ReceiptWidth } from "../../../shared/printing/receipt-paper.ts";
-import { getDesktop, type PrintOrder, type PrintPage, type Size } from "../../desktop/desktop.ts";
+import { getDesktop, type PrintHead, type PrintPage, type Size } from "../../desktop/desktop.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
+import { barcodeLayoutScript } from "./barcode-layout.ts";
 import { printerError, printerJobFailureError } from "./job-errors.ts";
 import { PrinterJobQueue } from "./job-queue.ts";
 import { PrinterJobScope } from "./job-scope.ts";
 import { requireApplicationWindow } from "./preview.ts";
-import { prepareReceiptPrintLayout } from "./receipt-layout.ts";
+import { prepareReceiptPrintLayout, type RunScript } from "./receipt-layout.ts";
 import { listSystemPrinters, selectSystemPrinter } from "./system-printers.ts";
 
 export interface SystemPrintRequest {
@@ -86,20 +87,27 @@ async function closePage(opening: Promise<PrintPage> | undefined): Promise<void>
 }
 
 async function printOnPage(job: PrinterJobScope, page: PrintPage, printer: string | null, request: SystemPrintRequest) {
-  const { html, silent, receiptWidth, receipt58Profile, pageSizeMicrons } = request;
+  const { html, silent } = request;
   page.onClosed(() => job.fail(pageClosed()));
   page.onPageGone(() => job.fail(rendererGone()));
   await job.step(() => page.load(html).catch(() => Promise.reject(loadFailed())));
-
+  const head = silent && printer ? await job.step(() => getDesktop().printHead(printer)) : unknownHead;
   const run = (script: string) => job.step(() => page.run(script));
-  const paperMicrons = receiptWidth
-    ? await job.step(() => prepareReceiptPrintLayout(run, receiptWidth, receipt58Profile))
-    : pageSizeMicrons;
-  const order: PrintOrder = { printer, silent, ...(paperMicrons && { paperMicrons }) };
+  const paperMicrons = await job.step(() => layOut(run, request, head));
 
   if (!silent) requireApplicationWindow();
-  const outcome = await job.submit(() => page.print(order));
+  const outcome = await job.submit(() => page.print({ printer, silent, ...(paperMicrons && { paperMicrons }) }));
   if (!outcome.sent) throw printerJobFailureError(outcome.reason);
+}
+
+const unknownHead: PrintHead = { dotsPerInch: null, leftMicrons: 0, rightMicrons: 0, widensShapes: false };
+
+/** Prepares a receipt or a sheet of labels, and answers the size of its page. Null keeps the driver's paper. */
+async function layOut(run: RunScript, request: SystemPrintRequest, head: PrintHead): Promise<Size | null> {
+  const { receiptWidth: width, receipt58Profile: profile, pageSizeMicrons } = request;
+  if (width) return prepareReceiptPrintLayout(run, { width, profile, head });
+  if (pageSizeMicrons) await run(barcodeLayoutScript(head));
+  return pageSizeMicrons ?? null;
 }
 
 const pageClosed = () =>

@@ -4,12 +4,19 @@ import {
   type ReceiptWidth,
   receiptRollGeometry,
 } from "../../../shared/printing/receipt-paper.ts";
-import type { Size } from "../../desktop/desktop.ts";
+import type { PrintHead, Size } from "../../desktop/desktop.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { barcodeLayoutScript } from "./barcode-layout.ts";
 import { printerError } from "./job-errors.ts";
 import { withinTimeLimit } from "./time-limit.ts";
 
-type RunScript = (script: string) => Promise<unknown>;
+export type RunScript = (script: string) => Promise<unknown>;
+
+interface ReceiptPaper {
+  width: ReceiptWidth;
+  profile: Receipt58Profile | undefined;
+  head: PrintHead;
+}
 
 const layoutTimeoutMs = 15_000;
 const a4: Size = { width: 210_000, height: 297_000 };
@@ -20,22 +27,18 @@ const spareMicrons = 2000;
 const layoutFailed = (message: string) => printerError("PRINTER_LAYOUT_FAILED", message);
 
 /** The page in microns; null keeps the driver's paper. */
-export async function prepareReceiptPrintLayout(
-  run: RunScript,
-  width: ReceiptWidth,
-  profile?: Receipt58Profile,
-): Promise<Size | null> {
+export async function prepareReceiptPrintLayout(run: RunScript, paper: ReceiptPaper): Promise<Size | null> {
   const tooSlow = () => layoutFailed("La préparation du reçu a dépassé le délai autorisé.");
   try {
-    return await withinTimeLimit(layOut(run, width, profile), layoutTimeoutMs, tooSlow);
+    return await withinTimeLimit(layOut(run, paper), layoutTimeoutMs, tooSlow);
   } catch (error) {
     throw error instanceof AppError ? error : layoutFailed("Le reçu n’a pas pu être préparé pour l’impression.");
   }
 }
 
-async function layOut(run: RunScript, width: ReceiptWidth, profile?: Receipt58Profile): Promise<Size | null> {
-  const heightPx = await run(receiptMeasurementScript(width, profile));
-  const page = receiptPaperSize(width, typeof heightPx === "number" ? heightPx : Number.NaN);
+async function layOut(run: RunScript, paper: ReceiptPaper): Promise<Size | null> {
+  const heightPx = await run(receiptMeasurementScript(paper));
+  const page = receiptPaperSize(paper.width, typeof heightPx === "number" ? heightPx : Number.NaN);
   if (page) await run(addStyleScript(`@page { size: ${page.width / 1000}mm ${page.height / 1000}mm; margin: 0; }`));
   return page;
 }
@@ -51,12 +54,14 @@ export function receiptPaperSize(width: ReceiptWidth, contentHeightPx: number): 
   return { width: roll.paperWidthMm * 1000, height: Math.min(max, Math.max(min, length)) };
 }
 
-function receiptMeasurementScript(width: ReceiptWidth, profile?: Receipt58Profile): string {
+function receiptMeasurementScript({ width, profile, head }: ReceiptPaper): string {
   const roll = receiptRollGeometry(width, profile);
   return `(async () => {
   const root = document.querySelector("[data-receipt-root]");
   if (!root) throw new Error("Missing receipt print root");
   ${roll ? addStyleScript(rollStyle(roll.paperWidthMm, roll.layoutWidthMm)) : ""}
+  ${head.leftMicrons + head.rightMicrons > 0 ? addStyleScript(marginStyle(head)) : ""}
+  ${roll || head.dotsPerInch ? barcodeLayoutScript(head) : ""}
   await document.fonts.ready;
   await Promise.allSettled([...document.images].map((image) => image.decode()));
   return Math.max(root.getBoundingClientRect().height, root.scrollHeight);
@@ -76,6 +81,11 @@ body { margin: 0 !important; }
   border: 0 !important;
   box-shadow: none !important;
 }`;
+
+/** Keeps the receipt within what the print head reaches. It gets narrower, and its text keeps its size. */
+const marginStyle = ({ leftMicrons, rightMicrons }: PrintHead) => `
+body { box-sizing: border-box !important; padding: 0 ${rightMicrons / 1000}mm 0 ${leftMicrons / 1000}mm !important; }
+[data-receipt-root] { max-width: 100% !important; }`;
 
 const addStyleScript = (rules: string) =>
   `document.head.append(Object.assign(document.createElement("style"), { textContent: ${JSON.stringify(rules)} }));`;

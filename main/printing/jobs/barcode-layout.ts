@@ -1,0 +1,39 @@
+// A barcode whose modules are between one and two dots wide prints unevenly and can't be scanned.
+import type { PrintHead } from "../../desktop/desktop.ts";
+
+const usualDotsPerInch = 203;
+
+/**
+ * A script that gives the modules of a receipt's or a label's barcode a whole number of the printer's dots: as many as
+ * its box holds. To reach two dots, or at least one, a receipt's barcode may take the whole width of the receipt.
+ */
+export const barcodeLayoutScript = ({ dotsPerInch, widensShapes }: PrintHead): string => `{
+  const dotPx = 96 / ${dotsPerInch ?? usualDotsPerInch};
+  // Never quite a whole dot, or nothing would be left of the narrowest bar.
+  const trimDots = ${widensShapes ? 0.98 : 0};
+  // All are measured before the first one changes: a sheet of 500 labels is then laid out twice, not 500 times.
+  const barcodes = [...document.querySelectorAll(".receipt-barcode-svg, .label-barcode")].map((svg) => ({
+    svg,
+    box: svg.getBoundingClientRect(),
+    parentPx: svg.parentElement.clientWidth,
+    roomPx: (svg.closest("[data-receipt-root]") ?? svg.parentElement).clientWidth,
+  }));
+  for (const { svg, box, parentPx, roomPx } of barcodes) {
+    const view = svg.viewBox.baseVal;
+    const bars = [...svg.querySelectorAll("rect")];
+    const valueOf = (bar, name) => Number(bar.getAttribute(name));
+    const module = Math.min(...bars.map((bar) => valueOf(bar, "width")));
+    const dotsWithin = (widthPx) => Math.floor(widthPx / (view.width / module) / dotPx);
+    const dots = Math.max(1, dotsWithin(box.width), Math.min(2, dotsWithin(roomPx)));
+    const unitPx = (dots * dotPx) / module;
+    // The quiet zones may leave the receipt, since the paper beside it is blank too. The bars may not.
+    if ((view.width - 2 * valueOf(bars[0], "x")) * unitPx > roomPx) continue;
+    for (const bar of bars) bar.setAttribute("width", valueOf(bar, "width") - (trimDots * module) / dots);
+    // The browser rounds a box to whole pixels. The view box takes up the difference, so the modules keep their width.
+    const widthPx = Math.min(roomPx, Math.ceil(view.width * unitPx));
+    svg.setAttribute("viewBox", [(view.width - widthPx / unitPx) / 2, 0, widthPx / unitPx, view.height].join(" "));
+    svg.setAttribute("preserveAspectRatio", "none");
+    const marginInline = (parentPx - widthPx) / 2 + "px";
+    Object.assign(svg.style, { width: widthPx + "px", maxWidth: "none", height: box.height + "px", marginInline });
+  }
+}`;

@@ -1,0 +1,27 @@
+import path from "node:path";
+import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
+import { setDesktop } from "../../main/desktop/desktop.ts";
+import { currentSystem } from "../../main/desktop/system.ts";
+import { getRuntimeRoot } from "../../main/runtime/profile.ts";
+import { startSpooler } from "./spooler.ts";
+
+/** Lets the open shop print for real: with the browser, on a private spooler. Silent jobs need no display. */
+export async function startRealPrinting() {
+  const spooler = await startSpooler();
+  const folder = path.join(getRuntimeRoot(), "window");
+  const desktop = new BrowserDesktop({
+    system: currentSystem(),
+    folder,
+    interface: { folder },
+    opensDebuggingPort: false,
+  });
+  setDesktop(desktop);
+  return {
+    spooler,
+    desktop,
+    async stop(): Promise<void> {
+      setDesktop(null);
+      await Promise.all([desktop.stop(), spooler.stop()]);
+    },
+  };
+}

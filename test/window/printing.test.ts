@@ -1,0 +1,147 @@
+// From the request to the dots at the print head: the real browser, a real spooler, and a barcode reader.
+import { randomBytes } from "node:crypto";
+import { readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { printHtmlWithSystemPrinter } from "../../main/printing/jobs/print-job.ts";
+import { labelFormatIds, productLabelFormats } from "../../shared/printing/label.ts";
+import type { ReceiptWidth } from "../../shared/printing/receipt-paper.ts";
+import { openCashDay } from "../fixtures/cash-day.ts";
+import { configurePeripherals } from "../fixtures/printers.ts";
+import { insertProduct } from "../fixtures/products.ts";
+import { sell } from "../fixtures/sales.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import { startRealPrinting } from "../spooler/real-printing.ts";
+import type { Spooler } from "../spooler/spooler.ts";
+
+const barcode = "6001234567892";
+let shop: TestShop;
+let printing: Awaited<ReturnType<typeof startRealPrinting>>;
+let spooler: Spooler;
+beforeAll(async () => {
+  shop = await openTestShop();
+  printing = await startRealPrinting();
+  spooler = printing.spooler;
+  spooler.addPrinter("thermal");
+  spooler.addPrinter("margins", { sideMarginMm: 4 });
+  spooler.addPrinter("fine", { dotsPerInch: 300 });
+  const name = "Riz parfumé long grain, qualité supérieure, sac de 25 kg";
+  insertProduct({ id: "rice", name, sku: "RIZ-25", barcode, salePriceCents: 1_850_000, stockQuantity: 100 });
+  await openCashDay(shop);
+});
+afterAll(async () => {
+  await printing.stop();
+  await shop.close();
+});
+
+function chooseReceiptPrinter(printer: string, width: ReceiptWidth = "80MM", narrow = false): void {
+  configurePeripherals(printer, {
+    printer: { autoPrintReceipt: true, receipt58Profile: narrow ? "NARROW_48MM" : "STANDARD" },
+  });
+  getDatabaseClient().update("CompanySettings", {}, { receiptConfig: JSON.stringify({ appearance: { width } }) });
+}
+
+async function completeSale(reference?: string) {
+  const { id: saleId } = await sell(shop, [{ productId: "rice", quantity: 1 }]);
+  if (reference) getDatabaseClient().updateOne("Sale", { id: saleId }, { reference });
+  return shop.request("peripherals:completeSale", { token: shop.token, saleId });
+}
+
+describe("a receipt is one page of its own length, with nothing cut and a barcode that scans", () => {
+  // A till that is enrolled in the cloud has references of 38 characters.
+  test.each([
+    ["thermal", "80MM", false, 80, "TV-MAGASIN1-CAI1-A1B2C-20261226-000001"],
+    ["thermal", "58MM", false, 58, "TV-MAIN-CAISSE-20261226-000002"],
+    ["thermal", "58MM", true, 48, "TV-MAIN-CAISSE-20261226-000003"],
+    ["margins", "80MM", false, 72, "TV-MAGASIN1-CAI1-A1B2C-20261226-000004"],
+    ["fine", "80MM", false, 80, "TV-MAIN-CAISSE-20261226-000005"],
+  ] as const)("on %s, %s, narrow: %s", async (printer, width, narrow, receiptMm, reference) => {
+    chooseReceiptPrinter(printer, width, narrow);
+    expect(await completeSale(reference)).toMatchObject({ print: "SENT" });
+    const [page = expect.fail("no page"), ...more] = await spooler.takePages(printer);
+    expect(more).toEqual([]);
+    expect(page.widthMm).toBeCloseTo(narrow ? 58 : receiptMm, 0);
+    expect(page.scan()).toEqual([reference]);
+    const { left, right, top, bottom } = page.blankMm() ?? expect.fail("no ink");
+    const rightOfReceipt = right - (page.widthMm - receiptMm);
+    for (const blankMm of [left, rightOfReceipt, top, bottom]) {
+      expect(blankMm).toBeGreaterThan(0.5);
+      expect(blankMm).toBeLessThan(8);
+    }
+  });
+});
+
+test("the largest logo prints", async () => {
+  chooseReceiptPrinter("thermal");
+  const printTestPage = async () => {
+    await shop.request("printer:test", { token: shop.token });
+    return (await spooler.takePages("thermal"))[0]?.heightMm ?? 0;
+  };
+  const withoutLogoMm = await printTestPage();
+  const picture = readFileSync("resources/branding/orvela-pos-logo.png");
+  const logoPath = path.join(shop.dataDirectory, "logo.png");
+  writeFileSync(logoPath, Buffer.concat([picture, randomBytes(2 * 1024 * 1024 - picture.length)]));
+  getDatabaseClient().update("CompanySettings", {}, { logoPath });
+  expect(await printTestPage()).toBeGreaterThan(withoutLogoMm + 10);
+  getDatabaseClient().update("CompanySettings", {}, { logoPath: null });
+});
+
+test.each(labelFormatIds)("full labels of the format %s have their size and scan", async (format) => {
+  const shown = { showCompanyName: true, showProductName: true, showVariant: true, showPrice: true, showSku: true };
+  const job = { items: [{ productId: "rice", quantity: 2 }], format, printerName: "thermal", ...shown };
+  await shop.request("labels:print", { token: shop.token, job });
+  const pages = await spooler.takePages("thermal");
+  expect(pages.map((page) => page.scan())).toEqual([[barcode], [barcode]]);
+  for (const page of pages) {
+    expect(page.widthMm).toBeCloseTo(productLabelFormats[format].widthMm, 0);
+    expect(page.heightMm).toBeCloseTo(productLabelFormats[format].heightMm, 0);
+    expect(Math.min(...Object.values(page.blankMm() ?? { none: 0 }))).toBeGreaterThan(1);
+  }
+});
+
+test("a printer that is stopped, refuses jobs or lacks the paper says so, and keeps no job for later", async () => {
+  for (const name of ["paused", "refusing"]) spooler.addPrinter(name);
+  spooler.addPrinter("narrow", { maxWidthMm: 58 });
+  spooler.pause("paused");
+  spooler.refuseJobs("refusing");
+  for (const [printer, printErrorCode, message] of [
+    ["paused", "PRINTER_JOB_FAILED", "L’imprimante « paused » est arrêtée : Impression en pause."],
+    ["refusing", "PRINTER_JOB_FAILED", "L’imprimante « refusing » refuse le travail"],
+    ["narrow", "PRINTER_SETTINGS_INVALID", "Les paramètres de l’imprimante sont invalides."],
+    ["THERMAL", "PRINTER_NOT_FOUND", "introuvable"],
+  ] as const) {
+    chooseReceiptPrinter(printer);
+    const printMessage = expect.stringContaining(message);
+    expect(await completeSale()).toMatchObject({ print: "FAILED", printErrorCode, printMessage });
+    expect(spooler.waitingJobs(printer)).toBe(0);
+  }
+});
+
+test("a slow printer does not hold up the till, and a jam is named", async () => {
+  spooler.addPrinter("slow", {}, "slow");
+  chooseReceiptPrinter("slow");
+  expect(await completeSale()).toMatchObject({ print: "SENT" });
+  expect(spooler.waitingJobs("slow")).toBe(1);
+
+  spooler.addPrinter("jamming", {}, "jams");
+  chooseReceiptPrinter("jamming");
+  await completeSale();
+  const status = async () =>
+    (await shop.request("printer:list", { token: shop.token })).find(({ name }) => name === "jamming")?.status;
+  await expect.poll(status).toBe(1 | 8);
+  expect(await completeSale()).toMatchObject({ print: "FAILED", printMessage: expect.stringContaining("Bourrage") });
+});
+
+test("a job that arrives while the print browser is closing gets a new one", async () => {
+  const print = () => printHtmlWithSystemPrinter({ html: "<p>.", deviceName: "thermal", silent: true });
+  await print();
+  await spooler.takePages("thermal");
+  await Promise.all([printing.desktop.stop(), print()]);
+  expect(await spooler.takePages("thermal")).toHaveLength(1);
+});
+
+test("a receipt without its root element is not printed, whatever the paper", async () => {
+  const job = printHtmlWithSystemPrinter({ html: "<p>.", deviceName: "thermal", silent: true, receiptWidth: "AUTO" });
+  await expect(job).rejects.toThrow("Le reçu n’a pas pu être préparé pour l’impression.");
+});
