@@ -232,7 +232,8 @@ export class BrowserDesktop implements Desktop {
       opensDebuggingPort: false,
     });
     return new BrowserPrintPage({
-      page: await this.#printBrowser.openPage(),
+      browser: this.#printBrowser,
+      page: await this.#printBrowser.lendPage(),
       printers: this.#options.system.printers,
       printWithDialog: (html, givenUp) => this.#printWithDialog(html, givenUp),
     });

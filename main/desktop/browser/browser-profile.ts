@@ -13,8 +13,8 @@ const filesWithTypedValues = [
   "Sessions",
 ];
 
-// Receipts and coupons set their own margins and need no header or footer.
-const printDialog = { version: 2, marginsType: 1, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true };
+// Margins type 0 keeps the margins that receipts and coupons set themselves. They need no header or footer.
+const printDialog = { version: 2, marginsType: 0, isHeaderFooterEnabled: false, isCssBackgroundEnabled: true };
 
 const firstPreferences = (saveFolder: string) => ({
   credentials_enable_service: false,

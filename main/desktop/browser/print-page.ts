@@ -1,12 +1,13 @@
 // Lays out and prints documents in a second, headless browser, because one with windows cannot print silently.
 import { mkdirSync } from "node:fs";
 import type { PrintOrder, PrintOutcome, PrintPage, Size } from "../desktop.ts";
-import { Emitter } from "../emitter.ts";
+import { Emitter, type Stop } from "../emitter.ts";
 import type { Printers } from "../system.ts";
 import { Browser, type BrowserOptions } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
 
-const idleMs = 60_000;
+// Starting the browser takes over a second, which no customer should wait for while the shop is selling.
+const idleMs = 15 * 60_000;
 const micronsPerInch = 25_400;
 const a4: Size = { width: 210_000, height: 297_000 };
 
@@ -16,25 +17,41 @@ export class PrintBrowser {
   /** Starts and ends take turns, since both use the one profile folder. */
   #browser: Promise<Browser | null> = Promise.resolve(null);
   #idle: NodeJS.Timeout | undefined;
-  #openPages = 0;
+  #lentPages = 0;
+  /** The page of the last job. Using it again saves the start of a page process for each receipt. */
+  #spare: BrowserPage | null = null;
 
   constructor(options: BrowserOptions) {
     this.#options = { ...options, flags: [...options.flags, "--headless=new"] };
   }
 
-  async openPage(): Promise<BrowserPage> {
+  async lendPage(): Promise<BrowserPage> {
     clearTimeout(this.#idle);
-    this.#openPages += 1;
-    const running = this.#browser.then((browser) => (browser?.isOpen() ? browser : this.#start()));
-    this.#browser = running.catch(() => null);
+    this.#lentPages += 1;
+    const spare = this.#spare;
+    this.#spare = null;
     try {
-      const page = await (await running).openHeadlessPage();
-      page.closed.subscribe(() => this.#pageClosed());
-      return page;
+      return spare?.isOpen() ? spare : await this.#newPage();
     } catch (error) {
-      this.#pageClosed();
+      this.#countReturn();
       throw error;
     }
+  }
+
+  /** Only a page whose job ended well is kept: any other may still be at work. */
+  async takeBack(page: BrowserPage, hasPrinted: boolean): Promise<void> {
+    this.#countReturn();
+    if (hasPrinted && !this.#spare) this.#spare = page;
+    else await page.close();
+  }
+
+  async #newPage(): Promise<BrowserPage> {
+    const running = this.#browser.then((browser) => (browser?.isOpen() ? browser : this.#start()));
+    this.#browser = running.catch(() => null);
+    const page = await (await running).openHeadlessPage();
+    // Deferred, so that a job hears of the crash before it hears that its page has closed.
+    page.on("Inspector.targetCrashed", () => setImmediate(() => void page.close()));
+    return page;
   }
 
   async #start(): Promise<Browser> {
@@ -45,46 +62,57 @@ export class PrintBrowser {
     return browser;
   }
 
-  #pageClosed(): void {
-    this.#openPages -= 1;
-    if (this.#openPages > 0) return;
+  #countReturn(): void {
+    this.#lentPages -= 1;
+    if (this.#lentPages > 0) return;
     this.#idle = setTimeout(() => void this.close(), idleMs);
     this.#idle.unref();
   }
 
   async close(): Promise<void> {
     clearTimeout(this.#idle);
+    this.#spare = null;
     this.#browser = this.#browser.then((browser) => browser?.close()).then(() => null);
     await this.#browser;
   }
 }
 
 export interface PrintPageParts {
+  browser: PrintBrowser;
   page: BrowserPage;
   printers: Printers;
   /** Shows the document with the system's print dialog, which closes when the job is given up. */
   printWithDialog(html: string, givenUp: AbortSignal): Promise<PrintOutcome>;
 }
 
+/** One job's use of a page. */
 export class BrowserPrintPage implements PrintPage {
   readonly #pageGone = new Emitter<void>();
+  readonly #closed = new Emitter<void>();
   readonly onPageGone = this.#pageGone.subscribe;
-  readonly onClosed: PrintPage["onClosed"];
+  readonly onClosed = this.#closed.subscribe;
   readonly #parts: PrintPageParts;
-  readonly #closed = new AbortController();
+  readonly #subscriptions: Stop[];
+  readonly #ended = new AbortController();
+  #hasPrinted = false;
 
   constructor(parts: PrintPageParts) {
     this.#parts = parts;
-    this.onClosed = parts.page.closed.subscribe;
-    this.onClosed(() => this.#closed.abort());
-    parts.page.on("Inspector.targetCrashed", () => this.#pageGone.emit());
+    this.#subscriptions = [
+      parts.page.closed.subscribe(() => void this.close()),
+      parts.page.on("Inspector.targetCrashed", () => this.#pageGone.emit()),
+    ];
   }
 
   isOpen(): boolean {
-    return this.#parts.page.isOpen();
+    return !this.#ended.signal.aborted;
   }
-  close(): Promise<void> {
-    return this.#parts.page.close();
+  async close(): Promise<void> {
+    if (!this.isOpen()) return;
+    this.#ended.abort();
+    for (const stop of this.#subscriptions) stop();
+    this.#closed.emit();
+    await this.#parts.browser.takeBack(this.#parts.page, this.#hasPrinted);
   }
   load(html: string): Promise<void> {
     return this.#parts.page.setContent(html);
@@ -98,7 +126,7 @@ export class BrowserPrintPage implements PrintPage {
     if (!silent || !printer) {
       // As it stands now, with what the layout step has added.
       const html = await page.run("'<!doctype html>' + document.documentElement.outerHTML");
-      return printWithDialog(String(html), this.#closed.signal);
+      return printWithDialog(String(html), this.#ended.signal);
     }
     const { width, height } = paperMicrons ?? (await printers.defaultPaper(printer)) ?? a4;
     const { data } = await page.send("Page.printToPDF", {
@@ -109,8 +137,12 @@ export class BrowserPrintPage implements PrintPage {
       marginLeft: 0,
       marginRight: 0,
       printBackground: true,
+      generateTaggedPDF: false,
     });
     const title = String(await page.run("document.title")) || "Orvela POS";
-    return printers.print(printer, { title, pdf: Buffer.from(data, "base64"), ...(paperMicrons && { paperMicrons }) });
+    const document = { title, pdf: Buffer.from(data, "base64"), ...(paperMicrons && { paperMicrons }) };
+    const outcome = await printers.print(printer, document);
+    this.#hasPrinted = outcome.sent;
+    return outcome;
   }
 }
