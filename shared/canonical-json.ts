@@ -1,5 +1,5 @@
-// The key order must not depend on the locale, so that every workstation computes the same hash.
-const { compare } = new Intl.Collator("en");
+/** This order does not depend on the machine's locale, so that every workstation computes the same hash. */
+export const compareCollated = new Intl.Collator("en").compare;
 
 /**
  * Writes JSON with the properties of every object sorted, so that equal values give equal texts. Undefined properties
@@ -10,7 +10,7 @@ export function canonicalJson(value: unknown): string {
   if (typeof value !== "object" || value === null || value instanceof Date) return JSON.stringify(value) ?? "null";
   const members = Object.entries(value)
     .filter(([, member]) => member !== undefined)
-    .sort(([one], [other]) => compare(one, other))
+    .sort(([one], [other]) => compareCollated(one, other))
     .map(([key, member]) => `${JSON.stringify(key)}:${canonicalJson(member)}`);
   return `{${members.join(",")}}`;
 }

@@ -5,3 +5,9 @@ export function saleCancellationMovementId(storeIdentity: string, saleId: string
   const identity = JSON.stringify([storeIdentity, saleId, saleItemId]);
   return `sale-cancel:${createHash("sha256").update(identity).digest("hex")}`;
 }
+
+/** Other tills recognise the movements of a cancellation by this wording. */
+export const saleCancellationReasonStart = "Annulation vente ";
+
+export const saleCancellationReason = (saleReference: string, reason: string): string =>
+  `${saleCancellationReasonStart}${saleReference}: ${reason}`;

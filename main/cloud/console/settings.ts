@@ -11,6 +11,7 @@ import {
   mapSettings,
   updateLocalSettings,
 } from "../../sync/connection/settings.ts";
+import { resolveLocalCloudStore } from "../../sync/identity/local-store.ts";
 import { auditConnection } from "../../sync/log/cloud-audit.ts";
 import { createSyncLog } from "../../sync/log/sync-log.ts";
 import { isSyncInProgress } from "../../sync/run/single-flight.ts";
@@ -77,8 +78,10 @@ function saveSettings(
   assertNoRun();
   assertCloudIdentityChangeSafe(before, identity);
   assertCloudIdentityChangeSafe(ensureLocalSettings(), identity);
-  if (identity.storeId === null)
+  if (identity.storeId) resolveLocalCloudStore(identity.storeId, session.storeId);
+  else if (identity.storeId === null) {
     getDatabaseClient().update("Store", { id: session.storeId }, { cloudExternalId: null });
+  }
   const saved = updateLocalSettings({ ...identity, ...modules, ...schedule });
 
   const after = { ...describe(saved), activationCodeProvided: activation !== null };

@@ -8,7 +8,7 @@ import { increaseStockForReturn } from "../../catalog/stock/stock-ledger.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { idSchema, requiredText } from "../../runtime/schemas.ts";
-import { saleCancellationMovementId } from "../../sync/sale-cancellation.ts";
+import { saleCancellationMovementId, saleCancellationReason } from "../../sync/sale-cancellation.ts";
 import { loadSaleById, mapSale, type StoredSale } from "./sale-records.ts";
 
 const reasonSchema = requiredText("La raison", 300);
@@ -59,8 +59,7 @@ function restock({ id: saleId, storeId, reference, items }: StoredSale, reason: 
       productId,
       variantId,
       quantity,
-      // Synchronisation recognises a cancellation by this wording.
-      reason: `Annulation vente ${reference}: ${reason}`,
+      reason: saleCancellationReason(reference, reason),
       reference,
       saleId,
       saleItemId,

@@ -18,13 +18,13 @@ export function hasPendingLocalChanges(): boolean {
 }
 
 /** Takes the version that was read before materializing: what changed meanwhile stays pending. */
-export function markLocalChangesMaterialized(capturedVersion: bigint): void {
+export function markLocalChangesMaterialized(capturedVersion: bigint, { isFullPass = true } = {}): void {
   const { materializedVersion } = ensureSyncChangeState();
   const at = now();
   getDatabaseClient().update("SyncChangeState", key, {
     materializedVersion: capturedVersion > materializedVersion ? capturedVersion : materializedVersion,
     lastMaterializedAt: at,
-    lastReconciledAt: at,
+    lastReconciledAt: isFullPass ? at : undefined,
   });
 }
 

@@ -1,0 +1,159 @@
+// Stock and images are not in a catalog chunk: a new product starts at 0, and its movements follow.
+import type { ItemKind, Row } from "../../../schema/tables.ts";
+import { productKindImmutableMessage } from "../../../shared/cloud/messages.ts";
+import {
+  assertStoreProductIdentifiersAvailable,
+  cleanProductIdentifier,
+} from "../../catalog/products/product-identifiers.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { requiredMappedId } from "../identity/dependencies.ts";
+import { mappedLocalId } from "../identity/entity-map.ts";
+import { optionalLinks } from "../identity/optional-links.ts";
+import { applyCategories, categoryKindInvalid, isKindOrAbsent } from "./categories.ts";
+import { isServiceItem } from "./item-references.ts";
+import { openEnvelope, type ReceivedEvent, type ReceivedRow, rowsTagged } from "./received-event.ts";
+import { fieldsOf, localIdOf, synced, writeRecord } from "./row-writing.ts";
+
+interface Chunk {
+  storeId: string;
+  categories: ReceivedRow[];
+}
+
+export function applyCatalog(event: ReceivedEvent): void {
+  const { storeId, rows } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
+  const chunk = { storeId, categories: rowsTagged("CATEGORY", rows) };
+  const products = rowsTagged("PRODUCT", rows);
+  const variants = rowsTagged("VARIANT", rows);
+  applyCategories(chunk.categories, storeId);
+  for (const row of products) releaseOldIdentifiers("Product", row);
+  for (const row of variants) releaseOldIdentifiers("ProductVariant", row);
+  for (const row of products) applyProduct(row, chunk);
+  for (const row of variants) applyVariant(row, storeId);
+}
+
+type ItemTable = "Product" | "ProductVariant";
+const identifierKinds = ["sku", "barcode"] as const;
+type Identifiers = Record<(typeof identifierKinds)[number], string | null>;
+
+function identifiersOf(row: ReceivedRow): Identifiers {
+  const { sku, barcode } = fieldsOf("Product", row, identifierKinds);
+  return { sku: cleanProductIdentifier(sku), barcode: cleanProductIdentifier(barcode) };
+}
+
+/** A barcode can move to another row of the same chunk, and that row may come first. */
+function releaseOldIdentifiers(table: ItemTable, row: ReceivedRow): void {
+  const id = mappedLocalId(table, row.id);
+  if (!id) return;
+  getDatabaseClient().byName.update(table, { id, not: identifiersOf(row) }, { sku: null, barcode: null });
+}
+
+/** An item that was entered on two tills is recognised by its SKU or barcode. No other item may hold either. */
+function identifyItem(table: ItemTable, row: ReceivedRow, storeId: string) {
+  const identifiers = identifiersOf(row);
+  const given = identifierKinds.flatMap((kind) => (identifiers[kind] ? [{ kind, value: identifiers[kind] }] : []));
+  const anyIdentifier = { or: given.map(({ kind, value }) => ({ storeId, [kind]: value })) };
+  const id = localIdOf(table, row, given.length > 0 ? anyIdentifier : null);
+  const owner = table === "Product" ? { productId: id } : { variantId: id };
+  assertStoreProductIdentifiersAvailable(
+    storeId,
+    given.map((candidate) => ({ ...candidate, ...owner })),
+  );
+  return { id, identifiers };
+}
+
+const serviceWithVariants = () =>
+  new AppError("SYNC_SERVICE_VARIANTS_INVALID", "Un service ne peut pas comporter de variantes.");
+
+const withoutGoods = { purchasePriceCents: 0, lowStockThreshold: 0, hasVariants: false, stockQuantity: 0 };
+
+function applyProduct(row: ReceivedRow, chunk: Chunk): void {
+  const { storeId } = chunk;
+  const { id, identifiers } = identifyItem("Product", row, storeId);
+  const existing = getDatabaseClient().one("Product", { id });
+  if (existing && existing.storeId !== storeId) {
+    throw new AppError("SYNC_DEPENDENCY_STORE_SCOPE", "Le produit ou service reçu appartient à un autre magasin.");
+  }
+  if (!isKindOrAbsent(row.kind)) {
+    throw new AppError("SYNC_PRODUCT_KIND_INVALID", "Le type de produit ou service reçu est invalide.");
+  }
+  const kind = row.kind ?? existing?.kind ?? "PRODUCT";
+  if (existing && existing.kind !== kind) throw kindImmutable(row, kind, existing);
+  const isService = kind === "SERVICE";
+  if (isService && row.hasVariants) throw serviceWithVariants();
+
+  const links = optionalLinks("Product", id, isService ? { ...row, supplierId: null } : row, { storeId });
+  const categoryId = links.categoryId && sectionFor(kind, links.categoryId, row, existing, chunk);
+  const fields = fieldsOf("Product", row, [
+    "name",
+    "description",
+    "purchasePriceCents",
+    "salePriceCents",
+    "lowStockThreshold",
+    "active",
+    "taxable",
+    "hasVariants",
+    "deletedAt",
+  ]);
+  const always = { ...fields, ...identifiers, ...links, ...(isService && withoutGoods), kind, categoryId, ...synced };
+  writeRecord("Product", row, id, always, { storeId });
+}
+
+/** The message tells support how the two rows came to be taken for one. */
+function kindImmutable(row: ReceivedRow, kind: ItemKind, existing: Row<"Product">): AppError {
+  const received = identifiersOf(row);
+  const shared = identifierKinds.filter((name) => received[name] && received[name] === existing[name]);
+  const association = mappedLocalId("Product", row.id) ? "MAPPING" : shared.join("+").toUpperCase() || "ID";
+  const facts = Object.entries({
+    remoteProductId: row.id,
+    localProductId: existing.id,
+    receivedKind: kind,
+    existingKind: existing.kind,
+  }).map(([name, value]) => `${name}=${JSON.stringify(value)}`);
+  return new AppError(
+    "SYNC_PRODUCT_KIND_IMMUTABLE",
+    `${productKindImmutableMessage} (${facts.join("; ")}; association=${association}).`,
+  );
+}
+
+/** The section to store. It must be of the item's kind, and a deleted one holds no services. */
+function sectionFor(
+  kind: ItemKind,
+  categoryId: string,
+  row: ReceivedRow,
+  existing: Row<"Product"> | null,
+  chunk: Chunk,
+): string | null {
+  const section = getDatabaseClient().one("Category", { id: categoryId, storeId: chunk.storeId });
+  const isService = kind === "SERVICE";
+  if (!section || (section.kind !== kind && !(isService && isLegacySection(categoryId, row, existing, chunk)))) {
+    throw categoryKindInvalid("La section ne correspond pas au type d’article.");
+  }
+  return isService && section.deletedAt ? null : categoryId;
+}
+
+/** Before sections had kinds, services stood in those of the goods. */
+function isLegacySection(categoryId: string, row: ReceivedRow, existing: Row<"Product"> | null, chunk: Chunk): boolean {
+  const sent = chunk.categories.find(({ id }) => id === row.categoryId);
+  return (sent !== undefined && sent.kind === undefined) || existing?.categoryId === categoryId;
+}
+
+function applyVariant(row: ReceivedRow, storeId: string): void {
+  const productId = requiredMappedId("Product", row.productId, { storeId });
+  if (isServiceItem(productId)) throw serviceWithVariants();
+  const { id, identifiers } = identifyItem("ProductVariant", row, storeId);
+  const fields = fieldsOf("ProductVariant", row, [
+    "name",
+    "size",
+    "color",
+    "format",
+    "shoeSize",
+    "model",
+    "attributes",
+    "priceCents",
+    "lowStockThreshold",
+    "active",
+    "deletedAt",
+  ]);
+  writeRecord("ProductVariant", row, id, { ...fields, ...identifiers, productId, storeId, ...synced });
+}

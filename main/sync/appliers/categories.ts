@@ -1,0 +1,57 @@
+// The sections of a catalog chunk.
+import type { ItemKind } from "../../../schema/tables.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { anything } from "../../database/layer/index.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { mappedLocalId } from "../identity/entity-map.ts";
+import type { ReceivedRow } from "./received-event.ts";
+import { fieldsOf, localIdOf, synced, writeRecord } from "./row-writing.ts";
+
+export const categoryKindInvalid = (message: string) => new AppError("SYNC_CATEGORY_KIND_INVALID", message);
+
+/** Senders from before services give no kind. */
+export const isKindOrAbsent = (kind: unknown): kind is ItemKind | undefined =>
+  kind === undefined || kind === "PRODUCT" || kind === "SERVICE";
+
+/** A section waits for its parent, which may stand anywhere in the chunk or have come with an earlier one. */
+export function applyCategories(rows: readonly ReceivedRow[], storeId: string): void {
+  let pending = rows.toReversed();
+  while (pending.length > 0) {
+    const waiting: ReceivedRow[] = [];
+    for (const row of pending) {
+      const parentId = mappedLocalId("Category", row.parentId);
+      if (row.parentId && !parentId) waiting.push(row);
+      else applyCategory(row, parentId, storeId);
+    }
+    if (waiting.length === pending.length) {
+      throw new AppError("SYNC_DEPENDENCY_MISSING", "Hiérarchie de catégories incomplète.");
+    }
+    pending = waiting;
+  }
+}
+
+function applyCategory(row: ReceivedRow, parentId: string | null, storeId: string): void {
+  const db = getDatabaseClient();
+  if (!isKindOrAbsent(row.kind)) throw categoryKindInvalid("Type de section invalide.");
+  const known = db.one("Category", { id: localIdOf("Category", row) });
+  const kind = row.kind ?? known?.kind ?? "PRODUCT";
+  if (known && (known.storeId !== storeId || known.kind !== kind)) {
+    throw categoryKindInvalid("Le type de section existant ne peut pas être modifié.");
+  }
+  const isOfServices = kind === "SERVICE";
+  if (parentId && (isOfServices || !db.one("Category", { id: parentId, storeId, kind }))) {
+    throw categoryKindInvalid("Parent de section invalide.");
+  }
+
+  const fields = { ...fieldsOf("Category", row, ["name", "description", "active", "deletedAt"]), kind, parentId };
+  // The name of a deleted service section can be used again, so there it identifies living sections only.
+  const isFoundByName = !isOfServices || (!known && !fields.deletedAt);
+  const sameName = { storeId, kind, name: fields.name, parentId, deletedAt: isOfServices ? null : anything };
+  const id = localIdOf("Category", row, isFoundByName ? sameName : null);
+
+  // A deleted service section never comes back, and keeps its date.
+  const deletedAt = isOfServices ? (known?.deletedAt ?? fields.deletedAt) : null;
+  const deletion = deletedAt && { deletedAt, active: false };
+  writeRecord("Category", row, id, { ...fields, ...deletion, ...synced }, { storeId });
+  if (deletion) db.update("Product", { storeId, categoryId: id, kind }, { categoryId: null });
+}

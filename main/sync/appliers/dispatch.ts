@@ -1,0 +1,53 @@
+import { AppError } from "../../runtime/errors.ts";
+import { type EventType, eventTypes, isSupportedEventType } from "../contract/event-types.ts";
+import { withSyncSourceDevice } from "../contract/source-device.ts";
+import { applyReferenceAliases } from "../identity/received-aliases.ts";
+import { writeCloudData } from "../outgoing/cloud-writes.ts";
+import { applyCashSession } from "./cash-sessions.ts";
+import { applyCatalog } from "./catalog.ts";
+import { applyCustomerLedger } from "./customer-ledger.ts";
+import { applyPromotions } from "./promotions.ts";
+import { applyPurchase } from "./purchases.ts";
+import type { Applier, ReceivedEvent } from "./received-event.ts";
+import { applyRegistersDevices } from "./registers.ts";
+import { applyReturn } from "./returns.ts";
+import { applyLegacySaleCreated, applySaleAggregate } from "./sales.ts";
+import {
+  applyAuditLogEvent,
+  applyCustomerSnapshot,
+  applyStoreSettingsSnapshot,
+  applySupplierSnapshot,
+} from "./snapshots.ts";
+import { applyStockMovement } from "./stock-movements.ts";
+import { applyTaxes } from "./taxes.ts";
+
+const appliers: Partial<Record<EventType, Applier>> = {
+  STORE_SETTINGS_SNAPSHOT_V1: applyStoreSettingsSnapshot,
+  REGISTERS_DEVICES_SNAPSHOT_V1: applyRegistersDevices,
+  SUPPLIERS_SNAPSHOT_V1: applySupplierSnapshot,
+  CUSTOMERS_SNAPSHOT_V1: applyCustomerSnapshot,
+  CATALOG_SNAPSHOT_V1: applyCatalog,
+  REFERENCE_ALIASES_V1: applyReferenceAliases,
+  TAXES_SNAPSHOT_V1: applyTaxes,
+  PROMOTIONS_SNAPSHOT_V1: applyPromotions,
+  CASH_SESSION_AGGREGATE_V1: applyCashSession,
+  SALE_AGGREGATE_V1: applySaleAggregate,
+  SALE_CREATED: applyLegacySaleCreated,
+  RETURN_AGGREGATE_V1: applyReturn,
+  PURCHASE_AGGREGATE_V1: applyPurchase,
+  STOCK_MOVEMENT_APPENDED_V1: applyStockMovement,
+  CUSTOMER_LEDGER_ENTRY_V1: applyCustomerLedger,
+  AUDIT_LOG_APPENDED_V1: applyAuditLogEvent,
+};
+
+/** Writes a received event into the shop's tables, whole or not at all. What it writes is not sent back. */
+export function applyInboxPayload(event: ReceivedEvent, imagePaths: Parameters<Applier>[1] = []): void {
+  const type = event.changeType;
+  if (!isSupportedEventType(type) || !appliers[type]) {
+    throw new AppError("SYNC_EVENT_UNSUPPORTED", `Événement de synchronisation non supporté: ${type}.`);
+  }
+  const apply = appliers[type];
+  // Only operations name records by ids that the sender has explained with aliases.
+  const senderId = eventTypes[type].writeScope === "operations" ? (event.sourceDeviceId ?? null) : null;
+  writeCloudData(() => withSyncSourceDevice(senderId, () => apply(event, imagePaths)), event);
+}

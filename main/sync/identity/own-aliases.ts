@@ -1,0 +1,97 @@
+// A register, user or product that was here before its cloud copy keeps its local id, and this till's sales name it
+// by that id. Aliases tell the other tills which record is meant.
+import type { Row } from "../../../schema/tables.ts";
+import { compareCollated } from "../../../shared/canonical-json.ts";
+import { isRecord, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import type { CloudSettings } from "../connection/settings.ts";
+import {
+  type Alias,
+  aliasPayloadSchema,
+  aliasSchema,
+  type ReferenceType,
+  referenceTypeNames,
+  referenceTypes,
+} from "../contract/alias-payload.ts";
+import { plainDigest } from "../contract/digests.ts";
+import { type LocalSyncEvent, payloadSchemaVersion, rowChunks } from "../contract/envelope.ts";
+import { eventTypes } from "../contract/event-types.ts";
+import type { InboxRow } from "../queue/rows.ts";
+import { type AliasScope, appliedEvents, provenTarget, scopedStoreId } from "./alias-proof.ts";
+import { resolveSyncDependencyId, unlessRefused } from "./dependencies.ts";
+
+type Mapping = Pick<Row<"CloudEntityMap">, "localId" | "cloudId">;
+
+const eventType = "REFERENCE_ALIASES_V1";
+
+/** The same aliases always give the same keys. One that can't be proven yet is left out. */
+export function buildReferenceAliasEvents(
+  { storeId: cloudStoreId, deviceId }: CloudSettings,
+  localStoreId?: string | null,
+): LocalSyncEvent[] {
+  if (!cloudStoreId || !deviceId) return [];
+  aliasPayloadSchema.shape.cloudStoreId.parse(cloudStoreId);
+  aliasPayloadSchema.shape.sourceDeviceId.parse(deviceId);
+  const scope = { cloudStoreId, storeId: scopedStoreId(cloudStoreId, localStoreId), publisherId: deviceId };
+  const aliases = referenceTypeNames.flatMap((entityType) => provenAliases(entityType, scope));
+  aliases.sort((one, other) => compareCollated(one.entityType, other.entityType) || compareCollated(one.id, other.id));
+  return aliases.length === 0 ? [] : rowChunks(aliases).map((rows) => aliasEvent(rows, scope));
+}
+
+function aliasEvent(rows: Alias[], { cloudStoreId, publisherId }: AliasScope): LocalSyncEvent {
+  const { module, aggregateType } = eventTypes[eventType];
+  const payload = { schemaVersion: payloadSchemaVersion, module, cloudStoreId, sourceDeviceId: publisherId, rows };
+  const digest = plainDigest(payload);
+  const key = `reference-aliases:v1:${digest}`;
+  return {
+    eventType,
+    aggregateType,
+    aggregateId: `reference-aliases:${digest}`,
+    operationId: key,
+    idempotencyKey: key,
+    payload,
+  };
+}
+
+/** One alias per local id, with the first proof that the inbox holds. */
+function provenAliases(entityType: ReferenceType, scope: AliasScope): Alias[] {
+  const mappings = getDatabaseClient().query<Mapping>(
+    sql`SELECT cloudId, localId FROM CloudEntityMap WHERE entityType = ${entityType} AND localId <> cloudId`,
+  );
+  if (mappings.length === 0) return [];
+  const localIds = new Map<unknown, string>(mappings.map(({ cloudId, localId }) => [cloudId, localId]));
+  const unproven = new Set(localIds.values());
+  const { proofType, entity } = referenceTypes[entityType];
+  const aliases: Alias[] = [];
+  for (const proof of appliedEvents(scope.cloudStoreId, proofType)) {
+    for (const row of proof.sourceDeviceId === scope.publisherId ? [] : rowsOf(proof)) {
+      const id = row.entity === entity && localIds.get(row.id);
+      const alias =
+        id && unproven.has(id) && aliasSchema.safeParse({ id, entityType, cloudId: row.id, ...originOf(proof) }).data;
+      if (!alias || !isProven(alias, scope)) continue;
+      aliases.push(alias);
+      unproven.delete(alias.id);
+    }
+    if (unproven.size === 0) break;
+  }
+  return aliases;
+}
+
+function rowsOf({ payloadJson }: InboxRow) {
+  const { rows } = recordOrEmpty(readJson(payloadJson));
+  return Array.isArray(rows) ? rows.filter(isRecord) : [];
+}
+
+const originOf = ({ remoteId, storeRevision, changeType }: InboxRow) => ({
+  sourceEventId: remoteId,
+  sourceRevision: storeRevision,
+  sourceEventType: changeType,
+});
+
+/** The receivers' test, so that no alias is sent that they would refuse. */
+function isProven(alias: Alias, scope: AliasScope): boolean {
+  const ownId = () =>
+    resolveSyncDependencyId(alias.entityType, alias.id, { storeId: scope.storeId, sourceDeviceId: null }, false);
+  return unlessRefused(() => provenTarget(alias, scope) === alias.id && ownId() === alias.id) ?? false;
+}

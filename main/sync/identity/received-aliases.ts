@@ -1,0 +1,58 @@
+// The aliases of another till are kept under its device id, and count only while one of its operations is applied.
+import { readJson } from "../../../shared/settings/fields.ts";
+import type { ReceivedEvent } from "../appliers/received-event.ts";
+import { type Alias, aliasPayloadSchema, isRedundantAlias } from "../contract/alias-payload.ts";
+import { eventTypes } from "../contract/event-types.ts";
+import { referenceAliasEntityType } from "../contract/source-device.ts";
+import { type AliasScope, appliedEvents, proofInvalid, provenTarget, scopedStoreId } from "./alias-proof.ts";
+import { type AwaitedDependency, resolveSyncDependencyId, unlessRefused } from "./dependencies.ts";
+import { addMapping, mappedLocalId, mappingInvalid } from "./entity-map.ts";
+import { boundStoreId } from "./local-store.ts";
+
+/** What the publisher's id means here at present. */
+const currentTarget = ({ entityType, id }: Alias, { storeId, publisherId }: AliasScope) =>
+  resolveSyncDependencyId(entityType, id, { storeId, sourceDeviceId: publisherId }, false);
+
+export function applyReferenceAliases(event: ReceivedEvent): void {
+  const { cloudStoreId, sourceDeviceId: publisherId, rows } = readAliases(event);
+  const scope = { cloudStoreId, storeId: scopedStoreId(cloudStoreId), publisherId };
+  const proven = rows.map((alias, index) => {
+    if (isRedundantAlias(alias, index, rows)) {
+      throw proofInvalid("Une correspondance est redondante ou ambiguë dans cet événement.");
+    }
+    const target = provenTarget(alias, scope);
+    if ((currentTarget(alias, scope) ?? target) === target) return { ...alias, target };
+    throw mappingInvalid(`La correspondance ${alias.entityType}/${alias.id} désigne déjà une autre entité locale.`);
+  });
+  for (const { entityType, id, target } of proven)
+    addMapping(referenceAliasEntityType(publisherId, entityType), id, target);
+}
+
+function readAliases({ payloadJson, sourceStoreId, sourceDeviceId }: ReceivedEvent) {
+  const json = readJson(payloadJson);
+  if (json === undefined) throw proofInvalid("Les correspondances reçues sont illisibles.");
+  const payload = aliasPayloadSchema.safeParse(json).data;
+  if (!payload) throw proofInvalid("Le format des correspondances reçues est invalide.");
+  if (payload.cloudStoreId === sourceStoreId && payload.sourceDeviceId === sourceDeviceId) return payload;
+  throw proofInvalid("Le magasin ou l’appareil des correspondances ne correspond pas à l’événement Cloud.");
+}
+
+/** Whether the sender's id has an alias here whose event and proof are both still in the inbox. */
+export function hasAppliedReferenceAlias(dependency: AwaitedDependency): boolean {
+  const { cloudStoreId, entityType, cloudId, sourceDeviceId: publisherId } = dependency;
+  const storeId = boundStoreId(cloudStoreId);
+  const stored = publisherId && mappedLocalId(referenceAliasEntityType(publisherId, entityType), cloudId);
+  if (!storeId || !stored) return false;
+  const scope = { cloudStoreId, storeId, publisherId };
+  return [...appliedEvents(cloudStoreId, "REFERENCE_ALIASES_V1")].some((event) => {
+    if (event.sourceDeviceId !== publisherId) return false;
+    if (event.aggregateType !== eventTypes.REFERENCE_ALIASES_V1.aggregateType) return false;
+    return unlessRefused(() => {
+      const [alias, second] = readAliases(event).rows.filter(
+        (row) => row.entityType === entityType && row.id === cloudId,
+      );
+      if (!alias || second || alias.cloudId === cloudId) return false;
+      return provenTarget(alias, scope) === stored && currentTarget(alias, scope) === stored;
+    });
+  });
+}

@@ -1,0 +1,61 @@
+// Whatever comes from the cloud is written here, so that it is not taken for a local change and sent back.
+import { isRecord, type JsonObject, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { ensureLocalSettings } from "../connection/settings.ts";
+import { requiresAggregateConcurrency } from "../contract/event-types.ts";
+import { mappedLocalId } from "../identity/entity-map.ts";
+import { boundStoreId } from "../identity/local-store.ts";
+import { absorbingWrites } from "../queue/change-clock.ts";
+import type { InboxRow } from "../queue/rows.ts";
+import { type Marks, takeMarksOf, watchLocalChanges } from "./marks.ts";
+import { enabledModules } from "./modules.ts";
+import { setOwed } from "./owed.ts";
+import { type LocalRecord, noteAsShared, type RecordKind } from "./record-kind.ts";
+
+type AppliedEvent = Pick<InboxRow, "changeType" | "payloadJson">;
+
+/**
+ * Runs the write in a transaction, notes every record that it touched, and keeps a clock that was caught up so.
+ * `applied` is the event that the write applies, if there is one.
+ */
+export function writeCloudData(write: () => void, applied?: AppliedEvent): void {
+  watchLocalChanges();
+  absorbingWrites(() => noteMarkedRecords(takeMarksOf(write), applied));
+}
+
+/** Records of a disabled module get no note: the note could hide a local change that is still to be sent. */
+function noteMarkedRecords(marks: Marks, applied: AppliedEvent | undefined): void {
+  const settings = ensureLocalSettings();
+  const storeId = marks.size > 0 && settings.storeId && boundStoreId(settings.storeId);
+  if (!storeId) return;
+  for (const { eventType, kinds, isCollection } of enabledModules(settings)) {
+    const canBeOwed = eventType === applied?.changeType && !isCollection && requiresAggregateConcurrency(eventType);
+    for (const kind of kinds) {
+      const ids = marks.get(kind.name);
+      const records = ids ? noteAsShared(kind, ids, storeId) : [];
+      if (canBeOwed) oweIncomplete(kind, records, applied.payloadJson);
+    }
+  }
+}
+
+/** Applying removes no child, so an aggregate can now hold a payment or a cash operation that the cloud lacks. */
+function oweIncomplete(kind: RecordKind, records: readonly LocalRecord[], payloadJson: string): void {
+  const { rows } = recordOrEmpty(readJson(payloadJson));
+  for (const received of Array.isArray(rows) ? rows.filter(isRecord) : []) {
+    const localId = mappedLocalId(kind.table, received.id);
+    const record = records.find(({ id }) => id === localId);
+    if (!record) continue;
+    const known = new Set(childFacts(received));
+    const lacksChild = childFacts(record.row).some((fact) => !known.has(fact));
+    setOwed(kind, record.id, lacksChild);
+  }
+}
+
+/** The ids of the children at any depth. A cancellation is never undone either, so it counts as a child. */
+function childFacts(row: JsonObject): unknown[] {
+  const children = Object.values(row).filter(Array.isArray).flat().filter(isRecord);
+  return children.flatMap((child) => [
+    child.id,
+    ...(child.status === "CANCELLED" ? [`${child.id} cancelled`] : []),
+    ...childFacts(child),
+  ]);
+}

@@ -1,0 +1,149 @@
+// Materializing turns local changes into outbox events. It looks at the marked records, or at all of them in a full
+// pass, and queues those that differ from their note.
+import { parseStoredModules } from "../../../shared/cloud/modules.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
+import { type CloudSettings, ensureLocalSettings } from "../connection/settings.ts";
+import { resolveLocalCloudStore } from "../identity/local-store.ts";
+import { ensureSyncChangeState, hasPendingLocalChanges, markLocalChangesMaterialized } from "../queue/change-clock.ts";
+import type { OutboxRow } from "../queue/rows.ts";
+import {
+  areMarksComplete,
+  distrustMarks,
+  type Marks,
+  takeRecordMarks,
+  takeStockMarks,
+  trustMarks,
+  watchLocalChanges,
+} from "./marks.ts";
+import { type Round, watchedBy } from "./module.ts";
+import { enabledModules } from "./modules.ts";
+import { readNote, writeNote } from "./notes.ts";
+import { isCollectionDue, owedIds, setCollectionState } from "./owed.ts";
+import { compareCodeUnits } from "./projections.ts";
+import { queueBuiltEvent } from "./queuing.ts";
+import { allIdPages, noteAsShared, pageSize, type Watched } from "./record-kind.ts";
+import { inSlices, type Steps } from "./slices.ts";
+import { watchedStock, writeStockBaselines } from "./stock-baseline.ts";
+
+const maxRounds = 3;
+const fullPassIntervalMs = 6 * 60 * 60_000;
+
+export interface MaterializationOptions {
+  actorUserId?: string | null | undefined;
+  preferredLocalStoreId?: string | null | undefined;
+  /** Makes an event of every record, changed or not, and returns them all. */
+  force?: boolean;
+}
+
+export type QueuedEvent = Pick<OutboxRow, "eventType" | "idempotencyKey">;
+
+/**
+ * Queues the local changes of the enabled modules and marks the change clock. Returns the events in the order in which
+ * they were queued or found in the outbox. The caller holds the single flight, so that no event is applied meanwhile.
+ */
+export async function enqueueEnabledModuleSnapshots(options: MaterializationOptions = {}): Promise<QueuedEvent[]> {
+  const settings = ensureLocalSettings();
+  if (!settings.enabled) return [];
+  const queued: QueuedEvent[] = [];
+  // A second round could replace events that a snapshot is about to name.
+  const rounds = options.force ? 1 : maxRounds;
+  for (let round = 0; round < rounds && (round === 0 || hasPendingLocalChanges()); round++) {
+    await inRound(settings, options, async ({ idPages, ...store }) => {
+      const queue: Round["queue"] = (event) => {
+        const row = queueBuiltEvent({ actorUserId: options.actorUserId, ...event }, options);
+        if (row) queued.push({ eventType: row.eventType, idempotencyKey: row.idempotencyKey });
+      };
+      const isForced = options.force ?? false;
+      for (const module of enabledModules(settings)) await module.send({ ...store, isForced, idPages, queue });
+    });
+  }
+  return queued;
+}
+
+/** Whether materializing has work to do: a change, something owed or a full pass. */
+export function hasChangesToSend(): boolean {
+  const settings = ensureLocalSettings();
+  if (!settings.enabled) return false;
+  watchLocalChanges();
+  if (hasPendingLocalChanges() || isFullPassDue(settings)) return true;
+  if (!settings.storeId) return false;
+  return enabledModules(settings).some((module) =>
+    module.isCollection
+      ? isCollectionDue(module.eventType)
+      : watchedBy(module).some((watched) => owedIds(watched).length > 0),
+  );
+}
+
+/** Takes all that this till holds as known to the cloud, so that a new till does not send its first-run data. */
+export async function noteAllRecords(): Promise<void> {
+  const settings = ensureLocalSettings();
+  function* noteAll(storeId: string): Steps {
+    for (const { eventType, kinds, isCollection } of enabledModules(settings)) {
+      for (const kind of kinds) {
+        for (const ids of allIdPages(kind)) {
+          noteAsShared(kind, ids, storeId);
+          yield;
+        }
+      }
+      if (isCollection) setCollectionState(eventType, "SENT");
+    }
+  }
+  await inRound(settings, { force: true }, ({ storeId }) => inSlices(noteAll(storeId)));
+}
+
+type RoundWork = (round: Pick<Round, "cloudStoreId" | "storeId" | "idPages">) => Promise<void>;
+
+/** The clock is read before the work and marked after it, so what is sold meanwhile stays pending. */
+async function inRound(settings: CloudSettings, options: MaterializationOptions, work: RoundWork): Promise<void> {
+  watchLocalChanges();
+  const { storeId: cloudStoreId } = settings;
+  const storeId = cloudStoreId && resolveLocalCloudStore(cloudStoreId, options.preferredLocalStoreId).id;
+  const isFullPass = options.force || isFullPassDue(settings);
+  const pagesOf = (marks: Marks) => (watched: Watched) =>
+    isFullPass ? allIdPages(watched) : markedIdPages(watched, marks);
+  trustMarks();
+  try {
+    if (cloudStoreId) forgetOtherCloudStore(cloudStoreId);
+    // The baselines come before the clock is read: they are changes too.
+    const stockPages = pagesOf(takeStockMarks())(watchedStock);
+    if (storeId && parseStoredModules(settings.modulesJson).sendStockMovements) {
+      await inSlices(writeStockBaselines(stockPages, storeId));
+    }
+    const { version } = ensureSyncChangeState();
+    const idPages = pagesOf(takeRecordMarks());
+    if (cloudStoreId && storeId) await work({ cloudStoreId, storeId, idPages });
+    transaction(() => {
+      if (isFullPass) writeNote("FullPass", "scope", scopeOf(settings));
+      markLocalChangesMaterialized(version, { isFullPass });
+    });
+  } catch (error) {
+    distrustMarks();
+    throw error;
+  }
+}
+
+function* markedIdPages(watched: Watched, marks: Marks): Generator<string[]> {
+  const ids = [...new Set([...(marks.get(watched.name) ?? []), ...owedIds(watched)])].sort(compareCodeUnits);
+  for (let start = 0; start < ids.length; start += pageSize) yield ids.slice(start, start + pageSize);
+}
+
+/** The marks of a disabled module are dropped, so a full pass follows every change of the flags. */
+const scopeOf = ({ storeId, modulesJson }: CloudSettings) => JSON.stringify([storeId, modulesJson]);
+
+function isFullPassDue(settings: CloudSettings): boolean {
+  const { lastReconciledAt } = ensureSyncChangeState();
+  const ageMs = Math.abs(now().getTime() - (lastReconciledAt?.getTime() ?? 0));
+  return !areMarksComplete() || ageMs >= fullPassIntervalMs || readNote("FullPass", "scope") !== scopeOf(settings);
+}
+
+/** Notes say what one cloud store holds. Another store holds none of it. */
+function forgetOtherCloudStore(cloudStoreId: string): void {
+  const notedFor = readNote("FullPass", "cloudStore");
+  if (notedFor === cloudStoreId) return;
+  transaction(() => {
+    if (notedFor) getDatabaseClient().run(sql`DELETE FROM SyncProjectionState`);
+    writeNote("FullPass", "cloudStore", cloudStoreId);
+  });
+}

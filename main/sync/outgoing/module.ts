@@ -1,0 +1,30 @@
+// A module sends the events of one type. Materializing lets each enabled module send, one after the other.
+import type { EnvelopedEventType } from "../contract/event-types.ts";
+import type { OutgoingEvent } from "../queue/outbox.ts";
+import type { RecordKind, Watched } from "./record-kind.ts";
+
+/** One turn through the modules. */
+export interface Round {
+  cloudStoreId: string;
+  storeId: string;
+  /** Send everything, changed or not: the store is being published for a new till. */
+  isForced: boolean;
+  /** The ids to look at, in order and in pages: the marked and owed ones, or all in a full pass. */
+  idPages(watched: Watched): Iterable<string[]>;
+  /** Gives the event its final key and queues it, unless the cloud is known to hold it. */
+  queue(event: OutgoingEvent): void;
+}
+
+export interface OutgoingModule {
+  eventType: EnvelopedEventType;
+  /** The records that have notes. */
+  kinds: readonly RecordKind[];
+  /** What else the module wants marks for, such as images. */
+  alsoWatched?: readonly Watched[];
+  /** A collection is sent whole, in chunks. */
+  isCollection?: boolean;
+  /** It must use `inSlices` for work of any length. */
+  send(round: Round): Promise<void>;
+}
+
+export const watchedBy = ({ kinds, alsoWatched = [] }: OutgoingModule): Watched[] => [...kinds, ...alsoWatched];

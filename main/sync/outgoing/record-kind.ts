@@ -1,0 +1,109 @@
+// A record is one row of a payload: a row of a collection, the store settings, an aggregate with its children, a
+// movement or an entry. Its note holds its hash as last sent or received, so a till sends only what changed on it.
+import type { TableName } from "../../../schema/tables.ts";
+import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { Sql } from "../../database/layer/sql.ts";
+import { stablePayloadHash } from "../contract/digests.ts";
+import { deleteNotes, readNotes, writeNote } from "./notes.ts";
+
+/** Every write to the table marks one id. */
+export interface Marking {
+  table: TableName;
+  /** An SQL expression, in which `ROW` is the written row: "ROW.saleId". */
+  id: string;
+  /** An update marks only if it changes this column. */
+  column?: string;
+}
+
+/** Something whose ids are marked when its tables change. */
+export interface Watched {
+  name: string;
+  /** The table whose ids are the marked ones. A full pass walks through it. */
+  table: TableName;
+  markings: readonly Marking[];
+}
+
+export interface LocalRecord {
+  id: string;
+  /** As it travels. */
+  row: JsonObject;
+}
+
+export interface RecordKind extends Watched {
+  /** In the order of their ids. An id that is no record of this store gives none. */
+  read(ids: readonly string[], storeId: string): LocalRecord[];
+  /** Puts all records of a collection into another order than that of their ids. */
+  arrange?(records: LocalRecord[]): LocalRecord[];
+}
+
+export const pageSize = 100;
+
+const noteTypeOf = ({ name }: Watched) => `Row:${name}`;
+
+/** The next ids in order: those of the table, and those of noted records whose row is gone. */
+function pageOfIds(watched: Watched, afterId: string): string[] {
+  const text = `SELECT id FROM "${watched.table}" WHERE id > ?
+    UNION SELECT aggregateId FROM SyncProjectionState WHERE aggregateType = ? AND aggregateId > ?
+    ORDER BY 1 LIMIT ${pageSize}`;
+  const rows = getDatabaseClient().query<{ id: string }>(new Sql(text, [afterId, noteTypeOf(watched), afterId]));
+  return rows.map(({ id }) => id);
+}
+
+/** A page is read only when it is asked for, so the caller may write between two pages. */
+export function* allIdPages(watched: Watched): Generator<string[]> {
+  for (let ids = pageOfIds(watched, ""); ids.length > 0; ids = pageOfIds(watched, ids.at(-1) ?? "")) yield ids;
+}
+
+/** These members differ between tills that hold the same data. */
+const localMembers = new Set(["storeId", "syncStatus", "updatedAt"]);
+
+function sharedPart(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sharedPart);
+  if (!isRecord(value)) return value;
+  const shared: JsonObject = {};
+  for (const name in value) if (!localMembers.has(name)) shared[name] = sharedPart(value[name]);
+  return shared;
+}
+
+export interface ComparedRecord extends LocalRecord {
+  hash: string;
+  isChanged: boolean;
+}
+
+export function compareWithNotes(kind: RecordKind, records: readonly LocalRecord[]): ComparedRecord[] {
+  const notes = readNotes(
+    noteTypeOf(kind),
+    records.map(({ id }) => id),
+  );
+  return records.map((record) => {
+    const hash = stablePayloadHash(sharedPart(record.row));
+    return { ...record, hash, isChanged: notes.get(record.id) !== hash };
+  });
+}
+
+export function noteRecord(kind: RecordKind, { id, hash, isChanged }: ComparedRecord): void {
+  if (isChanged) writeNote(noteTypeOf(kind), id, hash);
+}
+
+/** Those of the ids that have a note but no record any more. */
+export function vanishedIds(kind: RecordKind, ids: readonly string[], records: readonly LocalRecord[]): string[] {
+  const found = new Set(records.map(({ id }) => id));
+  const others = ids.filter((id) => !found.has(id));
+  return others.length > 0 ? [...readNotes(noteTypeOf(kind), others).keys()] : [];
+}
+
+/** Reads the records of these ids and drops the notes of those that have vanished. */
+export function readAndTidy(kind: RecordKind, ids: readonly string[], storeId: string): LocalRecord[] {
+  const records = kind.read(ids, storeId);
+  const vanished = vanishedIds(kind, ids, records);
+  if (vanished.length > 0) deleteNotes(noteTypeOf(kind), vanished);
+  return records;
+}
+
+/** Takes the present state of these records as known to the cloud. */
+export function noteAsShared(kind: RecordKind, ids: readonly string[], storeId: string): LocalRecord[] {
+  const records = readAndTidy(kind, ids, storeId);
+  for (const record of compareWithNotes(kind, records)) noteRecord(kind, record);
+  return records;
+}
