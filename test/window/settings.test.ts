@@ -120,7 +120,7 @@ test("typed text is kept through tidying, a refusal and a declined change of sec
 
 test("the receipt preview follows the draft, and shows the logo once it is saved", async () => {
   await openSection("Reçu");
-  const preview = page.frameLocator("iframe");
+  const preview = page.locator("iframe").last().contentFrame();
   await field("Message d’en-tête").pressSequentially("Ouvert le dimanche");
   await preview.getByText("Ouvert le dimanche").waitFor();
   await check(/^Caissier$/).uncheck();

@@ -11,6 +11,11 @@ async function changeCurrency(page: Page) {
   await press(".action-bar .button:last-child")(page);
 }
 
+async function openReceipt(page: Page) {
+  await press(tab(2))(page);
+  await page.frameLocator("iframe").locator("footer").waitFor();
+}
+
 async function setUpNetworkDrawer(page: Page) {
   await press(tab(3))(page);
   await page.locator("[name=driver]").selectOption("NETWORK_ESC_POS");
@@ -25,7 +30,7 @@ export async function prepare(shop: TestShop, token: string): Promise<void> {
 export const screens: readonly Screen[] = [
   { name: "settings", path: "/settings" },
   inSection("currency", changeCurrency),
-  inSection("receipt", press(tab(2))),
+  inSection("receipt", openReceipt),
   inSection("receipt-messages", press(tab(2), "[name=thankYouMessage]")),
   inSection("devices", press(tab(3))),
   inSection("drawer", setUpNetworkDrawer),

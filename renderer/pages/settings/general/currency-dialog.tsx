@@ -34,6 +34,8 @@ export function CurrencyDialog({ current, next, onConfirm, onClose }: CurrencyDi
   return (
     <Modal
       open
+      // Wide and low, so that the warning can be read above the touch keyboard.
+      size="lg"
       title={t("settings.currency.title")}
       closeLabel={t("common.actions.cancel")}
       onClose={onClose}
@@ -51,19 +53,21 @@ export function CurrencyDialog({ current, next, onConfirm, onClose }: CurrencyDi
       <Notice tone="warn" slim title={t("settings.currency.sensitive")}>
         {t("settings.currency.warning")}
       </Notice>
-      <p>{t("settings.currency.summary", { current, next })}</p>
-      <Field
-        label={t("settings.currency.confirmLabel", { word })}
-        keyboard="code"
-        autoFocus
-        value={text}
-        error={wasRefused && t("settings.currency.confirmError", { word })}
-        onKeyDown={confirmOnEnter}
-        onValue={(typed) => {
-          setText(typed);
-          setRefused(false);
-        }}
-      />
+      <div className="halves">
+        <p>{t("settings.currency.summary", { current, next })}</p>
+        <Field
+          label={t("settings.currency.confirmLabel", { word })}
+          keyboard="code"
+          autoFocus
+          value={text}
+          error={wasRefused && t("settings.currency.confirmError", { word })}
+          onKeyDown={confirmOnEnter}
+          onValue={(typed) => {
+            setText(typed);
+            setRefused(false);
+          }}
+        />
+      </div>
     </Modal>
   );
 }

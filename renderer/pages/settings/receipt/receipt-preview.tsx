@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo } from "react";
+import { useDeferredValue, useMemo, useState } from "react";
 import { previewLogoSrc } from "../../../../shared/printing/receipt-logo.ts";
 import { receiptHtml } from "../../../../shared/printing/sale-receipt.ts";
 import { buildReceiptPreviewSale } from "../../../../shared/printing/sample-sale.ts";
@@ -32,10 +32,28 @@ export function ReceiptPreview({
       heading={t("settings.receipt.previewTitle")}
       actions={<Badge tone="info">{t("settings.receipt.previewBadge")}</Badge>}
     >
-      <div className={styles.preview}>
-        {/* Each document gets a new frame: loading it into the old one would add a step to the window's history. */}
-        <iframe key={html} title={t("settings.receipt.previewEyebrow")} sandbox="" srcDoc={html} />
-      </div>
+      <DocumentFrame html={html} title={t("settings.receipt.previewEyebrow")} />
     </Card>
+  );
+}
+
+/**
+ * Each document gets a frame of its own, because loading it into the old one would add a step to the window's history.
+ * The old frame stays in sight until the new one has loaded, so that the receipt does not blink at every key press.
+ */
+function DocumentFrame({ html, title }: { html: string; title: string }) {
+  const [loaded, setLoaded] = useState(html);
+  return (
+    <div className={styles.preview}>
+      {[...new Set([loaded, html])].map((source) => (
+        <iframe
+          key={source}
+          title={title}
+          sandbox=""
+          srcDoc={source}
+          onLoad={() => source === html && setLoaded(html)}
+        />
+      ))}
+    </div>
   );
 }
