@@ -1,3 +1,7 @@
 import type { Operations } from "../../bridge/types.ts";
+import { dashboardReport, reportRange } from "./reports.ts";
 
-export const channels = {} satisfies Operations;
+export const channels = {
+  "reports:dashboard": dashboardReport,
+  "reports:range": reportRange,
+} satisfies Operations;

@@ -1,0 +1,64 @@
+// The drawer, seen through the cash sessions that were opened or closed in a period, or through the one that is named.
+import type { Row } from "../../schema/tables.ts";
+import { CASH_SESSION_CALENDAR_WARNING } from "../../shared/reports/report-warnings.ts";
+import { summarizeOperations } from "../cash/sessions/cash-summary.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { type Sql, sql } from "../database/layer/index.ts";
+import { amountOfMethod } from "./payments-summary.ts";
+import type { CashSessionSummary, PaymentsSummary } from "./report-record.ts";
+import { isInPeriod, type ReportScope, sumOf } from "./report-scope.ts";
+
+interface SessionCash {
+  status: Row<"CashSession">["status"];
+  expectedCents: number;
+  countedCents: number;
+  varianceCents: number;
+}
+
+/** Cash sales and refunds follow the report's sales, not its sessions: a refund belongs to the session of its sale. */
+export function readCashSessionSummary(scope: ReportScope, payments: PaymentsSummary): CashSessionSummary {
+  const sessions = readSessions(scope);
+  const operations = summarizeOperations(null, readOperations(scope));
+  const closedSessionsCount = sessions.filter(({ status }) => status === "CLOSED").length;
+  const areAllClosed = closedSessionsCount === sessions.length;
+  const cashInCents = operations.totalDepositsCents + operations.totalCorrectionsIncreaseCents;
+  const cashOutCents =
+    operations.totalWithdrawalsCents + operations.totalExpensesCents + operations.totalCorrectionsDecreaseCents;
+  return {
+    sessionsCount: sessions.length,
+    openedSessionsCount: sessions.filter(({ status }) => status === "OPEN").length,
+    closedSessionsCount,
+    expectedCashCents: sumOf(sessions, "expectedCents"),
+    countedCashCents: areAllClosed ? sumOf(sessions, "countedCents") : null,
+    varianceCents: areAllClosed ? sumOf(sessions, "varianceCents") : null,
+    cashSalesCents: amountOfMethod(payments.byMethod, "CASH"),
+    cashRefundsCents: amountOfMethod(payments.refundPaymentsByMethod, "CASH"),
+    cashInCents,
+    cashOutCents,
+    cashOperationsNetCents: cashInCents - cashOutCents,
+    warning: scope.period.mode === "calendar" ? CASH_SESSION_CALENDAR_WARNING : null,
+  };
+}
+
+function isChosenSession({ storeId, period }: ReportScope): Sql {
+  if (period.cashSessionId) return sql`c.storeId = ${storeId} AND c.id = ${period.cashSessionId}`;
+  return sql`c.storeId = ${storeId}
+    AND (${isInPeriod(sql`c.openedAt`, period)} OR ${isInPeriod(sql`c.closedAt`, period)})`;
+}
+
+// Older sessions were closed without the closing columns.
+const readSessions = (scope: ReportScope) =>
+  getDatabaseClient().query<SessionCash>(sql`
+    SELECT c.status, coalesce(c.closingExpectedCashCents, c.expectedCashCents) AS expectedCents,
+      coalesce(c.closingCountedCashCents, c.countedCashCents, 0) AS countedCents,
+      coalesce(c.closingDifferenceCents, c.differenceCents, 0) AS varianceCents
+    FROM CashSession c WHERE ${isChosenSession(scope)}`);
+
+/** The report of one session has its operations of every date. */
+function readOperations(scope: ReportScope) {
+  const isOnTime = scope.period.mode === "calendar" ? isInPeriod(sql`+o.createdAt`, scope.period) : sql`TRUE`;
+  return getDatabaseClient().query<Pick<Row<"CashOperation">, "type" | "direction" | "amountCents">>(sql`
+    SELECT o.type, o.direction, sum(o.amountCents) AS amountCents
+    FROM CashSession c CROSS JOIN CashOperation o ON o.cashSessionId = c.id
+    WHERE ${isChosenSession(scope)} AND +o.status = 'ACTIVE' AND ${isOnTime} GROUP BY o.type, o.direction`);
+}

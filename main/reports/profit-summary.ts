@@ -1,0 +1,27 @@
+// The gross profit of a period, net of returns. It is exact only when every line carries the cost recorded at its sale.
+import { PROFIT_ESTIMATED_WARNING, PROFIT_MIXED_ESTIMATED_WARNING } from "../../shared/reports/report-warnings.ts";
+import type { ItemTotals } from "./item-totals.ts";
+import type { ProfitSummary } from "./report-record.ts";
+import { sumOf } from "./report-scope.ts";
+
+export function buildProfitSummary({ sold, returned }: ItemTotals): ProfitSummary {
+  const costCents = sumOf(sold, "costCents") - sumOf(returned, "costCents");
+  const profitCents = sumOf(sold, "beforeTaxCents") - sumOf(returned, "beforeTaxCents") - costCents;
+  const totalCostLineCount = sumOf(sold, "lineCount") + sumOf(returned, "lineCount");
+  const missingCostLineCount = sumOf(sold, "missingCostLineCount") + sumOf(returned, "missingCostLineCount");
+  const snapshotCostLineCount = totalCostLineCount - missingCostLineCount;
+  const isExact = missingCostLineCount === 0;
+  const estimateWarning = snapshotCostLineCount > 0 ? PROFIT_MIXED_ESTIMATED_WARNING : PROFIT_ESTIMATED_WARNING;
+  return {
+    status: isExact ? "EXACT" : "ESTIMATED",
+    grossProfitCents: isExact ? profitCents : null,
+    estimatedGrossProfitCents: isExact ? null : profitCents,
+    costOfGoodsSoldCents: isExact ? costCents : null,
+    estimatedCostOfGoodsSoldCents: isExact ? null : costCents,
+    cogsCoveragePercent: isExact ? 100 : Math.round((snapshotCostLineCount / totalCostLineCount) * 100),
+    missingCostLineCount,
+    totalCostLineCount,
+    snapshotCostLineCount,
+    warning: isExact ? null : estimateWarning,
+  };
+}

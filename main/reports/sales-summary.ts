@@ -1,0 +1,94 @@
+// The sales of a period from gross to net, and by cashier.
+import { sumCents } from "../../shared/pricing/amounts.ts";
+import { nextShareCents } from "../cash/returns/proration.ts";
+import { mapStoredTaxMode } from "../cash/returns/return-taxes.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { sql } from "../database/layer/index.ts";
+import type { CashierSalesLine, SalesSummary } from "./report-record.ts";
+import { countedReturns, type ReportScope, returnedItems, salesOfPeriod, sumOf } from "./report-scope.ts";
+import { readTaxLines } from "./tax-lines.ts";
+
+interface SalesGroup {
+  cashierId: string;
+  status: string;
+  taxModeSnapshot: string | null;
+  count: number;
+  subtotalCents: number;
+  discountCents: number;
+  promotionCents: number;
+  taxCents: number;
+  totalCents: number;
+}
+
+export function readSalesSummary(scope: ReportScope): SalesSummary {
+  const groups = readSalesGroups(scope);
+  const withStatus = (...statuses: string[]) => groups.filter(({ status }) => statuses.includes(status));
+  const sales = groups.filter(({ status }) => status !== "CANCELLED");
+  const returns = readReturnTotals(scope);
+  const promotionReturnedCents = readReturnedPromotionCents(scope);
+  const subtotalCents = sumOf(sales, "subtotalCents");
+  const discountCents = sumOf(sales, "discountCents");
+  const promotionCents = sumOf(sales, "promotionCents");
+  const taxCents = sumOf(sales, "taxCents");
+  const totalCents = sumOf(sales, "totalCents");
+  // Where prices include the tax, so does the subtotal.
+  const taxIncluded = sales.filter(({ taxModeSnapshot }) => mapStoredTaxMode(taxModeSnapshot) === "INCLUDED");
+  const beforeTaxCents = subtotalCents - discountCents - promotionCents - sumOf(taxIncluded, "taxCents");
+  return {
+    grossSalesBeforeDiscountsCents: subtotalCents,
+    manualDiscountsCents: discountCents,
+    promotionDiscountsCents: promotionCents,
+    promotionReturnedCents,
+    netPromotionDiscountsCents: promotionCents - promotionReturnedCents,
+    netSalesBeforeTaxCents: beforeTaxCents - returns.beforeTaxCents,
+    grossSalesAfterTaxCents: totalCents,
+    refundsCents: returns.refundCents,
+    netSalesAfterReturnsCents: totalCents - returns.refundCents,
+    taxGrossCollectedCents: taxCents,
+    taxReturnedCents: returns.taxCents,
+    taxNetCollectedCents: taxCents - returns.taxCents,
+    completedSalesCount: sumOf(sales, "count"),
+    cancelledSalesCount: sumOf(withStatus("CANCELLED"), "count"),
+    returnedSalesCount: sumOf(withStatus("PARTIALLY_REFUNDED", "REFUNDED"), "count"),
+    salesByCashier: salesByCashier(sales),
+    taxLines: readTaxLines(scope, returns.taxCents),
+  };
+}
+
+const readSalesGroups = (scope: ReportScope) =>
+  getDatabaseClient().query<SalesGroup>(sql`
+    SELECT s.userId AS cashierId, s.status, s.taxModeSnapshot, count(*) AS count,
+      sum(s.subtotalCents) AS subtotalCents, sum(s.discountTotalCents) AS discountCents,
+      sum(s.promotionTotalCents) AS promotionCents, sum(s.taxTotalCents) AS taxCents, sum(s.totalCents) AS totalCents
+    FROM Sale s WHERE ${salesOfPeriod(scope)} GROUP BY s.userId, s.status, s.taxModeSnapshot`);
+
+function readReturnTotals(scope: ReportScope) {
+  const [totals] = getDatabaseClient().query<Record<"refundCents" | "taxCents" | "beforeTaxCents", number>>(sql`
+    SELECT sum(r.refundAmountCents) AS refundCents, sum(r.taxAmountCents) AS taxCents,
+      sum(max(0, r.totalAmountCents - r.taxAmountCents)) AS beforeTaxCents
+    FROM ${countedReturns(scope)} HAVING count(*) > 0`);
+  return totals ?? { refundCents: 0, taxCents: 0, beforeTaxCents: 0 };
+}
+
+/** A return takes its share after the earlier returns of its line, in or before the period, so the shares add up. */
+function readReturnedPromotionCents(scope: ReportScope): number {
+  const items = getDatabaseClient().query<Record<"promotionCents" | "sold" | "earlier" | "quantity", number>>(sql`
+    SELECT l.promotionTotalCents AS promotionCents, l.quantity AS sold, i.quantity, (
+      SELECT coalesce(sum(other.quantity), 0)
+      FROM ReturnItem other CROSS JOIN SaleReturn otherReturn ON otherReturn.id = other.returnId
+      WHERE other.saleItemId = l.id AND otherReturn.status <> 'CANCELLED'
+        AND (otherReturn.createdAt, other.createdAt, other.id) < (r.createdAt, i.createdAt, i.id)
+    ) AS earlier
+    FROM ${returnedItems(scope)} AND l.promotionTotalCents <> 0`);
+  return sumCents(items.map((item) => nextShareCents(item.promotionCents, item.sold, item.earlier, item.quantity)));
+}
+
+function salesByCashier(sales: readonly SalesGroup[]): CashierSalesLine[] {
+  const lines = [...Map.groupBy(sales, ({ cashierId }) => cashierId)].map(([cashierId, groups]) => ({
+    cashierId,
+    cashierName: getDatabaseClient().get("User", { id: cashierId }).fullName,
+    totalCents: sumOf(groups, "totalCents"),
+    count: sumOf(groups, "count"),
+  }));
+  return lines.sort((a, b) => b.totalCents - a.totalCents || a.cashierName.localeCompare(b.cashierName));
+}
