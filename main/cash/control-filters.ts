@@ -1,7 +1,8 @@
 // The filters that both lists of the cash control page have.
 import { z } from "zod";
+import { getDatabaseClient } from "../database/client.ts";
 import { containing, type Sql, sql } from "../database/layer/index.ts";
-import { idSchema, instantSchema, paging } from "../runtime/schemas.ts";
+import { idSchema, instantSchema, pageWindow, paging } from "../runtime/schemas.ts";
 
 export const controlFilters = {
   from: instantSchema.optional(),
@@ -27,3 +28,11 @@ export const sessionsMatching = (search: string): Sql =>
   sql`(SELECT id FROM CashSession WHERE reference ${containing(search)})`;
 
 export const usersMatching = (search: string): Sql => sql`(SELECT id FROM User WHERE fullName ${containing(search)})`;
+
+/** The ids of one page, newest first. `table` is the name that the listed table has in `matching`. */
+export function findPageIds(table: Sql, matching: Sql, filters: { page: number; pageSize: number }): string[] {
+  const { take, skip } = pageWindow(filters);
+  const rows = getDatabaseClient().query<{ id: string }>(sql`
+    SELECT ${table}.id FROM ${matching} ORDER BY ${table}.createdAt DESC, ${table}.id DESC LIMIT ${take} OFFSET ${skip}`);
+  return rows.map(({ id }) => id);
+}

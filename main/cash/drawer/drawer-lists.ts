@@ -4,12 +4,12 @@ import { cashDrawerHardwareStatuses, cashDrawerReasons } from "../../../shared/c
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
-import { pageWindow } from "../../runtime/schemas.ts";
 import {
   andChosen,
   andGiven,
   choiceFilter,
   controlFilters,
+  findPageIds,
   sessionsMatching,
   usersMatching,
 } from "../control-filters.ts";
@@ -41,14 +41,10 @@ type Filters = z.output<typeof listCashDrawerEventsSchema>;
 export function listCashDrawerEvents(token: string, input: z.input<typeof listCashDrawerEventsSchema>) {
   const { storeId } = requireAuth(token, "cash_control.read");
   const filters = listCashDrawerEventsSchema.parse(input);
-  const { page, pageSize } = filters;
-  const { take, skip } = pageWindow(filters);
   const matching = matchingEvents(storeId, filters);
-  const found = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT id FROM ${matching} ORDER BY createdAt DESC, id DESC LIMIT ${take} OFFSET ${skip}`,
-  );
+  const items = loadDrawerEvents(findPageIds(sql`CashDrawerEvent`, matching, filters));
   const summary = summarizeDrawerEvents(matching);
-  return { items: loadDrawerEvents(found.map(({ id }) => id)), total: summary.count, page, pageSize, summary };
+  return { items, total: summary.count, page: filters.page, pageSize: filters.pageSize, summary };
 }
 
 // Unary + stops SQLite from using the index on the reason, which is the same for nearly every row.

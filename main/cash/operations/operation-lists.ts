@@ -5,12 +5,12 @@ import { cashOperationTypes } from "../../../shared/cash/cash-operations.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
-import { pageWindow } from "../../runtime/schemas.ts";
 import {
   andChosen,
   andGiven,
   choiceFilter,
   controlFilters,
+  findPageIds,
   sessionsMatching,
   usersMatching,
 } from "../control-filters.ts";
@@ -57,15 +57,10 @@ type Filters = z.output<typeof listCashOperationsSchema>;
 export function listCashOperations(token: string, input: z.input<typeof listCashOperationsSchema>) {
   const { storeId } = requireAuth(token, "cash_control.read");
   const filters = listCashOperationsSchema.parse(input);
-  const { page, pageSize } = filters;
-  const { take, skip } = pageWindow(filters);
   const matching = matchingOperations(storeId, filters);
-  const found = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT o.id FROM ${matching} ORDER BY o.createdAt DESC, o.id DESC LIMIT ${take} OFFSET ${skip}`,
-  );
-  const items = loadCashOperations(found.map(({ id }) => id)).map(mapCashOperation);
+  const items = loadCashOperations(findPageIds(sql`o`, matching, filters)).map(mapCashOperation);
   const summary = summarizeControlOperations(matching);
-  return { items, total: summary.count, page, pageSize, summary };
+  return { items, total: summary.count, page: filters.page, pageSize: filters.pageSize, summary };
 }
 
 const impactConditions: Record<Filters["impact"], Sql> = {
