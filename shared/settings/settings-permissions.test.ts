@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { sampleSettings } from "../../test/fixtures/settings.ts";
 import type { PermissionKey } from "../access/permission-catalog.ts";
 import { normalizeMobileMoneyConfig } from "./mobile-money-config.ts";
 import { defaultPeripheralConfig } from "./peripheral-config.ts";
@@ -42,33 +43,11 @@ const mobileMoneyConfig = normalizeMobileMoneyConfig({
 const order = mobileMoneyConfig.providers.map(({ id }) => id);
 
 const current: SettingsDetail = {
-  id: "settings",
-  storeId: "store",
-  companyName: "Shop",
-  logoPath: null,
-  address: null,
-  phone: null,
+  ...sampleSettings,
   currency: "USD",
-  taxMode: "DISABLED",
-  globalTaxRateBps: 0,
-  receiptFooterMessage: null,
-  receiptConfig: defaultReceiptConfig,
-  showCashierOnReceipt: true,
-  showTaxOnReceipt: true,
-  defaultPrinter: null,
-  peripheralConfig: defaultPeripheralConfig,
-  backupEnabled: true,
-  posProductTilesEnabled: false,
   paymentQuickAmountsCents: [500],
   enabledPaymentMethods: ["CASH"],
   mobileMoneyConfig,
-  touchKeyboardEnabled: true,
-  touchKeyboardLayout: "QWERTY",
-  autoHideSidebarRoutes: ["/sales"],
-  displayLanguage: "fr",
-  sessionIdleTimeoutMinutes: 15,
-  sessionAbsoluteTimeoutMinutes: 720,
-  defaultTaxCategoryId: null,
 };
 
 const { printer, ...devices } = defaultPeripheralConfig;

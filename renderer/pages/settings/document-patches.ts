@@ -12,7 +12,7 @@ import type { Can } from "./sections.ts";
 type Patch = Partial<EditableSettings>;
 
 /** New values for some members of a document. They may be raw input: the document's normalizer reads them. */
-export type DocumentChanges<Document> = {
+type DocumentChanges<Document> = {
   [Group in keyof Document]?: { [Name in keyof Document[Group]]?: unknown };
 };
 

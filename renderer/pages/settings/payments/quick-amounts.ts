@@ -4,7 +4,7 @@ import type { Translate } from "../../../../shared/translations/index.ts";
 import { FieldError, TranslatedError } from "../../../shell/errors.ts";
 import { centsFromDecimal } from "../../../shell/format.ts";
 
-export interface QuickAmountForm {
+interface QuickAmountForm {
   text: string;
   /** The amount that the text will replace; null adds one. No amount is listed twice, so this names its place. */
   editedCents: number | null;

@@ -7,7 +7,7 @@ import {
 import type { LabelKey } from "../../../../shared/translations/index.ts";
 import { readDataUrl } from "../../../shell/kit/index.ts";
 
-export type ImageKind = "icon" | "qr";
+type ImageKind = "icon" | "qr";
 type ImportResult = { dataUrl: string } | { problem: LabelKey };
 
 const invalid: ImportResult = { problem: "settings.pos.mobileMoney.invalidImage" };
