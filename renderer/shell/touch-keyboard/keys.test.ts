@@ -34,7 +34,10 @@ test("symbols, addresses and codes", () => {
     "<letters>-_'\":<backspace>",
     ",. <close>",
   ]);
-  expect(written(alphaRows(true, true, "email", "AZERTY", labels)).slice(2)).toEqual([
+  expect(written(alphaRows(true, true, "email", "AZERTY", labels))).toEqual([
+    "1234567890",
+    "azertyuiop",
+    "qsdfghjklm",
     "@wxcvbn<backspace>",
     "-_..com<close>",
   ]);

@@ -58,6 +58,7 @@ export function alphaRows(
   switch (mode) {
     case "email":
       return [
+        type("1234567890"),
         typeLower(letters.top),
         typeLower(letters.middle),
         [...type("@"), ...typeLower(letters.bottom), backspace],
