@@ -141,8 +141,20 @@ export async function pressKeys(...keys: string[]): Promise<void> {
   for (const key of keys) await button(key, touchKeyboard()).click();
 }
 
-/** Types a code and Enter into whatever has the focus, as fast as a barcode scanner does. */
-export const scan = (code: string) => page.keyboard.type(`${code}\n`);
+/**
+ * Types a code and Enter into whatever has the focus, as a barcode scanner does. The keys carry one time stamp, so
+ * they count as scanned however slowly a busy machine delivers them.
+ */
+export async function scan(code: string): Promise<void> {
+  const input = await page.context().newCDPSession(page);
+  const timestamp = Date.now() / 1000;
+  for (const text of `${code}\r`) {
+    const key = text === "\r" ? "Enter" : text;
+    await input.send("Input.dispatchKeyEvent", { type: "keyDown", key, text, timestamp });
+    await input.send("Input.dispatchKeyEvent", { type: "keyUp", key, timestamp });
+  }
+  await input.detach();
+}
 
 /** For a test that provokes uncaught errors: returns them, and they no longer fail the test. */
 export const takeUncaughtErrors = (): string[] => uncaughtErrors.splice(0);
