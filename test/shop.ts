@@ -16,6 +16,7 @@ import { ensureRuntimeDirectories, getDatabasePath, getRuntimeRoot } from "../ma
 import { registerIpcHandlers } from "../main/app/register-channels.ts";
 import { resetRestoreState } from "../main/runtime/restore-state.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
+import { stopCloudSyncScheduler, waitForCloudSyncRun } from "../main/sync/scheduler.ts";
 import type { PermissionKey } from "../shared/access/permission-catalog.ts";
 import { addRole } from "./fixtures/users.ts";
 import { is } from "../main/database/layer/index.ts";
@@ -61,6 +62,8 @@ export async function openTestShop(): Promise<TestShop> {
     desktop,
     dataDirectory: getRuntimeRoot(),
     async close() {
+      stopCloudSyncScheduler();
+      await waitForCloudSyncRun();
       setClock(null);
       resetRestoreState();
       await disconnectDatabaseClient();

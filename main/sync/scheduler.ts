@@ -1,8 +1,113 @@
-export function stopCloudSyncScheduler(): void {}
+// Runs the synchronisation on its own. A tick every few seconds looks for work, and failures slow the ticks down.
+import { now } from "../runtime/clock.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
+import { ensureLocalSettings } from "./connection/settings.ts";
+import { watchLocalChanges } from "./outgoing/marks.ts";
+import { probeScheduledCloudSync } from "./run/probe.ts";
+import { waitForFreeSingleFlight } from "./run/single-flight.ts";
+import { syncNowFromScheduler } from "./run/sync-run.ts";
+
+const soonMs = 1000;
+const localChangeProbeDelayMs = 5000;
+const minimumRetryDelayMs = 15_000;
+const minimumHeartbeatMs = 60_000;
+
+let timer: NodeJS.Timeout | undefined;
+let tickInProgress: Promise<void> | null = null;
+let isStopped = false;
+let consecutiveFailures = 0;
+/** Null lets the next tick ask the cloud. */
+let lastRemoteProbeMs: number | null = null;
+
+/** A tick in progress starts no run any more and arms no successor. Only a restart ends the stop. */
+export function stopCloudSyncScheduler(): void {
+  clearTimeout(timer);
+  isStopped = true;
+  consecutiveFailures = 0;
+  lastRemoteProbeMs = null;
+}
 
 /** Resolves when no run is in progress. A restore stops the scheduler and then waits here. */
-export async function waitForCloudSyncRun(): Promise<void> {}
+export async function waitForCloudSyncRun(): Promise<void> {
+  await tickInProgress;
+  await waitForFreeSingleFlight();
+}
 
-export async function restartCloudSyncScheduler(): Promise<void> {}
+export async function restartCloudSyncScheduler(): Promise<void> {
+  stopCloudSyncScheduler();
+  isStopped = false;
+  await triggerCloudSyncSoon();
+}
 
-export async function triggerCloudSyncSoon(): Promise<void> {}
+export async function triggerCloudSyncSoon(): Promise<void> {
+  if (!readSchedulerConfiguration()) return;
+  watchLocalChanges();
+  schedule(soonMs);
+}
+
+/** Null when nothing is to run. The cloud is asked for news at most once per heartbeat. */
+function readSchedulerConfiguration(): { heartbeatDelayMs: number } | null {
+  if (isStopped) return null;
+  const { enabled, apiUrl, autoSyncEnabled, autoSyncIntervalMinutes } = ensureLocalSettings();
+  if (!enabled || !apiUrl || !autoSyncEnabled) return null;
+  return { heartbeatDelayMs: Math.max(minimumHeartbeatMs, autoSyncIntervalMinutes * 60_000) };
+}
+
+/** The spread keeps the tills of a shop from asking together. */
+function schedule(delayMs: number): void {
+  clearTimeout(timer);
+  timer = setTimeout(startTick, Math.max(soonMs, Math.round(delayMs * (0.9 + Math.random() * 0.2)))).unref();
+}
+
+function startTick(): void {
+  if (tickInProgress !== null) {
+    restartCloudSyncScheduler().catch(logging("scheduler_restart_failed", "Cloud sync scheduler restart failed."));
+    return;
+  }
+  tickInProgress = runScheduledSync()
+    .catch((error) => {
+      countFailure();
+      logging("automatic_failed", "Automatic cloud sync failed.")(error);
+    })
+    .then(scheduleNextTick)
+    .catch(logging("scheduler_configuration_failed", "Cloud sync scheduler configuration could not be read."))
+    .finally(() => {
+      tickInProgress = null;
+    });
+}
+
+async function runScheduledSync(): Promise<void> {
+  const configuration = readSchedulerConfiguration();
+  if (!configuration) return;
+  const startedMs = now().getTime();
+  // The distance counts in both directions, so that setting the clock back does not silence the heartbeat.
+  const mayAskCloud =
+    lastRemoteProbeMs === null || Math.abs(startedMs - lastRemoteProbeMs) >= configuration.heartbeatDelayMs;
+  const decision = await probeScheduledCloudSync(ensureLocalSettings(), mayAskCloud);
+  if (decision.remoteChecked) lastRemoteProbeMs = startedMs;
+  if (decision.shouldSync && !isStopped) {
+    const { success } = await syncNowFromScheduler({ materializeSnapshots: decision.materializeSnapshots });
+    if (!success) return countFailure();
+    lastRemoteProbeMs = now().getTime();
+  }
+  consecutiveFailures = 0;
+}
+
+function countFailure(): void {
+  consecutiveFailures++;
+  lastRemoteProbeMs = null;
+}
+
+function scheduleNextTick(): void {
+  const configuration = readSchedulerConfiguration();
+  if (!configuration) return;
+  const backoffMs = Math.min(
+    configuration.heartbeatDelayMs,
+    minimumRetryDelayMs * 2 ** Math.min(consecutiveFailures, 6),
+  );
+  schedule(consecutiveFailures === 0 ? localChangeProbeDelayMs : backoffMs);
+}
+
+const logging = (event: string, message: string) => (error: unknown) => {
+  void technicalLogger.error({ category: "cloud-sync", event: `cloud_sync.${event}`, message, error });
+};

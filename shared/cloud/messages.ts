@@ -2,6 +2,9 @@
 
 export const moduleDisabledMessage = "Module désactivé sur ce poste.";
 
+/** The cloud refused an event because this device lacks the capability. */
+export const capabilityRequiredMessage = (capability: string): string => `Device capability required: ${capability}.`;
+
 export const missingDependencyMessage = (entityType: string, cloudId: string): string =>
   `Dépendance ${entityType} non encore synchronisée: ${cloudId}.`;
 

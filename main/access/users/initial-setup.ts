@@ -1,7 +1,9 @@
 // Initial setup: the first person at a new till becomes its root user. Until then nobody can sign in.
+
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { fullNameSchema, passwordSchema, pinSchema, usernameSchema } from "../../../shared/access/user-rules.ts";
+import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
@@ -86,7 +88,7 @@ export async function completeInitialSetup(payload: z.input<typeof initialSetupS
 
 /** Returns the store, role and existing account for the root user. Throws if setup is not allowed. */
 function resolveRootAccount(username: string) {
-  if (["ACTIVATING", "APPLYING", "FAILED"].includes(cloudConnection()?.bootstrapState ?? "")) {
+  if (isEnrolmentUnfinished(cloudConnection())) {
     throw new AppError(
       "CLOUD_ACTIVATION_RECOVERY_REQUIRED",
       "Une activation Cloud est en cours ou doit être reprise avant de créer un nouveau magasin.",

@@ -15,6 +15,7 @@ import { resolveLocalCloudStore } from "../../sync/identity/local-store.ts";
 import { auditConnection } from "../../sync/log/cloud-audit.ts";
 import { createSyncLog } from "../../sync/log/sync-log.ts";
 import { isSyncInProgress } from "../../sync/run/single-flight.ts";
+import { syncNowFromScheduler } from "../../sync/run/sync-run.ts";
 import { restartCloudSyncScheduler } from "../../sync/scheduler.ts";
 import { assertCloudIdentityChangeSafe } from "./identity-guard.ts";
 import { type Activation, activateWithCode } from "./settings-activation.ts";
@@ -49,6 +50,7 @@ export async function updateCloudSettings(token: string, settings: SettingsInput
   if (schedule || connection?.enabled !== undefined || connection?.apiUrl !== undefined) {
     await restartCloudSyncScheduler();
   }
+  if (activation && saved.enabled) await syncNowFromScheduler();
   return mapSettings(saved);
 }
 

@@ -68,6 +68,16 @@ export const requiresAggregateConcurrency = (type: string): boolean =>
 export const writeCapabilityForEvent = (type: string) =>
   `sync:write:${isSupportedEventType(type) ? eventTypes[type].writeScope : "operations"}` as const;
 
+/** Each of these allows a push of this type. Older devices hold one capability for users and configuration together. */
+export function capabilitiesCovering(type: string): string[] {
+  const capability = writeCapabilityForEvent(type);
+  const isAdministration = capability === "sync:write:users" || capability === "sync:write:configuration";
+  return isAdministration ? [capability, "sync:write:administration"] : [capability];
+}
+
+export const mayPush = (type: string, capabilities: readonly string[]): boolean =>
+  ["*", ...capabilitiesCovering(type)].some((capability) => capabilities.includes(capability));
+
 /** An unknown type comes last. */
 export const bootstrapEventPriority = (type: string): number =>
   isSupportedEventType(type) ? bootstrapEventTypeOrder.indexOf(type) : 999;

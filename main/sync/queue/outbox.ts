@@ -39,7 +39,7 @@ export function enqueueLocalEvent(event: OutgoingEvent): OutboxRow {
   });
 }
 
-function requireAggregate(event: OutgoingEvent): AggregateKey {
+export function requireAggregate(event: OutgoingEvent | OutboxRow): AggregateKey {
   const aggregateType = trimmed(event.aggregateType);
   const aggregateId = trimmed(event.aggregateId);
   if (aggregateType && aggregateId) return { aggregateType, aggregateId };
@@ -77,10 +77,19 @@ function insertEvent(event: OutgoingEvent, versioned: AggregateKey | null): Outb
   return row;
 }
 
+/** The row goes to the end of the queue: of two rows of an aggregate, the later one must be its newer state. */
 function revive({ id }: OutboxRow, aggregate: AggregateKey): OutboxRow {
-  const baseAggregateVersion = checkpointVersion(aggregate);
-  return getDatabaseClient().updateOne("SyncOutbox", { id }, { status: "PENDING", baseAggregateVersion, ...noFailure });
+  const queued = { status: "PENDING", baseAggregateVersion: checkpointVersion(aggregate), createdAt: now() } as const;
+  return getDatabaseClient().updateOne("SyncOutbox", { id }, { ...queued, ...noFailure });
 }
+
+/** The changes for a state that a later one of its aggregate replaces. */
+export const superseded = {
+  status: "SUPERSEDED",
+  nextRetryAt: null,
+  ...noClaim,
+  lastError: "Projection locale remplacée par une modification plus récente du même agrégat.",
+} as const;
 
 /** A row that a push holds, or that is in conflict, has its own way to end. */
 function supersedeOtherStates(aggregate: AggregateKey, idempotencyKey: string): void {
@@ -92,12 +101,7 @@ function supersedeOtherStates(aggregate: AggregateKey, idempotencyKey: string): 
       eventType: is({ notIn: appendOnlySyncEventTypes }),
       status: is({ in: ["PENDING", "FAILED", "QUARANTINED"] }),
     },
-    {
-      status: "SUPERSEDED",
-      nextRetryAt: null,
-      ...noClaim,
-      lastError: "Projection locale remplacée par une modification plus récente du même agrégat.",
-    },
+    superseded,
   );
 }
 

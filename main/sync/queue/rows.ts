@@ -15,6 +15,9 @@ type ShownInbox = Omit<InboxRow, Hidden | "storeRevisionNumber">;
 export const noFailure = { retryCount: 0, nextRetryAt: null, firstFailedAt: null, failureClass: null, lastError: null };
 /** The changes that take an outbox row from the push that holds it. */
 export const noClaim = { claimedAt: null, claimToken: null, leaseExpiresAt: null };
+/** The changes for an outbox row that the cloud has. */
+export const confirmedAt = (syncedAt: Date) =>
+  ({ status: "SYNCED", syncedAt, lastError: null, nextRetryAt: null, failureClass: null, ...noClaim }) as const;
 
 const progressOf = (row: ShownOutbox | ShownInbox) => ({
   schemaVersion: row.schemaVersion,
@@ -71,14 +74,21 @@ export const mapInbox = (row: ShownInbox) => ({
 
 export type QueueCounts = ReturnType<typeof queueCounts>;
 
-export function queueCounts() {
+export type OpenCounts = ReturnType<typeof openQueueCounts>;
+
+/** Counting the sent rows reads the whole history. */
+export const queueCounts = () => ({
+  ...openQueueCounts(),
+  synced: getDatabaseClient().count("SyncOutbox", { status: "SYNCED" }),
+});
+
+export function openQueueCounts() {
   const db = getDatabaseClient();
   const outbox = (status: OutboxStatus) => db.count("SyncOutbox", { status });
   const inbox = (status: InboxStatus) => db.count("SyncInbox", { status });
   return {
     pending: outbox("PENDING"),
     syncing: outbox("SYNCING"),
-    synced: outbox("SYNCED"),
     failed: outbox("FAILED"),
     conflicts: outbox("CONFLICT"),
     quarantined: outbox("QUARANTINED"),

@@ -1,5 +1,6 @@
 // Strict readers for the cloud's replies: a field of another type counts as missing.
 import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
+import { AppError } from "../../runtime/errors.ts";
 
 export interface CloudReply {
   status: number;
@@ -28,5 +29,24 @@ export const stringValue = (value: unknown): string | null => (typeof value === 
 export const wholeNumber = (value: unknown): number | null =>
   typeof value === "number" && Number.isInteger(value) ? value : null;
 
+/** A SHA-256 digest in lower case. */
+export const hashValue = (value: unknown): string | null =>
+  stringValue(value)
+    ?.toLowerCase()
+    .match(/^[0-9a-f]{64}$/)?.[0] ?? null;
+
 export const isUnhealthyRemoteStatus = (status: string | null): boolean =>
   /^(?:error|failed|down|unhealthy|not_ready)$/i.test(status ?? "");
+
+/** A cloud that does not name its protocol speaks the first. */
+export const replyProtocol = (body: JsonObject | null): number => wholeNumber(body?.protocolVersion) ?? 1;
+
+const refusalCodes: Record<number, string> = {
+  401: "CLOUD_API_AUTH_FAILED",
+  403: "CLOUD_API_AUTH_FAILED",
+  426: "CLOUD_SYNC_PROTOCOL_UNSUPPORTED",
+};
+
+/** The error of a refused push or pull. `code` is for the statuses that have no meaning of their own. */
+export const syncRefusal = ({ status, message }: CloudReply, code: string, ownMessage: string): AppError =>
+  new AppError(refusalCodes[status] ?? code, message ?? ownMessage);

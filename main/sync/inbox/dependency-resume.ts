@@ -1,0 +1,117 @@
+// An event that waited too long for another record or for its previous version is quarantined. It comes back once the
+// stored error, the payload and the local data together prove that the cause is gone.
+import { parseMissingDependency, parseVersionGap } from "../../../shared/cloud/messages.ts";
+import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { among, sql } from "../../database/layer/index.ts";
+import type { CloudSettings } from "../connection/settings.ts";
+import { sha256 } from "../contract/digests.ts";
+import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { type EventType, enabledIncomingEventTypes, eventTypes } from "../contract/event-types.ts";
+import { parseRevision } from "../contract/revisions.ts";
+import {
+  type AwaitedDependency,
+  canResolveDomainSyncDependency,
+  resolveSyncDependencyId,
+  unlessRefused,
+} from "../identity/dependencies.ts";
+import { boundStoreId } from "../identity/local-store.ts";
+import { hasAppliedReferenceAlias } from "../identity/received-aliases.ts";
+import { createSyncLogOnce } from "../log/sync-log.ts";
+import { findCheckpoint } from "../queue/checkpoints.ts";
+import { createQuarantineScan, previousFailure } from "../queue/quarantine-scan.ts";
+import type { InboxRow } from "../queue/rows.ts";
+import { safeJsonObject } from "../transport/reply.ts";
+import { maxInboxRetryCount } from "./failure.ts";
+import { hasReferences, refersTo } from "./reference-paths.ts";
+
+type Candidate = InboxRow & { changeType: EventType; lastError: string };
+
+/** The announcement of a sale has no envelope, but refers to records as a sale does. */
+const moduleOf = (type: EventType): string => eventTypes[type].module ?? "SALE";
+
+const nextCandidates = createQuarantineScan((afterId, cloudStoreId, types: EventType[]) =>
+  getDatabaseClient().query<Candidate>(sql`
+    SELECT * FROM SyncInbox
+    WHERE status = 'QUARANTINED' AND failureClass = 'DEPENDENCY' AND retryCount >= ${maxInboxRetryCount}
+      AND sourceStoreId = ${cloudStoreId} AND schemaVersion = ${payloadSchemaVersion} AND +changeType ${among(types)}
+      AND (lastError GLOB 'Dépendance *' OR lastError GLOB 'Version *') AND +id > ${afterId ?? ""}
+    ORDER BY +id LIMIT 50`),
+);
+
+/** A resumed row keeps its count of failures, so one more quarantines it again. Each error is resumed only once. */
+export function resumeResolvedInboxDependencies({ storeId: cloudStoreId, modulesJson }: CloudSettings): void {
+  if (!cloudStoreId) return;
+  const types = enabledIncomingEventTypes(modulesJson).filter((type) => hasReferences(moduleOf(type)));
+  for (const row of nextCandidates(cloudStoreId, types)) {
+    const proof = proofFor(row, cloudStoreId);
+    if (!proof) continue;
+    const { id, changeType, aggregateType, aggregateId } = row;
+    const { phase, message, ...evidence } = proof;
+    const subject = { phase, inboxId: id, changeType, aggregateType, aggregateId, cloudStoreId };
+    const logId = `inbox-dependency-recovery:${sha256(`${id}\0${row.lastError}`)}`;
+    if (createSyncLogOnce(logId, "INFO", message, { ...subject, ...evidence, ...previousFailure(row) })) {
+      getDatabaseClient().update("SyncInbox", { id }, { status: "PENDING", nextRetryAt: null });
+    }
+  }
+}
+
+function proofFor(row: Candidate, cloudStoreId: string) {
+  const payload = safeJsonObject(row.payloadJson);
+  if (!payload || row.aggregateType !== eventTypes[row.changeType].aggregateType) return null;
+  const isAnnouncement = row.changeType === "SALE_CREATED";
+  const record = isAnnouncement ? announcedSale(row, payload) : onlyRecord(row, payload, cloudStoreId);
+  if (!record) return null;
+  const dependency = parseMissingDependency(row.lastError);
+  if (!dependency) return previousVersionProof(row);
+  const awaited = { ...dependency, cloudStoreId, sourceDeviceId: row.sourceDeviceId };
+  const hasArrived =
+    dependency.cloudId.length <= 300 &&
+    refersTo(moduleOf(row.changeType), record, dependency) &&
+    (!isAnnouncement || isSendersRecord(awaited)) &&
+    canResolveDomainSyncDependency(awaited);
+  if (!hasArrived) return null;
+  const message = "Événement reçu remis en attente après vérification de sa dépendance locale.";
+  return { phase: "INBOX_DEPENDENCY_RECOVERY", message, dependency };
+}
+
+function announcedSale(row: Candidate, payload: JsonObject): JsonObject | null {
+  const isSound =
+    row.sourceDeviceId &&
+    row.aggregateVersion === null &&
+    payload.saleId === row.aggregateId &&
+    [payload.storeId, payload.registerId, payload.userId].every((id) => typeof id === "string") &&
+    [payload.items, payload.payments].every(Array.isArray) &&
+    isRecord(payload.totals);
+  return isSound ? payload : null;
+}
+
+function onlyRecord(row: Candidate, payload: JsonObject, cloudStoreId: string): JsonObject | null {
+  const [record, ...others] = Array.isArray(payload.rows) ? payload.rows : [];
+  const isSound =
+    payload.schemaVersion === payloadSchemaVersion &&
+    payload.module === moduleOf(row.changeType) &&
+    payload.cloudStoreId === cloudStoreId &&
+    others.length === 0 &&
+    (parseRevision(row.aggregateVersion) ?? 0n) > 0n;
+  return isSound && isRecord(record) && typeof record.id === "string" && record.id === row.aggregateId ? record : null;
+}
+
+/** An announcement holds the sender's own ids. A translation from another workstation proves nothing about them. */
+function isSendersRecord(dependency: AwaitedDependency & { sourceDeviceId: string | null }): boolean {
+  const { cloudStoreId, entityType, cloudId, sourceDeviceId } = dependency;
+  const storeId = boundStoreId(cloudStoreId);
+  if (!storeId) return false;
+  const localId = unlessRefused(() => resolveSyncDependencyId(entityType, cloudId, { storeId, sourceDeviceId }, false));
+  return localId === cloudId || hasAppliedReferenceAlias(dependency);
+}
+
+function previousVersionProof({ lastError, aggregateType, aggregateId, aggregateVersion }: Candidate) {
+  const gap = parseVersionGap(lastError);
+  if (!gap || gap.aggregateType !== aggregateType || gap.aggregateId !== aggregateId) return null;
+  if (String(gap.received) !== aggregateVersion || gap.expected >= gap.received) return null;
+  const currentAggregateVersion = findCheckpoint(gap)?.cloudVersion;
+  if (parseRevision(currentAggregateVersion) !== gap.received - 1n) return null;
+  const message = "Événement reçu remis en attente après application de sa version précédente.";
+  return { phase: "INBOX_VERSION_DEPENDENCY_RECOVERY", message, aggregateVersion, currentAggregateVersion };
+}

@@ -1,0 +1,101 @@
+// Applies one received event, unless that would skip a version or overwrite a change that the cloud does not have yet.
+import { versionGapMessage } from "../../../shared/cloud/messages.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { applyInboxPayload } from "../appliers/dispatch.ts";
+import type { CloudSettings } from "../connection/settings.ts";
+import { sha256 } from "../contract/digests.ts";
+import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { requiresAggregateConcurrency } from "../contract/event-types.ts";
+import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
+import { hasPendingLocalChanges } from "../queue/change-clock.ts";
+import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
+import { waitingStates } from "../queue/due-rows.ts";
+import type { InboxRow } from "../queue/rows.ts";
+
+/** A held row stays exactly as it was, and is due again at the next pass. */
+export type Outcome = "APPLIED" | "HELD_BY_CLOCK" | "HELD_BY_OUTBOX";
+
+/** The guards read in the transaction that writes, so no sale can come between them. A failure rolls all of it back. */
+export async function applyReceivedEvent(row: InboxRow, settings: CloudSettings, bootstrap: boolean): Promise<Outcome> {
+  return transaction(() => {
+    if (row.schemaVersion !== payloadSchemaVersion) {
+      throw new AppError("SYNC_SCHEMA_UNSUPPORTED", `Version de synchronisation non supportée: ${row.schemaVersion}.`);
+    }
+    const version = versionOf(row);
+    if (version?.isKnown) return markAlreadyApplied(row, settings);
+    if (!bootstrap) {
+      if (version && version.received !== version.expected) {
+        throw new AppError("SYNC_DEPENDENCY_MISSING", versionGapMessage(version));
+      }
+      if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";
+      if (hasUnconfirmedState(row)) return "HELD_BY_OUTBOX";
+    }
+    applyInboxPayload(row);
+    markApplied(row);
+    return "APPLIED";
+  });
+}
+
+const aggregateOf = ({ aggregateType, aggregateId }: InboxRow): AggregateKey | null =>
+  aggregateType && aggregateId ? { aggregateType, aggregateId } : null;
+
+/** Null for an event without a version. */
+function versionOf(row: InboxRow) {
+  const aggregate = aggregateOf(row);
+  const received = parseRevision(row.aggregateVersion);
+  if (!aggregate || received === null) return null;
+  const known = parseRevision(findCheckpoint(aggregate)?.cloudVersion);
+  return { ...aggregate, received, expected: (known ?? 0n) + 1n, isKnown: known !== null && known >= received };
+}
+
+function hasUnconfirmedState(row: InboxRow): boolean {
+  const aggregate = requiresAggregateConcurrency(row.changeType) && aggregateOf(row);
+  return aggregate ? waitingStates(aggregate).length > 0 : false;
+}
+
+const applied = () =>
+  ({ status: "APPLIED", appliedAt: now(), lastError: null, failureClass: null, nextRetryAt: null }) as const;
+
+/** Marks the row, and moves its aggregate's checkpoint to its version. */
+export function markApplied(row: InboxRow): void {
+  getDatabaseClient().update("SyncInbox", { id: row.id }, applied());
+  const aggregate = aggregateOf(row);
+  const { aggregateVersion, remoteId: cloudEventId, storeRevision } = row;
+  if (!aggregate || !aggregateVersion) return;
+  storeCheckpoint({
+    ...aggregate,
+    aggregateVersion,
+    payloadHash: sha256(row.payloadJson),
+    cloudEventId,
+    storeRevision,
+  });
+}
+
+function markAlreadyApplied(row: InboxRow, settings: CloudSettings): "APPLIED" {
+  if (isOwnConfirmedEvent(row, settings)) completeCheckpoint(row);
+  getDatabaseClient().update("SyncInbox", { id: row.id }, applied());
+  return "APPLIED";
+}
+
+function isOwnConfirmedEvent(row: InboxRow, { storeId, deviceId }: CloudSettings): boolean {
+  const { idempotencyKey, changeType: eventType, schemaVersion, aggregateType, aggregateId, payloadJson } = row;
+  if (!storeId || !deviceId || !idempotencyKey) return false;
+  if (row.sourceStoreId !== storeId || row.sourceDeviceId !== deviceId) return false;
+  const sent = { idempotencyKey, eventType, schemaVersion, aggregateType, aggregateId, payloadJson };
+  return getDatabaseClient().count("SyncOutbox", { ...sent, status: "SYNCED" }) > 0;
+}
+
+/** The reply to a push need not name the event's revision. The journal always does. */
+function completeCheckpoint(row: InboxRow): void {
+  const { aggregateVersion: cloudVersion, remoteId: lastEventId, storeRevision } = row;
+  const aggregate = aggregateOf(row);
+  const isRevision = storeRevision !== "0" && canonicalRevision(storeRevision) === storeRevision;
+  if (!aggregate || !cloudVersion || !lastEventId || !storeRevision || !isRevision) return;
+  getDatabaseClient().update(
+    "SyncAggregateCheckpoint",
+    { ...aggregate, cloudVersion, lastEventId, payloadHash: sha256(row.payloadJson) },
+    { lastStoreRevision: storeRevision },
+  );
+}

@@ -1,0 +1,53 @@
+// Before each pass, rows whose obstacle is gone become due again, and rows of disabled modules are set aside.
+import { isRecord } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { among, is, type Sql, sql } from "../../database/layer/index.ts";
+import type { CloudSettings } from "../connection/settings.ts";
+import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { bootstrapEventTypeOrder, enabledIncomingEventTypes } from "../contract/event-types.ts";
+import { mappedLocalId } from "../identity/entity-map.ts";
+import { noFailure } from "../queue/rows.ts";
+import { safeJsonObject } from "../transport/reply.ts";
+import { resumeResolvedInboxDependencies } from "./dependency-resume.ts";
+import { skipped } from "./persist.ts";
+
+const afresh = { ...noFailure, blockedAt: null };
+
+export function requeueNowApplicableInboxEvents(settings: CloudSettings): void {
+  const db = getDatabaseClient();
+  const enabled = enabledIncomingEventTypes(settings.modulesJson);
+  const disabled = bootstrapEventTypeOrder.filter((type) => !enabled.includes(type));
+  transaction(() => {
+    resumeResolvedInboxDependencies(settings);
+    const setAside = idsOf(sql`status IN ('PENDING', 'FAILED')`, disabled);
+    db.update("SyncInbox", { id: is({ in: setAside }) }, { ...afresh, ...skipped });
+    const putBack = [
+      ...idsOf(sql`status = 'BLOCKED_PROTOCOL' AND schemaVersion = ${payloadSchemaVersion}`, enabled),
+      ...idsOf(sql`status = 'SKIPPED'`, enabled),
+      ...idsOf(sql`status = 'FAILED' AND failureClass = 'DEPENDENCY'`, ["PRODUCT_IMAGE_ASSET_V1"]).filter(
+        hasItsProducts,
+      ),
+    ];
+    db.update("SyncInbox", { id: is({ in: putBack }) }, { ...afresh, status: "PENDING" });
+  });
+}
+
+const idsOf = (condition: Sql, types: readonly string[]): string[] =>
+  getDatabaseClient()
+    .query<{ id: string }>(sql`SELECT id FROM SyncInbox WHERE ${condition} AND changeType ${among(types)}`)
+    .map(({ id }) => id);
+
+const imageOwners = new Map<unknown, string>([
+  ["PRODUCT", "Product"],
+  ["VARIANT", "ProductVariant"],
+]);
+
+/** An image can arrive before its product, and should not wait for its retry time once that is here. */
+function hasItsProducts(id: string): boolean {
+  const rows = safeJsonObject(getDatabaseClient().get("SyncInbox", { id }).payloadJson)?.rows;
+  const isMapped = (row: unknown) => {
+    const owner = isRecord(row) && imageOwners.get(row.entity);
+    return owner && mappedLocalId(owner, row.entityId) !== null;
+  };
+  return Array.isArray(rows) && rows.length > 0 && rows.every(isMapped);
+}

@@ -1,0 +1,84 @@
+// An event that the cloud refused for a missing capability is sent again once the cloud confirms that capability.
+import { capabilityRequiredMessage } from "../../../shared/cloud/messages.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { ifGiven, is } from "../../database/layer/index.ts";
+import type { CloudSettings } from "../connection/settings.ts";
+import { sha256, stablePayloadHash } from "../contract/digests.ts";
+import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { mayPush, writeCapabilityForEvent } from "../contract/event-types.ts";
+import { validSyncPayload } from "../contract/payload-shape.ts";
+import { sanitizeCloudDiagnosticMetadata } from "../log/metadata-redaction.ts";
+import { createSyncLogOnce } from "../log/sync-log.ts";
+import { createQuarantineScan, previousFailure } from "../queue/quarantine-scan.ts";
+import type { OutboxRow } from "../queue/rows.ts";
+import { safeJsonObject } from "../transport/reply.ts";
+import type { JournalPullResult } from "./journal-pull.ts";
+
+const refusals = ["operations", "master-data", "users", "configuration", "administration"].map((scope) =>
+  capabilityRequiredMessage(`sync:write:${scope}`),
+);
+
+const nextParkedRows = createQuarantineScan((afterId) =>
+  getDatabaseClient().many(
+    "SyncOutbox",
+    { status: "QUARANTINED", failureClass: "AUTH", lastError: is({ in: refusals }), id: is({ gt: ifGiven(afterId) }) },
+    { orderBy: { id: "asc" }, take: 100 },
+  ),
+);
+
+/** Returns how many rows are back in the queue. */
+export const resumeAuthorizedCloudOutbox = (cloudStoreId: string, capabilities: readonly string[]): number =>
+  transaction(() => {
+    const allowed = nextParkedRows(cloudStoreId).filter((row) => mayPush(row.eventType, capabilities));
+    return allowed.filter((row) => belongsToStore(row, cloudStoreId) && resumeOnce(row, cloudStoreId)).length;
+  });
+
+function belongsToStore({ eventType, payloadJson }: OutboxRow, cloudStoreId: string): boolean {
+  const payload = safeJsonObject(payloadJson);
+  return (
+    payload?.schemaVersion === payloadSchemaVersion &&
+    payload.cloudStoreId === cloudStoreId &&
+    validSyncPayload(eventType, payload)
+  );
+}
+
+/** A cloud that confirms a capability and still refuses the event would otherwise get it at every run. */
+function resumeOnce(row: OutboxRow, cloudStoreId: string): boolean {
+  const { id, eventType, aggregateType, aggregateId } = row;
+  const requiredCapability = writeCapabilityForEvent(eventType);
+  const isFirstTime = createSyncLogOnce(
+    `outbox-capability-recovery:${sha256([id, row.lastError, requiredCapability].join("\0"))}`,
+    "INFO",
+    "Événement remis en attente après confirmation de son autorisation Cloud.",
+    {
+      phase: "OUTBOX_CAPABILITY_RECOVERY",
+      outboxId: id,
+      eventType,
+      aggregateType,
+      aggregateId,
+      cloudStoreId,
+      requiredCapability,
+      ...previousFailure(row),
+    },
+  );
+  if (isFirstTime) getDatabaseClient().update("SyncOutbox", { id }, { status: "PENDING", nextRetryAt: null });
+  return isFirstTime;
+}
+
+/** Logs once what the cloud allows this device, and resumes the rows that waited for it. */
+export function recordCapabilities(settings: CloudSettings, page: JournalPullResult): void {
+  const { storeId, deviceId, organizationId, apiUrl } = settings;
+  if (!storeId || !page.capabilities) return;
+  const capabilities = [...new Set(page.capabilities)].sort();
+  const referenceAliasesVersion = page.referenceAliasesVersion ?? 0;
+  const evidence = { phase: "CLOUD_CAPABILITIES", storeId, deviceId, capabilities, referenceAliasesVersion };
+  transaction(() => {
+    createSyncLogOnce(
+      `cloud-capabilities:${stablePayloadHash({ ...evidence, organizationId, apiUrl })}`,
+      "INFO",
+      "Autorisations de synchronisation confirmées par le Cloud.",
+      sanitizeCloudDiagnosticMetadata(evidence),
+    );
+    resumeAuthorizedCloudOutbox(storeId, capabilities);
+  });
+}

@@ -1,0 +1,73 @@
+// Brings the shop's data up to the head of the journal: a page is pulled, then applied, until none is left.
+import { AppError } from "../../runtime/errors.ts";
+import { ensureLocalSettings } from "../connection/settings.ts";
+import { type ApplyResult, applyPendingInboxEvents } from "../inbox/application.ts";
+import { createSyncLog } from "../log/sync-log.ts";
+import { syncFailureMessage } from "../queue/failures.ts";
+import { syncPullBatchSize } from "../transport/journal-page.ts";
+import { acknowledgeAppliedRevision, advanceAppliedRevision } from "./applied-revision.ts";
+import { type JournalPullResult, pullCloudEvents } from "./journal-pull.ts";
+
+const maxPasses = 500;
+
+/** The counts are sums over all pages and passes; the rest is what the last page said. */
+export type JournalCatchUpResult = JournalPullResult & ApplyResult;
+
+interface CatchUpOptions {
+  /** Queues what was changed here while the first page was on its way, before any received event is applied. */
+  protectLocalChanges?: (() => Promise<unknown>) | undefined;
+}
+
+export async function catchUpCloudJournal(options: CatchUpOptions = {}): Promise<JournalCatchUpResult> {
+  let totals = await pullAndApplyPages(options);
+  for (let pass = 1; pass <= maxPasses; pass++) {
+    const applied = await applyPendingInboxEvents(ensureLocalSettings());
+    totals = addTotals(totals, applied);
+    if (applied.appliedCount === 0) break;
+  }
+  const appliedRevision = await advanceAppliedRevision();
+  await acknowledgeAppliedRevision(ensureLocalSettings(), appliedRevision).catch((error) =>
+    createSyncLog("WARNING", "Les données sont appliquées localement, mais l’accusé de réception Cloud sera retenté.", {
+      appliedRevision,
+      reason: syncFailureMessage(error),
+    }),
+  );
+  return totals;
+}
+
+async function pullAndApplyPages({ protectLocalChanges }: CatchUpOptions): Promise<JournalCatchUpResult> {
+  let totals: JournalCatchUpResult | undefined;
+  for (let pass = 1; pass <= maxPasses; pass++) {
+    const settings = ensureLocalSettings();
+    const page = await pullCloudEvents(settings);
+    if (pass === 1) await protectLocalChanges?.();
+    const done = { ...page, ...(await applyPendingInboxEvents(ensureLocalSettings())) };
+    totals = totals ? addTotals(totals, done) : done;
+    if (!page.hasMore && page.pulledCount < syncPullBatchSize) return totals;
+    if (page.nextCursor === settings.pullCursor) {
+      throw new AppError(
+        "CLOUD_SYNC_CURSOR_STALLED",
+        "Le curseur Cloud n’avance plus pendant le rattrapage du journal.",
+      );
+    }
+  }
+  throw new AppError(
+    "CLOUD_SYNC_CATCHUP_LIMIT",
+    "Le journal Cloud est trop volumineux pour un seul cycle; la reprise continuera automatiquement.",
+  );
+}
+
+const counters = [
+  "pulledCount",
+  "insertedCount",
+  "duplicateCount",
+  "appliedCount",
+  "failedCount",
+  "attemptedCount",
+] as const;
+
+export function addTotals(earlier: JournalCatchUpResult, later: Partial<JournalCatchUpResult>): JournalCatchUpResult {
+  const totals = { ...earlier, ...later };
+  for (const counter of counters) totals[counter] = earlier[counter] + (later[counter] ?? 0);
+  return totals;
+}

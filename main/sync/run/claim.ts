@@ -1,0 +1,88 @@
+// Takes the next batch from the outbox. The lease brings its rows back if the process dies before the reply.
+import { randomUUID } from "node:crypto";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { among, sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { sha256 } from "../contract/digests.ts";
+import { requiresAggregateConcurrency } from "../contract/event-types.ts";
+import { createSyncLog } from "../log/sync-log.ts";
+import { checkpointVersion } from "../queue/checkpoints.ts";
+import { dueConditions } from "../queue/due-rows.ts";
+import { parseOutboxPayload, requireAggregate } from "../queue/outbox.ts";
+import { type OutboxRow, outboxDiagnosticMetadata } from "../queue/rows.ts";
+
+const syncPushBatchSize = 50;
+const outboxLeaseMs = 5 * 60_000;
+/** The size of a push is estimated, in bytes: its frame, and for each event its payload and the members around it. */
+const pushBytes = { max: 7 * 1024 * 1024, frame: 1024, perEvent: 2048 };
+
+interface Candidate {
+  id: string;
+  payloadBytes: number;
+}
+
+/** The claimed rows in queue order. With `keys`, no other row is taken. */
+export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
+  const db = getDatabaseClient();
+  const rows = boundedPushRows(dueCandidates(keys)).map((candidate) => {
+    const row = db.get("SyncOutbox", { id: candidate.id });
+    return { id: row.id, ...quarantiningOnRefusal(row, () => protocolMetadata(row, candidate)) };
+  });
+  const claimedAt = now();
+  const leaseExpiresAt = new Date(claimedAt.getTime() + outboxLeaseMs);
+  const claim = { status: "SYNCING", claimedAt, claimToken: randomUUID(), leaseExpiresAt, lastError: null } as const;
+  return transaction(() =>
+    rows.map(({ id, ...metadata }) => db.updateOne("SyncOutbox", { id }, { ...metadata, ...claim })),
+  );
+}
+
+function dueCandidates(keys: readonly string[] | undefined): Candidate[] {
+  const isListed = keys ? sql`+idempotencyKey ${among(keys)}` : sql`TRUE`;
+  const oldestFirst = sql`ORDER BY createdAt, id LIMIT ${syncPushBatchSize}`;
+  const [pending, failed] = dueConditions().map(
+    (isDue) => sql`SELECT * FROM (
+      SELECT id, createdAt, octet_length(payloadJson) AS payloadBytes FROM SyncOutbox
+      WHERE ${isDue} AND ${isListed} ${oldestFirst})`,
+  );
+  return getDatabaseClient().query(sql`${pending} UNION ALL ${failed} ${oldestFirst}`);
+}
+
+/** The leading rows that fit one push. The first is always among them. */
+function boundedPushRows(candidates: Candidate[]): Candidate[] {
+  let bytes = pushBytes.frame;
+  return candidates.filter(({ payloadBytes }, index) => {
+    bytes += payloadBytes + pushBytes.perEvent;
+    return index === 0 || bytes <= pushBytes.max;
+  });
+}
+
+/** Rows of older versions lack the hash or the base version. */
+function protocolMetadata(row: OutboxRow, { payloadBytes }: Candidate) {
+  if (payloadBytes + pushBytes.perEvent > pushBytes.max) {
+    throw new AppError("SYNC_EVENT_TOO_LARGE", "Un événement dépasse la taille maximale autorisée par API Cloud.");
+  }
+  parseOutboxPayload(row);
+  const aggregate = requiresAggregateConcurrency(row.eventType) ? requireAggregate(row) : null;
+  return {
+    payloadHash: row.payloadHash ?? sha256(row.payloadJson),
+    baseAggregateVersion: aggregate && (row.baseAggregateVersion ?? checkpointVersion(aggregate)),
+  };
+}
+
+/** A row that can never be sent ends this run with its refusal. It leaves the queue, so the next run sends the others. */
+function quarantiningOnRefusal<T>(row: OutboxRow, check: () => T): T {
+  try {
+    return check();
+  } catch (error) {
+    if (!(error instanceof AppError)) throw error;
+    const { message } = error;
+    const failure = { failureClass: "VALIDATION", lastError: message, firstFailedAt: row.firstFailedAt ?? now() };
+    const refused = { status: "QUARANTINED", nextRetryAt: null, ...failure } as const;
+    transaction(() => {
+      getDatabaseClient().update("SyncOutbox", { id: row.id }, refused);
+      createSyncLog("ERROR", message, outboxDiagnosticMetadata({ ...row, ...refused }));
+    });
+    throw error;
+  }
+}

@@ -1,0 +1,79 @@
+// After a lost reply or a killed process, this workstation does not know whether the cloud got its push.
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { among, increment, is, sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
+import type { CloudSettings } from "../connection/settings.ts";
+import { appendOnlySyncEventTypes, requiresAggregateConcurrency } from "../contract/event-types.ts";
+import { createSyncLog } from "../log/sync-log.ts";
+import { type CheckpointReceipt, confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
+import { expiredClaims, waitingStates } from "../queue/due-rows.ts";
+import { superseded } from "../queue/outbox.ts";
+import { confirmedAt, noClaim, type OutboxRow } from "../queue/rows.ts";
+
+type Claim = Pick<OutboxRow, "id" | "eventType" | "aggregateType" | "aggregateId" | "createdAt" | "firstFailedAt">;
+
+/** Sends the events of an interrupted push again, except a state that a later one has overtaken. */
+export function recoverExpiredClaims(): void {
+  const db = getDatabaseClient();
+  transaction(() => {
+    const claims = db.query<Claim>(sql`
+      SELECT id, eventType, aggregateType, aggregateId, createdAt, firstFailedAt FROM SyncOutbox
+      WHERE ${expiredClaims()}`);
+    let recoveredCount = 0;
+    for (const claim of claims) {
+      if (hasLaterState(claim)) db.update("SyncOutbox", { id: claim.id }, superseded);
+      else recoveredCount += db.update("SyncOutbox", { id: claim.id }, interrupted(claim));
+    }
+    if (recoveredCount === 0) return;
+    const message = `${recoveredCount} événement(s) interrompu(s) remis dans la file de synchronisation.`;
+    createSyncLog("WARNING", message, { recoveredCount });
+  });
+}
+
+const interrupted = ({ firstFailedAt }: Claim) =>
+  ({
+    ...noClaim,
+    status: "FAILED",
+    retryCount: increment(1),
+    nextRetryAt: null,
+    firstFailedAt: firstFailedAt ?? now(),
+    failureClass: "TRANSIENT",
+    lastError: "Synchronisation interrompue avant confirmation; reprise automatique.",
+  }) as const;
+
+const hasLaterState = ({ id, eventType, aggregateType, aggregateId, createdAt }: Claim): boolean =>
+  requiresAggregateConcurrency(eventType) &&
+  getDatabaseClient().countFrom(sql`SyncOutbox
+    WHERE aggregateType = ${aggregateType} AND aggregateId = ${aggregateId}
+      AND (+createdAt, id) > (${createdAt}, ${id}) AND NOT eventType ${among(appendOnlySyncEventTypes)}`) > 0;
+
+/**
+ * An own event in the journal proves that its push arrived. When the aggregate has changed again since, the newer state
+ * must build on that version, or this workstation would be in conflict with itself. Without a newer state the event is
+ * simply sent again, and the cloud answers that it has it.
+ */
+export function confirmLostReplies(settings: CloudSettings): void {
+  const db = getDatabaseClient();
+  transaction(() => {
+    for (const { outboxId, ...receipt } of ownReceipts(settings)) {
+      const others = waitingStates(receipt).filter(({ id }) => id !== outboxId);
+      if (others.length === 0 || confirmCloudAggregateCheckpoint(receipt) !== "ADVANCED") continue;
+      db.update("SyncOutbox", { id: outboxId }, confirmedAt(now()));
+      const unsent = others.filter(({ status }) => status === "PENDING" || status === "FAILED").map(({ id }) => id);
+      db.update("SyncOutbox", { id: is({ in: unsent }) }, { baseAggregateVersion: receipt.aggregateVersion });
+    }
+  });
+}
+
+/** Users and roles are left out: the inbox confirms those, together with their merge. */
+const ownReceipts = ({ storeId, deviceId }: CloudSettings) =>
+  getDatabaseClient().query<CheckpointReceipt & { outboxId: string }>(sql`
+    SELECT sent.id AS outboxId, sent.payloadHash, received.aggregateType, received.aggregateId,
+      received.aggregateVersion, received.remoteId AS cloudEventId, received.storeRevision
+    FROM SyncInbox received CROSS JOIN SyncOutbox sent ON sent.idempotencyKey = received.idempotencyKey
+    WHERE received.status IN ('PENDING', 'FAILED') AND received.aggregateVersion IS NOT NULL
+      AND received.sourceStoreId = ${storeId} AND received.sourceDeviceId = ${deviceId}
+      AND NOT received.changeType ${among([...appendOnlySyncEventTypes, "USERS_RBAC_SNAPSHOT_V1"])}
+      AND sent.aggregateType = received.aggregateType AND sent.aggregateId = received.aggregateId
+      AND sent.payloadJson = received.payloadJson
+    ORDER BY received.storeRevisionNumber`);

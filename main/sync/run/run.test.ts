@@ -1,0 +1,309 @@
+import { describe, expect, test } from "vitest";
+import type { TestCloud } from "../../../test/cloud/cloud.ts";
+import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
+import { answering, changingReply, cutConnection, type Fault, loseReply } from "../../../test/cloud/faults.ts";
+import type { Json } from "../../../test/cloud/route.ts";
+import type { CloudDevice } from "../../../test/cloud/store.ts";
+import { insertConflict, insertInboxRow, insertOutboxRow } from "../../../test/fixtures/sync-rows.ts";
+import type { TestShop } from "../../../test/shop.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
+import { ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
+import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
+import { checkpointVersion } from "../queue/checkpoints.ts";
+import type { OutboxRow } from "../queue/rows.ts";
+import { claimDueRows } from "./claim.ts";
+import { holdingSingleFlight } from "./single-flight.ts";
+import { syncNowFromScheduler } from "./sync-run.ts";
+
+let shop: TestShop;
+let cloud: TestCloud;
+let device: CloudDevice;
+connectShopForEachTest(["syncSuppliers"], (ready) => {
+  ({ shop, cloud, device } = ready);
+});
+
+const db = getDatabaseClient;
+const sync = () => shop.request("cloudApi:syncNow", { token: shop.token });
+const later = (minutes: number) => shop.setTime(new Date(Date.now() + minutes * 60_000));
+const addSupplier = (name: string) => shop.request("suppliers:create", { token: shop.token, supplier: { name } });
+const suppliers = () => ({ aggregateType: "SupplierCollection", aggregateId: `${cloud.store.id}:0` });
+const inCloud = () => ((cloud.store.newestOf(suppliers())?.payload.rows ?? []) as Json[]).map(({ name }) => name);
+const newestRow = () => db().get("SyncOutbox", {}, { orderBy: { createdAt: "desc", id: "desc" } });
+const reread = ({ id }: OutboxRow) => db().get("SyncOutbox", { id });
+const logged = (text: string) => db().count("SyncLog", { message: is({ contains: text }) });
+const audited = () =>
+  db()
+    .many("AuditLog", { action: is({ startsWith: "cloud_api." }) }, { orderBy: { id: "asc" } })
+    .map(({ action }) => action.slice("cloud_api.".length));
+/** An event of a module that is off here, so that the shop does not apply its own copy. */
+const queueFact = (aggregateId: string, fields: Partial<OutboxRow> = {}) =>
+  insertOutboxRow({ eventType: "AUDIT_LOG_APPENDED_V1", aggregateType: "AuditLog", aggregateId, ...fields });
+
+describe("a run", () => {
+  test("pulls, pushes and pulls again; the next one has nothing to do", async () => {
+    await addSupplier("Moulin");
+    expect(await sync()).toEqual({
+      success: true,
+      skipped: false,
+      simulated: false,
+      message: "Synchronisation API Cloud terminée: 1 événement(s) envoyé(s). 1 événement(s) reçu(s), 1 appliqué(s).",
+      pendingCount: 0,
+      failedCount: 0,
+      pulledCount: 1,
+    });
+    expect(cloud.calls.map(({ path }) => path.slice(6))).toEqual(["events", "ack", "push", "events", "ack"]);
+    expect([inCloud(), device.appliedRevision, checkpointVersion(suppliers())]).toEqual([["Moulin"], "2", "2"]);
+    expect(audited().slice(-3)).toEqual(["sync_requested", "push_completed", "sync_completed"]);
+
+    const message = "Aucun événement API Cloud à envoyer ou recevoir.";
+    expect(await sync()).toMatchObject({ success: true, skipped: true, message });
+    expect(logged("Autorisations de synchronisation confirmées")).toBe(1);
+    const token = shop.signInWith(["cloud_api.read"]);
+    await expect(shop.request("cloudApi:syncNow", { token })).rejects.toThrow("FORBIDDEN");
+  });
+
+  test.each([
+    [{ enabled: false }, true, "API Cloud désactivée.", false],
+    [{ apiUrl: null }, true, "API Cloud non configurée.", true],
+    [{ bootstrapState: "APPLYING" }, false, "Une activation Cloud est en cours", false],
+  ] as const)("exchanges nothing with %j", async (settings, success, text, isShownAsError) => {
+    updateLocalSettings(settings);
+    await addSupplier("Moulin");
+    expect(await sync()).toMatchObject({ success, skipped: true, message: expect.stringContaining(text) });
+    expect([cloud.calls, ensureLocalSettings().lastError !== null]).toEqual([[], isShownAsError]);
+  });
+
+  test("is shared by those who ask meanwhile, and waits for work that holds its place", async () => {
+    const order: string[] = [];
+    const held = holdingSingleFlight(() => addSupplier("Moulin").then(() => order.push("held")));
+    const runs = Promise.all([syncNowFromScheduler(), syncNowFromScheduler()]).finally(() => order.push("run"));
+    const [[first, second]] = await Promise.all([runs, held]);
+    expect(second).toBe(first);
+    expect([order, inCloud(), cloud.calls.length]).toEqual([["held", "run"], ["Moulin"], 5]);
+  });
+
+  test("keeps its events while the cloud is away, and remembers since when", async () => {
+    cloud.isOffline = true;
+    await addSupplier("Moulin");
+    expect(await sync()).toMatchObject({ success: false, pendingCount: 1, failedCount: 0 });
+    const { offlineSince } = ensureLocalSettings();
+    later(1);
+    await sync();
+    expect(ensureLocalSettings()).toMatchObject({ offlineSince: offlineSince ?? "set", lastError: expect.any(String) });
+    cloud.isOffline = false;
+    await sync();
+    expect([inCloud(), ensureLocalSettings()]).toMatchObject([["Moulin"], { offlineSince: null, lastError: null }]);
+  });
+
+  test("reports a pull that fails after the push, and only logs a refused acknowledgement", async () => {
+    await addSupplier("Moulin");
+    cloud.failNext("/sync/ack", answering(500));
+    cloud.failNext("/sync/events", (serve) => serve());
+    cloud.failNext("/sync/events", answering(503));
+    const { success, message } = await sync();
+    expect(message).toMatch(/envoyé\(s\)\. Le pull a échoué: API Cloud a rejeté le pull HTTP 503\.$/);
+    expect([success, newestRow().status, logged("accusé de réception")]).toEqual([false, "SYNCED", 1]);
+  });
+
+  test("stops at a cursor that stands still", async () => {
+    cloud.failNext("/sync/events", answering(200, { ok: true, items: [], hasMore: true }));
+    expect((await sync()).message).toBe("Le curseur Cloud n’avance plus pendant le rattrapage du journal.");
+  });
+});
+
+describe("the push", () => {
+  test("takes the oldest 50 due rows that fit its size, or only the listed ones", async () => {
+    const notDue = queueFact("waits", { status: "FAILED", nextRetryAt: new Date(Date.now() + 3_600_000) });
+    const rows = Array.from({ length: 53 }, (_, n) => queueFact(`${n}`, { status: n % 2 ? "FAILED" : "PENDING" }));
+    const keys = [notDue, ...rows.slice(1, 2)].map((row) => row.idempotencyKey);
+    const large = ["a", "b"].map((id) => queueFact(id, { payloadJson: JSON.stringify({ text: "é".repeat(2 ** 21) }) }));
+    for (const options of [{ outboxIdempotencyKeys: keys }, {}, {}, {}]) await syncNowFromScheduler(options);
+    const pushes = cloud.calls.filter(({ path }) => path === "/sync/push");
+    const batches = [rows.slice(1, 2), rows.slice(0, 51).toSpliced(1, 1), [...rows.slice(51), large[0]], [large[1]]];
+    const ids = (batch: (OutboxRow | undefined)[]) => batch.map((row) => row?.id);
+    expect(pushes.map(({ body }) => ids(body.events))).toEqual(batches.map(ids));
+  });
+
+  test.each([
+    ["SYNC_EVENT_TOO_LARGE", { payloadJson: JSON.stringify("x".repeat(7_337_983)) }],
+    ["SYNC_EVENT_PAYLOAD_INVALID", { payloadJson: "{" }],
+    ["SYNC_AGGREGATE_ID_REQUIRED", { aggregateId: null }],
+  ])("sets a row aside that is refused with %s, and then sends the others", async (code, fields) => {
+    const rows = [insertOutboxRow(fields), queueFact("sound")];
+    await expect(sync()).rejects.toThrow(code);
+    await sync();
+    expect(rows.map((row) => reread(row).status)).toEqual(["QUARANTINED", "SYNCED"]);
+  });
+
+  test.each<[string, Fault, number, string, string, boolean]>([
+    ["no reply", cutConnection, 18, "FAILED", "NETWORK", true],
+    ["the twentieth failure", answering(500), 19, "QUARANTINED", "UNKNOWN", true],
+    ["no usable result", answering(200, { protocolVersion: 2 }), 0, "FAILED", "UNKNOWN", true],
+    ["a refused token", answering(401), 0, "FAILED", "AUTH", false],
+    ["an old protocol", answering(426), 0, "QUARANTINED", "PROTOCOL", false],
+  ])("fails as a whole on %s", async (_, fault, retryCount, status, failureClass, isOffline) => {
+    const row = queueFact("1", { retryCount });
+    cloud.failNext("/sync/push", fault);
+    const { success, message } = await sync();
+    const nextRetryAt = status === "FAILED" ? expect.any(Date) : null;
+    const failure = { status, failureClass, nextRetryAt, retryCount: retryCount + 1, lastError: message };
+    expect(reread(row)).toMatchObject({ ...failure, claimToken: null });
+    expect([success, ensureLocalSettings().offlineSince !== null]).toEqual([false, isOffline]);
+    expect(audited().slice(-2)).toEqual(["sync_requested", "sync_failed"]);
+  });
+
+  test("records each result on its row, and reopens an earlier conflict", async () => {
+    const theirs = cloud.store.append("other", { ...cloud.store.journal[0], idempotencyKey: "theirs" } as never);
+    await addSupplier("Moulin");
+    await enqueueEnabledModuleSnapshots();
+    const rows = [newestRow(), queueFact("1"), queueFact("2")];
+    const { id } = insertConflict({ outboxId: rows[0]?.id ?? null, status: "RESOLVED", resolution: "KEEP_LOCAL" });
+    cloud.failNext(
+      "/sync/push",
+      changingReply(({ results }) => ({ results: results.slice(0, 2) })),
+    );
+    expect((await sync()).message).toBe(
+      "Synchronisation API Cloud partielle: 1/3 accepté(s), 1 conflit(s), 1 non confirmé(s). 1 élément(s) bloqué(s), en conflit ou en quarantaine nécessitent une intervention.",
+    );
+    expect(rows.map(reread)).toMatchObject([
+      { status: "CONFLICT", lastError: "Conflit de version Cloud: base 1, actuelle 2.", retryCount: 0 },
+      { status: "SYNCED" },
+      { status: "FAILED", failureClass: "TRANSIENT", retryCount: 1, nextRetryAt: expect.any(Date) },
+    ]);
+    expect(db().get("SyncConflict", { id })).toMatchObject({
+      status: "OPEN",
+      resolution: null,
+      currentAggregateVersion: "2",
+      remoteEventId: theirs.cloudEventId,
+      remotePayloadJson: JSON.stringify({ conflictReason: "AGGREGATE_VERSION", payloadHash: theirs.payloadHash }),
+    });
+  });
+
+  test("sends a state again when the cloud knows its key from an older version", async () => {
+    const first = newestRow();
+    await addSupplier("Moulin");
+    await sync();
+    db().update("SyncOutbox", { id: first.id }, { status: "PENDING", baseAggregateVersion: "2" });
+    await sync();
+    await sync();
+    expect(cloud.store.newestOf(suppliers())).toMatchObject({
+      aggregateVersion: "3",
+      idempotencyKey: `${first.idempotencyKey}:2`,
+      payloadHash: first.payloadHash,
+    });
+  });
+
+  test("parks an event until the device gets the capability, and resumes it only once", async () => {
+    const refuseAgain = changingReply(() => ({ capabilities: ["*"] }));
+    device.capabilities = ["sync:read", "sync:write:operations"];
+    await addSupplier("Moulin");
+    await sync();
+    await sync();
+    const lastError = "Device capability required: sync:write:master-data.";
+    expect(newestRow()).toMatchObject({ status: "QUARANTINED", failureClass: "AUTH", lastError, retryCount: 1 });
+    for (const _ of [1, 2]) {
+      cloud.failNext("/sync/events", refuseAgain);
+      await sync();
+    }
+    expect(newestRow()).toMatchObject({ status: "QUARANTINED", retryCount: 2 });
+
+    await addSupplier("Laiterie");
+    await sync();
+    device.capabilities.push("sync:write:master-data");
+    expect([(await sync()).success, inCloud()]).toEqual([true, ["Moulin", "Laiterie"]]);
+  });
+});
+
+describe("after a push whose outcome is unknown", () => {
+  const killedDuringPush = (hasArrived: boolean) => async () => {
+    await enqueueEnabledModuleSnapshots();
+    for (const row of claimDueRows()) {
+      if (hasArrived) cloud.store.receive(device, { ...row, payload: JSON.parse(row.payloadJson) });
+    }
+  };
+  const withLostReply = () => {
+    cloud.failNext("/sync/push", loseReply);
+    return sync();
+  };
+
+  test.each([
+    ["the reply was lost", withLostReply, [], 2],
+    ["the reply was lost and the data changed again", withLostReply, ["Laiterie"], 3],
+    ["the process died before the push arrived", killedDuringPush(false), [], 2],
+    ["it died before, and the data changed again", killedDuringPush(false), ["Laiterie"], 2],
+    ["it died after the push arrived", killedDuringPush(true), [], 2],
+    ["it died after, and the data changed again", killedDuringPush(true), ["Laiterie"], 3],
+  ])("nothing is lost, doubled or in conflict: %s", async (_, interrupt, more, versions) => {
+    await addSupplier("Moulin");
+    await interrupt();
+    for (const name of more) await addSupplier(name);
+    await sync();
+    later(6);
+    expect(await syncNowFromScheduler()).toMatchObject({ success: true, pendingCount: 0, failedCount: 0 });
+    expect([inCloud(), device.appliedRevision]).toEqual([["Moulin", ...more], String(versions)]);
+    expect(db().count("SyncOutbox", { status: is({ notIn: ["SYNCED", "SUPERSEDED"] }) })).toBe(0);
+  });
+});
+
+describe("a workstation from before aggregate versions", () => {
+  const forgetCheckpoints = () => {
+    db().delete("SyncAggregateCheckpoint", {});
+    updateLocalSettings({ checkpointBaselineRevision: null });
+  };
+  const inConflict = (fields: Partial<OutboxRow>) => {
+    const { id, aggregateId } = insertOutboxRow({ status: "CONFLICT", baseAggregateVersion: "0", ...fields });
+    return insertConflict({ outboxId: id, aggregateId: aggregateId ?? "", baseAggregateVersion: "0" }).id;
+  };
+
+  test("downloads its checkpoints once, and settles the conflicts that their lack caused", async () => {
+    for (let n = 0; n < 60; n++) queueFact(`${n}`);
+    for (const _ of [1, 2]) await sync();
+    const sent = db().get("SyncOutbox", suppliers());
+    const reordered = JSON.stringify(Object.fromEntries(Object.entries(JSON.parse(sent.payloadJson)).reverse()));
+    const conflicts = [
+      inConflict({ ...suppliers(), payloadJson: reordered }),
+      inConflict({ ...suppliers(), payloadJson: '{"other":1}' }),
+      inConflict({ status: "SYNCED" }),
+    ];
+    const stuck = { status: "FAILED", failureClass: "DEPENDENCY", nextRetryAt: new Date("2999-01-01") } as const;
+    const received = ["1", null].map((aggregateVersion) =>
+      insertInboxRow({ ...suppliers(), ...stuck, aggregateVersion }),
+    );
+    forgetCheckpoints();
+    for (const _ of [1, 2]) await sync();
+
+    expect(cloud.calls.filter(({ path }) => path === "/sync/checkpoints")).toHaveLength(2);
+    expect([db().count("SyncAggregateCheckpoint"), ensureLocalSettings().checkpointBaselineRevision]).toEqual([
+      61,
+      "61",
+    ]);
+    expect(conflicts.map((id) => db().get("SyncConflict", { id }))).toMatchObject([
+      { resolution: "MIGRATION_BASELINE_MATCH", resolutionPayloadJson: expect.stringContaining(sent.id) },
+      {
+        resolution: "MIGRATION_REBASED",
+        resolutionPayloadJson: '{"baselineRevision":"61","baseAggregateVersion":"1"}',
+      },
+      { status: "OPEN" },
+    ]);
+    expect(cloud.store.newestOf(suppliers())?.payload).toEqual({ other: 1 });
+    expect(received.map(({ id }) => db().get("SyncInbox", { id }).status)).toEqual(["APPLIED", "FAILED"]);
+  });
+
+  test.each([
+    [{ atRevision: 1 }, "point de référence différent"],
+    [{ items: [{ aggregateType: "Sale" }] }, "checkpoint d’agrégat incomplet"],
+    [{ hasMore: true, nextCursor: "0" }, "n’avance plus"],
+    [{ ok: false }, "refusée (HTTP 200)"],
+  ])("exchanges nothing else while the download fails: %j", async (changes, text) => {
+    forgetCheckpoints();
+    for (const _ of [1, 2])
+      cloud.failNext(
+        "/sync/checkpoints",
+        changingReply(() => changes),
+      );
+    expect(await sync()).toMatchObject({ success: false, message: expect.stringContaining(text) });
+    expect(new Set(cloud.calls.map(({ path }) => path))).toEqual(new Set(["/sync/checkpoints"]));
+    expect(ensureLocalSettings().checkpointBaselineRevision).toBeNull();
+  });
+});

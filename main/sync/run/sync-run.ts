@@ -1,0 +1,145 @@
+// One complete exchange with the cloud: queue the local changes, pull, push one batch, and pull what that caused.
+import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts";
+import { transaction } from "../../database/client.ts";
+import { now } from "../../runtime/clock.ts";
+import { maskApiUrl } from "../connection/api-url.ts";
+import { requireCloudAction } from "../connection/permissions.ts";
+import { ensureLocalSettings, statusFromSettings, updateLocalSettings } from "../connection/settings.ts";
+import { mayPush } from "../contract/event-types.ts";
+import { buildReferenceAliasEvents } from "../identity/own-aliases.ts";
+import { createSyncLog } from "../log/sync-log.ts";
+import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
+import { syncFailureMessage } from "../queue/failures.ts";
+import { enqueueLocalEvent } from "../queue/outbox.ts";
+import { type OutboxRow, openQueueCounts, queueCounts } from "../queue/rows.ts";
+import { ensureV2AggregateBaseline } from "./baseline.ts";
+import { recordCapabilities } from "./capability-resume.ts";
+import { addTotals, catchUpCloudJournal, type JournalCatchUpResult } from "./catch-up.ts";
+import { claimDueRows } from "./claim.ts";
+import { confirmLostReplies, recoverExpiredClaims } from "./lost-replies.ts";
+import { pushClaimedRows, recordFailedPush } from "./push.ts";
+import { auditRun, blockingCount, type Run, type RunContext, recordRunFailure, resultOf } from "./run-context.ts";
+import { type SyncRunResult, shareSyncRun } from "./single-flight.ts";
+import { type Received, summarizeAfterPush, summarizeWithoutPush } from "./summary.ts";
+
+export interface SyncRunOptions {
+  /** False leaves the local changes for a later run. */
+  materializeSnapshots?: boolean;
+  /** Only rows with these keys are pushed. */
+  outboxIdempotencyKeys?: readonly string[];
+}
+
+export function syncNow(token: string): Promise<SyncRunResult> {
+  const { storeId, userId } = requireCloudAction(token, "cloud_api.sync.run");
+  return runSyncSingleFlight({ storeId, userId });
+}
+
+export const syncNowFromScheduler = (options?: SyncRunOptions) => runSyncSingleFlight(null, options);
+
+/** A caller that arrives during a run gets that run's result: its own context and options then have no effect. */
+const runSyncSingleFlight = (context: RunContext | null, options: SyncRunOptions = {}): Promise<SyncRunResult> =>
+  shareSyncRun(() => runSyncNow({ settings: ensureLocalSettings(), context }, options));
+
+async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunResult> {
+  const { settings, context } = run;
+  recoverExpiredClaims();
+  if (context)
+    auditRun(run, "cloud_api.sync_requested", { status: statusFromSettings(settings), queueCounts: queueCounts() });
+  if (!settings.enabled) return skipDisabled(run);
+  if (!settings.apiUrl) return skipUnconfigured(run);
+  // A half-joined workstation would publish its first-run data to the whole shop.
+  if (isEnrolmentUnfinished(settings)) return resultOf(enrolmentMessage, { skipped: true });
+
+  try {
+    await ensureV2AggregateBaseline(settings);
+  } catch (error) {
+    const message = recordRunFailure(run, error, { phase: "AGGREGATE_BASELINE" });
+    const counts = openQueueCounts();
+    return resultOf(message, { failedCount: counts.failed + blockingCount(counts) }, counts);
+  }
+
+  const materialize =
+    options.materializeSnapshots === false
+      ? undefined
+      : () => enqueueEnabledModuleSnapshots({ actorUserId: context?.userId, preferredLocalStoreId: context?.storeId });
+  await materialize?.();
+
+  let received: Received;
+  try {
+    received = await pullBeforePush(run, materialize);
+  } catch (error) {
+    return resultOf(recordRunFailure(run, error, { phase: "PULL_BEFORE_PUSH", isOffline: true }));
+  }
+
+  const claimedAt = now();
+  confirmLostReplies(settings);
+  const rows = claimDueRows(options.outboxIdempotencyKeys);
+  return rows.length > 0
+    ? pushAndPull(run, rows, received).catch((error) => resultOf(recordFailedPush(run, rows, error)))
+    : summarizeWithoutPush(run, received, claimedAt).catch((error) =>
+        resultOf(recordRunFailure(run, error, { phase: "PULL" })),
+      );
+}
+
+const enrolmentMessage = "Une activation Cloud est en cours ou doit être reprise. Aucune synchronisation exécutée.";
+
+function skipDisabled(run: Run): SyncRunResult {
+  const message = "API Cloud désactivée. Aucune synchronisation exécutée.";
+  const counts = queueCounts();
+  createSyncLog("INFO", message, { queueCounts: counts });
+  auditRun(run, "cloud_api.sync_skipped", { reason: "DISABLED", queueCounts: counts });
+  return resultOf(message, { success: true, skipped: true }, counts);
+}
+
+function skipUnconfigured(run: Run): SyncRunResult {
+  const message = "API Cloud non configurée. Aucun appel réseau exécuté.";
+  const counts = queueCounts();
+  transaction(() => {
+    updateLocalSettings({ lastSyncAt: now(), lastError: message });
+    createSyncLog("WARNING", message, { apiUrlConfigured: false, queueCounts: counts });
+    auditRun(run, "cloud_api.sync_skipped", { reason: "NOT_CONFIGURED", queueCounts: counts });
+  });
+  return resultOf(message, { success: true, skipped: true }, counts);
+}
+
+async function pullBeforePush(run: Run, protectLocalChanges?: () => Promise<unknown>): Promise<Received> {
+  const totals = await catchUpCloudJournal({ protectLocalChanges });
+  queueReferenceAliases(run, totals);
+  recordCapabilities(run.settings, totals);
+  return { totals, media: { supported: true, inspectedCount: 0, repairedCount: 0, preservedLocalCount: 0 } };
+}
+
+/** Only a cloud that says it knows aliases gets them. */
+function queueReferenceAliases({ settings, context }: Run, page: JournalCatchUpResult): void {
+  if (page.referenceAliasesVersion !== 1 || !mayPush("REFERENCE_ALIASES_V1", page.capabilities ?? [])) return;
+  transaction(() => {
+    for (const event of buildReferenceAliasEvents(settings, context?.storeId)) {
+      enqueueLocalEvent({ ...event, actorUserId: context?.userId });
+    }
+  });
+}
+
+/** A pull that fails after the push does not undo it: the run goes on and reports both. */
+async function pushAndPull(run: Run, rows: OutboxRow[], before: Received): Promise<SyncRunResult> {
+  const push = await pushClaimedRows(run, rows);
+  const after = await pullAfterPush().then(
+    (totals) => ({ totals: addTotals(before.totals, totals), pullError: null }),
+    (error) => {
+      const pullError = syncFailureMessage(error);
+      const metadata = { reason: pullError, apiUrl: maskApiUrl(run.settings.apiUrl) };
+      createSyncLog("WARNING", "Push API Cloud terminé, mais le rattrapage du journal a échoué.", metadata);
+      return { pullError };
+    },
+  );
+  return summarizeAfterPush(run, push, { ...before, ...after });
+}
+
+async function pullAfterPush(): Promise<JournalCatchUpResult> {
+  const totals = await catchUpCloudJournal();
+  const { pulledCount, insertedCount, duplicateCount, nextCursor, headRevision } = totals;
+  if (insertedCount > 0) {
+    const metadata = { pulledCount, insertedCount, duplicateCount, nextCursor, headRevision };
+    createSyncLog("INFO", `Rattrapage Cloud terminé: ${insertedCount} événement(s) reçu(s).`, metadata);
+  }
+  return totals;
+}
