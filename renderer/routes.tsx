@@ -15,7 +15,7 @@ interface PageRoute {
 const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }));
 
 export const pageRoutes: readonly PageRoute[] = [
-  { path: "/", page: NotBuiltPage },
+  { path: "/", page: page(() => import("./pages/dashboard/dashboard-page.tsx").then((file) => file.DashboardPage)) },
   { path: "/training", page: NotBuiltPage },
   { path: "/sales", page: page(() => import("./pages/till/sales-page.tsx").then((file) => file.SalesPage)) },
   { path: "/sales/history", page: NotBuiltPage },
@@ -56,7 +56,7 @@ export const pageRoutes: readonly PageRoute[] = [
   { path: "/returns/new", page: NotBuiltPage },
   { path: "/promotions", page: NotBuiltPage },
   { path: "/taxes", page: NotBuiltPage },
-  { path: "/reports", page: NotBuiltPage },
+  { path: "/reports", page: page(() => import("./pages/reports/reports-page.tsx").then((file) => file.ReportsPage)) },
   { path: "/stores", page: NotBuiltPage, guard: { anyOf: ["activation_codes.read", "activation_codes.manage"] } },
   { path: "/users", page: NotBuiltPage, guard: { anyOf: userPagePermissions } },
   {

@@ -1,11 +1,11 @@
 // The drawer, seen through the cash sessions that were opened or closed in a period, or through the one that is named.
 import type { Row } from "../../schema/tables.ts";
+import type { CashSessionSummary, PaymentsSummary } from "../../shared/reports/report-record.ts";
 import { CASH_SESSION_CALENDAR_WARNING } from "../../shared/reports/report-warnings.ts";
 import { summarizeOperations } from "../cash/sessions/cash-summary.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { type Sql, sql } from "../database/layer/index.ts";
 import { amountOfMethod } from "./payments-summary.ts";
-import type { CashSessionSummary, PaymentsSummary } from "./report-record.ts";
 import { isInPeriod, type ReportScope, sumOf } from "./report-scope.ts";
 
 interface SessionCash {

@@ -1,8 +1,8 @@
 // The credit granted and settled in a period, and what customers owe now. The filters of the report don't apply.
 import type { Row } from "../../schema/tables.ts";
+import type { CreditSummary } from "../../shared/reports/report-record.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
-import type { CreditSummary } from "./report-record.ts";
 import { isInPeriod, type ReportScope, sumOf } from "./report-scope.ts";
 
 type MovementType = Row<"CustomerCreditMovement">["type"];

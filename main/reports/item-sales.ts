@@ -1,8 +1,14 @@
 // What was sold in a period, net of returns: the best items, and every service.
+
+import type {
+  ItemSalesFigures,
+  ItemSalesLine,
+  ProductSales,
+  ServiceSales,
+} from "../../shared/reports/report-record.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import type { ItemTotal, ItemTotals } from "./item-totals.ts";
-import type { ItemSalesFigures, ItemSalesLine, ProductSales, ServiceSales } from "./report-record.ts";
 import { countedSales, hasProduct, type ReportScope, sumOf } from "./report-scope.ts";
 
 const topProductCount = 20;

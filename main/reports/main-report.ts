@@ -1,6 +1,14 @@
 // Puts a report together. It runs in a worker thread, on one state of the database, so its blocks agree with each other.
+
+import type {
+  MainReport,
+  ReportBlocks,
+  ReportPeriod,
+  ReportPermissions,
+  StockSummary,
+} from "../../shared/reports/report-record.ts";
 import { CREDIT_SETTLEMENT_WARNING, RETURN_DISCOUNT_PRECISION_NOTE } from "../../shared/reports/report-warnings.ts";
-import { getLowStockProductsInternal } from "../catalog/stock/low-stock.ts";
+import { readLowStockHead } from "../catalog/stock/low-stock.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
@@ -11,7 +19,6 @@ import { readItemTotals } from "./item-totals.ts";
 import { readPaymentsSummary } from "./payments-summary.ts";
 import { buildProfitSummary } from "./profit-summary.ts";
 import { reportBusinessDefinitions } from "./report-definitions.ts";
-import type { MainReport, ReportBlocks, ReportPeriod, ReportPermissions, StockSummary } from "./report-record.ts";
 import type { ReportScope } from "./report-scope.ts";
 import { readSalesSummary } from "./sales-summary.ts";
 
@@ -61,8 +68,8 @@ function readBlocks(scope: ReportScope, may: ReportPermissions): ReportBlocks {
 }
 
 function readStockSummary({ storeId }: ReportScope): StockSummary {
-  const items = getLowStockProductsInternal(storeId);
-  return { lowStockCount: items.length, lowStockItems: items.slice(0, lowStockItemCount) };
+  const { items, count } = readLowStockHead(storeId, lowStockItemCount);
+  return { lowStockCount: count, lowStockItems: items };
 }
 
 const dataQualityWarnings = ({ profitSummary, paymentsSummary, cashSessionSummary }: ReportBlocks): string[] =>

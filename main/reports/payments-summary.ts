@@ -1,8 +1,9 @@
 // What was paid and refunded in a period, by method. A payment counts on the day of its sale.
+
+import type { PaymentMethodLine, PaymentsSummary } from "../../shared/reports/report-record.ts";
 import { isPaymentMethod, type PaymentMethod } from "../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { type Sql, sql } from "../database/layer/index.ts";
-import type { PaymentMethodLine, PaymentsSummary } from "./report-record.ts";
 import { countedReturns, countedSales, type ReportScope, sumOf } from "./report-scope.ts";
 
 const paymentMethodLabels: Readonly<Record<PaymentMethod, string>> = {

@@ -1,7 +1,8 @@
 // The gross profit of a period, net of returns. It is exact only when every line carries the cost recorded at its sale.
+
+import type { ProfitSummary } from "../../shared/reports/report-record.ts";
 import { PROFIT_ESTIMATED_WARNING, PROFIT_MIXED_ESTIMATED_WARNING } from "../../shared/reports/report-warnings.ts";
 import type { ItemTotals } from "./item-totals.ts";
-import type { ProfitSummary } from "./report-record.ts";
 import { sumOf } from "./report-scope.ts";
 
 export function buildProfitSummary({ sold, returned }: ItemTotals): ProfitSummary {

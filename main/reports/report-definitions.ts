@@ -1,5 +1,5 @@
 // What each metric means. Every report carries this list.
-import type { ReportDefinition } from "./report-record.ts";
+import type { ReportDefinition } from "../../shared/reports/report-record.ts";
 
 export const reportBusinessDefinitions: readonly ReportDefinition[] = [
   {

@@ -1,10 +1,10 @@
 // Turns a request into the period of a report: whole calendar days in the shop's time zone.
 import { z } from "zod";
 import { dayOf, startOfDay } from "../../shared/days.ts";
+import type { ReportPeriod } from "../../shared/reports/report-record.ts";
 import { paymentMethodCodes } from "../../shared/settings/payment-methods.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
-import type { ReportPeriod } from "./report-record.ts";
 
 const maxReportDays = 370;
 const dayMs = 24 * 60 * 60 * 1000;

@@ -1,7 +1,8 @@
 // Which sales and returns a report counts, as pieces of SQL. Without statistics SQLite may start from the wrong table or
 // index, so CROSS JOIN fixes the order of the tables and unary + keeps it off the indexes on status and method.
+
+import type { ReportPeriod } from "../../shared/reports/report-record.ts";
 import { type Sql, sql } from "../database/layer/index.ts";
-import type { ReportPeriod } from "./report-record.ts";
 
 export interface ReportScope {
   storeId: string;

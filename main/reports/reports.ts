@@ -1,12 +1,12 @@
 // The requests for a report: who may see which block, and the audit entry for a look at profit or credit.
 import { dayOf } from "../../shared/days.ts";
+import type { MainReport, ReportBlockName, ReportPermissions } from "../../shared/reports/report-record.ts";
 import { writeAuditLog } from "../access/audit/audit.ts";
 import { can, requireAuth, type SessionContext } from "../access/session/session.ts";
 import { readInWorker } from "../database/read-in-worker.ts";
 import { now } from "../runtime/clock.ts";
 import type * as mainReport from "./main-report.ts";
 import { normalizeReportPeriodInput, type ReportPeriodInput } from "./report-period.ts";
-import type { MainReport, ReportBlockName, ReportPermissions } from "./report-record.ts";
 
 const reader = readInWorker<typeof mainReport>(new URL("./main-report.ts", import.meta.url));
 

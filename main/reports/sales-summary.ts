@@ -1,10 +1,10 @@
 // The sales of a period from gross to net, and by cashier.
 import { sumCents } from "../../shared/pricing/amounts.ts";
+import type { CashierSalesLine, SalesSummary } from "../../shared/reports/report-record.ts";
 import { nextShareCents } from "../cash/returns/proration.ts";
 import { mapStoredTaxMode } from "../cash/returns/return-taxes.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
-import type { CashierSalesLine, SalesSummary } from "./report-record.ts";
 import { countedReturns, type ReportScope, returnedItems, salesOfPeriod, sumOf } from "./report-scope.ts";
 import { readTaxLines } from "./tax-lines.ts";
 

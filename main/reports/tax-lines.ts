@@ -1,8 +1,9 @@
 // The taxes of a period by name, code, rate and mode: collected, returned and net.
+
+import type { TaxReportLine } from "../../shared/reports/report-record.ts";
 import { mapStoredTaxMode } from "../cash/returns/return-taxes.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
-import type { TaxReportLine } from "./report-record.ts";
 import { countedReturns, countedSales, type ReportScope, sumOf } from "./report-scope.ts";
 
 interface TaxGroup {

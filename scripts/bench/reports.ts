@@ -1,5 +1,6 @@
 // Reports after a million sales: how long they take, how long the till waits meanwhile, and the memory that they need.
 import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
+import { readLowStockHead } from "../../main/catalog/stock/low-stock.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import type { ReportPeriodInput } from "../../main/reports/report-period.ts";
 import { reportRange } from "../../main/reports/reports.ts";
@@ -28,6 +29,8 @@ export async function measure(report: Report): Promise<void> {
   }
 
   await row("Report of one day", { fromDate: yesterday, toDate: yesterday }, 15);
+  const lowStockMs = medianMs(() => readLowStockHead(root.storeId, 20), 15);
+  report("Of which the low stock among 100,000 products", `${lowStockMs.toFixed(0)} ms`);
   await row("Report of a month", { fromDate: addDays(yesterday, -29), toDate: yesterday }, 5);
   const allTimeMs = await row("Report of all time", { allTime: true }, 1);
   const byHandMs = medianMs(sumByHand, 1);

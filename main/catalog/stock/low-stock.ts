@@ -1,41 +1,35 @@
 // Lists the active items whose stock has fallen to their threshold.
 
-import { getStockStatus, type StockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
+import type { LowStockItem } from "../../../shared/catalog/low-stock-item.ts";
+import { getStockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
+import { type Sql, sql } from "../../database/layer/index.ts";
 import { byName } from "../name-order.ts";
 
-interface LowStockRow {
-  productId: string;
-  variantId: string | null;
-  productName: string;
-  variantName: string | null;
-  stockQuantity: number;
-  lowStockThreshold: number;
-  productSku: string | null;
-  variantSku: string | null;
-  productBarcode: string | null;
-  variantBarcode: string | null;
-  imagePath: string | null;
-}
-
-export interface LowStockItem extends LowStockRow {
-  stockTrackingMode: "PRODUCT" | "VARIANT";
-  stockStatus: StockStatus;
-  isLowStock: boolean;
-  isOutOfStock: boolean;
-  active: boolean;
-}
-
-export function getLowStockProducts(token: string): LowStockItem[] {
-  return getLowStockProductsInternal(requireAuth(token, "stock.low_stock.read").storeId);
-}
+type LowStockRow = Omit<LowStockItem, "stockTrackingMode" | "stockStatus" | "isLowStock" | "isOutOfStock" | "active">;
 
 /** What is out of stock comes first. */
-export function getLowStockProductsInternal(storeId: string): LowStockItem[] {
+export function getLowStockProducts(token: string): LowStockItem[] {
+  const { storeId } = requireAuth(token, "stock.low_stock.read");
+  return getDatabaseClient().query<LowStockRow>(lowStockRows(storeId)).sort(emptiestFirst).map(describe);
+}
+
+/** The beginning of the list and its length. Only the rows that can be among the first are read and sorted by name. */
+export function readLowStockHead(storeId: string, length: number): { items: LowStockItem[]; count: number } {
+  const rows = getDatabaseClient().query<LowStockRow & { count: number }>(sql`
+    WITH low AS MATERIALIZED (${lowStockRows(storeId)})
+    SELECT *, (SELECT count(*) FROM low) AS count FROM low
+    WHERE stockQuantity IN (SELECT stockQuantity FROM low ORDER BY stockQuantity LIMIT ${length})`);
+  const head = rows.sort(emptiestFirst).slice(0, length);
+  return { items: head.map(({ count: _, ...row }) => describe(row)), count: rows[0]?.count ?? 0 };
+}
+
+const emptiestFirst = (a: LowStockRow, b: LowStockRow) => a.stockQuantity - b.stockQuantity || byName(a, b);
+
+function lowStockRows(storeId: string): Sql {
   const onSale = sql`p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.active AND p.deletedAt IS NULL`;
-  const rows = getDatabaseClient().query<LowStockRow>(sql`
+  return sql`
     SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
       p.stockQuantity, p.lowStockThreshold, p.sku AS productSku, NULL AS variantSku,
       p.barcode AS productBarcode, NULL AS variantBarcode, p.imagePath
@@ -44,8 +38,7 @@ export function getLowStockProductsInternal(storeId: string): LowStockItem[] {
     SELECT p.id, v.id, p.name, v.name, v.stockQuantity, v.lowStockThreshold, p.sku, v.sku, p.barcode, v.barcode,
       coalesce(v.imagePath, p.imagePath)
     FROM Product p JOIN ProductVariant v ON v.productId = p.id
-    WHERE ${onSale} AND v.active AND v.deletedAt IS NULL AND v.stockQuantity <= v.lowStockThreshold`);
-  return rows.sort((a, b) => a.stockQuantity - b.stockQuantity || byName(a, b)).map(describe);
+    WHERE ${onSale} AND v.active AND v.deletedAt IS NULL AND v.stockQuantity <= v.lowStockThreshold`;
 }
 
 const describe = (row: LowStockRow): LowStockItem => ({

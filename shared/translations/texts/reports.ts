@@ -4,7 +4,7 @@ export const reports = {
   page: {
     eyebrow: ["Pilotage", "Management", "Gestão"],
     title: ["Rapports", "Reports", "Relatórios"],
-    description: ["Ventes, paiements, caisse et profit de la période choisie.", "Sales, payments, cash and profit of the chosen period.", "Vendas, pagamentos, caixa e lucro do período escolhido."],
+    description: ["Ventes, marge, paiements et caisse.", "Sales, margin, payments and cash.", "Vendas, margem, pagamentos e caixa."],
     viewsAria: ["Vues des rapports", "Report views", "Vistas dos relatórios"],
   },
   views: {

@@ -1,7 +1,8 @@
 // The record from which the dashboard and the reports page take every figure. A net figure may be negative.
-import type { TaxMode } from "../../shared/pricing/taxes.ts";
-import type { PaymentMethod } from "../../shared/settings/payment-methods.ts";
-import type { LowStockItem } from "../catalog/stock/low-stock.ts";
+
+import type { LowStockItem } from "../catalog/low-stock-item.ts";
+import type { TaxMode } from "../pricing/taxes.ts";
+import type { PaymentMethod } from "../settings/payment-methods.ts";
 
 export interface MainReport extends ReportBlocks {
   meta: {

@@ -1,0 +1,121 @@
+import { CircleX, Lock } from "lucide-react";
+import { useState } from "react";
+import { dayOf } from "../../../shared/days.ts";
+import type { MainReport } from "../../../shared/reports/report-record.ts";
+import { useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { applicationErrorCode, errorMessage } from "../../shell/errors.ts";
+import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { Badge, Button, Card, EmptyState, PageHead, Segmented } from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import { dateRangeForPreset } from "../reports/period-presets.ts";
+import { DashboardMetrics } from "./dashboard-metrics.tsx";
+import { HiddenBlocks, ReportNotes } from "./dashboard-notes.tsx";
+import { CashPanel, LowStockPanel, PaymentsPanel } from "./dashboard-panels.tsx";
+
+const presets = [
+  { value: "TODAY", label: "common.filters.today" },
+  { value: "THIS_WEEK", label: "common.filters.thisWeek" },
+  { value: "THIS_MONTH", label: "common.filters.thisMonth" },
+] as const;
+type Preset = (typeof presets)[number]["value"];
+
+export function DashboardPage() {
+  const { t } = useI18n();
+  const token = useToken();
+  const [preset, setPreset] = useState<Preset>("TODAY");
+  const { data, isLoading, reload } = useLatest(() => loadDashboard(token, preset), [token, preset]);
+  const report = data && "report" in data ? data.report : null;
+  const isLimited = report !== null && report.permissions.hiddenBlocks.length > 0;
+
+  return (
+    <main className="page">
+      <PageHead title={t("dashboard.page.title")} mark={isLimited && <Badge>{t("dashboard.state.limitedData")}</Badge>}>
+        {report && (
+          <Segmented
+            label={t("dashboard.page.periodLabel")}
+            choices={presets.map(({ value, label }) => ({ value, label: t(label) }))}
+            value={preset}
+            onValue={setPreset}
+            disabled={isLoading}
+          />
+        )}
+      </PageHead>
+      {!data && (
+        <Card>
+          <EmptyState title={t("dashboard.state.loadingTitle")}>{t("dashboard.state.loadingDescription")}</EmptyState>
+        </Card>
+      )}
+      {data && "error" in data && <Failure error={data.error} isLoading={isLoading} onRetry={reload} />}
+      {report && <Dashboard report={report} />}
+    </main>
+  );
+}
+
+/** A failure takes the place of the report, so that no figure is read as that of another period. */
+async function loadDashboard(token: string, preset: Preset): Promise<{ report: MainReport } | { error: unknown }> {
+  try {
+    if (preset === "TODAY") return { report: await service.reports.dashboard({ token }) };
+    const days = dateRangeForPreset(preset, dayOf(new Date()));
+    return { report: await service.reports.range({ token, ...days, mode: "calendar" }) };
+  } catch (error) {
+    return { error };
+  }
+}
+
+function Dashboard({ report }: { report: MainReport }) {
+  const { t } = useI18n();
+  const { meta, cashSessionSummary: cash, paymentsSummary: payments, stockSummary: stock } = report;
+  const blocks = [
+    cash,
+    payments,
+    stock,
+    report.salesSummary,
+    report.profitSummary,
+    report.productSales,
+    report.creditSummary,
+  ];
+  return (
+    <>
+      <HiddenBlocks blocks={report.permissions.hiddenBlocks} />
+      <ReportNotes warnings={meta.dataQualityWarnings} />
+      {blocks.every((block) => block === null) && (
+        <Card>
+          <EmptyState icon={Lock} title={t("dashboard.state.noOperationalTitle")}>
+            {t("dashboard.state.noOperationalDescription")}
+          </EmptyState>
+        </Card>
+      )}
+      {cash && <CashPanel cash={cash} meta={meta} />}
+      <DashboardMetrics report={report} />
+      <div className="panels">
+        {payments && <PaymentsPanel payments={payments} currency={meta.currencyCode} />}
+        {stock && <LowStockPanel stock={stock} />}
+      </div>
+    </>
+  );
+}
+
+function Failure({ error, isLoading, onRetry }: { error: unknown; isLoading: boolean; onRetry: () => void }) {
+  const { t } = useI18n();
+  const isRefused = applicationErrorCode(error) === "FORBIDDEN";
+  const state = isRefused ? "accessLimited" : "unavailable";
+  const retry = (
+    <Button
+      variant="secondary"
+      loading={isLoading}
+      aria-label={t("dashboard.state.retryAria")}
+      onClick={() => onRetry()}
+    >
+      {t("common.actions.retry")}
+    </Button>
+  );
+  return (
+    <Card>
+      <EmptyState icon={isRefused ? Lock : CircleX} title={t(`dashboard.state.${state}Title`)} action={retry}>
+        <p>{t(`dashboard.state.${state}Description`)}</p>
+        {!isRefused && <p role="alert">{errorMessage(error)}</p>}
+      </EmptyState>
+    </Card>
+  );
+}

@@ -1,0 +1,64 @@
+// Pieces that several panels of a report share.
+import { Lock } from "lucide-react";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { formatNumber } from "../../shell/format.ts";
+import { Badge, Card, EmptyState, Figure, type FigureTone, Money, Notice } from "../../shell/kit/index.ts";
+import { reportWarningLabel } from "./report-texts.ts";
+
+type Subject = "sales" | "profit" | "payments" | "cash" | "credit" | "taxes";
+
+/** Stands in the place of a block that the user may not see. */
+export function UnavailableSection({ subject }: { subject: Subject }) {
+  const { t } = useI18n();
+  return (
+    <Card>
+      <EmptyState icon={Lock} title={t(`reports.unavailable.${subject}Title`)}>
+        {t(`reports.unavailable.${subject}Description`)}
+      </EmptyState>
+    </Card>
+  );
+}
+
+interface MoneyFigureProps {
+  label: string;
+  cents: number | null;
+  currency: string;
+  exact?: boolean;
+  detail?: string;
+  tone?: FigureTone;
+}
+
+/** An amount that the report does not have is said in words, never as 0. */
+export function MoneyFigure({ cents, currency, exact, tone, ...texts }: MoneyFigureProps) {
+  const { t } = useI18n();
+  return (
+    <Figure {...texts} tone={cents === null ? "soft" : tone}>
+      {cents === null ? t("reports.common.unavailable") : <Money cents={cents} currency={currency} exact={exact} />}
+    </Figure>
+  );
+}
+
+export function LinesBadge({ count }: { count: number }) {
+  const { t } = useI18n();
+  return <Badge tone="info">{t("reports.common.linesCount", { count: formatNumber(count) })}</Badge>;
+}
+
+export function WarningNote({ warning }: { warning: string | null }) {
+  const { t } = useI18n();
+  if (!warning) return null;
+  return (
+    <Notice slim tone="warning">
+      {reportWarningLabel(warning, t)}
+    </Notice>
+  );
+}
+
+export function WarningList({ warnings }: { warnings: readonly string[] }) {
+  return (
+    <ul className="small soft">
+      {warnings.map((warning) => (
+        <li key={warning}>{warning}</li>
+      ))}
+    </ul>
+  );
+}

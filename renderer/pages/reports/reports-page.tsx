@@ -1,0 +1,62 @@
+import { useState } from "react";
+import { dayOf } from "../../../shared/days.ts";
+import { useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { errorMessage } from "../../shell/errors.ts";
+import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { Card, EmptyState, ErrorLine, PageHead, Tabs } from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import { KpiCards } from "./kpi-cards.tsx";
+import { buildKpis, buildServiceKpis } from "./kpis.ts";
+import { type PeriodChoice, PeriodForm } from "./period-form.tsx";
+import { dateRangeForPreset } from "./period-presets.ts";
+import { ReliabilityPanel } from "./reliability-panel.tsx";
+import { type ReportView, reportViews, ViewPanels } from "./report-views.tsx";
+
+const today = (): PeriodChoice => ({ preset: "TODAY", ...dateRangeForPreset("TODAY", dayOf(new Date())) });
+
+/** All views show the same report. Only the form's button asks for another. */
+export function ReportsPage() {
+  const { t } = useI18n();
+  const token = useToken();
+  const [choice, setChoice] = useState(today);
+  const [view, setView] = useState<ReportView>("direction");
+  const { data: report, error, isLoading, reload } = useLatest(() => loadReport(token, choice), [token]);
+  const showsServices = view === "services";
+  const tabs = reportViews.map((tab) => {
+    const label = t(`reports.views.${tab.value}`);
+    return { ...tab, label, title: label };
+  });
+
+  return (
+    <main className="page">
+      <PageHead
+        eyebrow={t("reports.page.eyebrow")}
+        title={t("reports.page.title")}
+        description={t("reports.page.description")}
+      >
+        <PeriodForm choice={choice} isLoading={isLoading} onChange={setChoice} onSubmit={reload} />
+      </PageHead>
+      <Tabs label={t("reports.page.viewsAria")} choices={tabs} value={view} onValue={setView} />
+      <ErrorLine>{error ? errorMessage(error) : null}</ErrorLine>
+      {!report && isLoading && (
+        <Card>
+          <EmptyState title={t("reports.loading.title")}>{t("reports.loading.description")}</EmptyState>
+        </Card>
+      )}
+      {report && (
+        <>
+          {!showsServices && <ReliabilityPanel report={report} />}
+          <KpiCards
+            kpis={showsServices ? buildServiceKpis(report.serviceSales, t) : buildKpis(report, t)}
+            currency={report.meta.currencyCode}
+          />
+          <ViewPanels view={view} report={report} />
+        </>
+      )}
+    </main>
+  );
+}
+
+const loadReport = (token: string, { preset, fromDate, toDate }: PeriodChoice) =>
+  service.reports.range({ token, fromDate, toDate, mode: "calendar", allTime: preset === "ALL" });

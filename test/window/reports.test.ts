@@ -1,0 +1,145 @@
+// The dashboard and the reports page, end to end, on a few sales of today and one of the day before.
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
+import { insertCustomer } from "../fixtures/customers.ts";
+import { insertProduct } from "../fixtures/products.ts";
+import { returnGoods } from "../fixtures/returns.ts";
+import { sell } from "../fixtures/sales.ts";
+import { insertTaxCategory, setTaxMode } from "../fixtures/taxes.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import {
+  button,
+  field,
+  goTo,
+  holdReplies,
+  openSignedInPage,
+  page,
+  refuseRequests,
+  type SignedInPageOptions,
+  waitForText,
+} from "./page.ts";
+
+const [tuesday, wednesday] = [new Date("2025-03-04T10:00"), new Date("2025-03-05T10:00")];
+let shop: TestShop;
+
+beforeAll(async () => {
+  shop = await openTestShop();
+  insertTaxCategory("vat", [{ name: "Taxe sur la valeur", code: "TVA", rateBps: 2000 }]);
+  setTaxMode("ADDED", "vat");
+  const stock = { stockQuantity: 10, lowStockThreshold: 5 };
+  const rice = insertProduct({ name: "Riz", salePriceCents: 1000, purchasePriceCents: 600, ...stock });
+  const delivery = insertProduct({ name: "Livraison", salePriceCents: 500, kind: "SERVICE" });
+
+  await beginDay(tuesday);
+  await sell(shop, [{ productId: rice.id, quantity: 5 }]);
+  getDatabaseClient().update("SaleItem", {}, { costSnapshotSource: "LEGACY" });
+  await closeCashDay(shop);
+  await beginDay(wednesday);
+  await returnGoods(shop, await sell(shop, [{ productId: rice.id, quantity: 3 }]), [1]);
+  await sell(shop, [{ productId: delivery.id, quantity: 2 }], {
+    customerId: insertCustomer({ creditLimitCents: 10_000 }).id,
+    payments: [{ method: "CUSTOMER_CREDIT", amountCents: 1200 }],
+  });
+});
+afterAll(() => shop.close());
+
+async function beginDay(morning: Date): Promise<void> {
+  shop.setTime(morning);
+  const root = getDatabaseClient().get("User", { isRootSuperAdmin: true });
+  shop.token = authenticateUserSession(root.id, "PIN_LOGIN_SUCCESS").token;
+  await openCashDay(shop);
+}
+
+/** Shows a page with the same Wednesday on its clock as the service has. */
+async function open(path: string, options: SignedInPageOptions = {}): Promise<void> {
+  await openSignedInPage(shop, { currency: "EUR", path: "/products", ...options });
+  await page.clock.setFixedTime(wednesday);
+  await goTo(path);
+}
+
+/** Waits until the card with this label or heading reads so, whatever the blanks and line breaks. */
+function expectCard(title: string, text: string) {
+  const card = page.locator(".card", { hasText: title }).first();
+  return expect.poll(async () => (await card.innerText()).replace(/\s+/g, " "), { timeout: 20_000 }).toContain(text);
+}
+
+test("the dashboard shows the day, then the week, and drops its figures when a request fails", async () => {
+  await open("/");
+  await expectCard("Ventes nettes du jour", "36,00 € 2 vente(s)");
+  await expectCard("État caisse", "Caisse ouverte");
+  await expectCard("État caisse", "Écart caisse Non disponible Ventes cash 36,00 €");
+  await expectCard("Profit brut exact", "18,00 € COGS 100 %");
+  await expectCard("Paiements reçus par méthode", "Espèces 1 36,00 € Crédit client 1 12,00 €");
+  await expectCard("Remboursements par méthode", "Montant remboursé Espèces 1 12,00 €");
+  await expectCard("Riz", "Riz 3/5");
+  await page.getByText("1 note").click();
+  await waitForText("les règlements proviennent");
+
+  const release = holdReplies("reports:range");
+  await button("Cette semaine").click();
+  await expect.poll(() => button("Ce mois").isDisabled()).toBe(true);
+  await expectCard("Ventes nettes du jour", "36,00 €");
+  release();
+  await expectCard("Ventes nettes période", "96,00 € 3 vente(s)");
+  await expectCard("Profit brut estimé", "38,00 € COGS 75 %");
+
+  const accept = refuseRequests("reports:range", "DATABASE_BUSY: La base est occupée.");
+  await button("Ce mois").click();
+  await waitForText("Tableau de bord indisponible");
+  expect(await page.locator(".metric, .segmented").count()).toBe(0);
+  accept();
+  await button("Recharger le tableau de bord").click();
+  await expectCard("Ventes nettes période", "96,00 €");
+});
+
+test("the reports page shows one report in nine views, and keeps it when a period is refused", async () => {
+  await open("/reports");
+  await expectCard("Ventes nettes", "36,00 €");
+  await expectCard("Mix d’encaissement", "Cash 1 transaction(s) 36,00 € 75 % Crédit client");
+  await expectCard("Signaux déterministes", "12,00 € remboursés sur 1 vente(s).");
+
+  await field("Période").selectOption("ALL");
+  await button("Filtrer").click();
+  await expectCard("Fiabilité des chiffres", "Profit estimé Estimé Période Tout (depuis le début) · 75 %");
+  await expectCard("Signaux déterministes", "1 ligne(s) sans coût historique.");
+  const accept = refuseRequests("reports:range", "INTERNAL_ERROR: A view needs no request.");
+  for (const [view, title, text] of [
+    ["Ventes", "Du brut au net de période", "Remises manuelles 0,00 € Promotions 0,00 € Retours -12,00 €"],
+    ["Profit", "Statut profit et couverture COGS", "COGS 42,00 € Coût estimé"],
+    ["Paiements", "Détail encaissement", "Total encaissé 96,00 € Ventes crédit 12,00 €"],
+    ["Produits", "Top 20 période", "Riz Sans code 84,00 € Qté nette 7 · Retournée 1"],
+    ["Services", "Prestations nettes", "2 prestation(s) vendue(s)"],
+    ["Caisse", "Sessions et écarts", "Espèces comptées Non disponible"],
+    ["Crédit", "Solde actuel et activité période", "Crédit impayé actuel 12,00 €"],
+    ["Taxes", "Taxes par code", "TVA Taxe sur la valeur 20,00 % 18,00 € 2,00 € 16,00 €"],
+  ] as const) {
+    await button(view, page.getByRole("group", { name: "Vues des rapports" })).click();
+    await expectCard(title, text);
+  }
+  accept();
+
+  await field("Au").fill("2025-03-04");
+  expect(await field("Période").inputValue()).toBe("CUSTOM");
+  await button("Filtrer").click();
+  await waitForText("La période ne peut pas dépasser 370 jours.");
+  await expectCard("Ventes nettes", "96,00 €");
+});
+
+test("both pages say what the user may not see", async () => {
+  await open("/", { permissions: ["reports.sales.view"] });
+  await waitForText("paiements, profit, crédits, stock faible, caisse");
+  expect(await page.locator(".metric").count()).toBe(4);
+  await goTo("/reports");
+  await button("Détails").click();
+  await expectCard("Fiabilité des chiffres", "Bloc profit Masqué ou indisponible");
+  expect(await page.locator(".metric").count()).toBe(2);
+  await button("Paiements").click();
+  await waitForText("Paiements non disponibles");
+
+  await open("/", { permissions: ["sales.read"] });
+  await waitForText("Accès limité au tableau de bord");
+  await goTo("/reports");
+  await waitForText("Permission insuffisante.");
+});
