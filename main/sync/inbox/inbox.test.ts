@@ -1,0 +1,274 @@
+import { randomUUID } from "node:crypto";
+import { describe, expect, test } from "vitest";
+import { missingDependencyMessage } from "../../../shared/cloud/messages.ts";
+import type { TestCloud } from "../../../test/cloud/cloud.ts";
+import { modulesJsonOf } from "../../../test/cloud/connect.ts";
+import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
+import type { CloudDevice, PushedEvent } from "../../../test/cloud/store.ts";
+import { insertCustomer } from "../../../test/fixtures/customers.ts";
+import { insertInboxRow, insertOutboxRow } from "../../../test/fixtures/sync-rows.ts";
+import type { TestShop } from "../../../test/shop.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
+import { ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
+import { rememberCloudEntityId } from "../identity/entity-map.ts";
+import { checkpointVersion, storeCheckpoint } from "../queue/checkpoints.ts";
+import type { InboxRow } from "../queue/rows.ts";
+import { syncNowFromScheduler } from "../run/sync-run.ts";
+import { applyPendingInboxEvents } from "./application.ts";
+import { applyBootstrapInboxEvents } from "./bootstrap.ts";
+import { persistCloudEvents } from "./persist.ts";
+import { requeueNowApplicableInboxEvents } from "./requeue.ts";
+
+let shop: TestShop;
+let cloud: TestCloud;
+let device: CloudDevice;
+connectShopForEachTest(["syncSuppliers"], (ready) => {
+  ({ shop, cloud, device } = ready);
+});
+
+const db = getDatabaseClient;
+const sync = syncNowFromScheduler;
+const chunk = (number: number) => ({ aggregateType: "SupplierCollection", aggregateId: `${cloud.store.id}:${number}` });
+const supplierNames = () =>
+  db()
+    .many("Supplier", {}, { orderBy: { name: "asc" } })
+    .map(({ name }) => name);
+const rowOf = ({ idempotencyKey }: { idempotencyKey: string | null }) => db().get("SyncInbox", { idempotencyKey });
+const logged = (text: string) => db().count("SyncLog", { message: is({ contains: text }) });
+
+/** Another till sends a chunk with one supplier. */
+function receive(number: number, name: unknown, event: Partial<PushedEvent> = {}, cloudStoreId = cloud.store.id) {
+  const createdAt = "2026-01-01T00:00:00.000Z";
+  const blanks = { contactName: null, phone: null, email: null, address: null, notes: null, deletedAt: null };
+  const row = { id: `supplier-${number}`, supplierCode: `X${number}`, name, isActive: true, createdAt, ...blanks };
+  const payload = { schemaVersion: 1, module: "SUPPLIERS", cloudStoreId, rows: [{ ...row, updatedAt: createdAt }] };
+  const eventType = "SUPPLIERS_SNAPSHOT_V1";
+  return cloud.store.append("other", { eventType, ...chunk(number), idempotencyKey: randomUUID(), payload, ...event });
+}
+
+describe("received events", () => {
+  test("are applied page after page, acknowledged, and not sent back", async () => {
+    for (let number = 1; number <= 100; number++) receive(number % 7, `Moulin ${number}`);
+    expect((await sync()).message).toBe("Pull API Cloud terminé: 100 événement(s) reçu(s), 100 appliqué(s).");
+    expect([supplierNames()[0], checkpointVersion(chunk(2)), device.appliedRevision]).toEqual([
+      "Moulin 100",
+      "15",
+      "101",
+    ]);
+    expect([(await sync()).skipped, cloud.store.journal.length]).toEqual([true, 101]);
+  });
+
+  test("that are malformed, foreign or unknown change nothing, and stop only the applied revision", async () => {
+    receive(1, "Avant");
+    const refused = [
+      receive(2, 404),
+      receive(3, "Étranger", {}, "another-store"),
+      receive(4, "Futur", { schemaVersion: 1e30 }),
+      receive(5, "Inconnu", { eventType: "GIFT_CARDS_V1" }),
+    ];
+    receive(6, "Puis");
+    expect(await sync()).toMatchObject({ success: false, pulledCount: 6 });
+    expect(refused.map(rowOf)).toMatchObject([
+      { status: "FAILED", retryCount: 1 },
+      { status: "QUARANTINED", failureClass: "VALIDATION", nextRetryAt: null },
+      { status: "BLOCKED_PROTOCOL", blockedAt: expect.any(Date) },
+      { lastError: "Événement Cloud conservé en attente: contrat GIFT_CARDS_V1 v1 non supporté." },
+    ]);
+    expect([supplierNames(), logged("Échec d’application"), device.appliedRevision]).toEqual([
+      ["Avant", "Puis"],
+      2,
+      "2",
+    ]);
+  });
+
+  test("wait for their previous version, are logged once, and are quarantined at the twelfth failure", async () => {
+    const [early, next] = [receive(1, "Deux"), receive(1, "Trois")];
+    [early.aggregateVersion, next.aggregateVersion] = ["2", "3"];
+    const lastError = `Version 1 attendue avant SupplierCollection/${cloud.store.id}:1, reçue 2.`;
+    const logsOfEarly = () => logged(`reçu ${rowOf(early).id}`);
+    for (let hours = 1; hours <= 11; hours++) {
+      await sync();
+      expect(rowOf(early)).toMatchObject({
+        status: "FAILED",
+        failureClass: "DEPENDENCY",
+        lastError,
+        retryCount: hours,
+      });
+      shop.setTime(new Date(Date.now() + hours * 3_600_000));
+    }
+    expect(logsOfEarly()).toBe(1);
+    await sync();
+    expect([rowOf(early).status, logsOfEarly(), supplierNames()]).toEqual(["QUARANTINED", 2, []]);
+  });
+
+  test("never overwrite a local change that is not queued yet", async () => {
+    const event = receive(1, "Moulin");
+    await shop.request("suppliers:create", { token: shop.token, supplier: { name: "Laiterie" } });
+    expect((await sync({ materializeSnapshots: false })).message).toContain("1 événement(s) reçu(s) attendent");
+    expect(rowOf(event)).toMatchObject({ status: "PENDING", retryCount: 0, lastError: null });
+    expect([(await sync()).success, supplierNames()]).toEqual([true, ["Laiterie", "Moulin"]]);
+  });
+
+  test("are protected from a change that is made while the first page is on its way", async () => {
+    const event = receive(0, "Moulin");
+    cloud.failNext("/sync/events", async (serve) => {
+      await shop.request("suppliers:create", { token: shop.token, supplier: { name: "Laiterie" } });
+      return serve();
+    });
+    await sync();
+    expect([rowOf(event).status, db().count("SyncConflict"), supplierNames()]).toEqual(["PENDING", 1, ["Laiterie"]]);
+  });
+
+  test("that wait for a conflict, however many, don't hold up those of other aggregates", async () => {
+    insertOutboxRow({ ...chunk(1), status: "CONFLICT" });
+    for (let version = 1; version <= 120; version++) receive(1, `Version ${version}`);
+    receive(2, "Moulin");
+    await sync();
+    expect([supplierNames(), db().count("SyncInbox", { status: "PENDING", retryCount: 0 })]).toEqual([["Moulin"], 120]);
+  });
+
+  test("of a module that is off are kept, count as finished, and are applied once it is on", async () => {
+    const waiting = receive(1, "Moulin");
+    db().update("SyncChangeState", {}, { version: 1000n });
+    await sync({ materializeSnapshots: false });
+    updateLocalSettings({ modulesJson: modulesJsonOf([]) });
+    const later = receive(2, "Laiterie");
+    await sync();
+    expect([rowOf(waiting).status, rowOf(later).status, device.appliedRevision]).toEqual(["SKIPPED", "SKIPPED", "3"]);
+    updateLocalSettings({ modulesJson: modulesJsonOf(["syncSuppliers"]) });
+    await sync();
+    expect(supplierNames()).toEqual(["Laiterie", "Moulin"]);
+  });
+});
+
+describe("a snapshot", () => {
+  const store = (...events: object[]) => persistCloudEvents(ensureLocalSettings(), events as never, { strict: true });
+
+  test("is applied in the order of its arrival, whatever the versions and the local changes", async () => {
+    const [first, second] = [receive(1, "Dernier", { ...chunk(2) }), receive(1, "Premier")];
+    expect(store({ ...second, aggregateVersion: "5" }, first, first)).toEqual({ insertedCount: 2, duplicateCount: 1 });
+    await shop.request("suppliers:create", { token: shop.token, supplier: { name: "Local" } });
+    expect(await applyBootstrapInboxEvents(ensureLocalSettings())).toMatchObject({ appliedCount: 2, failedCount: 0 });
+    expect([supplierNames(), checkpointVersion(chunk(1))]).toEqual([["Dernier", "Local"], "5"]);
+  });
+
+  test("is refused whole when an event is not understood, and fails while one can't be applied", async () => {
+    const sound = receive(1, "Moulin");
+    expect(() => store(sound, receive(2, "Futur", { schemaVersion: 2 }))).toThrow("SUPPLIERS_SNAPSHOT_V1 v2.");
+    expect(store(sound, receive(3, 404)).insertedCount).toBe(2);
+    await expect(applyBootstrapInboxEvents(ensureLocalSettings())).rejects.toThrow(
+      "Première synchronisation incomplète: 1 élément(s) restant(s). SUPPLIERS_SNAPSHOT_V1: ",
+    );
+  });
+});
+
+describe("a row that was given up", () => {
+  const requeue = () =>
+    requeueNowApplicableInboxEvents({
+      ...ensureLocalSettings(),
+      modulesJson: modulesJsonOf(["sendSalesPayments", "syncProductImages"]),
+    });
+  const statusOf = ({ id }: InboxRow) => db().get("SyncInbox", { id }).status;
+
+  function quarantinedSale(lastError: string, record: object, fields: Partial<InboxRow> = {}): InboxRow {
+    const rows = [{ id: "sale", ...record }];
+    return insertInboxRow({
+      changeType: "SALE_AGGREGATE_V1",
+      aggregateType: "Sale",
+      aggregateId: "sale",
+      aggregateVersion: "5",
+      sourceStoreId: cloud.store.id,
+      sourceDeviceId: "other",
+      payloadJson: JSON.stringify({ schemaVersion: 1, module: "SALE", cloudStoreId: cloud.store.id, rows }),
+      status: "QUARANTINED",
+      failureClass: "DEPENDENCY",
+      retryCount: 12,
+      lastError,
+      ...fields,
+    });
+  }
+
+  test("comes back once, and only with proof that what it waited for is here", () => {
+    const missing = (id: string) => missingDependencyMessage("Customer", id);
+    const gap = "Version 4 attendue avant Sale/sale, reçue 5.";
+    const announced = (customerId: string) => {
+      const sale = { saleId: "sale", storeId: "s", registerId: "r", userId: "u", items: [], payments: [], totals: {} };
+      const payloadJson = JSON.stringify({ ...sale, customerId });
+      return quarantinedSale(
+        missing(customerId),
+        {},
+        { changeType: "SALE_CREATED", aggregateVersion: null, payloadJson },
+      );
+    };
+    const proven = [
+      quarantinedSale(missing("translated"), { payments: [{ customerId: null }, { customerId: "translated" }] }),
+      quarantinedSale(gap, {}),
+      announced("ada"),
+    ];
+    const unproven = [
+      quarantinedSale(missing("ada"), { userId: "ada" }),
+      quarantinedSale(missing("ada"), { customerId: "ada" }, { retryCount: 1 }),
+      quarantinedSale(missing("ada"), { customerId: "ada" }, { aggregateId: "another-sale" }),
+      quarantinedSale(`${gap} `, {}),
+      announced("translated"),
+    ];
+    const setCheckpoint = (aggregateVersion: string) =>
+      storeCheckpoint({
+        aggregateType: "Sale",
+        aggregateId: "sale",
+        aggregateVersion,
+        payloadHash: null,
+        cloudEventId: null,
+      });
+    const resumed = () => {
+      requeue();
+      return [...proven, ...unproven].filter((row) => statusOf(row) === "PENDING");
+    };
+    setCheckpoint("3");
+    expect(resumed()).toEqual([]);
+
+    setCheckpoint("4");
+    rememberCloudEntityId("Customer", "translated", insertCustomer({ id: "ada" }).id);
+    expect(resumed()).toEqual(proven);
+    db().update("SyncInbox", { status: "PENDING", retryCount: 12 }, { status: "QUARANTINED" });
+    expect([resumed(), logged("remis en attente")]).toEqual([[], 3]);
+  });
+
+  test("is found behind a page of rows that stay", () => {
+    for (let count = 0; count < 50; count++) quarantinedSale(missingDependencyMessage("Customer", "nobody"), {});
+    const last = quarantinedSale(missingDependencyMessage("Customer", "ada"), {
+      customerId: insertCustomer({ id: "ada" }).id,
+    });
+    for (const _ of [1, 2]) requeue();
+    expect(statusOf(last)).toBe("PENDING");
+  });
+
+  test("comes back when its type is understood now, or when the products of its image are here", async () => {
+    const image = (...entities: string[]) =>
+      insertInboxRow({
+        changeType: "PRODUCT_IMAGE_ASSET_V1",
+        status: "FAILED",
+        failureClass: "DEPENDENCY",
+        payloadJson: JSON.stringify({ rows: entities.map((entity) => ({ entity, entityId: "known" })) }),
+      });
+    const blocked = (fields: Partial<InboxRow>) => insertInboxRow({ status: "BLOCKED_PROTOCOL", ...fields });
+    rememberCloudEntityId("Product", "known", "local");
+    const rows = [
+      image("PRODUCT"),
+      image("PRODUCT", "VARIANT"),
+      blocked({ changeType: "SALE_CREATED" }),
+      blocked({ changeType: "SALE_CREATED", schemaVersion: 2 }),
+      blocked({ changeType: "CLOUD_BACKUP_CHUNK_V1" }),
+    ];
+    requeue();
+    expect(rows.map(statusOf)).toEqual(["PENDING", "FAILED", "PENDING", "BLOCKED_PROTOCOL", "BLOCKED_PROTOCOL"]);
+  });
+});
+
+test("an event without a revision is applied after those that have one", async () => {
+  const [unnumbered, numbered] = [receive(1, "Dernier", { ...chunk(2) }), receive(1, "Premier")];
+  persistCloudEvents(ensureLocalSettings(), [{ ...unnumbered, storeRevision: "opaque" }, { ...numbered }]);
+  await applyPendingInboxEvents(ensureLocalSettings());
+  expect(supplierNames()).toEqual(["Dernier"]);
+});

@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { TestCloud } from "../../test/cloud/cloud.ts";
+import { connectShopForEachTest } from "../../test/cloud/connected-shop.ts";
+import { answering, changingReply, type Fault } from "../../test/cloud/faults.ts";
+import type { CloudDevice } from "../../test/cloud/store.ts";
+import { insertOutboxRow } from "../../test/fixtures/sync-rows.ts";
+import type { TestShop } from "../../test/shop.ts";
+import { ensureLocalSettings, updateLocalSettings } from "./connection/settings.ts";
+import { probeScheduledCloudSync } from "./run/probe.ts";
+import { syncNowFromScheduler } from "./run/sync-run.ts";
+import {
+  restartCloudSyncScheduler,
+  stopCloudSyncScheduler,
+  triggerCloudSyncSoon,
+  waitForCloudSyncRun,
+} from "./scheduler.ts";
+
+let shop: TestShop;
+let cloud: TestCloud;
+let device: CloudDevice;
+connectShopForEachTest(["syncSuppliers"], (ready) => {
+  ({ shop, cloud, device } = ready);
+});
+
+// Only the scheduler's timer is a fake: requests need the real ones for their time-outs.
+let armed: { fire(): void; delayMs: number } | null = null;
+beforeEach(() => {
+  const { setTimeout, clearTimeout } = globalThis;
+  const schedulersTimer = { unref: () => schedulersTimer };
+  vi.stubGlobal("setTimeout", (fire: () => void, delayMs: number, ...rest: []) => {
+    if (fire.name !== "startTick") return setTimeout(fire, delayMs, ...rest);
+    armed = { fire, delayMs };
+    return schedulersTimer;
+  });
+  vi.stubGlobal("clearTimeout", (timer: NodeJS.Timeout) => {
+    if (timer?.hasRef === undefined && timer) armed = null;
+    else clearTimeout(timer);
+  });
+  vi.spyOn(Math, "random").mockReturnValue(0.5);
+  armed = null;
+  updateLocalSettings({ autoSyncEnabled: true });
+});
+afterEach(() => {
+  stopCloudSyncScheduler();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const addSupplier = () => shop.request("suppliers:create", { token: shop.token, supplier: { name: "Moulin" } });
+const later = (minutes: number) => shop.setTime(new Date(Date.now() + minutes * 60_000));
+
+/** Fires the armed tick, and tells what it asked the cloud and in how many seconds the next one comes. */
+async function tick() {
+  const due = armed;
+  armed = null;
+  due?.fire();
+  await waitForCloudSyncRun();
+  const asked = new Set(cloud.calls.splice(0).map(({ path }) => path.slice("/sync/".length)));
+  return { asked: [...asked].join(" "), next: nextInSeconds() };
+}
+const nextInSeconds = () => armed && armed.delayMs / 1000;
+
+test("an idle till asks once per heartbeat, and a change is sent at the next tick", async () => {
+  await restartCloudSyncScheduler();
+  expect(nextInSeconds()).toBe(1);
+  expect([await tick(), await tick()]).toEqual([
+    { asked: "head", next: 5 },
+    { asked: "", next: 5 },
+  ]);
+  later(5.1);
+  expect([await tick(), await tick()]).toEqual([
+    { asked: "head", next: 5 },
+    { asked: "", next: 5 },
+  ]);
+  await addSupplier();
+  expect([await tick(), await tick()]).toEqual([
+    { asked: "events ack push", next: 5 },
+    { asked: "", next: 5 },
+  ]);
+});
+
+test("failures slow the ticks down to the heartbeat, and one success ends that", async () => {
+  await restartCloudSyncScheduler();
+  cloud.isOffline = true;
+  const delays = [];
+  for (let count = 0; count < 6; count++) delays.push((await tick()).next);
+  cloud.isOffline = false;
+  expect([...delays, await tick()]).toEqual([30, 60, 120, 240, 300, 300, { asked: "head", next: 5 }]);
+
+  insertOutboxRow({ payloadJson: "{" });
+  expect((await tick()).next).toBe(30);
+});
+
+test("a stopped scheduler starts no run and arms no tick until it is restarted with automatic sync on", async () => {
+  await restartCloudSyncScheduler();
+  cloud.failNext("/sync/head", () => {
+    stopCloudSyncScheduler();
+    return null;
+  });
+  expect(await tick()).toEqual({ asked: "head", next: null });
+  await triggerCloudSyncSoon();
+  expect(nextInSeconds()).toBeNull();
+  await restartCloudSyncScheduler();
+  expect(nextInSeconds()).toBe(1);
+  updateLocalSettings({ autoSyncEnabled: false });
+  await restartCloudSyncScheduler();
+  expect(nextInSeconds()).toBeNull();
+});
+
+const head = (fault: Fault) => () => cloud.failNext("/sync/head", fault);
+
+async function parkAndAllow() {
+  device.capabilities = ["sync:read"];
+  await addSupplier();
+  await syncNowFromScheduler();
+  device.capabilities = ["*"];
+}
+
+test.each<[string, () => unknown, string, boolean]>([
+  ["a local change", addSupplier, "LOCAL_CHANGES", true],
+  ["six hours without a full pass", () => later(361), "LOCAL_CHANGES", true],
+  ["an expired claim", () => insertOutboxRow({ status: "SYNCING" }), "LOCAL_QUEUE", false],
+  [
+    "a retry that is not due",
+    () => insertOutboxRow({ status: "FAILED", nextRetryAt: new Date("2999") }),
+    "IDLE",
+    false,
+  ],
+  ["a newer head", head(changingReply(() => ({ headRevision: "2" }))), "REMOTE_CHANGES", false],
+  ["a head that is no revision", head(changingReply(() => ({ headRevision: 1 }))), "REMOTE_CHECK_FAILED", false],
+  ["a cloud without a head", head(answering(404)), "LEGACY_SERVER", true],
+  ["a capability that was given back", parkAndAllow, "LOCAL_QUEUE", false],
+])("the probe finds %s", async (_, arrange, reason, materializeSnapshots) => {
+  await arrange();
+  expect(await probeScheduledCloudSync(ensureLocalSettings(), true)).toMatchObject({ reason, materializeSnapshots });
+});
