@@ -8,7 +8,7 @@ import { Button, EmptyState } from "../../../shell/kit/index.ts";
 import { paymentMethodIcons } from "../../../shell/statuses.ts";
 import { useAmountText } from "../amount.tsx";
 import { customerDisplayName } from "../quick-actions/customer.ts";
-import { CustomerAvatar } from "../quick-actions/customer-panel.tsx";
+import { CustomerAvatar, focusClientAction } from "../quick-actions/customer-panel.tsx";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { amountText } from "./amount-text.ts";
 import styles from "./entry.module.css";
@@ -74,7 +74,7 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
         text={text}
         onText={(typed) => typePaymentAmount(till, typed)}
         exactText={amountText(frame.remainingCents)}
-        invalid={draftError !== undefined}
+        invalid={error !== undefined}
         disabled={disabled}
       />
       {error && (
@@ -120,7 +120,7 @@ function CustomerAccount({ method }: { method: TypedMethod }) {
           variant="secondary"
           size="sm"
           disabled={!canTakePayments(state)}
-          onClick={() => till.set({ quickAction: "client" })}
+          onClick={() => focusClientAction(till)}
         >
           {t(hasCustomer ? "sales.posUi.quick.change" : "sales.posUi.methodPanel.selectCustomer")}
         </Button>

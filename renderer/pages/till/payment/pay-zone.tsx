@@ -2,6 +2,7 @@ import { Banknote } from "lucide-react";
 import { type ReactElement, useLayoutEffect, useRef } from "react";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { Button, classNames } from "../../../shell/kit/index.ts";
 import { Amount } from "../amount.tsx";
 import { validateSale } from "../checkout/checkout-actions.ts";
@@ -22,10 +23,11 @@ export function PayZone() {
   const { t } = useI18n();
   const till = useTill();
   const { entry, dialog, cashSession, isCashDayKnown, ticket } = useTillState();
+  const { isTraining } = useRuntimeMode();
   const method = entry && entryMethod(entry);
   const content = useFocusOnMethodAfter(method);
-  // These panels need more height than cash does. Pay is off while they are open, so they take the footer's place.
-  const isTall = entry !== null && entry.kind !== "soon" && method !== "CASH";
+  // Only the cash panel fits above the footer, and not below the training bar. Pay is off while a panel is open anyway.
+  const isTall = entry !== null && entry.kind !== "soon" && (method !== "CASH" || isTraining);
   return (
     <aside
       className={styles.zone}

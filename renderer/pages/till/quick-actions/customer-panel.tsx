@@ -6,7 +6,7 @@ import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, Reference, SearchField } from "../../../shell/kit/index.ts";
 import { useAmountText } from "../amount.tsx";
 import type { CustomerRecord } from "../store/records.ts";
-import { showFailure } from "../store/till.ts";
+import { showFailure, type Till } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import {
   accountBalances,
@@ -79,6 +79,12 @@ function CodeLine({ customer, details }: { customer: CustomerRecord; details: re
 }
 
 const suggestionsId = "sales-customer-options";
+
+/** A panel that opens gives its search field the focus by itself. This also covers one that is open already. */
+export function focusClientAction(till: Till): void {
+  till.set({ quickAction: "client" });
+  document.querySelector<HTMLElement>(`[list=${suggestionsId}]`)?.focus();
+}
 
 function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
   const { t } = useI18n();

@@ -22,7 +22,10 @@ export function ScanBar() {
   useFocusAfterDialog();
 
   function submit() {
-    if (field.current && submitScannerValue(till, field.current.value)) field.current.value = "";
+    if (!field.current) return;
+    if (submitScannerValue(till, field.current.value)) field.current.value = "";
+    // A code that was not taken stays in sight. The next one replaces it instead of being appended to it.
+    else field.current.select();
   }
   function takeKey(event: KeyboardEvent<HTMLInputElement>) {
     if (!scanner.enabled) return;

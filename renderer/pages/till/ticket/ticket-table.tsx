@@ -11,6 +11,15 @@ import { openCartLineEditor } from "./ticket-actions.ts";
 import styles from "./ticket-table.module.css";
 import { quoteLineKey } from "./totals.ts";
 
+const columns = {
+  product: "product",
+  discount: "discount",
+  price: "price",
+  quantity: "quantityShort",
+  total: "total",
+  action: "action",
+} as const;
+
 export function TicketTable() {
   const { t } = useI18n();
   const amountText = useAmountText();
@@ -46,18 +55,15 @@ export function TicketTable() {
       {lines.length === 0 ? (
         <EmptyState icon={ScanBarcode} title={t("sales.posUi.cart.empty")} className={styles.empty} />
       ) : (
-        <table className={classNames("table", styles.table)}>
+        <table className={styles.table}>
           <thead>
             <tr>
               <th data-column="number">#</th>
-              <th className="wide">{t("sales.posUi.cart.product")}</th>
-              <th className="num">{t("sales.posUi.cart.discount")}</th>
-              <th className="num" data-column="price">
-                {t("sales.posUi.cart.price")}
-              </th>
-              <th className="num">{t("sales.posUi.cart.quantityShort")}</th>
-              <th className="num">{t("sales.posUi.cart.total")}</th>
-              <th>{t("sales.posUi.cart.action")}</th>
+              {Object.entries(columns).map(([column, head]) => (
+                <th key={column} data-column={column}>
+                  {t(`sales.posUi.cart.${head}`)}
+                </th>
+              ))}
             </tr>
           </thead>
           <tbody>{lines.map(row)}</tbody>
@@ -105,7 +111,7 @@ const TicketRow = memo(function TicketRow(props: TicketRowProps) {
       <td className="soft" data-column="number">
         {number}
       </td>
-      <td className="wide">
+      <td data-column="product">
         <div className={styles.product}>
           <SellableImage sellable={sellable} />
           <div>
@@ -114,19 +120,19 @@ const TicketRow = memo(function TicketRow(props: TicketRowProps) {
           </div>
         </div>
       </td>
-      <td className="num" aria-label={discountLabel}>
-        {discountCents > 0 && <Amount cents={-discountCents} className={styles.off} />}
+      <td aria-label={discountLabel}>
+        {discountCents > 0 && <Amount cents={-discountCents} className={classNames(styles.off, styles.beforeTotal)} />}
       </td>
-      <td className="num" data-column="price">
-        <Amount cents={sellable.priceCents} />
+      <td data-column="price">
+        <Amount cents={sellable.priceCents} className={styles.beforeTotal} />
       </td>
-      <td className="num" aria-label={t("sales.posUi.cart.quantityAria", { quantity })}>
+      <td data-column="quantity" aria-label={t("sales.posUi.cart.quantityAria", { quantity })}>
         <span className={styles.quantity}>{quantity}</span>
       </td>
-      <td className="num">
+      <td data-column="total">
         <Amount cents={totalCents} className={styles.sum} />
       </td>
-      <td>
+      <td data-column="action">
         <Button
           type="button"
           variant="secondary"
@@ -154,8 +160,7 @@ function LineDetails({ sellable, promotions }: { sellable: Sellable; promotions:
   return (
     <small>
       <span className="cut" title={promotions || undefined}>
-        {code}
-        {promotions && " · "}
+        {promotions ? <span className={styles.codeBeforePromotion}>{code} · </span> : code}
         {promotions && <span className={styles.off}>{promotions}</span>}
         {level === "enough" && ` · ${stock}`}
       </span>
