@@ -121,13 +121,18 @@ test("payments are off while the ticket can't be listed or saved, and the retry 
   await button("Réessayer la sauvegarde").click();
   await paidTicket();
 
-  const acceptSaves = refuseRequests("recovery:saveDraft", failure);
+  // Only the save that the button starts gets through, so that no autosave can mend it first.
+  const retrying = page.locator("button:disabled", { hasText: "Réessayer la sauvegarde" });
+  const acceptSaves = intercept("recovery:saveDraft", async (askService) =>
+    (await retrying.isVisible()) ? askService() : { refusal: failure },
+  );
   await tool("Note").click();
   await field("Note").fill("Fragile");
   await button("Détails").click();
   expect(await button(/^Payer/).isDisabled()).toBe(true);
-  acceptSaves();
   await button("Réessayer la sauvegarde").click();
+  acceptSaves();
+  await scannerIs("prêt");
 
   refuseRequests("products:list", "FORBIDDEN: Accès refusé.");
   await pay();

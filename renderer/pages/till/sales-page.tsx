@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useLayoutEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import { translate } from "../../../shared/translations/index.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
@@ -14,7 +14,8 @@ import { PayZone } from "./payment/pay-zone.tsx";
 import { QuickActions } from "./quick-actions/quick-actions.tsx";
 import styles from "./sales-page.module.css";
 import { ScanBar } from "./scanner/scan-bar.tsx";
-import { focusScanLater, isScannerEditableTarget } from "./scanner/scanner-focus.ts";
+import { focusScanLater } from "./scanner/scanner-focus.ts";
+import { useFocusAfterPress } from "./scanner/use-scanner.ts";
 import { Messages, SessionHeader } from "./session-header.tsx";
 import { useShortcuts } from "./shortcuts.ts";
 import { startTill } from "./store/start-till.ts";
@@ -67,20 +68,12 @@ function TillLayout() {
   const isCovered = useTillValue(({ dialog }) => dialog?.kind === "catalog");
   useTouchSizes();
   useShortcuts();
+  useFocusAfterPress();
   useWindowEvent(refreshEvent, () => void refreshTill(till));
   useWindowEvent(addServiceEvent, () => openServicePicker(till));
 
-  function returnToScanner({ target }: MouseEvent) {
-    if (!till.get().settings.peripheralConfig.scanner.enabled || isScannerEditableTarget(target)) return;
-    focusScanLater(1, () => isScannerBlocked(till.get()));
-  }
   return (
-    <div
-      className={styles.till}
-      onPointerUp={returnToScanner}
-      // A finger gives a button the focus only after it is up. A click without a count comes from the keyboard.
-      onClickCapture={(event) => event.detail > 0 && returnToScanner(event)}
-    >
+    <div className={styles.till}>
       <main className={styles.ticketZone} inert={isCovered}>
         <SessionHeader />
         <Messages />

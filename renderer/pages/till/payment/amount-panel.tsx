@@ -4,7 +4,7 @@ import { isAccountPaymentMethod } from "../../../../shared/sales/payments.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
-import { Button, EmptyState } from "../../../shell/kit/index.ts";
+import { Button, classNames, EmptyState } from "../../../shell/kit/index.ts";
 import { paymentMethodIcons } from "../../../shell/statuses.ts";
 import { useAmountText } from "../amount.tsx";
 import { customerDisplayName } from "../quick-actions/customer.ts";
@@ -78,7 +78,7 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
         disabled={disabled}
       />
       {error && (
-        <p role="alert" className="small due">
+        <p role="alert" className={classNames("small due", isCash && styles.cashError)}>
           {error}
         </p>
       )}

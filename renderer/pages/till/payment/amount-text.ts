@@ -3,7 +3,7 @@ import { clamp } from "../../../../shared/pricing/amounts.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { FieldError } from "../../../shell/errors.ts";
 
-export const maxMobileMoneyCents = 100_000_000;
+const maxMobileMoneyCents = 100_000_000;
 export const phoneMaxLength = 80;
 
 function readCents(text: string): number | null {
@@ -41,7 +41,7 @@ export interface EditedText {
   caret: number;
 }
 
-export type KeyEditor = (text: string, key: string, selectionStart?: number, selectionEnd?: number) => EditedText;
+type KeyEditor = (text: string, key: string, selectionStart?: number, selectionEnd?: number) => EditedText;
 
 /** Builds the editing of a field that takes only the texts which `accepts` lets through. */
 function keyEditor(accepts: (text: string) => boolean): KeyEditor {

@@ -116,7 +116,7 @@ function PaymentRow({ payment, index }: { payment: TicketPayment; index: number 
         <PaymentMethodIcon method={payment.method} logoSrc={logoSrc} />
         <span className={styles.name}>
           <b className="cut">{name}</b>
-          <span className="small soft cut">
+          <span className="small soft">
             {phone && (
               <span title={buyer}>
                 <Phone className="icon" /> {phone}{" "}

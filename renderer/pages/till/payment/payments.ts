@@ -7,7 +7,7 @@ import type { TicketPayment } from "../ticket/ticket.ts";
 import type { TypedMethod } from "./methods.ts";
 
 /** Each has its text under `sales.posUi.paymentErrors`. */
-export type PaymentRefusal =
+type PaymentRefusal =
   | "correctPayment"
   | "covered"
   | "selectCreditCustomer"

@@ -4,7 +4,7 @@ import type { CartRecoveryDraft } from "../../../../shared/sales/cart-recovery-d
 import { applicationErrorCode, errorMessage, TranslatedError } from "../../../shell/errors.ts";
 import { typedMethodOf } from "../payment/methods.ts";
 import { isOccupied, isReady, type TillState } from "../store/state.ts";
-import { runAfter, type Till, watch } from "../store/till.ts";
+import { closeDialog, runAfter, type Till, watch } from "../store/till.ts";
 import { totalsOf } from "../ticket/totals.ts";
 import { buildRecoveryDraft } from "./draft.ts";
 
@@ -42,8 +42,12 @@ export const isSavable = (state: TillState): boolean =>
 
 /** True when the ticket is saved. A failure switches payments off until a later save succeeds. */
 export async function autosave(till: Till): Promise<boolean> {
+  const hadFailed = till.get().saveError !== null;
   try {
     await flushRecoveryDraft(till);
+    // The details of a failure that has mended itself would only alarm.
+    const state = till.get();
+    if (hadFailed && state.dialog?.kind === "recovery" && isReady(state) && !state.dialog.inspected) closeDialog(till);
     return true;
   } catch (failure) {
     if (applicationErrorCode(failure) !== "SESSION_LOCKED") till.set({ saveError: errorMessage(failure) });

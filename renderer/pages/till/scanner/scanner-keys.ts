@@ -9,7 +9,7 @@ export type ScannerKey = Pick<
   "key" | "shiftKey" | "ctrlKey" | "altKey" | "metaKey" | "repeat" | "isComposing"
 >;
 
-export const maxCodeLength = 120;
+const maxCodeLength = 120;
 
 const hasCommandKey = (event: ScannerKey) => event.ctrlKey || event.altKey || event.metaKey;
 
@@ -25,7 +25,7 @@ export function decideScannerKey(event: ScannerKey, text: string, submitKey: Sub
 }
 
 /** Every result but "pass" keeps the key from the page. */
-export type ScannerCaptureResult =
+type ScannerCaptureResult =
   | { kind: "pass" | "swallow" }
   | { kind: "code"; code: string }
   | { kind: "rejected"; reason: "suffixMismatch" | "incomplete" };

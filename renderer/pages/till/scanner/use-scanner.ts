@@ -1,8 +1,16 @@
 import { useEffect, useRef, useState } from "react";
+import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
 import { isScannerBlocked } from "../store/state.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { submitScannerValue } from "./scan-actions.ts";
-import { focusScanField, readScannerStatus, type ScannerStatus, scannerCaptureRoute } from "./scanner-focus.ts";
+import {
+  focusScanField,
+  focusScanLater,
+  isScannerEditableTarget,
+  readScannerStatus,
+  type ScannerStatus,
+  scannerCaptureRoute,
+} from "./scanner-focus.ts";
 import { createScannerCaptureBuffer, type ScannerSettings } from "./scanner-keys.ts";
 
 /** Where the shop has switched it on, a code is also taken while no field has the focus. */
@@ -84,4 +92,17 @@ export function useFocusAfterDialog(): void {
     if (!wasSuspending.current) focusScanField({ blocked });
     wasSuspending.current = dialog === "suspension";
   }, [blocked, dialog]);
+}
+
+/** After a press on anything but a field or the menu, the next code goes to the scan field. */
+export function useFocusAfterPress(): void {
+  const till = useTill();
+  function returnToScanner({ target }: Event) {
+    const isMenu = target instanceof Element && target.closest(".sidebar, .popup") !== null;
+    if (isMenu || isScannerEditableTarget(target) || !till.get().settings.peripheralConfig.scanner.enabled) return;
+    focusScanLater(1, () => isScannerBlocked(till.get()));
+  }
+  useWindowEvent("pointerup", returnToScanner);
+  // A finger gives a button the focus only after it is up. A click without a count comes from the keyboard.
+  useWindowEvent("click", (event) => event.detail > 0 && returnToScanner(event));
 }

@@ -28,7 +28,7 @@ export type Dialog =
   | { kind: "recovery"; inspected?: RecoveryCandidate };
 
 /** Only a ready till saves its ticket and takes payments. A pending candidate waits for the cashier's decision. */
-export type Recovery = { status: "asking" | "ready" | "failed" } | { status: "pending"; candidate: RecoveryCandidate };
+type Recovery = { status: "asking" | "ready" | "failed" } | { status: "pending"; candidate: RecoveryCandidate };
 
 export interface TillState extends Surroundings {
   cashSession: CashSession | null;

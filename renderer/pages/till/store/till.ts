@@ -10,7 +10,7 @@ import { createSerialQueue, type SerialQueue } from "./serial-queue.ts";
 import { initialState, type Surroundings, type TillState } from "./state.ts";
 
 /** The till's ways to the world. A till serves one session: another token gets another till. */
-export interface Connections {
+interface Connections {
   service: typeof service;
   token: string;
   t: Translate;

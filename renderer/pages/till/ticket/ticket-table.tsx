@@ -1,7 +1,7 @@
 import { Pencil, ScanBarcode } from "lucide-react";
 import { memo, useEffect, useMemo, useRef } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Badge, Button, Card, classNames, EmptyState } from "../../../shell/kit/index.ts";
+import { Badge, Button, Card, classNames, cssVariables, EmptyState } from "../../../shell/kit/index.ts";
 import { Amount, useAmountText } from "../amount.tsx";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { isService, type Sellable, stockLevel } from "./sellable.ts";
@@ -30,6 +30,12 @@ export function TicketTable() {
   const editingKey = useTillValue(({ dialog }) => (dialog?.kind === "line" ? dialog.key : null));
   const pricedLines = useMemo(() => new Map(quote?.pricing.items.map((item) => [item.lineKey, item])), [quote]);
 
+  const longest = (amounts: number[]) => amountText(Math.max(0, ...amounts)).length;
+  const columnWidths = cssVariables({
+    "price-characters": longest(lines.map((line) => line.sellable.priceCents)),
+    "total-characters": longest(lines.map(grossCents)),
+  });
+
   function row(line: CartLine, index: number) {
     const { key } = line.sellable;
     const priced = pricedLines.get(quoteLineKey(line, index));
@@ -55,7 +61,7 @@ export function TicketTable() {
       {lines.length === 0 ? (
         <EmptyState icon={ScanBarcode} title={t("sales.posUi.cart.empty")} className={styles.empty} />
       ) : (
-        <table className={styles.table}>
+        <table className={styles.table} style={columnWidths}>
           <thead>
             <tr>
               <th data-column="number">#</th>
