@@ -2,7 +2,7 @@
 // whole event by throwing.
 import { z } from "zod";
 import { AppError } from "../../runtime/errors.ts";
-import { envelopeSchema } from "../contract/envelope.ts";
+import { collectionChunkSize, envelopeSchema } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import type { InboxRow } from "../queue/rows.ts";
@@ -20,11 +20,12 @@ export type ReceivedEvent = Pick<InboxRow, "changeType" | "payloadJson" | "sourc
 export type Applier = (event: ReceivedEvent, imagePaths: readonly (string | null | undefined)[]) => void;
 
 const rowsSchema = z.array(z.looseObject({ id: z.string().min(1).max(300) }));
+const chunkSchema = rowsSchema.max(collectionChunkSize);
 
 /** Only its id is checked. The data layer refuses a member that its column can't hold. */
 export type ReceivedRow = z.infer<typeof rowsSchema>[number];
 
-/** The rows of a payload or of a child list. An absent list is empty. */
+/** The rows of a child list. An absent list is empty. */
 export const receivedRows = (list: unknown): ReceivedRow[] => rowsSchema.parse(list ?? []);
 
 export const rowsTagged = (entity: string, rows: readonly ReceivedRow[]): ReceivedRow[] =>
@@ -48,5 +49,5 @@ export function parsedEnvelope(event: ReceivedEvent, type: EnvelopedEventType) {
 /** Reads the envelope and finds the local store. A store id inside a row is the sender's, and is never written. */
 export function openEnvelope(event: ReceivedEvent, type: EnvelopedEventType) {
   const { cloudStoreId, rows } = parsedEnvelope(event, type);
-  return { cloudStoreId, rows: receivedRows(rows), storeId: resolveLocalCloudStore(cloudStoreId).id };
+  return { cloudStoreId, rows: chunkSchema.parse(rows), storeId: resolveLocalCloudStore(cloudStoreId).id };
 }
