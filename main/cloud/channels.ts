@@ -1,4 +1,5 @@
 import type { Operations } from "../../bridge/types.ts";
+import { listSyncConflicts, resolveSyncConflict } from "./console/conflicts.ts";
 import { testCloudConnection } from "./console/connection-test.ts";
 import { exportCloudAuditCsv } from "./console/diagnostics-export.ts";
 import { listSyncInbox, listSyncLogs, listSyncOutbox } from "./console/queues.ts";
@@ -16,5 +17,7 @@ export const channels = {
   "cloudApi:listLogs": listSyncLogs,
   "cloudApi:retryOutbox": retrySyncOutbox,
   "cloudApi:retryInbox": retrySyncInbox,
+  "cloudApi:listConflicts": listSyncConflicts,
+  "cloudApi:resolveConflict": resolveSyncConflict,
   "cloudApi:exportAuditCsv": exportCloudAuditCsv,
 } satisfies Operations;

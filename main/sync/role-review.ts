@@ -1,4 +1,49 @@
-/** Closes the pending review of a role that the cloud changed. Returns whether there was one. */
-export function acknowledgeLocalRoleCloudReview(_cloudStoreId: string, _roleId: string): boolean {
-  return false;
+// The review of a role ends when an administrator has saved the role with the rights that the cloud holds for it.
+
+import { getDatabaseClient } from "../database/client.ts";
+import { acknowledgeCloudRbacRoleFields, findMergeState, mergeIdentity } from "./access/merge-state.ts";
+import { accessEventType } from "./access/payload.ts";
+import { proofFor } from "./access/proof.ts";
+import { differingFields } from "./access/three-way-merge.ts";
+import { findLocalRole, isSystemRole, type LocalRole, rightsFields, rightsOf } from "./access/values.ts";
+import { stablePayloadHash } from "./contract/digests.ts";
+import { mappedLocalId } from "./identity/entity-map.ts";
+import { createSyncLogOnce } from "./log/sync-log.ts";
+import { oweCollection } from "./outgoing/owed.ts";
+
+/** Call it in the transaction that saves the role. Returns whether a review was closed. */
+export function acknowledgeLocalRoleCloudReview(cloudStoreId: string, localRoleId: string): boolean {
+  const reviews = getDatabaseClient().many("CloudRbacRoleReview", { cloudStoreId, localRoleId });
+  const role = reviews.length > 0 && findLocalRole(localRoleId);
+  if (!role || isSystemRole(role)) return false;
+  return reviews.filter(({ cloudRoleId }) => closeReview(cloudStoreId, cloudRoleId, role)).length > 0;
+}
+
+function closeReview(cloudStoreId: string, cloudId: string, role: LocalRole): boolean {
+  if (cloudId !== role.id && mappedLocalId("Role", cloudId) !== role.id) return false;
+  const record = mergeIdentity({ cloudStoreId, storeRevision: null }, "Role", cloudId, role.id);
+  const state = findMergeState(record);
+  const proof = proofFor(state?.localId === role.id ? state : record);
+  // A role holds only permissions of this workstation, so equal rights also prove that it knows all of the cloud's.
+  if (proof?.row.entity !== "ROLE" || differingFields(rightsOf(role), rightsOf(proof.row)).length > 0) return false;
+
+  const { storeRevision } = proof;
+  acknowledgeCloudRbacRoleFields({ ...record, storeRevision }, rightsOf(role));
+  getDatabaseClient().delete("CloudRbacRoleReview", { cloudStoreId, cloudRoleId: cloudId });
+  // During the review the cloud's rights were sent in place of the local ones, so the role's note proves nothing.
+  oweCollection(accessEventType);
+  createSyncLogOnce(
+    `rbac-role-reviewed:${stablePayloadHash([cloudStoreId, cloudId, storeRevision])}`,
+    "INFO",
+    `Rôle ${cloudId} : droits locaux vérifiés et identiques à la preuve Cloud actuelle.`,
+    {
+      phase: "USERS_RBAC_REVIEW_RESOLVED",
+      entityType: "Role",
+      cloudId,
+      sourceStoreId: cloudStoreId,
+      storeRevision,
+      changedFields: rightsFields,
+    },
+  );
+  return true;
 }

@@ -1,4 +1,5 @@
 import { AppError } from "../../runtime/errors.ts";
+import { applyUsersRbac } from "../access/import.ts";
 import { type EventType, eventTypes, isSupportedEventType } from "../contract/event-types.ts";
 import { withSyncSourceDevice } from "../contract/source-device.ts";
 import { applyReferenceAliases } from "../identity/received-aliases.ts";
@@ -23,6 +24,7 @@ import { applyTaxes } from "./taxes.ts";
 
 const appliers: Partial<Record<EventType, Applier>> = {
   STORE_SETTINGS_SNAPSHOT_V1: applyStoreSettingsSnapshot,
+  USERS_RBAC_SNAPSHOT_V1: applyUsersRbac,
   REGISTERS_DEVICES_SNAPSHOT_V1: applyRegistersDevices,
   SUPPLIERS_SNAPSHOT_V1: applySupplierSnapshot,
   CUSTOMERS_SNAPSHOT_V1: applyCustomerSnapshot,

@@ -45,3 +45,7 @@ export function rowChunks<Row>(rows: readonly Row[]): Row[][] {
     rows.slice(chunk * collectionChunkSize, (chunk + 1) * collectionChunkSize),
   );
 }
+
+/** The aggregate id of a chunk is the cloud store's id, a colon and the chunk's number. */
+export const isChunkOf = (cloudStoreId: string, aggregateId: string | null | undefined): aggregateId is string =>
+  /^(.*):(?:0|[1-9]\d*)$/s.exec(aggregateId ?? "")?.[1] === cloudStoreId;

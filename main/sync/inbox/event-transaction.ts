@@ -1,18 +1,23 @@
 // Applies one received event, unless that would skip a version or overwrite a change that the cloud does not have yet.
+
 import { versionGapMessage } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
+import { inboxAccessReview } from "../access/import.ts";
+import { type AccessRecovery, beginAccessRecovery } from "../access/reconciliation.ts";
 import { applyInboxPayload } from "../appliers/dispatch.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
+import { createSyncLog } from "../log/sync-log.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
 import { waitingStates } from "../queue/due-rows.ts";
-import type { InboxRow } from "../queue/rows.ts";
+import { type InboxRow, inboxDiagnosticMetadata } from "../queue/rows.ts";
 
 /** A held row stays exactly as it was, and is due again at the next pass. */
 export type Outcome = "APPLIED" | "HELD_BY_CLOCK" | "HELD_BY_OUTBOX";
@@ -25,15 +30,21 @@ export async function applyReceivedEvent(row: InboxRow, settings: CloudSettings,
     }
     const version = versionOf(row);
     if (version?.isKnown) return markAlreadyApplied(row, settings);
+    let recovery: AccessRecovery | null = null;
     if (!bootstrap) {
       if (version && version.received !== version.expected) {
         throw new AppError("SYNC_DEPENDENCY_MISSING", versionGapMessage(version));
       }
       if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";
-      if (hasUnconfirmedState(row)) return "HELD_BY_OUTBOX";
+      if (hasUnconfirmedState(row)) {
+        // Only users and roles can be merged with changes that are still unsent.
+        recovery = beginAccessRecovery(row, settings);
+        if (!recovery) return "HELD_BY_OUTBOX";
+      }
     }
-    applyInboxPayload(row);
+    if (!recovery?.isOwnReceipt) applyInboxPayload(row);
     markApplied(row);
+    recovery?.finish();
     return "APPLIED";
   });
 }
@@ -55,12 +66,27 @@ function hasUnconfirmedState(row: InboxRow): boolean {
   return aggregate ? waitingStates(aggregate).length > 0 : false;
 }
 
-const applied = () =>
-  ({ status: "APPLIED", appliedAt: now(), lastError: null, failureClass: null, nextRetryAt: null }) as const;
+/** An applied row can still ask for an administrator's review. */
+const applied = (review: string | null) =>
+  ({
+    status: "APPLIED",
+    appliedAt: now(),
+    lastError: review,
+    failureClass: review && "REVIEW",
+    nextRetryAt: null,
+  }) as const;
 
 /** Marks the row, and moves its aggregate's checkpoint to its version. */
 export function markApplied(row: InboxRow): void {
-  getDatabaseClient().update("SyncInbox", { id: row.id }, applied());
+  const { message, reviewCount } = inboxAccessReview(row);
+  const marked = getDatabaseClient().updateOne("SyncInbox", { id: row.id }, applied(message));
+  if (message) {
+    createSyncLog("WARNING", message, {
+      phase: "INBOX_APPLIED_WITH_REVIEW",
+      ...inboxDiagnosticMetadata(marked),
+      reviewCount,
+    });
+  }
   const aggregate = aggregateOf(row);
   const { aggregateVersion, remoteId: cloudEventId, storeRevision } = row;
   if (!aggregate || !aggregateVersion) return;
@@ -74,8 +100,11 @@ export function markApplied(row: InboxRow): void {
 }
 
 function markAlreadyApplied(row: InboxRow, settings: CloudSettings): "APPLIED" {
-  if (isOwnConfirmedEvent(row, settings)) completeCheckpoint(row);
-  getDatabaseClient().update("SyncInbox", { id: row.id }, applied());
+  if (isOwnConfirmedEvent(row, settings)) {
+    completeCheckpoint(row);
+    rememberLocalCloudAccessReceipt(row.changeType, row.storeRevision, row.payloadJson);
+  }
+  getDatabaseClient().update("SyncInbox", { id: row.id }, applied(inboxAccessReview(row).message));
   return "APPLIED";
 }
 

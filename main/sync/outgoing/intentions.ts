@@ -1,16 +1,19 @@
 // The catalog, users, sales and cash sessions are compared with what the queues hold before they are queued. An event
 // then takes over an outbox row with the same data, is dropped because the cloud has that data, or becomes a new
 // intention, whose key is made from the confirmed cloud version and the payload.
+
 import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { overlayUsersRbacPublication } from "../access/overlay.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import { type LocalSyncEvent, payloadSchemaVersion } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
 import { type AggregateKey, type Checkpoint, findCheckpoint } from "../queue/checkpoints.ts";
 import type { InboxRow, OutboxRow } from "../queue/rows.ts";
+import { type EventSubject, receivedEventOf, syncedOutboxRows } from "../queue/stored-events.ts";
 import { waitingStatuses } from "./owed.ts";
 import {
   catalogBusinessProjection,
@@ -95,16 +98,18 @@ export function prepareCatalogSyncEvent(event: LocalSyncEvent, options: Preparat
 
 /** `reconcile` always makes a new intention, to replace rows that were built before a received version. */
 export function prepareUsersRbacSyncEvent(
-  event: LocalSyncEvent,
+  built: LocalSyncEvent,
   options: PreparationOptions & { reconcile?: boolean },
 ): LocalSyncEvent | null {
   const invalid = (message: string) => refuse("SYNC_USERS_RBAC_PROJECTION_INVALID", message);
-  const projection =
+  const validProjectionOf = (event: LocalSyncEvent) =>
     projectionOf(access, event) ?? invalid("Le référentiel des accès à synchroniser est invalide ou ambigu.");
-  if (/^(.*):\d+$/s.exec(event.aggregateId ?? "")?.[1] !== recordOrEmpty(event.payload).cloudStoreId) {
+  validProjectionOf(built);
+  if (/^(.*):\d+$/s.exec(built.aggregateId ?? "")?.[1] !== recordOrEmpty(built.payload).cloudStoreId) {
     invalid("Le référentiel des accès ne correspond pas au magasin Cloud.");
   }
-  if (!options.reconcile) return prepare(access, event, projection, options);
+  const event = { ...built, payload: overlayUsersRbacPublication(built.payload) };
+  if (!options.reconcile) return prepare(access, event, validProjectionOf(event), options);
   const version = access.version(findCheckpoint(aggregateOf(event))?.cloudVersion ?? "0");
   return intention(access, event, version, newestWaitingRow(event)?.id);
 }
@@ -160,7 +165,10 @@ export const reuse = (event: LocalSyncEvent, row: OutboxRow): LocalSyncEvent => 
   payload: readJson(row.payloadJson),
 });
 
-export const aggregateOf = ({ aggregateType, aggregateId }: LocalSyncEvent): AggregateKey => ({
+export const aggregateOf = ({
+  aggregateType,
+  aggregateId,
+}: Pick<LocalSyncEvent, "aggregateType" | "aggregateId">): AggregateKey => ({
   aggregateType: aggregateType ?? "",
   aggregateId: aggregateId ?? "",
 });
@@ -178,27 +186,18 @@ export const newestWaitingRow = (event: LocalSyncEvent): OutboxRow | null =>
     { orderBy: { createdAt: "desc", id: "desc" } },
   );
 
+const subjectOf = (event: LocalSyncEvent): EventSubject => ({
+  eventType: event.eventType,
+  aggregateId: aggregateOf(event).aggregateId,
+  cloudStoreId: String(recordOrEmpty(event.payload).cloudStoreId),
+});
+
 /** The outbox row that is the checkpoint's version, if this till sent that version. */
-export function confirmedRow(event: LocalSyncEvent, { payloadHash }: Checkpoint): OutboxRow | null {
-  if (!payloadHash) return null;
-  return getDatabaseClient().one(
-    "SyncOutbox",
-    { ...rowsLike(event), status: "SYNCED", payloadHash },
-    { orderBy: { syncedAt: "desc", createdAt: "desc", id: "desc" } },
-  );
-}
+export const confirmedRow = (event: LocalSyncEvent, { payloadHash }: Checkpoint): OutboxRow | null =>
+  (payloadHash && syncedOutboxRows(subjectOf(event), { payloadHash })[0]) || null;
 
 /** The inbox row that is the checkpoint's version, if it was applied here. */
-function appliedRow(event: LocalSyncEvent, checkpoint: Checkpoint): InboxRow | null {
-  if (!checkpoint.lastEventId) return null;
-  const [row, second] = getDatabaseClient().many("SyncInbox", { remoteId: checkpoint.lastEventId }, { take: 2 });
-  const isThatVersion =
-    row?.status === "APPLIED" &&
-    row.schemaVersion === payloadSchemaVersion &&
-    row.changeType === event.eventType &&
-    row.aggregateType === event.aggregateType &&
-    row.aggregateId === event.aggregateId &&
-    row.aggregateVersion === checkpoint.cloudVersion &&
-    row.sourceStoreId === recordOrEmpty(event.payload).cloudStoreId;
-  return isThatVersion && !second ? row : null;
+function appliedRow(event: LocalSyncEvent, { lastEventId, cloudVersion }: Checkpoint): InboxRow | null {
+  const row = receivedEventOf(subjectOf(event), lastEventId);
+  return row?.status === "APPLIED" && row.aggregateVersion === cloudVersion ? row : null;
 }

@@ -1,5 +1,7 @@
 // Every module that sends, in the order in which events are queued and pushed: records before those that refer to them.
+
 import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { accessCollection } from "../access/collection.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { aggregateModule } from "./aggregates.ts";
@@ -32,6 +34,7 @@ export const outgoingModules: readonly OutgoingModule[] = [
   collectionModule("SUPPLIERS_SNAPSHOT_V1", [supplierKind], snapshotKeys),
   collectionModule("CUSTOMERS_SNAPSHOT_V1", [customerKind], snapshotKeys),
   aggregateModule("AUDIT_LOG_APPENDED_V1", [auditEntryKind], auditEntryEvent),
+  accessCollection,
   collectionModule("REGISTERS_DEVICES_SNAPSHOT_V1", registerKinds),
   catalogCollection,
   collectionModule("TAXES_SNAPSHOT_V1", taxKinds),

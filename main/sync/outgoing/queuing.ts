@@ -1,6 +1,6 @@
 // The way of a built event into the outbox.
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { AppError } from "../../runtime/errors.ts";
+import { isPublicationReview } from "../access/overlay.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import type { LocalSyncEvent } from "../contract/envelope.ts";
 import { type EventType, requiresAggregateConcurrency } from "../contract/event-types.ts";
@@ -35,7 +35,7 @@ export function queueBuiltEvent(event: OutgoingEvent, options: PreparationOption
     try {
       prepared = (preparations[event.eventType] ?? withUnusedKey)(event, options);
     } catch (error) {
-      if (!(error instanceof AppError) || error.code !== "SYNC_USERS_RBAC_PUBLICATION_REVIEW") throw error;
+      if (!isPublicationReview(error)) throw error;
       return holdForReview(event, error.message);
     }
     if (!prepared) return null;

@@ -1,15 +1,18 @@
 // Takes the next batch from the outbox. The lease brings its rows back if the process dies before the reply.
+
 import { randomUUID } from "node:crypto";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { assertUsersRbacPublicationSafe, isPublicationReview } from "../access/overlay.ts";
+import { accessEventType } from "../access/payload.ts";
 import { sha256 } from "../contract/digests.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { dueConditions } from "../queue/due-rows.ts";
-import { parseOutboxPayload, requireAggregate } from "../queue/outbox.ts";
+import { parseOutboxPayload, quarantineAccessPublication, requireAggregate } from "../queue/outbox.ts";
 import { type OutboxRow, outboxDiagnosticMetadata } from "../queue/rows.ts";
 
 const syncPushBatchSize = 50;
@@ -25,8 +28,9 @@ interface Candidate {
 /** The claimed rows in queue order. With `keys`, no other row is taken. */
 export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
   const db = getDatabaseClient();
-  const rows = boundedPushRows(dueCandidates(keys)).map((candidate) => {
+  const rows = boundedPushRows(dueCandidates(keys)).flatMap((candidate) => {
     const row = db.get("SyncOutbox", { id: candidate.id });
+    if (row.eventType === accessEventType && holdIfUnsafe(row)) return [];
     return { id: row.id, ...quarantiningOnRefusal(row, () => protocolMetadata(row, candidate)) };
   });
   const claimedAt = now();
@@ -55,6 +59,18 @@ function boundedPushRows(candidates: Candidate[]): Candidate[] {
     bytes += payloadBytes + pushBytes.perEvent;
     return index === 0 || bytes <= pushBytes.max;
   });
+}
+
+/** A review may have begun since the users and roles were queued. The other rows of the batch are still sent. */
+function holdIfUnsafe({ id, payloadJson }: OutboxRow): boolean {
+  try {
+    assertUsersRbacPublicationSafe(payloadJson);
+    return false;
+  } catch (error) {
+    if (!isPublicationReview(error)) throw error;
+    quarantineAccessPublication(id, error.message);
+    return true;
+  }
 }
 
 /** Rows of older versions lack the hash or the base version. */

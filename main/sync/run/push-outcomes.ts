@@ -1,6 +1,8 @@
 // What each answer of the cloud means for the outbox row that it names.
+
 import { capabilityRequiredMessage } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
 import { isSupportedEventType } from "../contract/event-types.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
@@ -44,6 +46,7 @@ function confirm({ row, aggregateVersion, cloudEventId, storeRevision }: PushEve
   if (!aggregateVersion || !aggregateType || !aggregateId) return;
   const receipt = { aggregateType, aggregateId, aggregateVersion, payloadHash, cloudEventId, storeRevision };
   confirmCloudAggregateCheckpoint(receipt);
+  rememberLocalCloudAccessReceipt(row.eventType, storeRevision, row.payloadJson);
 }
 
 /**

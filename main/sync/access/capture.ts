@@ -1,0 +1,143 @@
+// Before a received version is merged over changes that are still unsent, this proves that none of them can be lost:
+// every waiting outbox row must be out of a push's hands, and the newest of each chunk must equal the local tables.
+import { readJson } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
+import { type Conflict, provenVersionConflict } from "../conflicts/version-conflict.ts";
+import { sha256 } from "../contract/digests.ts";
+import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { strictRevision } from "../contract/revisions.ts";
+import { collectionEvents } from "../outgoing/collections.ts";
+import { waitingStatuses } from "../outgoing/owed.ts";
+import { checkpointVersion } from "../queue/checkpoints.ts";
+import type { OutboxRow } from "../queue/rows.ts";
+import { safeJsonObject } from "../transport/reply.ts";
+import { accessCollection } from "./collection.ts";
+import { isPublicationReview, overlayUsersRbacPublication } from "./overlay.ts";
+import { type AccessVersion, validIncoming } from "./own-receipt.ts";
+import {
+  type AccessPayload,
+  type AccessRow,
+  accessAggregateType,
+  accessEventType,
+  identityOf,
+  readAccessPayload,
+  usersRbacBusinessEquivalent,
+} from "./payload.ts";
+
+export interface CapturedRow {
+  outbox: OutboxRow;
+  rows: AccessRow[];
+  /** The conflict that the row is in. */
+  conflict: Conflict | null;
+}
+
+interface CapturedChunk {
+  aggregateId: string;
+  /** Oldest first. */
+  originals: CapturedRow[];
+  newest: OutboxRow;
+}
+
+export interface CapturePlan extends CapturedChunk {
+  otherChunks: CapturedChunk[];
+}
+
+/** The chunks as the local tables give them now, by aggregate id. */
+type LiveChunks = Map<string, AccessPayload | null>;
+
+/** The received row must be the next version of its chunk. Null if anything is unproven. */
+export function captureRbacLocalIntent({ aggregateId, sourceStoreId }: AccessVersion): CapturePlan | null {
+  const live: LiveChunks = new Map(
+    collectionEvents(accessCollection, sourceStoreId).map((event) => [
+      String(event.aggregateId),
+      readAccessPayload(event.payload),
+    ]),
+  );
+  if ([...live.values()].includes(null)) return null;
+  const chunks = [...waitingRowsByChunk(sourceStoreId)].map(([chunkId, rows]) => captureChunk(chunkId, rows, live));
+  if (!chunks.every((chunk) => chunk !== null)) return null;
+  const received = chunks.find((chunk) => chunk.aggregateId === aggregateId);
+  return received ? { ...received, otherChunks: chunks.filter((chunk) => chunk !== received) } : null;
+}
+
+function waitingRowsByChunk(cloudStoreId: string): Map<string, OutboxRow[]> {
+  const rows = getDatabaseClient().many(
+    "SyncOutbox",
+    {
+      aggregateType: accessAggregateType,
+      aggregateId: is({ startsWith: `${cloudStoreId}:` }),
+      status: is({ in: waitingStatuses }),
+    },
+    { orderBy: { createdAt: "asc", id: "asc" } },
+  );
+  return Map.groupBy(rows, ({ aggregateId }) => String(aggregateId));
+}
+
+function captureChunk(aggregateId: string, waiting: OutboxRow[], live: LiveChunks): CapturedChunk | null {
+  const current = live.get(aggregateId);
+  const newest = waiting.at(-1);
+  if (!current || !newest) return null;
+  const intent = readJson(newest.payloadJson);
+  if (!usersRbacBusinessEquivalent(current, intent) && !usersRbacBusinessEquivalent(overlaid(current), intent)) {
+    return null;
+  }
+  const originals = waiting.map((row) => captureRow(row, aggregateId, current.cloudStoreId));
+  if (!originals.every((row) => row !== null)) return null;
+  const carried = originals.flatMap(({ rows }) => rows);
+  return areAllLive(carried, live) ? { aggregateId, originals, newest } : null;
+}
+
+function overlaid(payload: AccessPayload | null): AccessPayload | null {
+  try {
+    return overlayUsersRbacPublication(payload);
+  } catch (error) {
+    if (isPublicationReview(error)) return null;
+    throw error;
+  }
+}
+
+/** A row that was queued under its cloud id is found only in the overlay of the local chunks. */
+function areAllLive(rows: readonly AccessRow[], live: LiveChunks): boolean {
+  const areAllIn = (chunks: (AccessPayload | null)[]) => {
+    const identities = new Set(chunks.flatMap((chunk) => chunk?.rows.map(identityOf) ?? []));
+    return !chunks.includes(null) && rows.every((row) => identities.has(identityOf(row)));
+  };
+  const chunks = [...live.values()];
+  return areAllIn(chunks) || areAllIn([...chunks, ...chunks.map(overlaid)]);
+}
+
+/** A row with any other failure needs a person, and a row that is SYNCING belongs to its push. */
+const capturableFailures: Partial<Record<OutboxRow["status"], readonly (string | null)[]>> = {
+  PENDING: [null],
+  FAILED: ["NETWORK", "TRANSIENT", "LOCAL_CHANGES", "DEPENDENCY"],
+  CONFLICT: ["CONFLICT"],
+  QUARANTINED: ["REVIEW"],
+};
+
+function captureRow(outbox: OutboxRow, aggregateId: string, cloudStoreId: string): CapturedRow | null {
+  const payload = readAccessPayload(readJson(outbox.payloadJson), cloudStoreId);
+  const base = strictRevision(outbox.baseAggregateVersion);
+  const confirmed = strictRevision(checkpointVersion({ aggregateType: accessAggregateType, aggregateId }));
+  if (!payload || base === null || confirmed === null || base > confirmed) return null;
+  if (outbox.eventType !== accessEventType || outbox.schemaVersion !== payloadSchemaVersion) return null;
+  if (!capturableFailures[outbox.status]?.includes(outbox.failureClass)) return null;
+  if (outbox.payloadHash && outbox.payloadHash !== sha256(outbox.payloadJson)) return null;
+
+  const conflict = getDatabaseClient().one("SyncConflict", { outboxId: outbox.id, status: "OPEN" });
+  const isProven =
+    outbox.status === "CONFLICT" ? conflict && isProvenConflict(conflict, base, cloudStoreId) : !conflict;
+  return isProven ? { outbox, rows: payload.rows, conflict } : null;
+}
+
+/** The version that won must be in the inbox. */
+function isProvenConflict(conflict: Conflict, base: bigint, cloudStoreId: string): boolean {
+  const winner = provenVersionConflict(conflict, cloudStoreId)?.remote;
+  if (!winner || !validIncoming(winner, cloudStoreId)) return false;
+  const announcedHash = safeJsonObject(conflict.remotePayloadJson)?.payloadHash;
+  return (
+    winner.aggregateVersion === conflict.currentAggregateVersion &&
+    BigInt(winner.aggregateVersion) > base &&
+    (typeof announcedHash !== "string" || announcedHash === sha256(winner.payloadJson))
+  );
+}

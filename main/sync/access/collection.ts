@@ -1,0 +1,42 @@
+// Users and roles as they are sent. The hashes of passwords and PINs travel, so that a user can sign in on every till.
+// What makes an account the root or a role protected stays on each workstation, as do lockouts and time-outs.
+import { is } from "../../database/layer/index.ts";
+import { collectionModule } from "../outgoing/collections.ts";
+import { picked, tableKind } from "../outgoing/kinds/table-kind.ts";
+import type { RecordKind } from "../outgoing/record-kind.ts";
+import { accessEventType } from "./payload.ts";
+import { localRoles } from "./values.ts";
+
+/** Roles belong to no store. */
+const roleKind: RecordKind = {
+  name: "Role",
+  table: "Role",
+  markings: [
+    { table: "Role", id: "ROW.id" },
+    { table: "RolePermission", id: "ROW.roleId" },
+  ],
+  read: (ids) =>
+    localRoles({ id: is({ in: ids }) }).map(({ id, name, description, active, permissionKeys, ...role }) => {
+      const times = { createdAt: role.createdAt.toISOString(), updatedAt: role.updatedAt.toISOString() };
+      return { id, row: { entity: "ROLE", id, name, description, active, ...times, permissionKeys } };
+    }),
+};
+
+const userMembers = [
+  "id",
+  "roleId",
+  "username",
+  "fullName",
+  "email",
+  "phone",
+  "passwordHash",
+  "pinHash",
+  "active",
+  "createdAt",
+  "updatedAt",
+  "deletedAt",
+];
+
+const userKind = tableKind("User", { shape: (user) => ({ entity: "USER", ...picked(user, userMembers) }) });
+
+export const accessCollection = collectionModule(accessEventType, [roleKind, userKind]);

@@ -1,0 +1,139 @@
+// Writes received users. An account is never taken over because it shares a username with a received one.
+import type { Row } from "../../../schema/tables.ts";
+import { endSessions } from "../../access/session/session.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { resolveSyncDependencyId } from "../identity/dependencies.ts";
+import { mappedLocalId, mappingInvalid } from "../identity/entity-map.ts";
+import {
+  type ImportContext,
+  onlyFields,
+  recordApplied,
+  recordPreservation,
+  rememberIdentity,
+} from "./import-context.ts";
+import { mergeIdentity, planCloudRbacMerge } from "./merge-state.ts";
+import type { UserRow } from "./payload.ts";
+import { differingFields } from "./three-way-merge.ts";
+import {
+  findLocalRole,
+  findLocalUser,
+  hasOpenRoleReview,
+  incomingUserValues,
+  localUserValues,
+  userValues,
+} from "./values.ts";
+
+interface IdentifiedUser {
+  row: UserRow;
+  local: Row<"User"> | null;
+  isFoundByUsername: boolean;
+}
+
+/** Finds the local account of every row, and writes nothing. */
+export function identifyUsers(context: ImportContext, rows: readonly UserRow[]): IdentifiedUser[] {
+  const met = new Set<string>();
+  return rows.map((row) => {
+    const user = identifyUser(context, row);
+    const names = [`cloud:${row.id}`, `local:${user.local?.id ?? row.id}`, `username:${row.username}`];
+    if (names.some((name) => met.has(name))) {
+      throw mappingInvalid(`L’identité User/${row.id} est ambiguë dans le référentiel reçu.`);
+    }
+    for (const name of names) met.add(name);
+    return user;
+  });
+}
+
+function identifyUser({ storeId }: ImportContext, row: UserRow): IdentifiedUser {
+  const resolved = findLocalUser(resolveSyncDependencyId("User", row.id, { storeId, sourceDeviceId: null }, false));
+  const namesake = getDatabaseClient().one("User", { username: row.username });
+  if (namesake && namesake.storeId !== storeId) {
+    throw new AppError(
+      "SYNC_DEPENDENCY_STORE_SCOPE",
+      `La correspondance User/${row.id} par nom de connexion appartient à un autre magasin.`,
+    );
+  }
+  if (resolved && namesake && resolved.id !== namesake.id) {
+    throw mappingInvalid(
+      `L’identité et le nom de connexion User/${row.id} désignent deux utilisateurs locaux différents.`,
+    );
+  }
+  return { row, local: resolved ?? namesake, isFoundByUsername: !resolved && namesake !== null };
+}
+
+/** The roles of the same event must be written first. */
+export function importUser(context: ImportContext, { row, local, isFoundByUsername }: IdentifiedUser): void {
+  const role = receivedRole(context, row);
+  if (!local) {
+    createUser(context, row, role);
+    return;
+  }
+  const differences = differingFields(userValues(local), { ...userValues(row), roleId: role.localId });
+  const isSameAccount = differences.length === 0 && Boolean(row.passwordHash || row.pinHash) && role.isUsable;
+  if (isFoundByUsername && !isSameAccount) keepNamesake(context, row, local, differences);
+  else mergeUser(context, row, local, role.isVerified);
+}
+
+/** Both tests pass for a user without a role. */
+function receivedRole({ cloudStoreId }: ImportContext, { roleId }: UserRow) {
+  if (!roleId) return { localId: null, isUsable: true, isVerified: true };
+  const mappedId = mappedLocalId("Role", roleId);
+  const localId = findLocalRole(mappedId ?? roleId)?.id ?? null;
+  const isUsable = localId !== null && !hasOpenRoleReview(cloudStoreId, roleId);
+  return { localId, isUsable, isVerified: isUsable && mappedId !== null };
+}
+
+/** The two accounts get no mapping, only a merge state whose identity stays under review. */
+function keepNamesake(context: ImportContext, row: UserRow, local: Row<"User">, differences: string[]): void {
+  const reported = differences.length > 0 ? differences : ["identity"];
+  recordPreservation(context, row, reported, "username_collision_requires_review");
+  const received = incomingUserValues(row);
+  const identity = mergeIdentity(context, "User", row.id, local.id);
+  planCloudRbacMerge(identity, localUserValues(local, local.id), received, Object.keys(received));
+}
+
+const sessionEndingFields = ["passwordHash", "pinHash", "roleId", "active", "deletedAt"];
+
+function mergeUser(context: ImportContext, row: UserRow, local: Row<"User">, isRoleVerified: boolean): void {
+  const received = incomingUserValues(row);
+  // A deactivation needs no verified role.
+  const withheld = isRoleVerified ? [] : ["roleId", ...(row.active ? ["active"] : [])];
+  const denied = local.isRootSuperAdmin ? Object.keys(received) : withheld;
+  const identity = mergeIdentity(context, "User", row.id, local.id);
+  const plan = planCloudRbacMerge(identity, localUserValues(local, row.id), received, denied);
+  if (plan.apply.length > 0) {
+    getDatabaseClient().update("User", { id: local.id }, onlyFields(columnsOf(row, received.roleId), plan.apply));
+    if (sessionEndingFields.some((field) => plan.apply.includes(field))) endSessions({ userId: local.id }, now());
+    recordApplied(context, row, plan.apply);
+  }
+  if (plan.preserved.length > 0) {
+    const reason = plan.conflicts.length > 0 ? "concurrent_fields_preserved" : "existing_user_preserved";
+    recordPreservation(context, row, plan.preserved, reason);
+  }
+  rememberIdentity(row, local.id);
+}
+
+/** Without a verified role the account cannot sign in, but the sales that name it still find it. */
+function createUser(context: ImportContext, row: UserRow, role: ReturnType<typeof receivedRole>): void {
+  const user = getDatabaseClient().insert("User", {
+    ...columnsOf(row, role.isVerified ? role.localId : null),
+    id: row.id,
+    storeId: context.storeId,
+    active: row.active && role.isVerified,
+    syncStatus: "SYNCED",
+    createdAt: new Date(row.createdAt),
+    updatedAt: new Date(row.updatedAt),
+  });
+  rememberIdentity(row, user.id);
+  const withheld = role.isVerified ? [] : ["roleId", "active"];
+  const identity = mergeIdentity(context, "User", row.id, user.id);
+  planCloudRbacMerge(identity, localUserValues(user, row.id), incomingUserValues(row), withheld);
+  if (!role.isVerified) recordPreservation(context, row, withheld, "role_requires_review_login_disabled");
+}
+
+const columnsOf = (row: UserRow, roleId: string | null) => ({
+  ...userValues(row),
+  roleId,
+  deletedAt: row.deletedAt ? new Date(row.deletedAt) : null,
+});

@@ -1,0 +1,35 @@
+// The conflicts as the console shows them. The list compares up to 400 payloads, so it is read in a worker thread.
+import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import { inboxRowsOfEvent } from "../queue/stored-events.ts";
+import { buildConflictComparison } from "./comparison.ts";
+import { type Conflict, conflictReasonOf } from "./version-conflict.ts";
+
+/** The open ones first, then the newest. They are read one by one: a payload can hold an image. */
+export function readConflicts() {
+  const db = getDatabaseClient();
+  const listed = db.query<{ id: string }>(
+    sql`SELECT id FROM SyncConflict ORDER BY status, detectedAt DESC, id DESC LIMIT 200`,
+  );
+  const items = listed.map(({ id }) => {
+    const conflict = db.get("SyncConflict", { id });
+    return mapConflict(conflict, inboxRowsOfEvent(conflict.remoteEventId)[0]?.payloadJson);
+  });
+  return { items, total: db.count("SyncConflict") };
+}
+
+export const mapConflict = (conflict: Conflict, cloudPayloadJson: string | null = null) => ({
+  id: conflict.id,
+  outboxId: conflict.outboxId,
+  aggregateType: conflict.aggregateType,
+  aggregateId: conflict.aggregateId,
+  eventType: conflict.eventType,
+  baseAggregateVersion: conflict.baseAggregateVersion,
+  currentAggregateVersion: conflict.currentAggregateVersion,
+  conflictReason: conflictReasonOf(conflict),
+  comparison: buildConflictComparison(conflict.localPayloadJson, cloudPayloadJson, conflict.eventType),
+  status: conflict.status,
+  resolution: conflict.resolution,
+  detectedAt: conflict.detectedAt,
+  resolvedAt: conflict.resolvedAt,
+});

@@ -1,0 +1,129 @@
+// Carries out an operator's choice. The loser's version is overwritten, but what only the loser holds is kept: the
+// cloud's versions are applied before the local one, and the collection is sent again afterwards.
+import type { SessionContext } from "../../access/session/session.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
+import { accessCollection } from "../access/collection.ts";
+import { accessEventType } from "../access/payload.ts";
+import { applyInboxPayload } from "../appliers/dispatch.ts";
+import type { ReceivedEvent } from "../appliers/received-event.ts";
+import { ensureLocalSettings } from "../connection/settings.ts";
+import { requiresAggregateConcurrency } from "../contract/event-types.ts";
+import { parseRevision } from "../contract/revisions.ts";
+import { markApplied } from "../inbox/event-transaction.ts";
+import { writeCloudAuditLog } from "../log/cloud-audit.ts";
+import { createSyncLog } from "../log/sync-log.ts";
+import { collectionEvents } from "../outgoing/collections.ts";
+import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
+import { oweCollection } from "../outgoing/owed.ts";
+import { queueBuiltEvent } from "../outgoing/queuing.ts";
+import { checkpointVersion } from "../queue/checkpoints.ts";
+import { syncFailureMessage } from "../queue/failures.ts";
+import { type InboxRow, noFailure } from "../queue/rows.ts";
+import { type Choice, checkedChoice, otherWaitingRows, type Resolution } from "./resolvable.ts";
+import { type Conflict, supersede } from "./version-conflict.ts";
+
+type Operator = Pick<SessionContext, "storeId" | "userId">;
+
+/** The caller holds the single flight. */
+export async function resolveConflict(conflictId: string, resolution: Resolution, operator: Operator): Promise<void> {
+  const choice = transaction(() => {
+    const choice = checkedChoice(conflictId, resolution);
+    const supersededOutboxIds = supersedeEarlierStates(choice);
+    if (choice.resolution === "USE_REMOTE") takeRemote(choice, choice.remote);
+    else keepLocal(choice, choice.cloudVersion);
+    oweCollection(choice.conflict.eventType);
+    recordResolution(choice, operator, supersededOutboxIds);
+    return choice;
+  });
+  await queueWhatIsOwed(choice, operator);
+}
+
+function takeRemote({ conflict, local }: Choice, remote: InboxRow): void {
+  const passedOver = unappliedVersions(conflict, remote.aggregateVersion).filter(({ id }) => id !== remote.id);
+  for (const version of [...passedOver, remote]) applyAndMark(version);
+  supersede(local.id, "Événement local remplacé volontairement par la version Cloud.");
+}
+
+/** The inbox rows and the checkpoint stay as they are: the cloud has not accepted the local version yet. */
+function keepLocal({ conflict, local }: Choice, cloudVersion: string): void {
+  const rebased = { status: "PENDING", baseAggregateVersion: cloudVersion, ...noFailure } as const;
+  getDatabaseClient().update("SyncOutbox", { id: local.id }, rebased);
+  const passedOver = unappliedVersions(conflict, cloudVersion);
+  const { storeId: cloudStoreId } = ensureLocalSettings();
+  if (local.eventType === accessEventType && cloudStoreId) {
+    mergeAccess(passedOver, cloudStoreId);
+    return;
+  }
+  const own: ReceivedEvent = {
+    changeType: local.eventType,
+    payloadJson: local.payloadJson,
+    sourceStoreId: cloudStoreId,
+  };
+  for (const event of [...passedOver, own]) applyInboxPayload(event);
+}
+
+/**
+ * The merge of users and roles keeps the local changes by itself. Its result can only be published on the proof of an
+ * applied version, so here the checkpoint does move.
+ */
+function mergeAccess(versions: readonly InboxRow[], cloudStoreId: string): void {
+  for (const version of versions) applyAndMark(version);
+  for (const event of collectionEvents(accessCollection, cloudStoreId)) queueBuiltEvent(event, {});
+}
+
+function applyAndMark(version: InboxRow): void {
+  applyInboxPayload(version);
+  markApplied(version);
+}
+
+/** The received versions after the checkpoint and up to the given one, in order. Those in quarantine are left out. */
+function unappliedVersions(conflict: Conflict, upTo: string | null): InboxRow[] {
+  const { aggregateType, aggregateId, eventType: changeType } = conflict;
+  const versionOf = (row: InboxRow) => parseRevision(row.aggregateVersion) ?? 0n;
+  const [confirmed, last] = [parseRevision(checkpointVersion(conflict)) ?? 0n, parseRevision(upTo) ?? 0n];
+  return getDatabaseClient()
+    .many("SyncInbox", { aggregateType, aggregateId, changeType, status: is({ in: ["PENDING", "FAILED"] }) })
+    .filter((row) => versionOf(row) > confirmed && versionOf(row) <= last)
+    .sort((one, other) => Number(versionOf(one) - versionOf(other)));
+}
+
+function supersedeEarlierStates({ conflict, local }: Choice): string[] {
+  const ids = otherWaitingRows(conflict, local, "earlier")
+    .filter(({ status, eventType }) => status !== "SYNCING" && requiresAggregateConcurrency(eventType))
+    .map(({ id }) => id);
+  const reason = "Projection antérieure remplacée par la résolution explicite du conflit le plus récent.";
+  for (const id of ids) supersede(id, reason);
+  return ids;
+}
+
+function recordResolution(choice: Choice, { storeId, userId }: Operator, supersededOutboxIds: string[]): void {
+  const { conflict, local, resolution } = choice;
+  const { id: conflictId, aggregateType, aggregateId } = conflict;
+  getDatabaseClient().update(
+    "SyncConflict",
+    { outboxId: is({ in: [local.id, ...supersededOutboxIds] }), status: "OPEN" },
+    { status: "RESOLVED", resolution, resolvedAt: now(), resolvedByUserId: userId },
+  );
+  const metadata = { conflictId, resolution, supersededOutboxIds };
+  createSyncLog("INFO", "Conflit de synchronisation résolu par un opérateur.", {
+    ...metadata,
+    aggregateType,
+    aggregateId,
+  });
+  const action = "cloud_api.sync_conflict_resolved";
+  writeCloudAuditLog({ storeId, userId, action, entityType: aggregateType, entityId: aggregateId, metadata });
+}
+
+/** The resolution is stored by now. If this fails, what is owed stays so for the next run. */
+async function queueWhatIsOwed(choice: Choice, { storeId, userId }: Operator): Promise<void> {
+  await enqueueEnabledModuleSnapshots({ actorUserId: userId, preferredLocalStoreId: storeId }).catch((error) =>
+    createSyncLog("WARNING", syncFailureMessage(error), { conflictId: choice.conflict.id }),
+  );
+  if (choice.resolution !== "KEEP_LOCAL") return;
+  // A fuller state may have replaced the kept one. It holds the cloud's version too, so it must not conflict with it.
+  const { aggregateType, aggregateId, eventType } = choice.conflict;
+  const replacements = { aggregateType, aggregateId, eventType, status: "PENDING" } as const;
+  getDatabaseClient().update("SyncOutbox", replacements, { baseAggregateVersion: choice.cloudVersion });
+}

@@ -1,0 +1,56 @@
+// A version conflict: the cloud refused an event because its aggregate had moved on since the event's base version.
+import type { Row } from "../../../schema/tables.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { now } from "../../runtime/clock.ts";
+import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { isSupportedEventType } from "../contract/event-types.ts";
+import { type InboxRow, noClaim, type OutboxRow } from "../queue/rows.ts";
+import { type EventSubject, receivedEventOf } from "../queue/stored-events.ts";
+import { safeJsonObject, stringValue } from "../transport/reply.ts";
+
+export type Conflict = Row<"SyncConflict">;
+
+/** The resolutions that need no person. */
+type Convergence = "CATALOG_METADATA_MATCH" | "SALE_CANCELLATION_EQUIVALENT" | "USERS_RBAC_RECONCILED";
+
+export interface VersionConflict {
+  conflict: Conflict;
+  subject: EventSubject;
+  /** The event that was refused. */
+  local: OutboxRow;
+  /** The version that the cloud kept. */
+  remote: InboxRow;
+}
+
+export const conflictReasonOf = ({ remotePayloadJson }: Pick<Conflict, "remotePayloadJson">): string | null =>
+  stringValue(safeJsonObject(remotePayloadJson)?.conflictReason);
+
+/** Both sides of a conflict. Null unless both are stored, and exactly as the conflict describes them. */
+export function provenVersionConflict(conflict: Conflict, cloudStoreId: string): VersionConflict | null {
+  const { outboxId, eventType, aggregateType, aggregateId, baseAggregateVersion, localPayloadJson } = conflict;
+  if (!outboxId || !isSupportedEventType(eventType) || conflictReasonOf(conflict) !== "AGGREGATE_VERSION") return null;
+  const local = getDatabaseClient().one("SyncOutbox", {
+    id: outboxId,
+    status: "CONFLICT",
+    schemaVersion: payloadSchemaVersion,
+    eventType,
+    aggregateType,
+    aggregateId,
+    baseAggregateVersion,
+    payloadJson: localPayloadJson,
+  });
+  const subject = { eventType, aggregateId, cloudStoreId };
+  const remote = receivedEventOf(subject, conflict.remoteEventId);
+  return local && remote && { conflict, subject, local, remote };
+}
+
+/** The row is never sent again. It keeps its payload, and tells why it ended. */
+export function supersede(outboxId: string, reason: string): void {
+  const ended = { status: "SUPERSEDED", nextRetryAt: null, failureClass: null, lastError: reason } as const;
+  getDatabaseClient().update("SyncOutbox", { id: outboxId }, { ...ended, ...noClaim });
+}
+
+export function closeAsConverged({ id }: Conflict, resolution: Convergence, proof: object): void {
+  const resolved = { resolution, resolutionPayloadJson: JSON.stringify(proof), resolvedAt: now() };
+  getDatabaseClient().update("SyncConflict", { id }, { status: "RESOLVED", ...resolved, resolvedByUserId: null });
+}

@@ -1,0 +1,50 @@
+// The queues keep the events that were exchanged, and so can prove what the cloud holds for an aggregate.
+import { getDatabaseClient } from "../../database/client.ts";
+import { ifGiven } from "../../database/layer/index.ts";
+import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { type EventType, eventTypes } from "../contract/event-types.ts";
+import type { InboxRow, OutboxRow } from "./rows.ts";
+
+/** One aggregate of one cloud store, and the type of its events. */
+export interface EventSubject {
+  eventType: EventType;
+  aggregateId: string;
+  cloudStoreId: string;
+}
+
+/** At most two rows. An event is stored once, so a second row means that neither proves anything. */
+export const inboxRowsOfEvent = (remoteId: string | null): InboxRow[] =>
+  remoteId ? getDatabaseClient().many("SyncInbox", { remoteId }, { take: 2 }) : [];
+
+/** The received copy of a cloud event, if there is exactly one and it is about this subject. */
+export function receivedEventOf(subject: EventSubject, remoteId: string | null): InboxRow | null {
+  const [row, second] = inboxRowsOfEvent(remoteId);
+  return row && !second && isVersionOf(row, subject) ? row : null;
+}
+
+export const isVersionOf = (row: InboxRow, { eventType, aggregateId, cloudStoreId }: EventSubject): boolean =>
+  row.schemaVersion === payloadSchemaVersion &&
+  row.changeType === eventType &&
+  row.aggregateType === eventTypes[eventType].aggregateType &&
+  row.aggregateId === aggregateId &&
+  row.sourceStoreId === cloudStoreId;
+
+/** The events of this workstation that the cloud has confirmed, newest first. */
+export function syncedOutboxRows(
+  { eventType, aggregateId }: EventSubject,
+  { payloadHash, baseAggregateVersion }: { payloadHash?: string; baseAggregateVersion?: string },
+): OutboxRow[] {
+  return getDatabaseClient().many(
+    "SyncOutbox",
+    {
+      eventType,
+      aggregateType: eventTypes[eventType].aggregateType,
+      aggregateId,
+      schemaVersion: payloadSchemaVersion,
+      status: "SYNCED",
+      payloadHash: ifGiven(payloadHash),
+      baseAggregateVersion: ifGiven(baseAggregateVersion),
+    },
+    { orderBy: { syncedAt: "desc", createdAt: "desc", id: "desc" } },
+  );
+}
