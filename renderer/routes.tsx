@@ -21,7 +21,10 @@ export const pageRoutes: readonly PageRoute[] = [
   { path: "/sales/history", page: NotBuiltPage },
   { path: "/sales/history/:id", page: NotBuiltPage },
   { path: "/sales/:id", page: LegacySaleDetailRedirect },
-  { path: "/cash", page: NotBuiltPage },
+  {
+    path: "/cash",
+    page: page(() => import("./pages/cash/day/cash-day-page.tsx").then((file) => file.CashSessionsPage)),
+  },
   { path: "/cash-control", page: NotBuiltPage, guard: { anyOf: ["cash_control.read"] } },
   {
     path: "/products",

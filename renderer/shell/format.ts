@@ -71,6 +71,13 @@ export function centsFromDecimal(text: string): number {
   return Number.isNaN(value) ? 0 : Math.round(value * 100);
 }
 
+/** The cents of digits with at most two decimals; null for any other text. */
+export function readCents(text: string): number | null {
+  const [, whole, decimals = ""] = /^(\d+)(?:[.,](\d{1,2}))?$/.exec(text) ?? [];
+  const cents = Number(whole) * 100 + Number(decimals.padEnd(2, "0"));
+  return Number.isSafeInteger(cents) ? cents : null;
+}
+
 export function decimalFromCents(cents: number): string {
   return (cents / 100).toFixed(2);
 }

@@ -1,6 +1,6 @@
 import { Construction } from "lucide-react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { EmptyState, Modal } from "../../shell/kit/index.ts";
+import { EmptyState } from "../../shell/kit/index.ts";
 
 /** Stands for every page that is still to come. */
 export function NotBuiltPage() {
@@ -8,15 +8,6 @@ export function NotBuiltPage() {
     <main className="page">
       <NotBuilt />
     </main>
-  );
-}
-
-export function NotBuiltPanel({ open, onClose }: { open: boolean; onClose: () => void }) {
-  const { t } = useI18n();
-  return (
-    <Modal open={open} title={t("common.notAvailable")} size="sm" onClose={onClose}>
-      <NotBuilt />
-    </Modal>
   );
 }
 

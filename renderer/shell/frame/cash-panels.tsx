@@ -1,10 +1,8 @@
-import { Suspense } from "react";
-import { NotBuiltPanel } from "../../pages/not-built/not-built-page.tsx";
+import { CashDrawerModal } from "../../pages/cash/panels/drawer-modal.tsx";
+import { CashOperationsPanel } from "../../pages/cash/panels/operations-panel.tsx";
+import { focusScanField } from "../../pages/till/scanner/scanner-focus.ts";
 
 export type CashPanel = "operations" | "drawer";
-
-const CashOperationsPanel = NotBuiltPanel;
-const CashDrawerModal = NotBuiltPanel;
 
 const focusDelayMs = 140;
 
@@ -12,17 +10,13 @@ const focusDelayMs = 140;
 export function CashPanels({ openPanel, onClose }: { openPanel: CashPanel | null; onClose: () => void }) {
   function close() {
     onClose();
-    setTimeout(focusScanner, focusDelayMs);
+    // A dialog or the lock that has opened meanwhile keeps the focus, or a PIN would be typed into the scan field.
+    setTimeout(() => focusScanField({ blocked: false }), focusDelayMs);
   }
   return (
-    <Suspense>
+    <>
       <CashOperationsPanel open={openPanel === "operations"} onClose={close} />
       <CashDrawerModal open={openPanel === "drawer"} onClose={close} />
-    </Suspense>
+    </>
   );
-}
-
-function focusScanner() {
-  const field = document.querySelector<HTMLElement>("[data-pos-scanner-input=true]");
-  field?.focus({ preventScroll: true });
 }

@@ -1,6 +1,6 @@
 import { useToast } from "../contexts/toast.tsx";
 import { errorMessage, FieldError } from "../errors.ts";
-import { useBusy } from "./use-busy.ts";
+import { type Busy, useBusy } from "./use-busy.ts";
 import type { Failure } from "./use-failure.ts";
 
 interface RunOptions {
@@ -23,11 +23,13 @@ export interface Action {
 /**
  * Something that the user asks for. It runs once however often the button is pressed, and says how it went:
  * `const saving = useAction(failure)`, then `saving.run(() => service.x.save(read(form)), { done: t("x.saved") })`.
- * Where there is no `failure` with an error line, the reason becomes a toast.
+ * Where there is no `failure` with an error line, the reason becomes a toast. Actions that are given the same
+ * `sharedBusy` run one at a time.
  */
-export function useAction(failure?: Pick<Failure, "report">): Action {
+export function useAction(failure?: Pick<Failure, "report">, sharedBusy?: Busy): Action {
   const notify = useToast();
-  const [isBusy, whileBusy] = useBusy();
+  const ownBusy = useBusy();
+  const [isBusy, whileBusy] = sharedBusy ?? ownBusy;
 
   function tellFailure(error: unknown, { failed = failure ? undefined : errorMessage, onFailure }: RunOptions) {
     failure?.report(error);

@@ -1,6 +1,8 @@
 import { useCallback, useRef, useState } from "react";
 import { useKeptFocus } from "./use-kept-focus.ts";
 
+export type Busy = ReturnType<typeof useBusy>;
+
 /**
  * Lets one piece of work run at a time: `const [isSaving, whileSaving] = useBusy()`, then
  * `whileSaving(async () => { ... })`. A second press in the same moment is dropped, before anything is drawn.

@@ -1,20 +1,15 @@
-import { useCallback, useEffect, useRef } from "react";
+import { useCallback } from "react";
 import { type NavigateOptions, type To, useNavigate } from "react-router";
+import { useIsMounted } from "./use-is-mounted.ts";
 
 /** Leads from this page to another one, but no more once it was left, as while its save was on its way. */
 export function useGoTo() {
   const navigate = useNavigate();
-  const isLeft = useRef(false);
-  useEffect(() => {
-    isLeft.current = false;
-    return () => {
-      isLeft.current = true;
-    };
-  }, []);
+  const isMounted = useIsMounted();
   return useCallback(
     (to: To, options?: NavigateOptions) => {
-      if (!isLeft.current) void navigate(to, options);
+      if (isMounted()) void navigate(to, options);
     },
-    [navigate],
+    [navigate, isMounted],
   );
 }

@@ -2,15 +2,10 @@
 import { clamp } from "../../../../shared/pricing/amounts.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { FieldError } from "../../../shell/errors.ts";
+import { readCents } from "../../../shell/format.ts";
 
 const maxMobileMoneyCents = 100_000_000;
 export const phoneMaxLength = 80;
-
-function readCents(text: string): number | null {
-  const [, whole, decimals = ""] = /^(\d+)(?:[.,](\d{1,2}))?$/.exec(text) ?? [];
-  const cents = Number(whole) * 100 + Number(decimals.padEnd(2, "0"));
-  return Number.isSafeInteger(cents) ? cents : null;
-}
 
 /** The cents of an amount above zero with at most two decimals; null for any other text. */
 export function parsePaymentEntryAmount(text: string): number | null {

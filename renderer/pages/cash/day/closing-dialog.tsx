@@ -1,0 +1,60 @@
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { Button, Figure, Modal, Notice, Outcome, Sign } from "../../../shell/kit/index.ts";
+import { CashAmount } from "../cash-amount.tsx";
+import type { CashSessionView } from "../records.ts";
+import { type Count, differenceText, differenceTone } from "./count.ts";
+
+interface ClosingDialogProps {
+  session: CashSessionView;
+  count: Count;
+  isBusy: boolean;
+  error: string | null;
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+export function ClosingDialog({ session, count, isBusy, error, onConfirm, onCancel }: ClosingDialogProps) {
+  const { t } = useI18n();
+  const currency = useCurrency();
+  const { countedCents, differenceCents } = count;
+  const isBalanced = differenceCents === 0;
+  return (
+    <Modal
+      open
+      title={t("cashSession.close.confirm")}
+      error={error}
+      closeDisabled={isBusy}
+      onClose={onCancel}
+      footer={
+        <>
+          <Button variant="secondary" disabled={isBusy} onClick={onCancel}>
+            {t("common.actions.cancel")}
+          </Button>
+          <Button variant="danger" loading={isBusy} onClick={onConfirm}>
+            {t("cashSession.close.confirm")}
+          </Button>
+        </>
+      }
+    >
+      <div className="banner">
+        <Sign size="lg" tone={isBalanced ? "success" : "warning"} />
+        <p>{t("cashSession.close.confirmDescription", { reference: session.reference })}</p>
+      </div>
+      <Outcome>
+        <Figure label={t("cashSession.amounts.expected")}>
+          <CashAmount cents={session.expectedCashCents} />
+        </Figure>
+        <Figure label={t("cashSession.close.countedCash")}>
+          <CashAmount cents={countedCents} />
+        </Figure>
+        <Figure label={t("cashSession.difference.closing")} tone={differenceTone(differenceCents)}>
+          <CashAmount signed cents={differenceCents} />
+        </Figure>
+      </Outcome>
+      <Notice tone={differenceTone(differenceCents)}>
+        {isBalanced ? t("cashSession.difference.noneDetected") : differenceText(differenceCents, currency, t)}
+      </Notice>
+    </Modal>
+  );
+}

@@ -1,0 +1,43 @@
+// The count of the drawer, at the opening and at the closing, against what is expected in it.
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { readCents } from "../../../shell/format.ts";
+import { signedMoney } from "../cash-amount.tsx";
+
+export interface CountForm {
+  amount: string;
+  note: string;
+  /** The amount's field has been left once, so its message may show. */
+  isTouched: boolean;
+}
+
+export const emptyCountForm: CountForm = { amount: "", note: "", isTouched: false };
+
+export interface Count {
+  countedCents: number;
+  differenceCents: number;
+  note: string | null;
+}
+
+/** Blanks may group the digits. Null while the amount can't be read. */
+export function readCount({ amount, note }: CountForm, expectedCents: number): Count | null {
+  const countedCents = readCents(amount.replaceAll(/\s/g, ""));
+  if (countedCents === null) return null;
+  return { countedCents, differenceCents: countedCents - expectedCents, note: note.trim() || null };
+}
+
+/** A difference of even one cent must be explained. */
+export const needsNote = (count: Count | null): boolean => count !== null && count.differenceCents !== 0;
+
+export const isComplete = (count: Count | null): count is Count =>
+  count !== null && (!needsNote(count) || count.note !== null);
+
+export function differenceTone(cents: number) {
+  if (cents === 0) return "success";
+  return cents > 0 ? "warning" : "danger";
+}
+
+export function differenceText(cents: number, currency: string, t: Translate): string {
+  if (cents === 0) return t("cashSession.difference.none");
+  const amount = signedMoney(cents, currency);
+  return t(cents > 0 ? "cashSession.difference.surplus" : "cashSession.difference.missing", { amount });
+}

@@ -1,0 +1,104 @@
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { useAuth } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { dateTime } from "../../../shell/format.ts";
+import { Badge, Card, type Column, DataTable, EmptyState, StatusBadge } from "../../../shell/kit/index.ts";
+import { CashAmount, signedMoney } from "../cash-amount.tsx";
+import type { CashSessionView } from "../records.ts";
+import { differenceTone } from "./count.ts";
+
+export function SessionHistory({ sessions, isLoading }: { sessions: readonly CashSessionView[]; isLoading: boolean }) {
+  const { t } = useI18n();
+  const seesDifferences = useAuth().can("cash_session.view_difference");
+  return (
+    <Card
+      flush
+      heading={t("cashSession.history.title")}
+      actions={<Badge>{t("cashSession.history.sessionCount", { count: sessions.length })}</Badge>}
+    >
+      {isLoading && sessions.length === 0 ? (
+        <EmptyState title={t("cashSession.history.loadingTitle")}>
+          {t("cashSession.history.loadingDescription")}
+        </EmptyState>
+      ) : (
+        <DataTable
+          dense
+          columns={sessionColumns(t, seesDifferences)}
+          rows={sessions}
+          empty={t("tables.empty.noCashSessions")}
+          getRowKey={({ id }) => id}
+        />
+      )}
+    </Card>
+  );
+}
+
+const nothing = <span className="soft">-</span>;
+
+function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSessionView>[] {
+  const sensitive = <Badge plain>{t("common.status.sensitive")}</Badge>;
+  return [
+    {
+      key: "reference",
+      header: t("tables.columns.reference"),
+      dispensable: "early",
+      render: ({ reference }) => <b>{reference}</b>,
+    },
+    {
+      key: "status",
+      header: t("tables.columns.status"),
+      render: ({ status }) => <StatusBadge plain of="cashSession" status={status} />,
+    },
+    {
+      key: "opening",
+      header: t("sales.cashDay.opening"),
+      maxWidthPx: 180,
+      render: ({ openedAt }) => dateTime(openedAt),
+      below: { header: t("tables.columns.openedBy"), render: ({ openedByName }) => openedByName },
+    },
+    {
+      key: "openingDifference",
+      header: t("tables.columns.openingDifference"),
+      kind: "number",
+      render: ({ openingDifferenceCents: cents }) =>
+        seesDifferences && cents !== null ? <Difference cents={cents} /> : sensitive,
+    },
+    {
+      key: "closing",
+      header: t("sales.cashDay.closing"),
+      maxWidthPx: 180,
+      render: ({ closedAt }) => (closedAt ? dateTime(closedAt) : nothing),
+      below: { header: t("tables.columns.closedBy"), render: ({ closedByName }) => closedByName },
+    },
+    {
+      key: "expected",
+      header: t("sales.cashDay.expectedCash"),
+      kind: "number",
+      render: ({ expectedCashCents }) => <CashAmount cents={expectedCashCents} />,
+    },
+    {
+      key: "counted",
+      header: t("sales.cashDay.countedCash"),
+      kind: "number",
+      render({ status, closingCountedCashCents: cents }) {
+        if (seesDifferences && cents !== null) return <CashAmount cents={cents} />;
+        return status === "OPEN" ? nothing : <span className="soft">{t("cashSession.hidden")}</span>;
+      },
+    },
+    {
+      key: "closingDifference",
+      header: t("tables.columns.closingDifference"),
+      kind: "number",
+      render({ status, closingDifferenceCents: cents }) {
+        if (status === "OPEN") return nothing;
+        if (!seesDifferences) return sensitive;
+        return cents === null ? nothing : <Difference cents={cents} />;
+      },
+    },
+  ];
+}
+
+function Difference({ cents }: { cents: number }) {
+  return <Badge tone={differenceTone(cents)}>{signedMoney(cents, useCurrency())}</Badge>;
+}
