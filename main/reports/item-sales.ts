@@ -1,5 +1,4 @@
 // What was sold in a period, net of returns: the best items, and every service.
-
 import type {
   ItemSalesFigures,
   ItemSalesLine,
@@ -8,47 +7,29 @@ import type {
 } from "../../shared/reports/report-record.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
-import type { ItemTotal, ItemTotals } from "./item-totals.ts";
-import { countedSales, hasProduct, type ReportScope, sumOf } from "./report-scope.ts";
+import { type ItemTotals, type ListedItem, topProductCount } from "./item-totals.ts";
+import { countedSales, hasProduct, isServiceOf, type ReportScope, sumOf } from "./report-scope.ts";
 
-const topProductCount = 20;
-
-export const buildProductSales = (items: ItemTotals): ProductSales => ({
-  topProducts: itemSalesLines(items).slice(0, topProductCount),
-  itemCount: sumOf(items.sold, "quantity"),
+export const buildProductSales = ({ listed, totals }: ItemTotals): ProductSales => ({
+  topProducts: bestFirst(listed).slice(0, topProductCount),
+  itemCount: totals.soldQuantity,
 });
 
-export function readServiceSales(scope: ReportScope, items: ItemTotals): ServiceSales {
-  const isService = ({ kind }: ItemTotal) => kind === "SERVICE";
-  const [sold, returned] = [items.sold.filter(isService), items.returned.filter(isService)];
+export function readServiceSales(scope: ReportScope, { listed }: ItemTotals): ServiceSales {
+  const services = listed.filter(({ isService }) => isService);
+  const salesWithServices = sql`${countedSales(scope)} AND ${hasProduct(isServiceOf(scope))}`;
   return {
-    services: itemSalesLines({ sold, returned }),
-    salesCount: sold.length > 0 ? countSalesWithServices(scope) : 0,
-    ...netFigures(sold, returned),
-    taxNetCollectedCents: sumOf(sold, "taxCents") - sumOf(returned, "taxCents"),
+    services: bestFirst(services),
+    salesCount: services.length > 0 ? getDatabaseClient().countFrom(salesWithServices) : 0,
+    ...figuresOf(services),
+    taxNetCollectedCents: sumOf(services, "taxNetCents"),
   };
 }
 
-const countSalesWithServices = (scope: ReportScope) =>
-  getDatabaseClient().countFrom(
-    sql`${countedSales(scope)} AND ${hasProduct(sql`p.storeId = ${scope.storeId} AND p.kind = 'SERVICE'`)}`,
-  );
-
-/** The best first. An item that was only returned in the period has a line too. */
-function itemSalesLines({ sold, returned }: ItemTotals): ItemSalesLine[] {
-  const [soldByItem, returnedByItem] = [Map.groupBy(sold, itemKey), Map.groupBy(returned, itemKey)];
-  const onlyReturned = returned.filter((item) => !soldByItem.has(itemKey(item)));
-  const lines = [...sold, ...onlyReturned].map((item) => {
+function bestFirst(items: readonly ListedItem[]): ItemSalesLine[] {
+  const lines = items.map((item) => {
     const { productId, variantId, productName, sku, barcode } = item;
-    const key = itemKey(item);
-    return {
-      productId,
-      variantId,
-      productName,
-      sku,
-      barcode,
-      ...netFigures(soldByItem.get(key), returnedByItem.get(key)),
-    };
+    return { productId, variantId, productName, sku, barcode, ...figuresOf([item]) };
   });
   return lines.sort(
     (a, b) =>
@@ -58,18 +39,11 @@ function itemSalesLines({ sold, returned }: ItemTotals): ItemSalesLine[] {
   );
 }
 
-const itemKey = ({ productId, variantId, productName }: ItemTotal) =>
-  `${productId}:${variantId ?? "base"}:${productName}`;
-
-function netFigures(sold: readonly ItemTotal[] = [], returned: readonly ItemTotal[] = []): ItemSalesFigures {
-  const [quantityGross, quantityReturned] = [sumOf(sold, "quantity"), sumOf(returned, "quantity")];
-  const [grossAmountCents, refundedAmountCents] = [sumOf(sold, "amountCents"), sumOf(returned, "amountCents")];
-  return {
-    quantityGross,
-    quantityReturned,
-    quantityNet: quantityGross - quantityReturned,
-    grossAmountCents,
-    refundedAmountCents,
-    netAmountCents: grossAmountCents - refundedAmountCents,
-  };
-}
+const figuresOf = (items: readonly ItemSalesFigures[]): ItemSalesFigures => ({
+  quantityGross: sumOf(items, "quantityGross"),
+  quantityReturned: sumOf(items, "quantityReturned"),
+  quantityNet: sumOf(items, "quantityNet"),
+  grossAmountCents: sumOf(items, "grossAmountCents"),
+  refundedAmountCents: sumOf(items, "refundedAmountCents"),
+  netAmountCents: sumOf(items, "netAmountCents"),
+});

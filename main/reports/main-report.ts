@@ -58,7 +58,7 @@ function readBlocks(scope: ReportScope, may: ReportPermissions): ReportBlocks {
   return {
     salesSummary: may.canViewSales ? readSalesSummary(scope) : null,
     paymentsSummary: may.canViewPayments ? payments : null,
-    profitSummary: may.canViewProfit ? buildProfitSummary(items) : null,
+    profitSummary: may.canViewProfit ? buildProfitSummary(items.totals) : null,
     productSales: may.canViewSales ? buildProductSales(items) : null,
     serviceSales: may.canViewSales ? readServiceSales(scope, items) : null,
     cashSessionSummary: may.canViewCashSessions ? readCashSessionSummary(scope, payments) : null,

@@ -2,14 +2,11 @@
 
 import type { ProfitSummary } from "../../shared/reports/report-record.ts";
 import { PROFIT_ESTIMATED_WARNING, PROFIT_MIXED_ESTIMATED_WARNING } from "../../shared/reports/report-warnings.ts";
-import type { ItemTotals } from "./item-totals.ts";
-import { sumOf } from "./report-scope.ts";
+import type { LineTotals } from "./item-totals.ts";
 
-export function buildProfitSummary({ sold, returned }: ItemTotals): ProfitSummary {
-  const costCents = sumOf(sold, "costCents") - sumOf(returned, "costCents");
-  const profitCents = sumOf(sold, "beforeTaxCents") - sumOf(returned, "beforeTaxCents") - costCents;
-  const totalCostLineCount = sumOf(sold, "lineCount") + sumOf(returned, "lineCount");
-  const missingCostLineCount = sumOf(sold, "missingCostLineCount") + sumOf(returned, "missingCostLineCount");
+export function buildProfitSummary(totals: LineTotals): ProfitSummary {
+  const { costCents, lineCount: totalCostLineCount, missingCostLineCount } = totals;
+  const profitCents = totals.beforeTaxCents - costCents;
   const snapshotCostLineCount = totalCostLineCount - missingCostLineCount;
   const isExact = missingCostLineCount === 0;
   const estimateWarning = snapshotCostLineCount > 0 ? PROFIT_MIXED_ESTIMATED_WARNING : PROFIT_ESTIMATED_WARNING;

@@ -33,6 +33,8 @@ export const returnedItems = (scope: ReportScope): Sql =>
 export const hasProduct = (condition: Sql): Sql => sql`EXISTS (
   SELECT 1 FROM SaleItem WHERE saleId = s.id AND productId IN (SELECT p.id FROM Product p WHERE ${condition}))`;
 
+export const isServiceOf = ({ storeId }: ReportScope): Sql => sql`p.storeId = ${storeId} AND p.kind = 'SERVICE'`;
+
 /** A filter chooses whole sales, with all their lines and payments. Several filters must all hold. */
 function isSaleInScope({ storeId, period }: ReportScope): Sql {
   const { cashSessionId, cashierId, paymentMethod, productId, categoryId } = period;

@@ -300,19 +300,23 @@ test("estimates the profit at today's purchase price for the lines without a rec
 test("keeps the twenty best items in the order of the language, and a renamed product apart", async () => {
   const day = "2025-07-01";
   await beginDay(day);
-  const services = Array.from({ length: 21 }, (_, index) => product(`Service ${index}`, 50, { kind: "SERVICE" }));
+  const services = Array.from({ length: 21 }, (_, index) =>
+    product(`Service ${index}`, 50 - index, { kind: "SERVICE" }),
+  );
   const [egg, flour] = [product("Œuf", 100), product("farine", 100)];
   await sell(
     shop,
     [...services, egg, flour].map((item) => line(item)),
   );
   db().updateOne("Product", { id: egg.id }, { name: "Gros œuf" });
-  await sell(shop, [line(egg)]);
+  await sell(shop, [line(egg), line(product("Allumettes", 10))]);
   const { productSales, serviceSales } = await report(day);
   const names = productSales?.topProducts.map(({ productName }) => productName);
   expect(names).toHaveLength(20);
+  expect(productSales?.itemCount).toBe(25);
   expect(names?.slice(0, 4)).toEqual(["farine", "Gros œuf", "Œuf", "Service 0"]);
   expect(serviceSales?.services).toHaveLength(21);
+  expect(serviceSales?.services.at(-1)?.productName).toBe("Service 20");
   expect(serviceSales?.salesCount).toBe(1);
 });
 

@@ -118,6 +118,7 @@ test("the reports page shows one report in nine views, and keeps it when a perio
     await button(view, page.getByRole("group", { name: "Vues des rapports" })).click();
     await expectCard(title, text);
   }
+  expect(await page.getByRole("alert").count()).toBe(0);
   accept();
 
   await field("Au").fill("2025-03-04");

@@ -65,7 +65,7 @@ export const reports = {
     returns: ["Retours", "Returns", "Devoluções"],
     watch: ["À surveiller", "To watch", "A vigiar"],
     stable: ["Stable", "Stable", "Estável"],
-    cogs: ["COGS", "Cost of goods", "Custo das vendas"],
+    cogs: ["COGS", "Cost of goods", "Custo"],
     covered: ["Couvert", "Known", "Conhecido"],
     estimated: ["Estimé", "Estimated", "Estimado"],
     exact: ["Exact", "Exact", "Exato"],
