@@ -2,6 +2,7 @@
 import { expect, test, vi } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { defaultStore } from "../../main/sales/recovery/file-store.ts";
+import { savedTickets } from "../fixtures/till.ts";
 import { pin } from "../fixtures/users.ts";
 import {
   button,
@@ -9,6 +10,7 @@ import {
   dialog,
   field,
   goTo,
+  holdReplies,
   intercept,
   openSignedInPage,
   page,
@@ -47,6 +49,7 @@ async function paidTicket(code = "RIZ") {
 
 test("the last change before a lock or before leaving the page is found again", async () => {
   await openTill();
+  await page.clock.install();
   await scanAll("RIZ");
   await expectTicket("1 Riz");
   const acceptSaves = refuseRequests("recovery:saveDraft", "SESSION_LOCKED: Session verrouillée.");
@@ -61,7 +64,6 @@ test("the last change before a lock or before leaving the page is found again", 
 
   await tool("Note").click();
   // With the page's clock stopped, only leaving can save the note.
-  await page.clock.install();
   await page.clock.pauseAt(Date.now() + 3_600_000);
   await field("Note").fill("À livrer");
   await goTo("/products");
@@ -110,6 +112,21 @@ test("tickets are suspended, exchanged and given up, and a return waits for an e
   await goTo("/sales");
   await paidTicket();
   await tool("En attente (0)").waitFor();
+});
+
+test("clearing waits for a first save that is under way, and leaves no ticket behind", async () => {
+  await openTill();
+  const release = holdReplies("recovery:saveDraft");
+  await scanAll("RIZ", "RIZ");
+  await expectTicket("2 Riz");
+  await expect.poll(() => savedTickets(shop.dataDirectory)).not.toEqual([]);
+  await tool("Vider").click();
+  await waitForText("1 article(s) et 0 paiement(s)", dialog());
+  await button("Vider", dialog()).click();
+  release();
+  await scannerIs("prêt");
+  await expectTicket();
+  expect(savedTickets(shop.dataDirectory)).toEqual([]);
 });
 
 test("payments are off while the ticket can't be listed or saved, and the retry mends both", async () => {

@@ -1,11 +1,10 @@
 // The till in the real window, with its process killed in the middle of a ticket and again after the sale.
-import { globSync, readFileSync } from "node:fs";
-import path from "node:path";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { eventually } from "../eventually.ts";
 import { openCashDay } from "../fixtures/cash-day.ts";
 import { insertProduct } from "../fixtures/products.ts";
+import { savedTickets } from "../fixtures/till.ts";
 import { giveRootCredentials, pin } from "../fixtures/users.ts";
 import { openTestShop } from "../shop.ts";
 import { startDisplay } from "./display.ts";
@@ -35,7 +34,7 @@ test("a killed till finds its ticket again, and then its completed sale", { time
 
   await till.page.getByText("Scanner prêt").waitFor();
   await till.page.keyboard.type("RIZ\nRIZ\n");
-  await eventually(() => savedTexts(shop.dataDirectory).some((text) => /"quantity":\s*2/.test(text)));
+  await eventually(() => savedTickets(shop.dataDirectory).some((text) => /"quantity":\s*2/.test(text)));
   await restart();
 
   await press("Reprendre le panier");
@@ -55,12 +54,3 @@ test("a killed till finds its ticket again, and then its completed sale", { time
   const db = getDatabaseClient();
   expect([db.count("Sale"), db.get("Product", { id: rice.id }).stockQuantity]).toEqual([1, 8]);
 });
-
-/** The finished files of saved tickets. One may be replaced while they are read. */
-function savedTexts(dataDirectory: string): string[] {
-  try {
-    return globSync(path.join(dataDirectory, "recovery", "**", "*.json")).map((file) => readFileSync(file, "utf8"));
-  } catch {
-    return [];
-  }
-}
