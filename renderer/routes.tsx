@@ -14,12 +14,21 @@ interface PageRoute {
 /** A page is loaded when it is first opened. */
 const page = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }));
 
+/** One component for two paths, so that it keeps its state between them. */
+const returnsPage = page(() => import("./pages/returns/returns-page.tsx").then((file) => file.ReturnsPage));
+
 export const pageRoutes: readonly PageRoute[] = [
   { path: "/", page: page(() => import("./pages/dashboard/dashboard-page.tsx").then((file) => file.DashboardPage)) },
   { path: "/training", page: NotBuiltPage },
   { path: "/sales", page: page(() => import("./pages/till/sales-page.tsx").then((file) => file.SalesPage)) },
-  { path: "/sales/history", page: NotBuiltPage },
-  { path: "/sales/history/:id", page: NotBuiltPage },
+  {
+    path: "/sales/history",
+    page: page(() => import("./pages/sales-history/sales-history-page.tsx").then((file) => file.SalesHistoryPage)),
+  },
+  {
+    path: "/sales/history/:id",
+    page: page(() => import("./pages/sales-history/detail/sale-detail-page.tsx").then((file) => file.SaleDetailPage)),
+  },
   { path: "/sales/:id", page: LegacySaleDetailRedirect },
   {
     path: "/cash",
@@ -46,7 +55,10 @@ export const pageRoutes: readonly PageRoute[] = [
     page: page(() => import("./pages/inventory/valuation/valuation-page.tsx").then((file) => file.StockValuationPage)),
     guard: { anyOf: ["stock.read"] },
   },
-  { path: "/customers", page: NotBuiltPage },
+  {
+    path: "/customers",
+    page: page(() => import("./pages/customers/customers-page.tsx").then((file) => file.CustomersPage)),
+  },
   {
     path: "/suppliers",
     page: page(() => import("./pages/suppliers/suppliers-page.tsx").then((file) => file.SuppliersPage)),
@@ -55,8 +67,8 @@ export const pageRoutes: readonly PageRoute[] = [
     path: "/purchases",
     page: page(() => import("./pages/purchases/purchases-page.tsx").then((file) => file.PurchasesPage)),
   },
-  { path: "/returns", page: NotBuiltPage },
-  { path: "/returns/new", page: NotBuiltPage },
+  { path: "/returns", page: returnsPage },
+  { path: "/returns/new", page: returnsPage },
   { path: "/promotions", page: NotBuiltPage },
   { path: "/taxes", page: NotBuiltPage },
   { path: "/reports", page: page(() => import("./pages/reports/reports-page.tsx").then((file) => file.ReportsPage)) },

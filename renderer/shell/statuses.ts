@@ -55,6 +55,16 @@ export function statusTone(kind: StatusKind, status: string): Tone {
   return tones[status] ?? "neutral";
 }
 
+/** In the order in which filters and refunds offer them. */
+export const offeredPaymentMethods = [
+  "CASH",
+  "CARD",
+  "MOBILE_MONEY",
+  "BANK_TRANSFER",
+  "CUSTOMER_CREDIT",
+  "LOYALTY_POINTS",
+] as const satisfies readonly PaymentMethod[];
+
 export const paymentMethodIcons: Readonly<Record<PaymentMethod, Icon>> = {
   CASH: Banknote,
   CARD: CreditCard,

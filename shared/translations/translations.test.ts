@@ -38,7 +38,7 @@ const numberOfTexts = {
   stores: 24,
   promotions: 201,
   sales: 473,
-  customers: 145,
+  customers: 150,
   suppliers: 83,
   products: 136,
   labels: 66,

@@ -1,8 +1,8 @@
+import { Amount } from "../../shell/amount.tsx";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import { Badge, Button, ErrorLine, Fact, Facts, Notice } from "../../shell/kit/index.ts";
-import { Amount } from "./amount.tsx";
 import { refreshServiceTariffs } from "./recovery/recovery-actions.ts";
 import styles from "./sales-page.module.css";
 import { isOccupied, isReady } from "./store/state.ts";

@@ -6,6 +6,7 @@ export { Card, Panel } from "./card.tsx";
 export { NameCell, Reference, RowActions, RowCheck } from "./cells.tsx";
 export { Bar, type BarRow, Bars, Ranking, RingChart } from "./charts.tsx";
 export { Check, Switch } from "./check.tsx";
+export { ChoiceField } from "./choice-field.tsx";
 export { Chips, type Choice, Segmented, Stages, Tabs } from "./choices.tsx";
 export { classNames } from "./class-names.ts";
 export { ConfirmDialog } from "./confirm-dialog.tsx";

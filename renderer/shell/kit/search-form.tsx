@@ -8,11 +8,13 @@ import { SearchField } from "./search-field.tsx";
 interface SearchFormProps {
   label: string;
   placeholder: string;
+  /** The title of the touch keyboard, where it is not the label. */
+  "data-touch-label"?: string;
   /** The text as it is typed. */
   value: string;
   onValue: (text: string) => void;
   /** The search that is in force: asking for it again would change nothing. */
-  applied: string;
+  applied?: string;
   busy?: boolean;
   /** Receives the trimmed text. */
   onSearch: (query: string) => void;

@@ -11,11 +11,14 @@ interface StepperProps {
   disabled?: boolean;
   /** Always a whole number between `min` and `max`. */
   onValue: (value: number) => void;
+  /** Takes the presses of the two buttons, where `value` follows them late and quick presses must still add up. */
+  onStep?: (step: 1 | -1) => void;
 }
 
 /** A small whole number that is mostly changed by one. */
-export function Stepper({ value, min = 0, max, labels, disabled, onValue }: StepperProps) {
+export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep }: StepperProps) {
   const change = (next: number) => onValue(Math.min(max, Math.max(min, Number.isNaN(next) ? min : next)));
+  const step = onStep ?? ((by: number) => change(value + by));
   const button = { type: "button", variant: "secondary", size: "sm" } as const;
   return (
     <span className="stepper">
@@ -24,7 +27,7 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue }: Step
         icon={Minus}
         title={labels.less}
         disabled={disabled || value <= min}
-        onClick={() => change(value - 1)}
+        onClick={() => step(-1)}
       />
       <Input
         size="sm"
@@ -36,13 +39,7 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue }: Step
         value={value}
         onValue={(text) => change(Number.parseInt(text, 10))}
       />
-      <Button
-        {...button}
-        icon={Plus}
-        title={labels.more}
-        disabled={disabled || value >= max}
-        onClick={() => change(value + 1)}
-      />
+      <Button {...button} icon={Plus} title={labels.more} disabled={disabled || value >= max} onClick={() => step(1)} />
     </span>
   );
 }

@@ -1,8 +1,8 @@
 import { Barcode } from "lucide-react";
 import { memo } from "react";
+import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, classNames } from "../../../shell/kit/index.ts";
-import { Amount, useAmountText } from "../amount.tsx";
 import { useTill } from "../store/use-till.ts";
 import { availableStockFor, type Sellable, stockLevel } from "../ticket/sellable.ts";
 import { SellableImage } from "../ticket/sellable-image.tsx";

@@ -1,5 +1,6 @@
 import { ConciergeBell, Plus } from "lucide-react";
 import { useState } from "react";
+import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../../shell/contexts/runtime-settings.tsx";
 import { classNames, EmptyState, ErrorLine, Modal, Pager, SearchField } from "../../../shell/kit/index.ts";
@@ -7,7 +8,6 @@ import type { ProductDetail } from "../../catalog/records.ts";
 import { ServiceImage } from "../../catalog/services/service-image.tsx";
 import { ServiceSectionBar } from "../../catalog/services/service-section-bar.tsx";
 import { type SectionFilter, useServiceCatalog, useServiceSections } from "../../catalog/services/use-services.ts";
-import { Amount, useAmountText } from "../amount.tsx";
 import styles from "./tiles.module.css";
 
 interface ServicePickerProps {

@@ -1,9 +1,9 @@
 import { Eye, Printer } from "lucide-react";
+import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Button, ErrorLine, Ledger, LedgerLine, Modal, Sign } from "../../../shell/kit/index.ts";
-import { Amount } from "../amount.tsx";
 import { PaymentMethodIcon } from "../payment/method-icon.tsx";
 import { paidCents, paymentBalance, paymentBreakdown } from "../payment/payments.ts";
 import { useFocusWhenEnabled } from "../recovery/use-focus-when-enabled.ts";

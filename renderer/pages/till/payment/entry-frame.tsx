@@ -1,9 +1,9 @@
 import { ArrowLeft, X } from "lucide-react";
 import { type ComponentProps, type ReactNode, useId } from "react";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
+import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, submitOnly, useLayer } from "../../../shell/kit/index.ts";
-import { Amount } from "../amount.tsx";
 import styles from "./entry.module.css";
 import { PaymentMethodIcon } from "./method-icon.tsx";
 

@@ -2,11 +2,11 @@
 import { Delete } from "lucide-react";
 import { type ComponentProps, type ReactNode, useRef } from "react";
 import { flushSync } from "react-dom";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
-import { useAmountText } from "../amount.tsx";
 import { useTillValue } from "../store/use-till.ts";
 import {
   amountText,

@@ -1,10 +1,10 @@
 import { Banknote } from "lucide-react";
 import { type ReactElement, useLayoutEffect, useRef } from "react";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
+import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { Button, classNames } from "../../../shell/kit/index.ts";
-import { Amount } from "../amount.tsx";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";

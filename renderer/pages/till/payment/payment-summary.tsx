@@ -1,13 +1,13 @@
 import { Phone, TriangleAlert, X } from "lucide-react";
 import { useEffect, useMemo, useRef } from "react";
 import { isValidMobileMoneyCustomerPhone } from "../../../../shared/settings/mobile-money-config.ts";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { moneyParts } from "../../../shell/format.ts";
 import { Badge, ConfirmDialog } from "../../../shell/kit/index.ts";
 import { getMobileMoneyProviders } from "../../../shell/mobile-money/providers.ts";
-import { useAmountText } from "../amount.tsx";
-import { customerShortName } from "../quick-actions/customer.ts";
+import { customerShortName } from "../../customers/customer-identity.ts";
 import { CustomerAvatar } from "../quick-actions/customer-panel.tsx";
 import { isOccupied } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";

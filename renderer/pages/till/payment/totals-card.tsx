@@ -1,8 +1,8 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { percentFromBps } from "../../../shell/format.ts";
 import { classNames } from "../../../shell/kit/index.ts";
-import { Amount } from "../amount.tsx";
 import type { TillState } from "../store/state.ts";
 import { useTillState } from "../store/use-till.ts";
 import { type Totals, totalsOf } from "../ticket/totals.ts";

@@ -1,21 +1,15 @@
 import { UserRound } from "lucide-react";
 import { useEffect, useState } from "react";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { displayLocale, formatNumber } from "../../../shell/format.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, Reference, SearchField } from "../../../shell/kit/index.ts";
-import { useAmountText } from "../amount.tsx";
+import { customerDisplayName, customerShortName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../store/records.ts";
 import { showFailure, type Till } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
-import {
-  accountBalances,
-  customerDisplayName,
-  customerInitials,
-  customerNamedBy,
-  customerOptionLabel,
-  customerShortName,
-} from "./customer.ts";
+import { accountBalances, customerInitials, customerNamedBy, customerOptionLabel } from "./customer.ts";
 import { selectCustomer } from "./customer-actions.ts";
 import styles from "./quick-actions.module.css";
 

@@ -1,19 +1,7 @@
 // How the till names a customer, and what it sends to create one.
-import type { Translate } from "../../../../shared/translations/index.ts";
+import { companyNameOf, composeCustomerName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
-
-const companyNameOf = (customer: CustomerRecord) =>
-  customer.customerType === "BUSINESS" ? customer.companyName : null;
-
-export const customerShortName = (customer: CustomerRecord): string => companyNameOf(customer) || customer.fullName;
-
-export function customerDisplayName(customer: CustomerRecord, t: Translate): string {
-  // "Non renseigné" is the label of a choice in a form, not a way to address somebody.
-  const hasSalutation = customer.customerType !== "BUSINESS" && customer.salutation !== "NONE";
-  const name = customerShortName(customer);
-  return hasSalutation ? `${t(`customers.salutation.${customer.salutation}`)} ${name}` : name;
-}
 
 export function customerOptionLabel(customer: CustomerRecord): string {
   const { customerCode, fullName, phone, email, district } = customer;
@@ -50,16 +38,8 @@ export const emptyQuickCustomerForm = {
 };
 export type QuickCustomerForm = typeof emptyQuickCustomerForm;
 
-export function withCustomerType(form: QuickCustomerForm, customerType: CustomerRecord["customerType"]) {
-  const personal = form.salutation === "COMPANY" ? "NONE" : form.salutation;
-  return { ...form, customerType, salutation: customerType === "BUSINESS" ? "COMPANY" : personal } as const;
-}
-
 export const quickCustomerInput = (form: QuickCustomerForm) => ({
-  fullName: [form.lastName, form.postName, form.otherName]
-    .map((name) => name.trim())
-    .filter(Boolean)
-    .join(" "),
+  fullName: composeCustomerName(form),
   salutation: form.salutation,
   customerType: form.customerType,
   companyName: form.companyName || null,

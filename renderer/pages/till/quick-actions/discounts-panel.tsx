@@ -1,7 +1,7 @@
 import { useId, useState } from "react";
+import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Input, submitOnly } from "../../../shell/kit/index.ts";
-import { Amount } from "../amount.tsx";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
 import { DiscountInput } from "../ticket/discount-input.tsx";
 import { totalsOf } from "../ticket/totals.ts";

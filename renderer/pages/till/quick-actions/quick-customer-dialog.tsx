@@ -1,14 +1,12 @@
 import { useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
-import { Button, Field, Modal, SelectField } from "../../../shell/kit/index.ts";
+import { Button, Field, Modal } from "../../../shell/kit/index.ts";
+import { KindFields } from "../../customers/kind-fields.tsx";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
-import { emptyQuickCustomerForm, type QuickCustomerForm, withCustomerType } from "./customer.ts";
+import { emptyQuickCustomerForm, type QuickCustomerForm } from "./customer.ts";
 import { createQuickCustomer } from "./customer-actions.ts";
-
-const customerTypes = ["INDIVIDUAL", "BUSINESS"] as const;
-const personalSalutations = ["NONE", "MR", "MRS", "MS"] as const;
 
 const textFields: readonly TextField[] = [
   { name: "lastName", touchLabel: "lastNameTouch", required: true },
@@ -39,7 +37,6 @@ export function QuickCustomerDialog({ open }: { open: boolean }) {
   const error = useTillValue((state) => state.dialogError);
   const [form, setForm] = useState(emptyQuickCustomerForm);
   const [isCreating, whileCreating] = useBusy();
-  const salutations = form.customerType === "BUSINESS" ? (["COMPANY"] as const) : personalSalutations;
   const close = () => closeDialog(till);
   const create = () =>
     whileCreating(async () => {
@@ -72,29 +69,11 @@ export function QuickCustomerDialog({ open }: { open: boolean }) {
       }
     >
       <div className="form-grid">
-        <SelectField
-          label={t("sales.posUi.quickCustomer.type")}
-          value={form.customerType}
-          onValue={(type) => setForm(withCustomerType(form, type as QuickCustomerForm["customerType"]))}
-        >
-          {customerTypes.map((type) => (
-            <option key={type} value={type}>
-              {t(`customers.type.${type}`)}
-            </option>
-          ))}
-        </SelectField>
-        <SelectField
-          label={t("sales.posUi.quickCustomer.salutation")}
-          disabled={form.customerType === "BUSINESS"}
-          value={form.salutation}
-          onValue={(salutation) => setForm({ ...form, salutation: salutation as QuickCustomerForm["salutation"] })}
-        >
-          {salutations.map((salutation) => (
-            <option key={salutation} value={salutation}>
-              {t(`customers.salutation.${salutation}`)}
-            </option>
-          ))}
-        </SelectField>
+        <KindFields
+          labels={{ type: t("sales.posUi.quickCustomer.type"), salutation: t("sales.posUi.quickCustomer.salutation") }}
+          form={form}
+          onForm={setForm}
+        />
         {textFields.map(({ name, touchLabel, isOptional, ...rest }) => (
           <Field
             {...rest}

@@ -1,9 +1,9 @@
 import { Clock, RefreshCw } from "lucide-react";
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../../shell/format.ts";
 import { Button, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
-import { useAmountText } from "../amount.tsx";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { activeRecovery } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";

@@ -1,10 +1,10 @@
 import { CalendarClock, Clock, Moon, Pause, ReceiptText, SlidersHorizontal } from "lucide-react";
 import { useEffect, useState } from "react";
 import { nextLocalMidnight } from "../../../../shared/sales/cart-recovery.ts";
+import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, Modal, Notice, QuantityField } from "../../../shell/kit/index.ts";
-import { Amount } from "../amount.tsx";
 import type { AfterSuspension } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";

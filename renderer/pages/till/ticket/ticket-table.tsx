@@ -1,8 +1,8 @@
 import { Pencil, ScanBarcode } from "lucide-react";
 import { memo, useEffect, useMemo, useRef } from "react";
+import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, Button, Card, classNames, cssVariables, EmptyState } from "../../../shell/kit/index.ts";
-import { Amount, useAmountText } from "../amount.tsx";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { isService, type Sellable, stockLevel } from "./sellable.ts";
 import { SellableImage } from "./sellable-image.tsx";

@@ -1,8 +1,8 @@
-import { useCurrency } from "../../shell/contexts/runtime-settings.tsx";
-import { money } from "../../shell/format.ts";
-import { Money } from "../../shell/kit/index.ts";
+import { useCurrency } from "./contexts/runtime-settings.tsx";
+import { money } from "./format.ts";
+import { Money } from "./kit/index.ts";
 
-// Every amount at the till leads to one that somebody must match, so none of them hides its cents.
+// Amounts of sales, returns and credit lead to one that somebody must match, so none of them hides its cents.
 
 export function Amount({ cents, className }: { cents: number; className?: string }) {
   return <Money cents={cents} currency={useCurrency()} exact className={className} />;

@@ -1,0 +1,59 @@
+import type { Translate } from "../../../shared/translations/index.ts";
+import { FieldError } from "../../shell/errors.ts";
+import { decimalFromCents, readCents } from "../../shell/format.ts";
+import { composeCustomerName, splitCustomerName } from "./customer-identity.ts";
+import type { CustomerRecord } from "./records.ts";
+
+const contactFields = [
+  "companyName",
+  "phone",
+  "email",
+  "address",
+  "city",
+  "district",
+  "country",
+  "landmark",
+  "notes",
+] as const;
+type ContactField = (typeof contactFields)[number];
+
+const mapContact = <Value>(read: (name: ContactField) => Value) =>
+  Object.fromEntries(contactFields.map((name) => [name, read(name)])) as Record<ContactField, Value>;
+
+export type CustomerForm = ReturnType<typeof toForm>;
+
+/** Without a customer, the form of a new one. */
+export function toForm(customer: CustomerRecord | null) {
+  const limitCents = customer ? customer.creditLimitCents : 0;
+  return {
+    customerType: customer?.customerType ?? "INDIVIDUAL",
+    salutation: customer?.salutation ?? "NONE",
+    ...splitCustomerName(customer?.fullName ?? ""),
+    ...mapContact((name) => customer?.[name] ?? ""),
+    creditLimit: limitCents === null ? "" : decimalFromCents(limitCents),
+  };
+}
+
+/** As typed: the service trims and checks. Without a credit limit, the service keeps the stored one. */
+export function buildUpdatePayload(form: CustomerForm, includesCreditLimit: boolean, t: Translate) {
+  return {
+    fullName: composeCustomerName(form),
+    salutation: form.customerType === "BUSINESS" ? "COMPANY" : form.salutation,
+    customerType: form.customerType,
+    ...mapContact((name) => form[name] || null),
+    ...(includesCreditLimit && { creditLimitCents: readCreditLimit(form.creditLimit, t) }),
+  };
+}
+
+/** Whoever can't see a customer's limit must not overwrite it. */
+export const maySetCreditLimit = (customer: CustomerRecord | null, canManageCredit: boolean): boolean =>
+  canManageCredit && customer?.creditLimitCents !== null;
+
+/** "1 500" is 1500, and an empty field is no credit. */
+function readCreditLimit(text: string, t: Translate): number {
+  const typed = text.replace(/\s/g, "");
+  const cents = typed === "" ? 0 : readCents(typed);
+  if (cents !== null) return cents;
+  const fault = typed.startsWith("-") ? "nonNegative" : "invalidMoney";
+  throw new FieldError("creditLimit", t(`validation.${fault}`, { field: t("customers.detail.labels.creditLimit") }));
+}

@@ -1,0 +1,131 @@
+import { useState } from "react";
+import { Amount, useAmountText } from "../../shell/amount.tsx";
+import { useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useToast } from "../../shell/contexts/toast.tsx";
+import { textFields } from "../../shell/form-fields.ts";
+import { centsFromDecimal, decimalFromCents } from "../../shell/format.ts";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import type { Failure } from "../../shell/hooks/use-failure.ts";
+import {
+  AmountField,
+  Button,
+  ChoiceField,
+  Field,
+  Figure,
+  Modal,
+  Outcome,
+  TextAreaField,
+} from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import { paymentMethodLabel } from "../../shell/statuses.ts";
+import { customerDisplayName } from "./customer-identity.ts";
+import { CustomerCodeBadge } from "./customer-marks.tsx";
+import type { CustomerRecord } from "./records.ts";
+
+const settlementMethods = ["CASH", "CARD", "MOBILE_MONEY", "BANK_TRANSFER"] as const;
+
+interface SettlementDialogProps {
+  customer: CustomerRecord;
+  /** What the customer owes. */
+  balanceCents: number;
+  failure: Failure;
+  onClose: () => void;
+  onSettled: () => void;
+}
+
+export function SettlementDialog({ customer, balanceCents, failure, onClose, onSettled }: SettlementDialogProps) {
+  const { t } = useI18n();
+  const token = useToken();
+  const notify = useToast();
+  const amountText = useAmountText();
+  const saving = useAction(failure);
+  const [method, setMethod] = useState<(typeof settlementMethods)[number]>("CASH");
+  const [form, setForm] = useState({ amount: decimalFromCents(balanceCents), reference: "", note: "" });
+  const field = textFields({ form, setForm, failure });
+  const amountCents = centsFromDecimal(form.amount);
+  const isTooHigh = amountCents > balanceCents;
+  const isPayable = amountCents > 0 && !isTooHigh;
+
+  async function settle() {
+    const texts = { reference: form.reference.trim() || null, note: form.note.trim() || null };
+    const payment = { customerId: customer.id, amountCents, method, ...texts };
+    const paid = await service.customers.recordCreditPayment({ token, payment });
+    notify(t("customers.toasts.creditPaymentSaved", { amount: amountText(paid.amountCents) }), "good");
+    onClose();
+    onSettled();
+  }
+
+  const name = customerDisplayName(customer, t);
+  const optional = t("customers.form.optional");
+  const fault = isTooHigh ? "paymentExceedsBalance" : "positiveCreditPayment";
+  return (
+    <Modal
+      open
+      aria-label={t("customers.form.paymentAria")}
+      eyebrow={t("customers.form.creditTitle")}
+      title={t("customers.form.settleBalance")}
+      // Says why the button is disabled.
+      error={isPayable ? failure.text : t(`customers.validation.${fault}`)}
+      closesOnEscape={false}
+      closeDisabled={saving.isBusy}
+      firstFocus="[name=amount]"
+      onClose={onClose}
+      onSubmit={() => isPayable && saving.run(settle)}
+      footer={
+        <>
+          <Button type="button" variant="secondary" disabled={saving.isBusy} onClick={onClose}>
+            {t("common.actions.cancel")}
+          </Button>
+          <Button loading={saving.isBusy} disabled={!isPayable}>
+            {t(saving.isBusy ? "customers.form.saving" : "customers.actions.savePayment")}
+          </Button>
+        </>
+      }
+    >
+      <p className="row small">
+        <span className="soft">{t("customers.form.customer")}</span>
+        <CustomerCodeBadge code={customer.customerCode} />
+        <b className="cut" title={name}>
+          {name}
+        </b>
+      </p>
+      <Outcome>
+        <Figure label={t("customers.form.currentBalance")}>
+          <Amount cents={balanceCents} />
+        </Figure>
+        <Figure label={t("customers.form.paidAmount")}>
+          <Amount cents={amountCents} />
+        </Figure>
+        <Figure label={t("customers.form.remainingBalance")}>
+          <Amount cents={Math.max(0, balanceCents - amountCents)} />
+        </Figure>
+      </Outcome>
+      <div className="form-grid two">
+        <AmountField
+          {...field("amount")}
+          label={t("customers.form.amount")}
+          required
+          invalid={!isPayable}
+          maxLength={15}
+        />
+        <ChoiceField
+          label={t("customers.form.method")}
+          required
+          values={settlementMethods}
+          labelOf={(value) => paymentMethodLabel(value, t)}
+          value={method}
+          onValue={setMethod}
+        />
+        <Field {...field("reference")} label={t("customers.form.reference")} placeholder={optional} maxLength={120} />
+        <TextAreaField
+          {...field("note")}
+          label={t("customers.form.note")}
+          placeholder={optional}
+          rows={2}
+          maxLength={500}
+        />
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,40 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { useSearchParams } from "react-router";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { service } from "../../shell/service.ts";
+import type { CustomerDetail } from "./records.ts";
+
+/** The customer whose card is open. The address names it, so that the way back from a sale leads to it again. */
+export function useSelectedCustomer() {
+  const token = useToken();
+  const canReadHistory = useAuth().can("customers.history.view");
+  const [address, setAddress] = useSearchParams();
+  const [id, setId] = useState(address.get("customerId") || null);
+
+  async function load(customerId: string): Promise<CustomerDetail> {
+    const [customer, summary, history] = await Promise.all([
+      service.customers.getById({ token, customerId }),
+      service.customers.summary({ token, customerId }),
+      canReadHistory ? service.customers.history({ token, customerId, limit: 20 }) : null,
+    ]);
+    return { customer, summary, history };
+  }
+  const detail = useLatest(id ? () => load(id) : null, [token, id, canReadHistory], { forgets: true });
+
+  const writeAddress = useEffectEvent((customerId: string) => {
+    if (address.get("customerId") !== customerId)
+      setAddress({ ...Object.fromEntries(address), customerId }, { replace: true });
+  });
+  useEffect(() => {
+    if (id) writeAddress(id);
+  }, [id]);
+
+  return {
+    ...detail,
+    id,
+    select: setId,
+    /** A list never moves the selection; it only offers its first row while there is none. */
+    offer: (customerId: string | undefined) => setId((now) => now ?? customerId ?? null),
+  };
+}

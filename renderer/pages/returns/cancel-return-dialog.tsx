@@ -1,0 +1,95 @@
+import { useRef, useState } from "react";
+import { useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useFailureToast } from "../../shell/contexts/toast.tsx";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import { useFailure } from "../../shell/hooks/use-failure.ts";
+import { Button, Modal, Notice, TextAreaField } from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import { ManagerFields, managerApproval, noManager } from "./manager-fields.tsx";
+import type { ReturnHeading } from "./records.ts";
+import { explainRefusal } from "./return-messages.ts";
+
+interface CancelReturnDialogProps {
+  cancelled: ReturnHeading;
+  /** The dialog stays busy until this has settled. */
+  onCancelled: () => Promise<unknown>;
+  onClose: () => void;
+}
+
+/** It can be closed while it works. The cancellation then goes on, and its outcome is a toast. */
+export function CancelReturnDialog({
+  cancelled: { id, returnNumber: number },
+  onCancelled,
+  onClose,
+}: CancelReturnDialogProps) {
+  const { t } = useI18n();
+  const token = useToken();
+  const notifyFailure = useFailureToast();
+  const failure = useFailure();
+  const cancelling = useAction(failure);
+  const isClosed = useRef(false);
+  const [reason, setReason] = useState("");
+  const [manager, setManager] = useState(noManager);
+  const approval = managerApproval(manager);
+
+  function close() {
+    if (!isClosed.current) onClose();
+    isClosed.current = true;
+  }
+
+  const cancel = () =>
+    cancelling.run(
+      async () => {
+        const input = { id, reason, ...approval };
+        await service.returns
+          .cancelReturn({ token, input })
+          .catch(explainRefusal(t, { managerPinProvided: approval !== null }));
+        await onCancelled();
+        close();
+      },
+      {
+        done: t("returns.toasts.cancelled", { number }),
+        onFailure: (error) => isClosed.current && notifyFailure(error),
+      },
+    );
+
+  return (
+    <Modal
+      open
+      aria-label={t("returns.cancel.aria")}
+      eyebrow={t("returns.cancel.eyebrow")}
+      title={t("returns.cancel.title", { number })}
+      error={failure.text}
+      closesOnEscape={false}
+      onClose={close}
+      onSubmit={cancel}
+      footer={
+        <>
+          <Button type="button" variant="secondary" onClick={close}>
+            {t("common.actions.close")}
+          </Button>
+          <Button variant="danger" loading={cancelling.isBusy} disabled={!reason.trim() || !approval}>
+            {t(cancelling.isBusy ? "returns.cancel.confirming" : "returns.cancel.confirm")}
+          </Button>
+        </>
+      }
+    >
+      <Notice tone="warning" slim>
+        {t("returns.cancel.warning")}
+      </Notice>
+      <div className="form-grid two">
+        <TextAreaField
+          className="wide"
+          label={t("returns.cancel.reason")}
+          required
+          rows={2}
+          maxLength={300}
+          value={reason}
+          onValue={setReason}
+        />
+        <ManagerFields entries={manager} onEntries={setManager} />
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,117 @@
+import { Check, Printer } from "lucide-react";
+import { Amount } from "../../../shell/amount.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
+import { Badge, Button, Card, classNames, ErrorLine, Fact, Facts, Section, Sign } from "../../../shell/kit/index.ts";
+import { ReceiptButtons, type ReturnActions } from "../return-actions.tsx";
+import { ConfirmationStep } from "./confirmation-step.tsx";
+import styles from "./flow.module.css";
+import { ItemsStep } from "./items-step.tsx";
+import { RefundStep } from "./refund-step.tsx";
+import { InvoiceStep, SaleStep } from "./sale-steps.tsx";
+import type { CreatedReturn, ReturnFlow } from "./use-return-flow.ts";
+
+interface FlowCardProps {
+  flow: ReturnFlow;
+  isFromTill: boolean;
+  actions: ReturnActions;
+}
+
+export function FlowCard({ flow, isFromTill, actions }: FlowCardProps) {
+  const { t } = useI18n();
+  const { sale, created, issue } = flow;
+  return (
+    <Card
+      eyebrow={t("returns.detail.newEyebrow")}
+      heading={t("returns.detail.scannerFlow")}
+      actions={
+        <Badge tone={isFromTill ? "success" : "neutral"}>
+          {t(isFromTill ? "returns.detail.mode" : "returns.detail.scanInvoice")}
+        </Badge>
+      }
+    >
+      {!sale && issue && (
+        <Section>
+          <ErrorLine slim>{issue}</ErrorLine>
+        </Section>
+      )}
+      {created ? (
+        <Success created={created} actions={actions} />
+      ) : (
+        <div key={flow.attemptKey} className="scroll steps">
+          <InvoiceStep flow={flow} />
+          {sale && (
+            <>
+              <SaleStep sale={sale} />
+              <ItemsStep flow={flow} sale={sale} />
+              <RefundStep flow={flow} />
+              <ConfirmationStep flow={flow} sale={sale} />
+            </>
+          )}
+        </div>
+      )}
+      {sale && !created && <FlowFooter flow={flow} onReset={actions.onNew} />}
+    </Card>
+  );
+}
+
+function FlowFooter({ flow, onReset }: { flow: ReturnFlow; onReset: () => void }) {
+  const { t } = useI18n();
+  const idleLabel = flow.isCalculating ? "returns.confirmation.calculating" : "returns.actions.save";
+  return (
+    <footer>
+      <ErrorLine slim>{flow.issue}</ErrorLine>
+      <Facts look="large">
+        <Fact label={t("returns.refund.total")}>
+          <Amount cents={flow.preview?.totalAmountCents ?? 0} />
+        </Fact>
+      </Facts>
+      <Button variant="ghost" className="push" onClick={onReset}>
+        {t("returns.actions.reset")}
+      </Button>
+      <Button
+        size="lg"
+        className={styles.save}
+        icon={Check}
+        loading={flow.isCreating}
+        disabled={!flow.canCreate}
+        onClick={flow.create}
+      >
+        {t(flow.isCreating ? "returns.confirmation.saving" : idleLabel)}
+      </Button>
+    </footer>
+  );
+}
+
+function Success({ created, actions }: { created: CreatedReturn; actions: ReturnActions }) {
+  const { t } = useI18n();
+  const goTo = useGoTo();
+  const ways = [
+    ["viewDetail", () => actions.onOpen(created.returnId)],
+    ["openSale", () => goTo(`/sales/history/${created.saleId}`)],
+    ["new", actions.onNew],
+    ["backToPos", () => goTo("/sales")],
+  ] as const;
+  return (
+    <div className={classNames("scroll empty", styles.done)}>
+      <Sign size="lg" tone="success" icon={Check} />
+      <b>{t("returns.success.title")}</b>
+      <p>
+        {created.returnNumber} ·{" "}
+        <b>
+          <Amount cents={created.refundAmountCents} />
+        </b>
+      </p>
+      <ReceiptButtons returnId={created.returnId} printing={actions.printing} printLook={{ size: "lg", icon: Printer }}>
+        {t("returns.actions.print")}
+      </ReceiptButtons>
+      <div className={styles.ways}>
+        {ways.map(([label, go]) => (
+          <Button key={label} variant="secondary" onClick={go}>
+            {t(`returns.actions.${label}`)}
+          </Button>
+        ))}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,211 @@
+import { ScanBarcode } from "lucide-react";
+import { useMemo, useRef, useState } from "react";
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { Amount } from "../../../shell/amount.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import {
+  Button,
+  Check,
+  type Column,
+  classNames,
+  DataTable,
+  ErrorLine,
+  Input,
+  SearchField,
+  Section,
+  Stepper,
+  submitOnly,
+} from "../../../shell/kit/index.ts";
+import type { SaleForReturn } from "../records.ts";
+import styles from "./flow.module.css";
+import { type SaleLine, scannedLine, withItem, withMore } from "./return-draft.ts";
+import type { ReturnFlow } from "./use-return-flow.ts";
+
+interface ItemRow extends SaleLine {
+  quantityToReturn: number;
+  restock: boolean;
+  lineTotalCents: number;
+}
+
+/** The table shows what the service has priced. A change builds on the draft, so that quick presses add up. */
+export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForReturn }) {
+  const { t } = useI18n();
+  const scanField = useRef<HTMLInputElement>(null);
+  const [code, setCode] = useState("");
+  const [scanError, setScanError] = useState<string | null>(null);
+  const { draft, preview } = flow;
+  const unpricedRows = useMemo(
+    () =>
+      sale.items.map((line): ItemRow => {
+        const { quantity = 0, restock = true } = draft.items[line.saleItemId] ?? {};
+        return { ...line, quantityToReturn: quantity, restock, lineTotalCents: 0 };
+      }),
+    [sale, draft.items],
+  );
+
+  const change: ReturnFlow["change"] = (changed) => {
+    setScanError(null);
+    flow.change(changed);
+  };
+
+  function scan() {
+    if (!code.trim()) return;
+    const line = scannedLine(draft, sale, code);
+    if (typeof line === "string") {
+      setScanError(t(`returns.messages.${line}`));
+      // The next scan replaces the refused code instead of adding to it.
+      scanField.current?.select();
+      return;
+    }
+    change((now) => withMore(now, line, 1));
+    setCode("");
+  }
+
+  const isAllBack = sale.returnableAmountCents <= 0;
+  const scanForm = (
+    <form className={classNames("row", styles.scan)} onSubmit={submitOnly(scan)}>
+      <SearchField
+        ref={scanField}
+        size="sm"
+        icon={ScanBarcode}
+        keyboard="code"
+        label={t("returns.search.itemPlaceholder")}
+        disabled={isAllBack}
+        value={code}
+        onValue={setCode}
+      />
+      <Button variant="secondary" size="sm" disabled={isAllBack}>
+        {t("returns.actions.add")}
+      </Button>
+    </form>
+  );
+  return (
+    <Section step={t("returns.steps.step3")} heading={t("returns.steps.selectItems")} actions={scanForm}>
+      <ErrorLine slim>{scanError}</ErrorLine>
+      <DataTable<ItemRow>
+        dense
+        columns={itemColumns(t, change)}
+        rows={preview?.items ?? unpricedRows}
+        getRowKey={({ saleItemId }) => saleItemId}
+        followUp={(row) =>
+          row.quantityToReturn > 0 && (
+            <LineChoices row={row} reason={draft.items[row.saleItemId]?.reason ?? ""} change={change} />
+          )
+        }
+      />
+    </Section>
+  );
+}
+
+interface LineChoicesProps {
+  row: ItemRow;
+  /** As typed: the preview has it trimmed, and a few keys late. */
+  reason: string;
+  change: ReturnFlow["change"];
+}
+
+function LineChoices({ row, reason, change }: LineChoicesProps) {
+  const { t } = useI18n();
+  const product = row.productName;
+  const reasonLabel = t("returns.items.reasonFor", { product });
+  return (
+    <div className={classNames("row", styles.line)}>
+      {row.kind === "SERVICE" ? (
+        <span className="soft">{t("services.noRestock")}</span>
+      ) : (
+        <Check
+          bare
+          label={t("returns.columns.restock")}
+          aria-label={t("returns.items.restockProduct", { product })}
+          checked={row.restock}
+          onCheck={(restock) => change((now) => withItem(now, row, { restock }))}
+        />
+      )}
+      <span className="row grow">
+        {t("returns.columns.reason")}
+        <Input
+          size="sm"
+          keyboard="text"
+          aria-label={reasonLabel}
+          data-touch-label={reasonLabel}
+          placeholder={t("returns.items.optional")}
+          maxLength={300}
+          value={reason}
+          onValue={(text) => change((now) => withItem(now, row, { reason: text }))}
+        />
+      </span>
+    </div>
+  );
+}
+
+const itemColumns = (t: Translate, change: ReturnFlow["change"]): Column<ItemRow>[] => [
+  {
+    key: "product",
+    header: t("returns.columns.product"),
+    kind: "name",
+    render: ({ productName }) => <b title={productName}>{productName}</b>,
+    below: {
+      header: t("returns.columns.skuBarcode"),
+      render: ({ sku, barcode }) => sku ?? barcode ?? t("returns.detail.noCode"),
+    },
+  },
+  {
+    key: "sold",
+    header: t("returns.columns.soldQuantity"),
+    kind: "number",
+    dispensable: true,
+    render: (row) => row.quantitySold,
+  },
+  {
+    key: "returned",
+    header: t("returns.columns.alreadyReturned"),
+    kind: "number",
+    dispensable: true,
+    render: (row) => row.quantityAlreadyReturned,
+  },
+  {
+    key: "returnable",
+    header: t("returns.columns.returnable"),
+    kind: "number",
+    render: (row) => row.quantityReturnable,
+  },
+  {
+    key: "quantity",
+    header: t("returns.columns.toReturn"),
+    render(row) {
+      const product = { product: row.productName };
+      return (
+        <Stepper
+          value={row.quantityToReturn}
+          max={row.quantityReturnable}
+          labels={{
+            field: t("returns.items.quantityFor", product),
+            less: t("returns.items.removeOne", product),
+            more: t("returns.items.addOne", product),
+          }}
+          onValue={(quantity) => change((now) => withItem(now, row, { quantity }))}
+          onStep={(step) => change((now) => withMore(now, row, step))}
+        />
+      );
+    },
+  },
+  {
+    key: "price",
+    header: t("returns.columns.originalPrice"),
+    kind: "number",
+    render: (row) => <Amount cents={row.unitPriceCents} />,
+  },
+  {
+    key: "total",
+    header: t("returns.columns.returnTotal"),
+    kind: "number",
+    render: ({ quantityToReturn, lineTotalCents }) =>
+      quantityToReturn > 0 ? (
+        <b>
+          <Amount cents={lineTotalCents} />
+        </b>
+      ) : (
+        <Amount cents={lineTotalCents} className="soft" />
+      ),
+  },
+];

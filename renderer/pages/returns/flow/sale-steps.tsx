@@ -1,0 +1,71 @@
+// The first two steps of a return: which sale it is, and what that sale was.
+import { ScanBarcode } from "lucide-react";
+import { Amount, useAmountText } from "../../../shell/amount.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { dateTime } from "../../../shell/format.ts";
+import { Badge, EmptyState, Fact, Facts, Section } from "../../../shell/kit/index.ts";
+import { paymentMethodLabel } from "../../../shell/statuses.ts";
+import type { SaleForReturn } from "../records.ts";
+import styles from "./flow.module.css";
+import type { ReturnFlow } from "./use-return-flow.ts";
+
+function returnStateKey({ alreadyReturnedAmountCents, returnableAmountCents }: SaleForReturn) {
+  if (alreadyReturnedAmountCents <= 0) return "returns.type.NONE";
+  return returnableAmountCents <= 0 ? "returns.type.TOTAL" : "returns.type.PARTIAL";
+}
+
+export function InvoiceStep({ flow: { sale, isLookingUp, lookupMessage } }: { flow: ReturnFlow }) {
+  const { t } = useI18n();
+  const found = sale && (
+    <p className="row">
+      {t("returns.steps.selectedInvoice")} <b>{sale.saleNumber}</b>
+      <Badge tone={sale.returnableAmountCents > 0 ? "success" : "danger"}>{t(returnStateKey(sale))}</Badge>
+    </p>
+  );
+  return (
+    <Section
+      step={t("returns.steps.step1")}
+      heading={t("returns.steps.identifyInvoice")}
+      actions={found}
+      className={sale ? styles.found : undefined}
+    >
+      <p className="footnote">{t("returns.steps.identifyHelp")}</p>
+      {!sale && !lookupMessage && (
+        <EmptyState icon={ScanBarcode} title={t(isLookingUp ? "returns.steps.searching" : "returns.steps.noSale")}>
+          {t(isLookingUp ? "returns.steps.validatingInvoice" : "returns.steps.scanToStart")}
+        </EmptyState>
+      )}
+    </Section>
+  );
+}
+
+export function SaleStep({ sale }: { sale: SaleForReturn }) {
+  const { t } = useI18n();
+  const amountText = useAmountText();
+  const payments = sale.payments
+    .map(({ method, amountCents }) => `${paymentMethodLabel(method, t)} ${amountText(amountCents)}`)
+    .join(" · ");
+  return (
+    <Section step={t("returns.steps.step2")} heading={t("returns.steps.saleFound")}>
+      <Facts look="quiet" close>
+        <Fact label={t("returns.steps.saleNumber")}>{sale.saleNumber}</Fact>
+        <Fact label={t("returns.columns.date")}>{dateTime(sale.createdAt)}</Fact>
+        <Fact label={t("returns.columns.client")}>{sale.customer?.name ?? t("returns.detail.counterCustomer")}</Fact>
+        <Fact label={t("returns.columns.cashier")}>{sale.cashierName}</Fact>
+        <Fact label={t("returns.steps.returnStatus")}>{t(returnStateKey(sale))}</Fact>
+        <Fact label={t("returns.steps.originalTotal")}>
+          <Amount cents={sale.totalAmountCents} />
+        </Fact>
+        <Fact label={t("returns.steps.alreadyReturned")}>
+          <Amount cents={sale.alreadyReturnedAmountCents} />
+        </Fact>
+        <Fact label={t("returns.steps.stillReturnable")}>
+          <Amount cents={sale.returnableAmountCents} />
+        </Fact>
+        <Fact label={t("returns.steps.originalPayments")} title={payments}>
+          {payments || "-"}
+        </Fact>
+      </Facts>
+    </Section>
+  );
+}

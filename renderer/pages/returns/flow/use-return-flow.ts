@@ -1,0 +1,169 @@
+import { useRef, useState } from "react";
+import { returnIssues } from "../../../../shared/returns/return-issues.ts";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
+import { useBusy } from "../../../shell/hooks/use-busy.ts";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { type ReplyOf, service } from "../../../shell/service.ts";
+import { managerApproval, noManager } from "../manager-fields.tsx";
+import type { SaleForReturn } from "../records.ts";
+import { previewIssueMessage, returnCashierErrorMessage } from "../return-messages.ts";
+import {
+  creationRequest,
+  newDraft,
+  previewRequest,
+  type ReturnDraft,
+  returnSummary,
+  withFollowedTotal,
+} from "./return-draft.ts";
+
+export type CreatedReturn = ReplyOf<"returns:create"> & { saleId: string };
+
+/** One try at returning goods of one sale. Finding the same sale again begins another. */
+interface Attempt {
+  sale: SaleForReturn;
+  /** Stays through failures and changes, so that the service never records the attempt twice. */
+  idempotencyKey: string;
+}
+
+interface FlowEvents {
+  onCreated: () => void;
+  /** The flow now shows this new return. It doesn't when the cashier has moved on meanwhile. */
+  onShown: (returnId: string) => void;
+}
+
+const refundIssues: readonly string[] = [returnIssues.refundTooHigh, returnIssues.refundMismatch];
+
+export type ReturnFlow = ReturnType<typeof useReturnFlow>;
+
+/** A return from the search for its sale to its creation. It belongs to the page, and lasts while a detail is shown. */
+export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
+  const { t } = useI18n();
+  const token = useToken();
+  const notify = useToast();
+  const [query, setQuery] = useState("");
+  const [attempt, setAttempt] = useState<Attempt | null>(null);
+  const [isLookingUp, setLookingUp] = useState(false);
+  const [lookupMessage, setLookupMessage] = useState<string | null>(null);
+  const [draft, setDraft] = useState(newDraft);
+  const [manager, setManager] = useState(noManager);
+  const [refusal, setRefusal] = useState<string | null>(null);
+  const [created, setCreated] = useState<CreatedReturn | null>(null);
+  const [isCreating, whileCreating] = useBusy();
+  /** Counts lookups and resets: an answer to an earlier turn no longer changes the flow. */
+  const turn = useRef(0);
+
+  const { preview, error: previewError, isCalculating } = usePreview(attempt, draft);
+  const filledDraft = preview ? withFollowedTotal(draft, preview.totalAmountCents) : draft;
+  if (filledDraft !== draft) setDraft(filledDraft);
+
+  function begin(sale: SaleForReturn | null, message: string | null) {
+    setAttempt(sale && { sale, idempotencyKey: crypto.randomUUID() });
+    setLookingUp(false);
+    setLookupMessage(message);
+    setDraft(newDraft());
+    setManager((entries) => ({ ...entries, pin: "" }));
+    setRefusal(null);
+  }
+
+  async function lookUp(text: string) {
+    const ownTurn = ++turn.current;
+    setQuery(text);
+    if (!text.trim()) return begin(null, t("returns.messages.scanReference"));
+    // The former sale goes at once, so that nothing can be returned of it while the next one is searched.
+    begin(null, null);
+    setCreated(null);
+    setLookingUp(true);
+    try {
+      const sale = await service.returns.searchSaleForReturn({ token, input: { query: text.trim() } });
+      if (ownTurn !== turn.current) return;
+      if (sale) begin(sale, sale.returnableAmountCents > 0 ? null : t("returns.messages.fullyReturned"));
+      else begin(null, t("returns.messages.noSale"));
+    } catch (error) {
+      if (ownTurn === turn.current) begin(null, returnCashierErrorMessage(error, t));
+    }
+  }
+
+  function reset() {
+    turn.current += 1;
+    begin(null, null);
+    setQuery("");
+    setManager(noManager);
+    setCreated(null);
+  }
+
+  const approval = managerApproval(manager);
+
+  async function create({ sale: { saleId }, idempotencyKey }: Attempt) {
+    const ownTurn = turn.current;
+    setRefusal(null);
+    try {
+      const request = { ...creationRequest(saleId, draft), idempotencyKey, ...approval };
+      const result = await service.returns.createReturn({ token, return: request });
+      notify(t("returns.toasts.created", { number: result.returnNumber }), "good");
+      onCreated();
+      if (ownTurn !== turn.current) return;
+      setCreated({ ...result, saleId });
+      setManager(noManager);
+      onShown(result.returnId);
+    } catch (error) {
+      const message = returnCashierErrorMessage(error, t, { managerPinProvided: approval !== null });
+      if (ownTurn === turn.current) setRefusal(message);
+      else notify(message, "bad");
+    }
+  }
+
+  const summary = returnSummary(draft, preview);
+  const isApproved = !preview?.managerApprovalRequired || approval !== null;
+  const isComplete = summary.itemsCount > 0 && summary.refundedCents > 0 && draft.reason.trim() !== "" && isApproved;
+  const canCreate = Boolean(preview?.canSubmit) && !isCalculating && isComplete;
+  // A refund that follows the total is one preview behind it; that is nothing for the cashier to put right.
+  const issue = preview?.issues.find((text) => !(draft.followsTotal && isCalculating && refundIssues.includes(text)));
+  const failure = refusal ?? (previewError ? returnCashierErrorMessage(previewError, t) : null);
+
+  return {
+    query,
+    setQuery,
+    lookUp,
+    isLookingUp,
+    lookupMessage,
+    /** Differs for each sale that is found. */
+    attemptKey: attempt?.idempotencyKey,
+    sale: attempt?.sale ?? null,
+    draft,
+    change(change: (draft: ReturnDraft) => ReturnDraft) {
+      setRefusal(null);
+      setDraft(change);
+    },
+    manager,
+    setManager,
+    preview,
+    isCalculating,
+    summary,
+    /** What still keeps the return from being saved. */
+    issue: issue ? previewIssueMessage(issue, t) : (lookupMessage ?? failure),
+    canCreate,
+    isCreating,
+    create: () => attempt && canCreate && whileCreating(() => create(attempt)),
+    created,
+    reset,
+  };
+}
+
+/** Has the service price every change at once. The last figures of the same attempt stay until the next arrive. */
+function usePreview(attempt: Attempt | null, draft: ReturnDraft) {
+  const token = useToken();
+  const ask = async ({ sale }: Attempt) => ({
+    attempt,
+    draft,
+    preview: await service.returns.getReturnPreview({ token, input: previewRequest(sale.saleId, draft) }),
+  });
+  const { data, error, isLoading } = useLatest(attempt && (() => ask(attempt)), [token, attempt, draft]);
+  const answer = data?.attempt === attempt ? data : null;
+  return {
+    preview: answer?.preview ?? null,
+    error: attempt && error,
+    isCalculating: isLoading || (!error && answer?.draft !== draft),
+  };
+}

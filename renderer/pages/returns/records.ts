@@ -1,0 +1,9 @@
+import type { ReplyOf } from "../../shell/service.ts";
+
+export type ReturnListItem = ReplyOf<"returns:list">["items"][number];
+export type ReturnDetail = ReplyOf<"returns:getById">;
+export type SaleForReturn = NonNullable<ReplyOf<"returns:searchSaleForReturn">>;
+export type ReturnPreview = ReplyOf<"returns:getPreview">;
+
+/** What the actions on a return need to know of it. */
+export type ReturnHeading = Pick<ReturnListItem, "id" | "returnNumber" | "status">;

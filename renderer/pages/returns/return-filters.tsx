@@ -1,0 +1,81 @@
+import { endOfDayIso, startOfDayIso } from "../../../shared/days.ts";
+import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { Button, ChoiceField, DateField, Field, Segmented, submitOnly } from "../../shell/kit/index.ts";
+import { offeredPaymentMethods, paymentMethodLabel } from "../../shell/statuses.ts";
+
+export interface ReturnFilters {
+  query: string;
+  dateFrom: string;
+  dateTo: string;
+  method: PaymentMethod | "ALL";
+  status: "ALL" | "COMPLETED" | "CANCELLED";
+}
+
+export const emptyFilters: ReturnFilters = { query: "", dateFrom: "", dateTo: "", method: "ALL", status: "ALL" };
+
+export const listRequest = ({ query, dateFrom, dateTo, ...others }: ReturnFilters & { page: number }) => ({
+  ...others,
+  query: query || undefined,
+  dateFrom: startOfDayIso(dateFrom),
+  dateTo: endOfDayIso(dateTo),
+  pageSize: 14,
+});
+
+interface ReturnFilterFormProps {
+  /** What stands in the fields until it is applied. */
+  draft: ReturnFilters;
+  onDraft: (draft: ReturnFilters) => void;
+  onApply: (filters: ReturnFilters) => void;
+}
+
+export function ReturnFilterForm({ draft, onDraft, onApply }: ReturnFilterFormProps) {
+  const { t } = useI18n();
+  const field = (name: "query" | "dateFrom" | "dateTo") => ({
+    value: draft[name],
+    onValue: (text: string) => onDraft({ ...draft, [name]: text }),
+  });
+
+  function apply(filters: ReturnFilters) {
+    onDraft(filters);
+    onApply(filters);
+  }
+
+  return (
+    <form className="filters" aria-label={t("returns.filters.aria")} onSubmit={submitOnly(() => apply(draft))}>
+      <Segmented
+        label={t("returns.columns.status")}
+        choices={[
+          { value: "ALL", label: t("returns.filters.all") },
+          { value: "COMPLETED", label: t("returns.filters.completed") },
+          { value: "CANCELLED", label: t("returns.filters.cancelled") },
+        ]}
+        value={draft.status}
+        onValue={(status) => apply({ ...draft, status })}
+      />
+      <Field
+        {...field("query")}
+        className="grow"
+        label={t("returns.filters.history")}
+        placeholder={t("returns.filters.historyPlaceholder")}
+        maxLength={160}
+        takesCodes
+      />
+      <DateField {...field("dateFrom")} label={t("returns.filters.startDate")} />
+      <DateField {...field("dateTo")} label={t("returns.filters.endDate")} />
+      <ChoiceField<ReturnFilters["method"]>
+        label={t("returns.filters.refund")}
+        values={["ALL", ...offeredPaymentMethods]}
+        labelOf={(method) => (method === "ALL" ? t("returns.filters.all") : paymentMethodLabel(method, t))}
+        value={draft.method}
+        onValue={(method) => onDraft({ ...draft, method })}
+      />
+      <div className="row push">
+        <Button type="button" variant="ghost" onClick={() => apply(emptyFilters)}>
+          {t("common.actions.reset")}
+        </Button>
+        <Button variant="secondary">{t("common.actions.filter")}</Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,123 @@
+import { Plus, ScanBarcode } from "lucide-react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useLocation, useMatch } from "react-router";
+import { useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useGoTo } from "../../shell/hooks/use-go-to.ts";
+import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
+import { Button, FiltersButton, PageHead, SearchField, submitOnly } from "../../shell/kit/index.ts";
+import { useReceiptPrinting } from "../../shell/receipts.tsx";
+import { service } from "../../shell/service.ts";
+import { CancelReturnDialog } from "./cancel-return-dialog.tsx";
+import { FlowCard } from "./flow/flow-card.tsx";
+import { useReturnFlow } from "./flow/use-return-flow.ts";
+import type { ReturnHeading } from "./records.ts";
+import type { ReturnActions } from "./return-actions.tsx";
+import { ReturnDetailCard } from "./return-detail-card.tsx";
+import { emptyFilters, listRequest, ReturnFilterForm } from "./return-filters.tsx";
+import { ReturnHistory } from "./return-history.tsx";
+
+/** The page of both /returns and /returns/new: the history, beside the return that is selected or being made. */
+export function ReturnsPage() {
+  const { t } = useI18n();
+  const token = useToken();
+  const goTo = useGoTo();
+  const isNewRoute = useMatch("/returns/new") !== null;
+  const { search } = useLocation();
+  const invoiceField = useRef<HTMLInputElement>(null);
+  const [areFiltersOpen, setFiltersOpen] = useState(false);
+  const [filters, setFilters] = useState(emptyFilters);
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const [cancelled, setCancelled] = useState<ReturnHeading | null>(null);
+
+  const shownId = isNewRoute ? null : selectedId;
+  const detail = useLatest(
+    shownId ? () => service.returns.getReturnById({ token, id: shownId }) : null,
+    [token, shownId],
+    { forgets: true },
+  );
+  const list = usePagedList(emptyFilters, (wanted) => service.returns.listReturns({ token, ...listRequest(wanted) }), {
+    stepsBack: true,
+  });
+  const flow = useReturnFlow({ onCreated: () => void list.search(), onShown: setSelectedId });
+
+  // Only a change of the address counts: another sale that is looked up by hand must not bring back the one it names.
+  const followAddress = useEffectEvent((isNew: boolean, address: URLSearchParams) => {
+    const [reference, returnId] = [address.get("sale"), address.get("return")];
+    if (isNew) setSelectedId(null);
+    else if (returnId) setSelectedId(returnId);
+    if (isNew && reference && reference !== flow.sale?.saleNumber) void flow.lookUp(reference);
+  });
+  useEffect(() => followAddress(isNewRoute, new URLSearchParams(search)), [isNewRoute, search]);
+
+  function findSale() {
+    // The next scan replaces the text instead of adding to it.
+    invoiceField.current?.select();
+    // The flow is what answers, so it takes the place of an open return.
+    if (shownId) showFlow();
+    void flow.lookUp(flow.query);
+  }
+  function showFlow() {
+    setSelectedId(null);
+    goTo("/returns/new");
+  }
+
+  const actions: ReturnActions = {
+    printing: useReceiptPrinting(),
+    onOpen(returnId) {
+      if (returnId === shownId) void detail.reload();
+      setSelectedId(returnId);
+      goTo(`/returns?return=${encodeURIComponent(returnId)}`);
+    },
+    onCancel: setCancelled,
+    onNew() {
+      flow.reset();
+      showFlow();
+    },
+  };
+
+  return (
+    <main className="page fixed">
+      <PageHead title={t("returns.page.title")} description={t("returns.page.description")}>
+        <Button variant="secondary" icon={Plus} onClick={actions.onNew}>
+          {t("returns.actions.new")}
+        </Button>
+      </PageHead>
+      <form className="row" onSubmit={submitOnly(findSale)}>
+        <SearchField
+          ref={invoiceField}
+          icon={ScanBarcode}
+          keyboard="code"
+          label={t("returns.search.placeholder")}
+          autoFocus={isNewRoute && !new URLSearchParams(search).has("sale")}
+          value={flow.query}
+          onValue={flow.setQuery}
+        />
+        <Button variant="secondary" disabled={flow.isLookingUp}>
+          {t(flow.isLookingUp ? "returns.search.loading" : "returns.search.action")}
+        </Button>
+        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
+          {t("returns.filters.title")}
+        </FiltersButton>
+      </form>
+      {areFiltersOpen && <ReturnFilterForm draft={filters} onDraft={setFilters} onApply={list.search} />}
+      <div className="split work">
+        <ReturnHistory list={list} selectedId={shownId} actions={actions} />
+        {shownId ? (
+          <ReturnDetailCard detail={detail} actions={actions} />
+        ) : (
+          <FlowCard flow={flow} isFromTill={new URLSearchParams(search).get("source") === "pos"} actions={actions} />
+        )}
+      </div>
+      {cancelled && (
+        <CancelReturnDialog
+          key={cancelled.id}
+          cancelled={cancelled}
+          onCancelled={() => Promise.all([list.reload(), detail.reload()])}
+          onClose={() => setCancelled(null)}
+        />
+      )}
+    </main>
+  );
+}

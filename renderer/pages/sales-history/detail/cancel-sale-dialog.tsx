@@ -1,0 +1,70 @@
+import { useState } from "react";
+import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { TranslatedError } from "../../../shell/errors.ts";
+import { useAction } from "../../../shell/hooks/use-action.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { Button, Modal, Notice, TextAreaField } from "../../../shell/kit/index.ts";
+import { service } from "../../../shell/service.ts";
+
+interface CancelSaleDialogProps {
+  saleId: string;
+  failure: Failure;
+  onCancelled: (sale: SaleDetail) => void;
+  onClose: () => void;
+}
+
+export function CancelSaleDialog({ saleId, failure, onCancelled, onClose }: CancelSaleDialogProps) {
+  const { t } = useI18n();
+  const token = useToken();
+  const cancelling = useAction(failure);
+  const [text, setText] = useState("");
+  const reason = text.trim();
+
+  const cancel = () =>
+    cancelling.run(
+      async () => {
+        if (!reason) throw new TranslatedError(t("sales.detail.cancelReasonRequired"));
+        onCancelled(await service.sales.cancel({ token, saleId, reason }));
+        onClose();
+      },
+      { done: t("sales.detail.toasts.cancelled") },
+    );
+
+  return (
+    <Modal
+      open
+      title={t("sales.detail.cancelModalTitle")}
+      error={failure.text}
+      closeDisabled={cancelling.isBusy}
+      firstFocus="textarea"
+      onClose={onClose}
+      onSubmit={cancel}
+      footer={
+        <>
+          <Button type="button" variant="secondary" disabled={cancelling.isBusy} onClick={onClose}>
+            {t("common.actions.close")}
+          </Button>
+          <Button variant="danger" loading={cancelling.isBusy} disabled={!reason}>
+            {t("sales.detail.confirmCancel")}
+          </Button>
+        </>
+      }
+    >
+      <Notice tone="warning" slim title={t("sales.detail.sensitiveAction")}>
+        {t("sales.detail.cancelWarning")}
+      </Notice>
+      <TextAreaField
+        label={t("sales.detail.cancelReason")}
+        data-touch-label={t("sales.detail.cancelReasonTouchLabel")}
+        placeholder={t("sales.detail.cancelReasonPlaceholder")}
+        required
+        rows={4}
+        maxLength={300}
+        value={text}
+        onValue={setText}
+      />
+    </Modal>
+  );
+}

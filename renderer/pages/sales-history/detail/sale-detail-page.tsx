@@ -1,0 +1,128 @@
+import { ReceiptText } from "lucide-react";
+import { useState } from "react";
+import { useParams } from "react-router";
+import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
+import { Amount } from "../../../shell/amount.tsx";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { dateTime } from "../../../shell/format.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import {
+  Button,
+  Card,
+  classNames,
+  EmptyState,
+  ErrorLine,
+  Fact,
+  Facts,
+  PageHead,
+  StatusBadge,
+} from "../../../shell/kit/index.ts";
+import { useReceiptPrinting } from "../../../shell/receipts.tsx";
+import { service } from "../../../shell/service.ts";
+import styles from "../sales-history.module.css";
+import { CancelSaleDialog } from "./cancel-sale-dialog.tsx";
+import { RelatedReturns } from "./related-returns.tsx";
+import { SaleActions } from "./sale-actions.tsx";
+import { SaleSums } from "./sale-sums.tsx";
+import { SalePayments, SoldProducts } from "./sale-tables.tsx";
+
+export function SaleDetailPage() {
+  const { id = "" } = useParams();
+  // Another sale gets another page, so that no late reply or open dialog of the former one can act under its address.
+  return <SalePage key={id} id={id} />;
+}
+
+function SalePage({ id }: { id: string }) {
+  const { t } = useI18n();
+  const token = useToken();
+  const goTo = useGoTo();
+  const { data: sale, error, setData } = useLatest(() => service.sales.get({ token, id }), [token, id]);
+  const failure = useFailure(error);
+  const printing = useReceiptPrinting(failure);
+  const [isCancelOpen, setCancelOpen] = useState(false);
+
+  function openCancel() {
+    failure.report(null);
+    setCancelOpen(true);
+  }
+
+  if (!sale) {
+    return (
+      <main className="page">
+        <ErrorLine>{failure.text}</ErrorLine>
+        {error ? (
+          <div>
+            <Button variant="secondary" onClick={() => goTo("/sales/history")}>
+              {t("sales.detail.backToHistory")}
+            </Button>
+          </div>
+        ) : (
+          <EmptyState icon={ReceiptText} title={t("sales.detail.loadingTitle")}>
+            {t("sales.detail.loadingDescription")}
+          </EmptyState>
+        )}
+      </main>
+    );
+  }
+  const subtitle = [dateTime(sale.createdAt), sale.cashierName, sale.registerName ?? t("sales.detail.defaultRegister")];
+  return (
+    <main className="page">
+      <PageHead
+        eyebrow={t("sales.detail.eyebrow")}
+        title={<span className="cut">{sale.reference}</span>}
+        description={subtitle.join(" · ")}
+      >
+        <SaleActions sale={sale} failure={failure} printing={printing} onCancel={openCancel} />
+      </PageHead>
+      <ErrorLine>{failure.text}</ErrorLine>
+      <SaleFacts sale={sale} />
+      <div className={classNames("with-aside", styles.aside)}>
+        <SoldProducts items={sale.items} />
+        <SaleSums sale={sale} />
+      </div>
+      <RelatedReturns sale={sale} failure={failure} printing={printing} />
+      <SalePayments sale={sale} />
+      {isCancelOpen && (
+        <CancelSaleDialog
+          saleId={sale.id}
+          failure={failure}
+          onCancelled={setData}
+          onClose={() => setCancelOpen(false)}
+        />
+      )}
+    </main>
+  );
+}
+
+function SaleFacts({ sale }: { sale: SaleDetail }) {
+  const { t } = useI18n();
+  return (
+    <Card>
+      <Facts close>
+        <Fact label={t("tables.columns.status")}>
+          <StatusBadge of="sale" status={sale.status} />
+        </Fact>
+        <Fact label={t("tables.columns.return")}>
+          <StatusBadge of="saleReturn" status={sale.returnStatus} />
+        </Fact>
+        <Fact label={t("sales.customer")}>{sale.customerName ?? t("sales.counterCustomer")}</Fact>
+        <Fact label={t("tables.columns.cashSession")}>{sale.cashSessionReference ?? sale.cashSessionId ?? "-"}</Fact>
+        <Fact label={t("sales.total")}>
+          <Amount cents={sale.totalCents} />
+        </Fact>
+        <Fact label={t("tables.columns.paid")}>
+          <Amount cents={sale.amountPaidCents} />
+        </Fact>
+        <Fact label={t("sales.remaining")}>
+          <Amount cents={sale.amountRemainingCents} className={sale.amountRemainingCents > 0 ? "watch" : undefined} />
+        </Fact>
+        <Fact label={t("sales.changeDue")}>
+          <Amount cents={sale.changeAmountCents} />
+        </Fact>
+      </Facts>
+    </Card>
+  );
+}

@@ -1,0 +1,68 @@
+import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
+import { Amount } from "../../../shell/amount.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { percentFromBps } from "../../../shell/format.ts";
+import { Card, Ledger, LedgerLine, Section } from "../../../shell/kit/index.ts";
+import { promotionSnapshotKey, promotionSnapshotLabel, totalRows } from "./total-rows.ts";
+
+/** The totals of a sale, with the promotions and the taxes that they hold. */
+export function SaleSums({ sale }: { sale: SaleDetail }) {
+  const { t } = useI18n();
+  return (
+    <Card flush>
+      <Section heading={t("sales.detail.totals")}>
+        <Ledger>
+          {totalRows(sale).map(({ label, cents, kind }) => (
+            <LedgerLine key={label} label={t(label)} sum={kind === "sum"}>
+              {kind === "deduction" ? <Deduction cents={cents} /> : <Amount cents={cents} />}
+            </LedgerLine>
+          ))}
+        </Ledger>
+      </Section>
+      <Section heading={t("sales.detail.promotions")}>
+        {sale.promotionSnapshots.length === 0 ? (
+          <None title={t("sales.detail.noPromotionTitle")}>{t("sales.detail.noPromotionDescription")}</None>
+        ) : (
+          <Ledger>
+            {sale.promotionSnapshots.map((promotion) => (
+              <LedgerLine key={promotionSnapshotKey(promotion)} label={promotionSnapshotLabel(promotion, t)}>
+                <Deduction cents={promotion.discountAmountCents} />
+              </LedgerLine>
+            ))}
+          </Ledger>
+        )}
+      </Section>
+      <Section heading={t("sales.taxes")}>
+        {sale.taxLines.length === 0 ? (
+          <None title={t("sales.detail.noTaxTitle")}>{t("sales.detail.noTaxDescription")}</None>
+        ) : (
+          <Ledger>
+            {sale.taxLines.map(({ taxCode, taxName, rateBps, taxAmountCents }) => (
+              <LedgerLine key={`${taxCode} ${rateBps}`} label={`${taxName} (${percentFromBps(rateBps)})`}>
+                <Amount cents={taxAmountCents} />
+              </LedgerLine>
+            ))}
+          </Ledger>
+        )}
+      </Section>
+    </Card>
+  );
+}
+
+function Deduction({ cents }: { cents: number }) {
+  return (
+    <span className="good cut">
+      -<Amount cents={cents} />
+    </span>
+  );
+}
+
+/** An empty state of two lines, since most sales have several of them. */
+function None({ title, children }: { title: string; children: string }) {
+  return (
+    <div className="small">
+      <p>{title}</p>
+      <p className="soft">{children}</p>
+    </div>
+  );
+}

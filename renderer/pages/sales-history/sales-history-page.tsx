@@ -1,0 +1,103 @@
+import { RefreshCw } from "lucide-react";
+import { useRef } from "react";
+import { sumCents } from "../../../shared/pricing/amounts.ts";
+import type { SaleListItem } from "../../../shared/sales/sale-detail.ts";
+import { Amount } from "../../shell/amount.tsx";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useToast } from "../../shell/contexts/toast.tsx";
+import { errorMessage } from "../../shell/errors.ts";
+import { formatNumber } from "../../shell/format.ts";
+import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
+import { Badge, Button, Card, ErrorLine, Figure, Figures, PageHead, Pager } from "../../shell/kit/index.ts";
+import { pageRange } from "../../shell/kit/page-range.ts";
+import { service } from "../../shell/service.ts";
+import { initialFilters, isTodayDefaultView, listRequest, listTitle } from "./history-filters.ts";
+import { HistorySearch } from "./history-search.tsx";
+import styles from "./sales-history.module.css";
+import { SalesTable } from "./sales-table.tsx";
+
+export function SalesHistoryPage() {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const notify = useToast();
+  const page = useRef<HTMLElement>(null);
+  const list = usePagedList(
+    initialFilters(),
+    (search) => service.sales.list({ token, ...listRequest(search), page: search.page }),
+    {
+      onSearch: () => page.current?.scrollTo({ top: 0 }),
+    },
+  );
+  const { total, shown } = list;
+  const { heading, scope } = listTitle(shown);
+  const { from, to } = pageRange(list.pager);
+
+  async function refresh() {
+    if (await list.reload()) notify(t("sales.history.toasts.refreshed"), "good");
+  }
+
+  return (
+    <main ref={page} className="page">
+      <PageHead title={t("sales.history.title")} description={t("sales.history.description")}>
+        <Button variant="secondary" icon={RefreshCw} loading={list.isLoading} onClick={refresh}>
+          {t("common.actions.refresh")}
+        </Button>
+      </PageHead>
+      <HistorySearch
+        sales={list.items}
+        isLoading={list.isLoading}
+        offersRecentSales={!list.isLoading && total === 0 && isTodayDefaultView(shown)}
+        onApply={list.search}
+      />
+      <ErrorLine>{!can("sales.read") && t("sales.history.accessDenied")}</ErrorLine>
+      <ErrorLine>{list.error ? errorMessage(list.error) : null}</ErrorLine>
+      <PageFigures sales={list.items} total={total} hasAllDates={["RECENT", "ALL"].includes(shown.datePreset)} />
+      <Card
+        flush
+        heading={t(`sales.history.headings.${heading}`)}
+        description={scope && t(`sales.history.scope.${scope}`)}
+        actions={
+          <Badge>{total === 0 ? t("sales.history.noSales") : t("tables.pagination.range", { from, to, total })}</Badge>
+        }
+      >
+        <SalesTable sales={list.items} isLoading={list.isLoading} />
+        <Pager {...list.pager} />
+      </Card>
+    </main>
+  );
+}
+
+const pageSums = [
+  ["pageTotal", "totalCents"],
+  ["pagePaid", "amountPaidCents"],
+  ["pageRemaining", "amountRemainingCents"],
+  ["pageReturned", "returnedAmountCents"],
+] as const;
+
+interface PageFiguresProps {
+  sales: readonly SaleListItem[];
+  /** Of all pages; the sums are those of this page alone. */
+  total: number;
+  hasAllDates: boolean;
+}
+
+function PageFigures({ sales, total, hasAllDates }: PageFiguresProps) {
+  const { t } = useI18n();
+  const note = <span className={hasAllDates ? undefined : styles.invisible}>{t("sales.history.allDatesSummary")}</span>;
+  return (
+    <Card>
+      <Figures across={5} even>
+        <Figure label={t("sales.history.found")} detail={note}>
+          {formatNumber(total)}
+        </Figure>
+        {pageSums.map(([label, amount]) => (
+          <Figure key={label} label={t(`sales.history.${label}`)}>
+            <Amount cents={sumCents(sales.map((sale) => sale[amount]))} />
+          </Figure>
+        ))}
+      </Figures>
+    </Card>
+  );
+}
