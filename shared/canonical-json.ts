@@ -8,9 +8,25 @@ export const compareCollated = new Intl.Collator("en").compare;
 export function canonicalJson(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonicalJson).join(",")}]`;
   if (typeof value !== "object" || value === null || value instanceof Date) return JSON.stringify(value) ?? "null";
-  const members = Object.entries(value)
-    .filter(([, member]) => member !== undefined)
-    .sort(([one], [other]) => compareCollated(one, other))
-    .map(([key, member]) => `${JSON.stringify(key)}:${canonicalJson(member)}`);
-  return `{${members.join(",")}}`;
+  let members = "";
+  for (const [key, label] of sortedKeys(Object.keys(value))) {
+    const member = (value as Record<string, unknown>)[key];
+    if (member !== undefined) members += `${members ? "," : ""}${label}${canonicalJson(member)}`;
+  }
+  return `{${members}}`;
+}
+
+const maxRememberedShapes = 500;
+const sortedByShape = new Map<string, [key: string, label: string][]>();
+
+/** Collation is slow, and the rows of a table all have the same keys. */
+function sortedKeys(keys: string[]) {
+  const shape = JSON.stringify(keys);
+  let sorted = sortedByShape.get(shape);
+  if (!sorted) {
+    if (sortedByShape.size >= maxRememberedShapes) sortedByShape.clear();
+    sorted = keys.sort(compareCollated).map((key) => [key, `${JSON.stringify(key)}:`]);
+    sortedByShape.set(shape, sorted);
+  }
+  return sorted;
 }

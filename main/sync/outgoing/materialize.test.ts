@@ -18,7 +18,6 @@ import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient, openConnection, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { getDatabasePath } from "../../runtime/profile.ts";
-import { updateLocalSettings } from "../connection/settings.ts";
 import { plainDigest, stablePayloadHash } from "../contract/digests.ts";
 import { validSyncPayload } from "../contract/payload-shape.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
@@ -256,12 +255,8 @@ test("a forced pass names the rows that the cloud holds, and sends again what an
   db().delete("Sale", { id: "outline" });
 });
 
-test("noted records are not sent, until the till joins another cloud store", async () => {
+test("noted records are not sent", async () => {
   db().insert("Supplier", { storeId: storeId(), supplierCode: "F001", name: "Premier" });
   await noteAllRecords();
   expect(await sendChanges({ isFullPass: true })).toEqual([]);
-
-  db().update("Store", {}, { cloudExternalId: null });
-  updateLocalSettings({ storeId: "another" });
-  expect(await sentTypes()).toContain("SUPPLIERS_SNAPSHOT_V1");
 });

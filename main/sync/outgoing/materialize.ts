@@ -1,8 +1,7 @@
 // Materializing turns local changes into outbox events. It looks at the marked records, or at all of them in a full
 // pass, and queues those that differ from their note.
 import { parseStoredModules } from "../../../shared/cloud/modules.ts";
-import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
+import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { type CloudSettings, ensureLocalSettings } from "../connection/settings.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
@@ -30,7 +29,7 @@ import { watchedStock, writeStockBaselines } from "./stock-baseline.ts";
 const maxRounds = 3;
 const fullPassIntervalMs = 6 * 60 * 60_000;
 
-export interface MaterializationOptions {
+interface MaterializationOptions {
   actorUserId?: string | null | undefined;
   preferredLocalStoreId?: string | null | undefined;
   /** Makes an event of every record, changed or not, and returns them all. */
@@ -105,7 +104,6 @@ async function inRound(settings: CloudSettings, options: MaterializationOptions,
     isFullPass ? allIdPages(watched) : markedIdPages(watched, marks);
   trustMarks();
   try {
-    if (cloudStoreId) forgetOtherCloudStore(cloudStoreId);
     // The baselines come before the clock is read: they are changes too.
     const stockPages = pagesOf(takeStockMarks())(watchedStock);
     if (storeId && parseStoredModules(settings.modulesJson).sendStockMovements) {
@@ -136,14 +134,4 @@ function isFullPassDue(settings: CloudSettings): boolean {
   const { lastReconciledAt } = ensureSyncChangeState();
   const ageMs = Math.abs(now().getTime() - (lastReconciledAt?.getTime() ?? 0));
   return !areMarksComplete() || ageMs >= fullPassIntervalMs || readNote("FullPass", "scope") !== scopeOf(settings);
-}
-
-/** Notes say what one cloud store holds. Another store holds none of it. */
-function forgetOtherCloudStore(cloudStoreId: string): void {
-  const notedFor = readNote("FullPass", "cloudStore");
-  if (notedFor === cloudStoreId) return;
-  transaction(() => {
-    if (notedFor) getDatabaseClient().run(sql`DELETE FROM SyncProjectionState`);
-    writeNote("FullPass", "cloudStore", cloudStoreId);
-  });
 }

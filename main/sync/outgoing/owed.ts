@@ -22,7 +22,7 @@ export function setOwed(watched: Watched, id: string, isOwed: boolean): void {
 type CollectionState = "SENT" | "OWED";
 
 /** Null until the collection is sent for the first time. */
-export const collectionState = (type: EventType) => readNote("Collection", type) as CollectionState | null;
+const collectionState = (type: EventType) => readNote("Collection", type) as CollectionState | null;
 
 export const setCollectionState = (type: EventType, state: CollectionState): void =>
   writeNote("Collection", type, state);

@@ -66,7 +66,7 @@ function sharedPart(value: unknown): unknown {
   return shared;
 }
 
-export interface ComparedRecord extends LocalRecord {
+interface ComparedRecord extends LocalRecord {
   hash: string;
   isChanged: boolean;
 }

@@ -1,6 +1,6 @@
 // The queues keep the events that were exchanged, and so can prove what the cloud holds for an aggregate.
 import { getDatabaseClient } from "../../database/client.ts";
-import { ifGiven } from "../../database/layer/index.ts";
+import { ifGiven, is } from "../../database/layer/index.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { type EventType, eventTypes } from "../contract/event-types.ts";
 import type { InboxRow, OutboxRow } from "./rows.ts";
@@ -41,7 +41,8 @@ export function syncedOutboxRows(
       aggregateType: eventTypes[eventType].aggregateType,
       aggregateId,
       schemaVersion: payloadSchemaVersion,
-      status: "SYNCED",
+      // With a plain value, SQLite would walk every synced row instead of those of the aggregate.
+      status: is({ in: ["SYNCED"] }),
       payloadHash: ifGiven(payloadHash),
       baseAggregateVersion: ifGiven(baseAggregateVersion),
     },

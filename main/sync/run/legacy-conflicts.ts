@@ -53,7 +53,8 @@ function matchPrevious({ aggregateType, aggregateId }: Conflict, row: OutboxRow,
   const db = getDatabaseClient();
   const previous = db.one(
     "SyncOutbox",
-    { aggregateType, aggregateId, status: "SYNCED" },
+    // With a plain status, SQLite would walk every synced row instead of those of the aggregate.
+    { aggregateType, aggregateId, status: is({ in: ["SYNCED"] }) },
     { orderBy: { syncedAt: "desc", createdAt: "desc", id: "desc" } },
   );
   if (!previous || projectionOf(previous) !== projectionOf(row)) return null;

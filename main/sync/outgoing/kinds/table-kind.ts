@@ -50,7 +50,7 @@ export function readRows(table: string, where: JsonObject, children: Children = 
   const rows = getDatabaseClient().byName.many(table, where, { orderBy: { id: "asc" } });
   if (rows.length === 0) return rows;
   for (const row of rows) {
-    for (const [name, value] of Object.entries(row)) if (value instanceof Date) row[name] = value.toISOString();
+    for (const name in row) if (row[name] instanceof Date) row[name] = row[name].toISOString();
   }
   restoreAwaitedIds(table, rows);
   const parents = is({ in: rows.map((row) => row.id as string) });
