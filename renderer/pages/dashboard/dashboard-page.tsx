@@ -1,24 +1,19 @@
 import { CircleX, Lock } from "lucide-react";
 import { useState } from "react";
-import { dayOf } from "../../../shared/days.ts";
 import type { MainReport } from "../../../shared/reports/report-record.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { applicationErrorCode, errorMessage } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { Badge, Button, Card, EmptyState, PageHead, Segmented } from "../../shell/kit/index.ts";
+import { datePresetLabels, periodOf } from "../../shell/period/period.ts";
 import { service } from "../../shell/service.ts";
-import { dateRangeForPreset } from "../reports/period-presets.ts";
 import { DashboardMetrics } from "./dashboard-metrics.tsx";
 import { HiddenBlocks, ReportNotes } from "./dashboard-notes.tsx";
 import { CashPanel, LowStockPanel, PaymentsPanel } from "./dashboard-panels.tsx";
 
-const presets = [
-  { value: "TODAY", label: "common.filters.today" },
-  { value: "THIS_WEEK", label: "common.filters.thisWeek" },
-  { value: "THIS_MONTH", label: "common.filters.thisMonth" },
-] as const;
-type Preset = (typeof presets)[number]["value"];
+const presets = ["TODAY", "THIS_WEEK", "THIS_MONTH"] as const;
+type Preset = (typeof presets)[number];
 
 export function DashboardPage() {
   const { t } = useI18n();
@@ -34,7 +29,7 @@ export function DashboardPage() {
         {report && (
           <Segmented
             label={t("dashboard.page.periodLabel")}
-            choices={presets.map(({ value, label }) => ({ value, label: t(label) }))}
+            choices={presets.map((value) => ({ value, label: t(datePresetLabels[value]) }))}
             value={preset}
             onValue={setPreset}
             disabled={isLoading}
@@ -56,8 +51,8 @@ export function DashboardPage() {
 async function loadDashboard(token: string, preset: Preset): Promise<{ report: MainReport } | { error: unknown }> {
   try {
     if (preset === "TODAY") return { report: await service.reports.dashboard({ token }) };
-    const days = dateRangeForPreset(preset, dayOf(new Date()));
-    return { report: await service.reports.range({ token, ...days, mode: "calendar" }) };
+    const { from, to } = periodOf(preset);
+    return { report: await service.reports.range({ token, fromDate: from, toDate: to, mode: "calendar" }) };
   } catch (error) {
     return { error };
   }

@@ -6,7 +6,7 @@ import { formatNumber, money } from "../../shell/format.ts";
 import type { Tone } from "../../shell/kit/badge.tsx";
 import { formatPercent, formatShare, paymentMethodLabel, reportWarningLabel } from "./report-texts.ts";
 
-export interface ReportInsight {
+interface ReportInsight {
   kicker: string;
   title: string;
   body: string;

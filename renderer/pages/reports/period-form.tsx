@@ -1,28 +1,36 @@
-import { dayOf } from "../../../shared/days.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Button, classNames, DateField, SelectField } from "../../shell/kit/index.ts";
-import { type DayRange, dateRangeForPreset, type PeriodPreset, periodPresets } from "./period-presets.ts";
+import { Button, ChoiceField, classNames, DateField, SelectField } from "../../shell/kit/index.ts";
+import { type DatePreset, datePresetLabels, type Period, periodOf } from "../../shell/period/period.ts";
 import styles from "./reports.module.css";
 
-export interface PeriodChoice extends DayRange {
-  preset: PeriodPreset;
-}
+const presets: readonly DatePreset[] = [
+  "ALL",
+  "TODAY",
+  "YESTERDAY",
+  "THIS_WEEK",
+  "LAST_WEEK",
+  "LAST_7",
+  "THIS_MONTH",
+  "LAST_MONTH",
+  "LAST_30",
+  "THIS_YEAR",
+  "CUSTOM",
+];
 
 interface PeriodFormProps {
-  choice: PeriodChoice;
+  period: Period;
   isLoading: boolean;
-  onChange: (choice: PeriodChoice) => void;
+  onChange: (period: Period) => void;
   onSubmit: () => void;
 }
 
 /** The service checks the dates, so the form sends whatever it holds. */
-export function PeriodForm({ choice, isLoading, onChange, onSubmit }: PeriodFormProps) {
+export function PeriodForm({ period, isLoading, onChange, onSubmit }: PeriodFormProps) {
   const { t } = useI18n();
-  const choosePreset = (preset: PeriodPreset) =>
-    onChange({ ...(preset === "CUSTOM" ? choice : dateRangeForPreset(preset, dayOf(new Date()))), preset });
-  const dateField = (name: keyof DayRange) => ({
-    value: choice[name],
-    onValue: (day: string) => onChange({ ...choice, [name]: day, preset: "CUSTOM" }),
+  const dateField = (name: "from" | "to") => ({
+    label: t(`reports.filters.${name}`),
+    value: period[name],
+    onValue: (day: string) => onChange({ ...period, [name]: day, datePreset: "CUSTOM" }),
   });
   return (
     <form
@@ -33,19 +41,17 @@ export function PeriodForm({ choice, isLoading, onChange, onSubmit }: PeriodForm
         onSubmit();
       }}
     >
-      <SelectField
+      <ChoiceField
         label={t("reports.filters.period")}
-        value={choice.preset}
-        onValue={(preset) => choosePreset(preset as PeriodPreset)}
-      >
-        {periodPresets.map(({ value, label }) => (
-          <option key={value} value={value}>
-            {t(label)}
-          </option>
-        ))}
-      </SelectField>
-      <DateField label={t("reports.filters.from")} {...dateField("fromDate")} />
-      <DateField label={t("reports.filters.to")} {...dateField("toDate")} />
+        values={presets}
+        labelOf={(preset) => t(preset === "ALL" ? "reports.filters.all" : datePresetLabels[preset])}
+        value={period.datePreset}
+        onValue={(datePreset) =>
+          onChange(datePreset === "CUSTOM" ? { ...period, datePreset } : reportPeriodOf(datePreset))
+        }
+      />
+      <DateField {...dateField("from")} />
+      <DateField {...dateField("to")} />
       <SelectField label={t("reports.filters.mode")} defaultValue="calendar">
         <option value="calendar">{t("reports.filters.calendar")}</option>
         <option value="cashSession" disabled>
@@ -56,3 +62,7 @@ export function PeriodForm({ choice, isLoading, onChange, onSubmit }: PeriodForm
     </form>
   );
 }
+
+/** Unlike a search, a report has both its days also for all time. */
+const reportPeriodOf = (datePreset: Exclude<DatePreset, "CUSTOM">): Period =>
+  datePreset === "ALL" ? { ...periodOf("TODAY"), datePreset, from: "1970-01-01" } : periodOf(datePreset);

@@ -1,27 +1,24 @@
 import { useState } from "react";
-import { dayOf } from "../../../shared/days.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { Card, EmptyState, ErrorLine, PageHead, Tabs } from "../../shell/kit/index.ts";
+import { type Period, periodOf } from "../../shell/period/period.ts";
 import { service } from "../../shell/service.ts";
 import { KpiCards } from "./kpi-cards.tsx";
 import { buildKpis, buildServiceKpis } from "./kpis.ts";
-import { type PeriodChoice, PeriodForm } from "./period-form.tsx";
-import { dateRangeForPreset } from "./period-presets.ts";
+import { PeriodForm } from "./period-form.tsx";
 import { ReliabilityPanel } from "./reliability-panel.tsx";
 import { type ReportView, reportViews, ViewPanels } from "./report-views.tsx";
-
-const today = (): PeriodChoice => ({ preset: "TODAY", ...dateRangeForPreset("TODAY", dayOf(new Date())) });
 
 /** All views show the same report. Only the form's button asks for another. */
 export function ReportsPage() {
   const { t } = useI18n();
   const token = useToken();
-  const [choice, setChoice] = useState(today);
+  const [period, setPeriod] = useState(() => periodOf("TODAY"));
   const [view, setView] = useState<ReportView>("direction");
-  const { data: report, error, isLoading, reload } = useLatest(() => loadReport(token, choice), [token]);
+  const { data: report, error, isLoading, reload } = useLatest(() => loadReport(token, period), [token]);
   const showsServices = view === "services";
   const tabs = reportViews.map((tab) => {
     const label = t(`reports.views.${tab.value}`);
@@ -35,7 +32,7 @@ export function ReportsPage() {
         title={t("reports.page.title")}
         description={t("reports.page.description")}
       >
-        <PeriodForm choice={choice} isLoading={isLoading} onChange={setChoice} onSubmit={reload} />
+        <PeriodForm period={period} isLoading={isLoading} onChange={setPeriod} onSubmit={reload} />
       </PageHead>
       <Tabs label={t("reports.page.viewsAria")} choices={tabs} value={view} onValue={setView} />
       <ErrorLine>{error ? errorMessage(error) : null}</ErrorLine>
@@ -58,5 +55,5 @@ export function ReportsPage() {
   );
 }
 
-const loadReport = (token: string, { preset, fromDate, toDate }: PeriodChoice) =>
-  service.reports.range({ token, fromDate, toDate, mode: "calendar", allTime: preset === "ALL" });
+const loadReport = (token: string, { datePreset, from, to }: Period) =>
+  service.reports.range({ token, fromDate: from, toDate: to, mode: "calendar", allTime: datePreset === "ALL" });

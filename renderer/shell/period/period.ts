@@ -7,6 +7,9 @@ export const datePresetLabels = {
   YESTERDAY: "common.filters.yesterday",
   THIS_WEEK: "common.filters.thisWeek",
   THIS_MONTH: "common.filters.thisMonth",
+  THIS_YEAR: "reports.filters.thisYear",
+  LAST_WEEK: "reports.filters.lastWeek",
+  LAST_MONTH: "reports.filters.lastMonth",
   LAST_7: "common.filters.last7",
   LAST_30: "common.filters.last30",
   ALL: "common.filters.allDates",
@@ -36,6 +39,12 @@ export function periodOf(datePreset: Exclude<DatePreset, "CUSTOM">, today = dayO
       return since(startOfWeek(today));
     case "THIS_MONTH":
       return since(startOfMonth(today));
+    case "THIS_YEAR":
+      return since(`${today.slice(0, 4)}-01-01`);
+    case "LAST_WEEK":
+      return { ...periodOf("THIS_WEEK", addDays(startOfWeek(today), -1)), datePreset };
+    case "LAST_MONTH":
+      return { ...periodOf("THIS_MONTH", addDays(startOfMonth(today), -1)), datePreset };
     case "LAST_7":
       return since(addDays(today, -6));
     case "LAST_30":
