@@ -20,6 +20,10 @@ const sync = () => shop.request("cloudApi:syncNow", { token: shop.token });
 const chunk = () => ({ aggregateType: "UserRoleCollection", aggregateId: `${cloud.store.id}:0` });
 const cloudRows = () => cloud.store.newestOf(chunk())?.payload.rows as AccessRow[];
 const cloudUser = (username: string) => usersOf(cloudRows()).find((row) => row.username === username) as UserRow;
+const cloudUsernames = () =>
+  usersOf(cloudRows())
+    .map(({ username }) => username)
+    .sort();
 const cloudRole = (name: string) => rolesOf(cloudRows()).find((row) => row.name === name) as RoleRow;
 const newestReceived = () => db().get("SyncInbox", { sourceDeviceId: "other" }, { orderBy: { id: "desc" } });
 const preservations = () =>
@@ -189,11 +193,7 @@ describe("unconfirmed publications", () => {
     await sync();
     expect(db().many("SyncConflict")).toMatchObject([{ status: "RESOLVED", resolution: "USERS_RBAC_RECONCILED" }]);
     expect(await sync()).toMatchObject({ success: true });
-    expect(
-      usersOf(cloudRows())
-        .map(({ username }) => username)
-        .sort(),
-    ).toEqual(["admin", "awa", "moussa"]);
+    expect(cloudUsernames()).toEqual(["admin", "awa", "moussa"]);
   });
 
   test("a lost reply is made up for by the journal, without a second event", async () => {
@@ -232,10 +232,6 @@ describe("unconfirmed publications", () => {
     const { id: conflictId } = db().get("SyncConflict", { status: "OPEN" });
     await shop.request("cloudApi:resolveConflict", { token: shop.token, conflictId, resolution: "KEEP_LOCAL" });
     expect(await sync()).toMatchObject({ success: true });
-    expect(
-      usersOf(cloudRows())
-        .map(({ username }) => username)
-        .sort(),
-    ).toEqual(["admin", "awa", "moussa"]);
+    expect(cloudUsernames()).toEqual(["admin", "awa", "moussa"]);
   });
 });

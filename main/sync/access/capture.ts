@@ -25,7 +25,7 @@ import {
   usersRbacBusinessEquivalent,
 } from "./payload.ts";
 
-export interface CapturedRow {
+interface CapturedRow {
   outbox: OutboxRow;
   rows: AccessRow[];
   /** The conflict that the row is in. */

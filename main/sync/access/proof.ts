@@ -11,7 +11,7 @@ import { inboxRowsOfEvent, isVersionOf, syncedOutboxRows } from "../queue/stored
 import type { CloudRecord } from "./merge-state.ts";
 import { type AccessRow, accessAggregateType, accessEventType, entityTypeOf, readAccessPayload } from "./payload.ts";
 
-export interface Proof {
+interface Proof {
   row: AccessRow;
   storeRevision: string | null;
 }

@@ -5,7 +5,7 @@ import { sha256 } from "../contract/digests.ts";
 export type FieldValue = string | boolean | null | readonly string[];
 export type Values = Readonly<Record<string, FieldValue>>;
 
-export interface FieldState {
+interface FieldState {
   /** Null until both sides have held the same value. */
   commonHash: string | null;
   remoteHash: string;

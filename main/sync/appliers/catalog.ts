@@ -1,4 +1,5 @@
 // Stock and images are not in a catalog chunk: a new product starts at 0, and its movements follow.
+
 import type { ItemKind, Row } from "../../../schema/tables.ts";
 import { productKindImmutableMessage } from "../../../shared/cloud/messages.ts";
 import {
@@ -7,6 +8,11 @@ import {
 } from "../../catalog/products/product-identifiers.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
+import {
+  hasConfirmedLegacyCategory,
+  recordHistoricalServiceRestoration,
+  verifiedHistoricalServiceRestorations,
+} from "../catalog-repair/service-restoration.ts";
 import { requiredMappedId } from "../identity/dependencies.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { optionalLinks } from "../identity/optional-links.ts";
@@ -17,19 +23,33 @@ import { fieldsOf, localIdOf, synced, writeRecord } from "./row-writing.ts";
 
 interface Chunk {
   storeId: string;
+  cloudStoreId: string;
   categories: ReceivedRow[];
+  /** The products that this chunk may turn back into services. */
+  restoredIds: readonly string[];
+  /** The sections that an earlier chunk was found to have carried without a kind. */
+  legacySectionIds: Set<string>;
 }
 
 export function applyCatalog(event: ReceivedEvent): void {
-  const { storeId, rows } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
-  const chunk = { storeId, categories: rowsTagged("CATEGORY", rows) };
+  const { storeId, cloudStoreId, rows } = openEnvelope(event, "CATALOG_SNAPSHOT_V1");
   const products = rowsTagged("PRODUCT", rows);
   const variants = rowsTagged("VARIANT", rows);
+  const serviceIds = products.filter(({ kind }) => kind === "SERVICE").map(({ id }) => id);
+  const restoration = verifiedHistoricalServiceRestorations(event, serviceIds, storeId);
+  const chunk: Chunk = {
+    storeId,
+    cloudStoreId,
+    categories: rowsTagged("CATEGORY", rows),
+    restoredIds: restoration?.productIds ?? [],
+    legacySectionIds: new Set(),
+  };
   applyCategories(chunk.categories, storeId);
   for (const row of products) releaseOldIdentifiers("Product", row);
   for (const row of variants) releaseOldIdentifiers("ProductVariant", row);
   for (const row of products) applyProduct(row, chunk);
   for (const row of variants) applyVariant(row, storeId);
+  if (restoration) recordHistoricalServiceRestoration(event, restoration);
 }
 
 type ItemTable = "Product" | "ProductVariant";
@@ -78,7 +98,8 @@ function applyProduct(row: ReceivedRow, chunk: Chunk): void {
     throw new AppError("SYNC_PRODUCT_KIND_INVALID", "Le type de produit ou service reçu est invalide.");
   }
   const kind = row.kind ?? existing?.kind ?? "PRODUCT";
-  if (existing && existing.kind !== kind) throw kindImmutable(row, kind, existing);
+  const isRestored = id === row.id && chunk.restoredIds.includes(id);
+  if (existing && existing.kind !== kind && !isRestored) throw kindImmutable(row, kind, existing);
   const isService = kind === "SERVICE";
   if (isService && row.hasVariants) throw serviceWithVariants();
 
@@ -135,7 +156,12 @@ function sectionFor(
 /** Before sections had kinds, services stood in those of the goods. */
 function isLegacySection(categoryId: string, row: ReceivedRow, existing: Row<"Product"> | null, chunk: Chunk): boolean {
   const sent = chunk.categories.find(({ id }) => id === row.categoryId);
-  return (sent !== undefined && sent.kind === undefined) || existing?.categoryId === categoryId;
+  if ((sent && sent.kind === undefined) || existing?.categoryId === categoryId) return true;
+  if (sent) return false;
+  const sentId = String(row.categoryId);
+  if (!chunk.legacySectionIds.has(sentId) && !hasConfirmedLegacyCategory(chunk.cloudStoreId, sentId)) return false;
+  chunk.legacySectionIds.add(sentId);
+  return true;
 }
 
 function applyVariant(row: ReceivedRow, storeId: string): void {

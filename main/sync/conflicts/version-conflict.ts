@@ -1,6 +1,7 @@
 // A version conflict: the cloud refused an event because its aggregate had moved on since the event's base version.
 import type { Row } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { isSupportedEventType } from "../contract/event-types.ts";
@@ -53,4 +54,17 @@ export function supersede(outboxId: string, reason: string): void {
 export function closeAsConverged({ id }: Conflict, resolution: Convergence, proof: object): void {
   const resolved = { resolution, resolutionPayloadJson: JSON.stringify(proof), resolvedAt: now() };
   getDatabaseClient().update("SyncConflict", { id }, { status: "RESOLVED", ...resolved, resolvedByUserId: null });
+}
+
+/** The version of every received event of the aggregate that has one. */
+export const receivedVersions = ({ aggregateType, aggregateId }: Conflict): string[] =>
+  getDatabaseClient()
+    .query<{ aggregateVersion: string }>(sql`
+      SELECT aggregateVersion FROM SyncInbox
+      WHERE aggregateType = ${aggregateType} AND aggregateId = ${aggregateId} AND aggregateVersion IS NOT NULL`)
+    .map(({ aggregateVersion }) => aggregateVersion);
+
+/** A proof is stored as it is: the usual log writer would drop its digests. */
+export function logConvergence(message: string, proof: object): void {
+  getDatabaseClient().insert("SyncLog", { level: "INFO", message, metadataJson: JSON.stringify(proof) });
 }

@@ -1,8 +1,12 @@
 // One pass over the inbox: the due events are applied in journal order, each in a transaction of its own.
+
 import { setImmediate as yieldToOthers } from "node:timers/promises";
+import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, type Sql, sql } from "../../database/layer/index.ts";
 import { fillInLateLinks } from "../appliers/late-links.ts";
+import { repairRefusedCatalogVersions } from "../catalog-repair/refused-versions.ts";
+import { convergeEqualConflicts } from "../conflicts/convergence.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { dueConditions } from "../queue/due-rows.ts";
@@ -28,6 +32,7 @@ export async function applyPendingInboxEvents(
   settings: CloudSettings,
   { bootstrap = false } = {},
 ): Promise<ApplyResult> {
+  if (!bootstrap) await clearProvenBlocks(settings);
   requeueNowApplicableInboxEvents(settings);
   const result = { appliedCount: 0, failedCount: 0, attemptedCount: 0 };
   const blockedAggregates = new Set<string | null>();
@@ -46,6 +51,12 @@ export async function applyPendingInboxEvents(
   }
   await fillInLateLinks();
   return result;
+}
+
+/** Some conflicts and refused versions need no person. Ending them first lets the events behind them through. */
+async function clearProvenBlocks({ storeId, modulesJson }: CloudSettings): Promise<void> {
+  await convergeEqualConflicts(storeId);
+  if (storeId && parseStoredModules(modulesJson).receiveProductsCatalog) repairRefusedCatalogVersions(storeId);
 }
 
 async function attempt(id: string, settings: CloudSettings, bootstrap: boolean): Promise<Outcome | "FAILED"> {

@@ -125,9 +125,6 @@ export function prepareOperationalSyncEvent(event: LocalSyncEvent, options: Prep
   return prepare(operations, event, projection, options);
 }
 
-export const newCatalogIntention = (event: LocalSyncEvent, cloudVersion: string, predecessorId?: string) =>
-  intention(catalog, event, cloudVersion, predecessorId);
-
 function prepare(family: Family, event: LocalSyncEvent, projection: string, { force }: PreparationOptions) {
   const checkpoint = findCheckpoint(aggregateOf(event));
   const version = family.version(checkpoint?.cloudVersion ?? "0");

@@ -56,6 +56,13 @@ export const outboxDiagnosticMetadata = (row: ShownOutbox) => ({
 
 export const inboxDiagnosticMetadata = (row: ShownInbox) => ({ inboxId: row.id, ...describeInbox(row) });
 
+/** For a proof, which keeps the failure that is about to be cleared. */
+export const previousFailure = ({ lastError, failureClass, retryCount }: ShownOutbox | ShownInbox) => ({
+  previousError: lastError,
+  previousFailureClass: failureClass,
+  previousRetryCount: retryCount,
+});
+
 export const mapOutbox = (row: ShownOutbox) => ({
   id: row.id,
   ...describeOutbox(row),

@@ -32,7 +32,7 @@ export const isVersionOf = (row: InboxRow, { eventType, aggregateId, cloudStoreI
 /** The events of this workstation that the cloud has confirmed, newest first. */
 export function syncedOutboxRows(
   { eventType, aggregateId }: EventSubject,
-  { payloadHash, baseAggregateVersion }: { payloadHash?: string; baseAggregateVersion?: string },
+  { payloadHash, baseAggregateVersion }: { payloadHash?: string | undefined; baseAggregateVersion?: string },
 ): OutboxRow[] {
   return getDatabaseClient().many(
     "SyncOutbox",

@@ -1,7 +1,9 @@
 // One complete exchange with the cloud: queue the local changes, pull, push one batch, and pull what that caused.
+
 import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts";
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
+import { convergeEqualConflicts } from "../conflicts/convergence.ts";
 import { maskApiUrl } from "../connection/api-url.ts";
 import { requireCloudAction } from "../connection/permissions.ts";
 import { ensureLocalSettings, statusFromSettings, updateLocalSettings } from "../connection/settings.ts";
@@ -58,6 +60,7 @@ async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunRes
     return resultOf(message, { failedCount: counts.failed + blockingCount(counts) }, counts);
   }
 
+  await convergeEqualConflicts(settings.storeId);
   const materialize =
     options.materializeSnapshots === false
       ? undefined

@@ -1,0 +1,107 @@
+// Two installations, each with its own ids for the system roles and its own root called "admin".
+import { expect, test } from "vitest";
+import type { TestCloud } from "../../../test/cloud/cloud.ts";
+import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
+import { password } from "../../../test/fixtures/users.ts";
+import { transaction } from "../../database/client.ts";
+
+let a: Till;
+let b: Till;
+let cloud: TestCloud;
+let settle: () => Promise<void>;
+connectTwoTills(["receiveUsersRolesPermissions"], async (tills) => {
+  ({ a, b, cloud, settle } = tills);
+  await settle();
+});
+
+const userOn = ({ database }: Till, username: string) => database.get("User", { username }, { with: { role: true } });
+const roleOn = ({ database }: Till, name: string) => database.get("Role", { name });
+const keysOn = (till: Till, name: string) =>
+  till.database
+    .many("RolePermission", { roleId: roleOn(till, name).id }, { with: { permission: true } })
+    .map(({ permission }) => permission.key)
+    .sort();
+
+const hire = (till: Till, username: string, role: string) =>
+  till.request("users:create", {
+    token: till.token,
+    user: { username, fullName: username, password, roleId: roleOn(till, role).id },
+  });
+const edit = (till: Till, username: string, user: { fullName?: string; phone?: string }) =>
+  till.request("users:update", { token: till.token, userId: userOn(till, username).id, user });
+
+test("each till keeps its own root and system roles", () => {
+  expect(userOn(a, "admin").id).not.toBe(userOn(b, "admin").id);
+  expect(roleOn(a, "CASHIER").id).not.toBe(roleOn(b, "CASHIER").id);
+  expect([b.database.count("Role"), b.database.count("User")]).toEqual([a.database.count("Role"), 1]);
+});
+
+test("a user hired on one till signs in on the other, until the first disables the account", async () => {
+  const { id: userId } = await hire(b, "awa", "CASHIER");
+  await settle();
+  expect(userOn(a, "awa").role?.name).toBe("CASHIER");
+  const { token } = await a.request("auth:loginWithPassword", { username: "awa", password });
+
+  await b.request("users:disable", { token: b.token, userId });
+  await settle();
+  await expect(a.request("auth:getCurrentUser", { token })).rejects.toThrow();
+  expect(userOn(a, "awa").active).toBe(false);
+});
+
+test("the rights of a role can be changed on either till", async () => {
+  const input = { role: { name: "Magasinier" }, permissionKeys: ["products.read"] };
+  const { id } = await a.request("roles:save", { token: a.token, input });
+  await settle();
+  await b.request("roles:save", { token: b.token, input: { id, permissionKeys: ["sales.read", "customers.read"] } });
+  await settle();
+  expect(keysOn(a, "Magasinier")).toEqual(["customers.read", "sales.read"]);
+});
+
+test("changes made at the same time are merged field by field", async () => {
+  await hire(a, "moussa", "CASHIER");
+  await settle();
+  await Promise.all([hire(a, "fatou", "CASHIER"), hire(b, "ali", "CASHIER")]);
+  await edit(a, "moussa", { fullName: "Moussa Diallo" });
+  await edit(b, "moussa", { phone: "690000000" });
+  await Promise.all([syncTill(a), syncTill(b)]);
+  await settle();
+  for (const till of [a, b]) {
+    expect(userOn(till, "moussa")).toMatchObject({ fullName: "Moussa Diallo", phone: "690000000" });
+    expect([userOn(till, "fatou").active, userOn(till, "ali").active]).toEqual([true, true]);
+  }
+});
+
+test("a field changed on both tills stays on each until one takes the other's value", async () => {
+  await hire(a, "binta", "CASHIER");
+  await settle();
+  await edit(a, "binta", { fullName: "Binta A" });
+  await edit(b, "binta", { fullName: "Binta B" });
+  await settle();
+  expect([userOn(a, "binta").fullName, userOn(b, "binta").fullName]).toEqual(["Binta A", "Binta B"]);
+
+  await edit(b, "binta", { fullName: "Binta A", phone: "691000000" });
+  await settle();
+  await edit(b, "binta", { fullName: "Binta Sow" });
+  await settle();
+  expect(userOn(a, "binta")).toMatchObject({ fullName: "Binta Sow", phone: "691000000" });
+});
+
+test("more users than one chunk holds arrive with their roles, and a sign-in sends nothing", async () => {
+  const { storeId, passwordHash, roleId } = userOn(a, "awa");
+  const addUsers = ({ database }: Till, prefix: string, count: number, fields: object) => {
+    for (let number = 0; number < count; number++) {
+      database.insert("User", { storeId, username: prefix + number, fullName: "Vendeur", passwordHash, ...fields });
+    }
+  };
+  transaction(() => addUsers(a, "a", 120, { roleId }));
+  addUsers(b, "b", 3, { storeId: userOn(b, "awa").storeId, roleId: roleOn(b, "CASHIER").id });
+  await settle();
+  const cashiers = (till: Till) => till.database.count("User", { active: true, role: { name: "CASHIER" } });
+  expect(cashiers(a)).toBeGreaterThanOrEqual(123);
+  expect(cashiers(b)).toBe(cashiers(a));
+
+  const eventCount = cloud.store.journal.length;
+  await b.request("auth:loginWithPassword", { username: "a7", password });
+  await settle();
+  expect(cloud.store.journal).toHaveLength(eventCount);
+});

@@ -1,0 +1,110 @@
+// Both tills cancelled the same sale. Money is involved, so the proof is stricter than that for the catalog: the cloud
+// must be exactly one version ahead, and nothing else may have happened to the sale on either side.
+import { getDatabaseClient } from "../../database/client.ts";
+import { sha256 } from "../contract/digests.ts";
+import { strictRevision } from "../contract/revisions.ts";
+import { operationalBusinessProjection, stableJson } from "../outgoing/projections.ts";
+import { findCheckpoint } from "../queue/checkpoints.ts";
+import { waitingStates } from "../queue/due-rows.ts";
+import { type InboxRow, previousFailure } from "../queue/rows.ts";
+import type { EventSubject } from "../queue/stored-events.ts";
+import { safeJsonObject } from "../transport/reply.ts";
+import {
+  closeAsConverged,
+  logConvergence,
+  receivedVersions,
+  supersede,
+  type VersionConflict,
+} from "./version-conflict.ts";
+
+const resolution = "SALE_CANCELLATION_EQUIVALENT";
+
+export function convergeCancellations(sides: VersionConflict): void {
+  const { conflict, subject, local, remote } = sides;
+  const projection = saleCancellationBusinessProjection(local.payloadJson, subject);
+  if (!projection || projection !== saleCancellationBusinessProjection(remote.payloadJson, subject)) return;
+  if (!isOnlyLocalState(sides) || !isNextAndLastVersion(sides)) return;
+
+  const proof = proofOf(sides, projection);
+  supersede(
+    local.id,
+    "Annulation identique à celle confirmée par le Cloud ; les deux intentions sont conservées dans l’audit.",
+  );
+  closeAsConverged(conflict, resolution, proof);
+  if (isHeldByLocalChanges(remote)) {
+    getDatabaseClient().update("SyncInbox", { id: remote.id }, { status: "PENDING", nextRetryAt: null });
+  }
+  logConvergence(
+    "Deux annulations strictement équivalentes ont convergé. Les ventes, paiements et mouvements de stock sont conservés.",
+    proof,
+  );
+}
+
+/** Null unless the payload is this sale, cancelled. */
+function saleCancellationBusinessProjection(payloadJson: string, subject: EventSubject): string | null {
+  const projection = operationalBusinessProjection(subject.eventType, safeJsonObject(payloadJson));
+  if (!projection) return null;
+  const business: { cloudStoreId: string; rows: [{ id: string; status: string }] } = JSON.parse(projection);
+  const [{ id, status }] = business.rows;
+  const isCancellation = business.cloudStoreId === subject.cloudStoreId && id === subject.aggregateId;
+  return isCancellation && status === "CANCELLED" ? stableJson(business) : null;
+}
+
+const isOnlyLocalState = ({ conflict, local }: VersionConflict): boolean =>
+  (!local.payloadHash || local.payloadHash === sha256(local.payloadJson)) &&
+  waitingStates(conflict).every(({ id }) => id === local.id);
+
+function isNextAndLastVersion({ conflict, remote }: VersionConflict): boolean {
+  const base = strictRevision(conflict.baseAggregateVersion);
+  if (base === null) return false;
+  const next = base + 1n;
+  if ([conflict.currentAggregateVersion, remote.aggregateVersion].some((text) => strictRevision(text) !== next))
+    return false;
+  const isUpToNext = (version: bigint | null) => version !== null && version <= next;
+  if (!receivedVersions(conflict).map(strictRevision).every(isUpToNext)) return false;
+
+  const checkpoint = findCheckpoint(conflict);
+  const known = strictRevision(checkpoint?.cloudVersion ?? "0");
+  if (remote.status !== "APPLIED") {
+    return (
+      known === base && (remote.status === "PENDING" || remote.status === "FAILED" || isHeldByLocalChanges(remote))
+    );
+  }
+  return (
+    remote.appliedAt !== null &&
+    known === next &&
+    checkpoint?.lastEventId === remote.remoteId &&
+    checkpoint.payloadHash === sha256(remote.payloadJson)
+  );
+}
+
+/** Earlier versions stored these texts as a failure. Now a row that waits for local changes stays pending. */
+const localChangesErrors: readonly (string | null)[] = [
+  "Des modifications locales doivent être conservées avant l’application Cloud.",
+  "Une modification locale attend sa confirmation ou la résolution de son conflit.",
+];
+
+const isHeldByLocalChanges = ({ status, failureClass, lastError }: InboxRow): boolean =>
+  (status === "FAILED" || status === "QUARANTINED") &&
+  (failureClass === "LOCAL_CHANGES" || failureClass === "UNKNOWN") &&
+  localChangesErrors.includes(lastError);
+
+const proofOf = ({ conflict, subject, local, remote }: VersionConflict, projection: string) => ({
+  phase: "SALE_CANCELLATION_CONVERGENCE",
+  resolution,
+  cloudStoreId: subject.cloudStoreId,
+  conflictId: conflict.id,
+  aggregateType: conflict.aggregateType,
+  aggregateId: conflict.aggregateId,
+  baseAggregateVersion: conflict.baseAggregateVersion,
+  currentAggregateVersion: conflict.currentAggregateVersion,
+  outboxId: local.id,
+  inboxId: remote.id,
+  remoteEventId: remote.remoteId,
+  ...previousFailure(local),
+  previousStatus: remote.status,
+  context: { ...previousFailure(remote), firstFailedAt: remote.firstFailedAt },
+  businessProjectionSha256: sha256(projection),
+  localPayloadSha256: sha256(local.payloadJson),
+  remotePayloadSha256: sha256(remote.payloadJson),
+});

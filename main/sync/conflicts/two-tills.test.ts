@@ -1,0 +1,122 @@
+import { describe, expect, test } from "vitest";
+import { moduleKeys } from "../../../shared/cloud/modules.ts";
+import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
+import { openCashDay } from "../../../test/fixtures/cash-day.ts";
+import { insertProduct } from "../../../test/fixtures/products.ts";
+import { sell } from "../../../test/fixtures/sales.ts";
+import { is } from "../../database/layer/index.ts";
+import type { Resolution } from "./resolvable.ts";
+
+const modules = moduleKeys.filter((key) => !["syncProductImages", "syncStoreLogo", "cloudBackup"].includes(key));
+
+let a: Till;
+let b: Till;
+let settle: () => Promise<void>;
+connectTwoTills(modules, async (tills) => {
+  ({ a, b, settle } = tills);
+  // As after an enrolment: the tills share the register's id, and their roots have different names.
+  b.database.update("Register", {}, { id: a.database.get("Register", {}).id });
+  b.database.update("User", {}, { username: "admin-b" });
+  await syncTill(a);
+  await syncTill(b);
+  await resolveAll(b, "USE_REMOTE");
+  await settle();
+});
+
+const openConflicts = async ({ request, token }: Till) =>
+  (await request("cloudApi:listConflicts", { token })).items.filter(({ status }) => status === "OPEN");
+
+async function resolveAll(till: Till, resolution: Resolution): Promise<void> {
+  for (const { id } of await openConflicts(till)) {
+    await till.request("cloudApi:resolveConflict", { token: till.token, conflictId: id, resolution });
+  }
+}
+
+const resolutionsOn = ({ database }: Till, aggregateId: string) =>
+  database.many("SyncConflict", { aggregateId }).map(({ resolution }) => resolution);
+
+describe("an operator's resolution", () => {
+  // The codes must differ: two suppliers with one code are taken for the same.
+  const addSupplier = ({ database }: Till, name: string) =>
+    database.insert("Supplier", { storeId: database.get("Store", {}).id, supplierCode: name, name });
+  const rename = ({ database }: Till, id: string, name: string) => database.update("Supplier", { id }, { name });
+  const names = ({ database }: Till, prefix: string) =>
+    database
+      .many("Supplier", { name: is({ startsWith: prefix }) }, { orderBy: { name: "asc" } })
+      .map(({ name }) => name);
+
+  test.each([
+    ["KEEP_LOCAL", "from B"],
+    ["USE_REMOTE", "from A"],
+  ] as const)("%s decides the row that both changed, and loses no row that one added", async (resolution, winner) => {
+    const named = (name: string) => `${resolution} ${name}`;
+    const { id } = addSupplier(a, named("shared"));
+    await settle();
+    addSupplier(a, named("new on A"));
+    await syncTill(a);
+    rename(a, id, named("from A"));
+    await syncTill(a);
+    rename(b, id, named("from B"));
+    addSupplier(b, named("new on B"));
+    await syncTill(b);
+    expect(await openConflicts(b)).toMatchObject([
+      { conflictReason: "AGGREGATE_VERSION", comparison: { changedCount: 1, localOnlyCount: 1, remoteOnlyCount: 1 } },
+    ]);
+
+    await resolveAll(b, resolution);
+    await settle();
+    const expected = [winner, "new on A", "new on B"].map(named);
+    expect([names(a, resolution), names(b, resolution)]).toEqual([expected, expected]);
+  });
+
+  test("a cash day that both tills added to keeps the operations of both, after one resolution", async () => {
+    const { id: cashSessionId } = await openCashDay(a, 10_000);
+    await settle();
+    for (const { database } of [a, b]) {
+      const createdByUserId = database.get("User", { isRootSuperAdmin: true }).id;
+      const deposit = { type: "DEPOSIT", amountCents: 500, reason: "Monnaie" } as const;
+      database.insert("CashOperation", { cashSessionId, createdByUserId, ...deposit });
+    }
+    await syncTill(a);
+    await syncTill(b);
+    await resolveAll(b, "KEEP_LOCAL");
+    await settle();
+    expect([a, b].map(({ database }) => database.count("CashOperation", { cashSessionId }))).toEqual([2, 2]);
+  });
+});
+
+describe("the same change on both tills", () => {
+  test("a price needs no operator, unless the two prices differ", async () => {
+    const { id } = insertProduct({ name: "Riz" });
+    await settle();
+    const reprice = async (onA: number, onB: number) => {
+      a.database.update("Product", { id }, { salePriceCents: onA });
+      b.database.update("Product", { id }, { salePriceCents: onB });
+      await syncTill(a);
+      return syncTill(b);
+    };
+    expect(await reprice(500, 500)).toMatchObject({
+      success: true,
+      message: expect.stringContaining("1 modification(s) déjà identique(s)"),
+    });
+    await settle();
+    await reprice(600, 700);
+    expect(await openConflicts(b)).toMatchObject([{ comparison: { differences: [{ kind: "CHANGED", name: "Riz" }] } }]);
+    await resolveAll(b, "KEEP_LOCAL");
+    await settle();
+    expect(a.database.get("Product", { id }).salePriceCents).toBe(700);
+  });
+
+  test("a sale that both cancel needs no operator, and its goods come back once", async () => {
+    const { id: productId } = insertProduct({ name: "Huile", stockQuantity: 10 });
+    if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);
+    await settle();
+    const { id: saleId } = await sell(a, [{ productId, quantity: 3 }]);
+    await settle();
+    for (const { request, token } of [a, b])
+      await request("sales:cancel", { token, saleId, reason: "Erreur de saisie" });
+    await settle();
+    expect(resolutionsOn(b, saleId)).toEqual(["SALE_CANCELLATION_EQUIVALENT"]);
+    expect([a, b].map(({ database }) => database.get("Product", { id: productId }).stockQuantity)).toEqual([10, 10]);
+  });
+});
