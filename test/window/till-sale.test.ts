@@ -109,6 +109,13 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
   await waitForText("Versements reçus");
 
   const before = countSales();
+  await button("Opérations caisse").press("Enter");
+  await scannerIs("en pause");
+  await press("F9");
+  await press("Escape");
+  await scannerIs("prêt");
+  expect(countSales()).toBe(before);
+
   await press("F9");
   await press("F9");
   await expectAmount("À rendre au client", 500);
