@@ -1,4 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
+import { stoppedPrinterMessage } from "../../shared/printing/printer-errors.ts";
+import { printerStatusBits } from "../../shared/printing/printer-status.ts";
 import { translate } from "../../shared/translations/index.ts";
 import { applicationErrorCode, errorMessage, TranslatedError } from "./errors.ts";
 
@@ -44,6 +46,15 @@ describe("what people read about a failure", () => {
     ["no error at all", "STOCK_INSUFFICIENT: text", "fr", unknown("fr")],
   ])("%s", (_name, error, language, text) => {
     expect(errorMessage(error, language)).toBe(text);
+  });
+
+  test("a stopped printer gives its reasons in the reader's language, before the advice", () => {
+    const message = stoppedPrinterMessage("Caisse", printerStatusBits.paused | printerStatusBits.paperJam);
+    const advice = translate("en", "errors.PRINTER_JOB_FAILED");
+    expect(errorMessage(remote(`PRINTER_JOB_FAILED: ${message}`), "en")).toBe(
+      `The printer “Caisse” has stopped: Printing paused · Paper jam. ${advice}`,
+    );
+    expect(errorMessage(remote("PRINTER_JOB_FAILED: Autre raison."), "en")).toBe(advice);
   });
 
   test("the page's language counts when none is given", () => {

@@ -1,4 +1,5 @@
 import type { UserIssue } from "../../shared/access/user-issues.ts";
+import { isPrinterErrorCode, printerErrorText } from "../../shared/printing/printer-errors.ts";
 import { type LabelKey, type Language, readText, storedKey, translate } from "../../shared/translations/index.ts";
 import { activeLanguage } from "./language.ts";
 import { parseUserValidationError, userIssuesText } from "./user-issues.ts";
@@ -80,6 +81,8 @@ export function errorMessage(error: unknown, languageOverride?: string): string 
 
 function codedMessage(code: string, message: string, text: string, language: Language): string {
   if (code === "USER_VALIDATION_ERROR") return userIssuesText(text, language);
+  if (isPrinterErrorCode(code))
+    return printerErrorText(code, message, (key, ...rest) => translate(language, key, ...rest));
   const key = codesWithTextsElsewhere[code];
   if (key) return translate(language, key);
   if (readText(`errors.${code}`)) return translate(language, storedKey("errors", code));

@@ -1,3 +1,6 @@
+import { type Translate, translate } from "../translations/index.ts";
+import { printerStatusBits, printerStatusText } from "./printer-status.ts";
+
 /** Codes of printing failures and uncertain outcomes. The page has a text for each: `errors.<code>`. */
 export const printerErrorCodes = [
   "PRINTER_AUDIT_FAILED",
@@ -25,3 +28,24 @@ export type PrinterErrorCode = (typeof printerErrorCodes)[number];
 
 export const isPrinterErrorCode = (value: unknown): value is PrinterErrorCode =>
   printerErrorCodes.some((code) => code === value);
+
+const inFrench: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
+
+/** The service's message about a printer that has stopped. The page recognises it, to say it in its own language. */
+export const stoppedPrinterMessage = (printer: string, status: number, t = inFrench): string =>
+  t("errors.printerStopped", { printer, reasons: printerStatusText(status, t) });
+
+function readStoppedPrinter(message: string): { printer: string; status: number } | null {
+  const [, printer, reasons] = /^L’imprimante « (.*) » est arrêtée : (.*)\.$/.exec(message) ?? [];
+  if (printer === undefined || reasons === undefined) return null;
+  const named = reasons.split(" · ");
+  const bits = Object.values(printerStatusBits).filter((bit) => named.includes(printerStatusText(bit, inFrench)));
+  return { printer, status: bits.reduce((all, bit) => all | bit, 0) };
+}
+
+/** What people read about a failed print. A paused, jammed or empty printer shares one code, so its reason comes first. */
+export function printerErrorText(code: PrinterErrorCode, message: string, t: Translate): string {
+  const stopped = readStoppedPrinter(message);
+  const advice = t(`errors.${code}`);
+  return stopped ? `${stoppedPrinterMessage(stopped.printer, stopped.status, t)} ${advice}` : advice;
+}

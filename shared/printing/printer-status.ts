@@ -1,4 +1,5 @@
 // A printer's status is a field of bits, as Windows defines them. Other systems translate theirs into the same bits.
+import type { Translate } from "../translations/index.ts";
 
 export const printerStatusBits = {
   paused: 0x1,
@@ -60,6 +61,12 @@ const neutralKeys: readonly PrinterStatusKey[] = ["unknown", "busy", "powerSave"
 /** What a screen says beside a printer. Never empty. */
 export const getPrinterStatusDiagnostics = (status: number): PrinterDiagnostic[] =>
   statusKeys(status).map((key) => ({ key, tone: neutralKeys.includes(key) ? "neutral" : "warn" }));
+
+/** All diagnostics on one line. */
+export const printerStatusText = (status: number, t: Translate): string =>
+  statusKeys(status)
+    .map((key) => t(`settings.devices.printerStatus.${key}`))
+    .join(" · ");
 
 function statusKeys(status: number): PrinterStatusKey[] {
   if (!Number.isInteger(status) || status < 0 || status > 0xffffffff) return ["unknown"];

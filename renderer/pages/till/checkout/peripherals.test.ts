@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { stoppedPrinterMessage } from "../../../../shared/printing/printer-errors.ts";
+import { printerStatusBits } from "../../../../shared/printing/printer-status.ts";
 import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import type { SalePeripheralsResult } from "../store/records.ts";
 import { createCompletedSalePeripheralDispatcher, peripheralWarning } from "./peripherals.ts";
@@ -25,5 +27,7 @@ test("joins what went wrong with the receipt and the drawer", () => {
   expect(warning({ ...failed, drawer: "NOT_CONFIGURED", drawerMessage: "Tiroir absent." })).toBe(
     `${t("errors.RECEIPT_AUTOMATIC_NOT_SENT")} · Tiroir absent.`,
   );
+  const printMessage = stoppedPrinterMessage("Caisse", printerStatusBits.paperOut);
+  expect(warning({ ...failed, printErrorCode: "PRINTER_JOB_FAILED", printMessage })).toContain("Papier manquant");
   expect(warning({ print: "SENT", printMessage: "Imprimé.", drawer: "OPENED", drawerMessage: "Ouvert." })).toBeNull();
 });

@@ -1,3 +1,4 @@
+import { printerErrorText } from "../../../../shared/printing/printer-errors.ts";
 import { storedKey, type Translate } from "../../../../shared/translations/index.ts";
 import type { SalePeripheralsResult } from "../store/records.ts";
 
@@ -33,7 +34,7 @@ export function createCompletedSalePeripheralDispatcher(
 export function peripheralWarning(result: SalePeripheralsResult, t: Translate): string | null {
   const { print, printErrorCode, printMessage, printWarningCode, drawer, drawerMessage } = result;
   const parts = [
-    print === "FAILED" && (printErrorCode ? t(storedKey("errors", printErrorCode)) : printMessage),
+    print === "FAILED" && (printErrorCode ? printerErrorText(printErrorCode, printMessage ?? "", t) : printMessage),
     printWarningCode && t(storedKey("errors", printWarningCode)),
     (drawer === "FAILED" || drawer === "NOT_CONFIGURED") && drawerMessage,
   ];
