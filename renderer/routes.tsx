@@ -34,7 +34,11 @@ export const pageRoutes: readonly PageRoute[] = [
     path: "/cash",
     page: page(() => import("./pages/cash/day/cash-day-page.tsx").then((file) => file.CashSessionsPage)),
   },
-  { path: "/cash-control", page: NotBuiltPage, guard: { anyOf: ["cash_control.read"] } },
+  {
+    path: "/cash-control",
+    page: page(() => import("./pages/cash/control/cash-control-page.tsx").then((file) => file.CashControlPage)),
+    guard: { anyOf: ["cash_control.read"] },
+  },
   {
     path: "/products",
     page: page(() => import("./pages/catalog/products/products-page.tsx").then((file) => file.ProductsPage)),
@@ -44,7 +48,11 @@ export const pageRoutes: readonly PageRoute[] = [
     path: "/products/new",
     page: page(() => import("./pages/catalog/new-product/new-product-page.tsx").then((file) => file.ProductCreatePage)),
   },
-  { path: "/labels", page: NotBuiltPage, guard: { anyOf: ["labels.print"] } },
+  {
+    path: "/labels",
+    page: page(() => import("./pages/catalog/labels/labels-page.tsx").then((file) => file.ProductLabelsPage)),
+    guard: { anyOf: ["labels.print"] },
+  },
   { path: "/categories", page: NotBuiltPage },
   {
     path: "/inventory",

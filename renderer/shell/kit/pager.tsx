@@ -15,6 +15,8 @@ interface PagerProps {
 export function Pager({ page, pageSize, total, onPage, busy = false, showsRange = false }: PagerProps) {
   const { t } = useI18n();
   const { from, to, totalPages } = pageRange({ page, pageSize, total });
+  const range =
+    from === 0 || from > to ? t("common.messages.noResults") : t("tables.pagination.range", { from, to, total });
   const turn = (label: string, target: number) => (
     <Button
       type="button"
@@ -31,7 +33,7 @@ export function Pager({ page, pageSize, total, onPage, busy = false, showsRange 
       {turn(t("common.actions.previous"), page - 1)}
       <span className="small" aria-live="polite">
         {t("tables.pagination.page", { page, totalPages })}
-        {showsRange && <span className="soft"> · {t("tables.pagination.range", { from, to, total })}</span>}
+        {showsRange && <span className="soft"> · {range}</span>}
       </span>
       {turn(t("common.actions.next"), page + 1)}
     </footer>

@@ -36,7 +36,13 @@ async function countDrawer(page: Page) {
 
 async function confirmClosing(page: Page) {
   await countDrawer(page);
-  await page.keyboard.press("Enter");
+  await press("form .button.danger")(page);
+}
+
+async function showLastMonth(page: Page) {
+  await press("form button[aria-expanded]")(page);
+  await page.locator(".filters select").first().selectOption("LAST_30");
+  await press(".filters .button.primary")(page);
 }
 
 const atTill = { path: "/sales", arrange: withOperations };
@@ -49,4 +55,7 @@ export const screens: readonly Screen[] = [
   { name: "cash-correction", ...atTill, act: press(operations, kind(4)) },
   { name: "cash-withdrawal", ...atTill, act: prepareWithdrawal },
   { name: "cash-drawer", ...atTill, act: press(`${operations} + button`, "[name=userPin]") },
+  { name: "cash-control", path: "/cash-control", arrange: withOperations, act: showLastMonth },
+  { name: "cash-control-drawer", path: "/cash-control", act: press(".tabs button:nth-child(2)") },
+  { name: "cash-control-detail", path: "/cash-control", arrange: withOperations, act: press("tbody tr[tabindex]") },
 ];

@@ -1,8 +1,10 @@
+import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { Button, Figure, Modal, Notice, Outcome, Sign } from "../../../shell/kit/index.ts";
-import { CashAmount } from "../cash-amount.tsx";
 import type { CashSessionView } from "../records.ts";
+import { SignedAmount } from "../signed-amount.tsx";
+import styles from "./cash-day.module.css";
 import { type Count, differenceText, differenceTone } from "./count.ts";
 
 interface ClosingDialogProps {
@@ -19,6 +21,8 @@ export function ClosingDialog({ session, count, isBusy, error, onConfirm, onCanc
   const currency = useCurrency();
   const { countedCents, differenceCents } = count;
   const isBalanced = differenceCents === 0;
+  const { reference } = session;
+  const [before, after] = t("cashSession.close.confirmDescription", { reference }).split(reference);
   return (
     <Modal
       open
@@ -39,17 +43,21 @@ export function ClosingDialog({ session, count, isBusy, error, onConfirm, onCanc
     >
       <div className="banner">
         <Sign size="lg" tone={isBalanced ? "success" : "warning"} />
-        <p>{t("cashSession.close.confirmDescription", { reference: session.reference })}</p>
+        <p>
+          {before}
+          <b className={styles.reference}>{reference}</b>
+          {after}
+        </p>
       </div>
       <Outcome>
         <Figure label={t("cashSession.amounts.expected")}>
-          <CashAmount cents={session.expectedCashCents} />
+          <Amount cents={session.expectedCashCents} />
         </Figure>
         <Figure label={t("cashSession.close.countedCash")}>
-          <CashAmount cents={countedCents} />
+          <Amount cents={countedCents} />
         </Figure>
         <Figure label={t("cashSession.difference.closing")} tone={differenceTone(differenceCents)}>
-          <CashAmount signed cents={differenceCents} />
+          <SignedAmount cents={differenceCents} />
         </Figure>
       </Outcome>
       <Notice tone={differenceTone(differenceCents)}>

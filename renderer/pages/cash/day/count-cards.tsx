@@ -1,8 +1,8 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Card, Ledger, LedgerLine, Section, Sections, submitOnly } from "../../../shell/kit/index.ts";
-import { CashAmount } from "../cash-amount.tsx";
 import type { CashOpeningContext, CashSessionView } from "../records.ts";
 import { CountFields, type CountProps } from "./count-fields.tsx";
 
@@ -24,7 +24,7 @@ export function OpeningCard({ context, onSubmit, ...fields }: CountCardProps & {
         <Section>
           <Ledger>
             <LedgerLine sum="large" label={t("cashSession.amounts.expectedOpeningFund")}>
-              <CashAmount cents={context?.openingExpectedCashCents ?? 0} />
+              <Amount cents={context?.openingExpectedCashCents ?? 0} />
             </LedgerLine>
           </Ledger>
           <p className="small soft">{openingSource(context, t)}</p>
@@ -69,11 +69,11 @@ export function ClosingCard({ session, onSubmit, ...fields }: CountCardProps & {
         <Section>
           <Ledger>
             <LedgerLine sum="large" label={t("cashSession.amounts.expected")}>
-              <CashAmount cents={session.expectedCashCents} />
+              <Amount cents={session.expectedCashCents} />
             </LedgerLine>
             {breakdown(session).map(([name, cents]) => (
               <LedgerLine key={name} label={t(`cashSession.amounts.${name}`)}>
-                <CashAmount cents={cents} />
+                <Amount cents={cents} />
               </LedgerLine>
             ))}
           </Ledger>

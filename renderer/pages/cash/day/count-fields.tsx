@@ -3,7 +3,7 @@ import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { AmountField, Button, Figure, Notice, Outcome, Section, TextAreaField } from "../../../shell/kit/index.ts";
-import { CashAmount } from "../cash-amount.tsx";
+import { SignedAmount } from "../signed-amount.tsx";
 import styles from "./cash-day.module.css";
 import { type Count, type CountForm, differenceText, differenceTone, isComplete, needsNote } from "./count.ts";
 
@@ -83,7 +83,7 @@ function DifferencePreview({ label, cents }: { label: string; cents: number | un
   return (
     <Outcome tone={differenceTone(cents)}>
       <Figure label={label} detail={differenceText(cents, currency, t)}>
-        <CashAmount signed cents={cents} />
+        <SignedAmount cents={cents} />
       </Figure>
     </Outcome>
   );

@@ -1,11 +1,12 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { Amount } from "../../../shell/amount.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Card, type Column, DataTable, EmptyState, StatusBadge } from "../../../shell/kit/index.ts";
-import { CashAmount, signedMoney } from "../cash-amount.tsx";
 import type { CashSessionView } from "../records.ts";
+import { signedMoney } from "../signed-amount.tsx";
 import { differenceTone } from "./count.ts";
 
 export function SessionHistory({ sessions, isLoading }: { sessions: readonly CashSessionView[]; isLoading: boolean }) {
@@ -75,14 +76,14 @@ function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSess
       key: "expected",
       header: t("sales.cashDay.expectedCash"),
       kind: "number",
-      render: ({ expectedCashCents }) => <CashAmount cents={expectedCashCents} />,
+      render: ({ expectedCashCents }) => <Amount cents={expectedCashCents} />,
     },
     {
       key: "counted",
       header: t("sales.cashDay.countedCash"),
       kind: "number",
       render({ status, closingCountedCashCents: cents }) {
-        if (seesDifferences && cents !== null) return <CashAmount cents={cents} />;
+        if (seesDifferences && cents !== null) return <Amount cents={cents} />;
         return status === "OPEN" ? nothing : <span className="soft">{t("cashSession.hidden")}</span>;
       },
     },

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { type CashOperationType, cashOperationRules } from "../../../../shared/cash/cash-operations.ts";
+import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
@@ -19,7 +20,6 @@ import {
 } from "../../../shell/kit/index.ts";
 import { withoutPin } from "../approval.ts";
 import { ApprovalFields } from "../approval-fields.tsx";
-import { CashAmount } from "../cash-amount.tsx";
 import type { CashOperationInput } from "../records.ts";
 import { emptyOperationForm, readOperation } from "./operation-input.ts";
 import styles from "./panels.module.css";
@@ -59,7 +59,7 @@ export function OperationForm({ type, expectedCashCents, busy, disabled, onSubmi
           {type === "WITHDRAWAL" && expectedCashCents !== undefined && (
             <Outcome>
               <Figure label={t("cashOperations.withdrawal.expectedCash")}>
-                <CashAmount cents={expectedCashCents} />
+                <Amount cents={expectedCashCents} />
               </Figure>
             </Outcome>
           )}
@@ -70,20 +70,22 @@ export function OperationForm({ type, expectedCashCents, busy, disabled, onSubmi
             </SelectField>
           )}
         </div>
-        <Field
-          label={t("cashOperations.form.reason")}
-          placeholder={t("cashOperations.form.reasonPlaceholder")}
-          required
-          maxLength={300}
-          {...field("reason")}
-        />
-        <TextAreaField
-          label={t("cashOperations.form.note")}
-          placeholder={t("cashOperations.form.notePlaceholder")}
-          rows={2}
-          maxLength={500}
-          {...field("note")}
-        />
+        <div className="form-grid two">
+          <Field
+            label={t("cashOperations.form.reason")}
+            placeholder={t("cashOperations.form.reasonPlaceholder")}
+            required
+            maxLength={300}
+            {...field("reason")}
+          />
+          <TextAreaField
+            label={t("cashOperations.form.note")}
+            placeholder={t("cashOperations.form.notePlaceholder")}
+            rows={2}
+            maxLength={500}
+            {...field("note")}
+          />
+        </div>
         {isCorrection && <ApprovalFields field={field} />}
         <div className={styles.formActions}>
           <ErrorLine slim>{failure.text}</ErrorLine>

@@ -1,8 +1,8 @@
+import { Amount } from "../../../shell/amount.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Button, EmptyState, Figure, Outcome, RecordRow, Records } from "../../../shell/kit/index.ts";
-import { CashAmount } from "../cash-amount.tsx";
 import type { CashOperationView, SessionOperations } from "../records.ts";
 import styles from "./panels.module.css";
 
@@ -10,15 +10,15 @@ export function OperationSummary({ summary }: { summary: SessionOperations["summ
   const { t } = useI18n();
   return (
     <section aria-label={t("cashOperations.summary.aria")}>
-      <Outcome fit>
+      <Outcome className={styles.summary}>
         <Figure label={t("cashOperations.summary.netImpact")}>
-          <CashAmount cents={summary.netImpactCents} />
+          <Amount cents={summary.netImpactCents} />
         </Figure>
         <Figure label={t("cashOperations.summary.deposits")}>
-          <CashAmount cents={summary.totalDepositsCents} />
+          <Amount cents={summary.totalDepositsCents} />
         </Figure>
         <Figure label={t("cashOperations.summary.outflows")}>
-          <CashAmount cents={summary.totalWithdrawalsCents + summary.totalExpensesCents} />
+          <Amount cents={summary.totalWithdrawalsCents + summary.totalExpensesCents} />
         </Figure>
         <Figure label={t("cashOperations.summary.active")}>{summary.count}</Figure>
       </Outcome>
@@ -82,7 +82,7 @@ function OperationRow({ operation, disabled, onCancel }: CancelProps & { operati
       <div>
         <span className="row">
           <b>
-            <CashAmount cents={signedAmountCents} className={signedAmountClass(operation)} />
+            <Amount cents={signedAmountCents} className={signedAmountClass(operation)} />
           </b>
           <Badge tone={isCancelled ? "neutral" : activeTone}>
             {t(isCancelled ? "common.status.cancelled" : "common.status.active")}

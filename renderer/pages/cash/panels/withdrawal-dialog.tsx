@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { Amount } from "../../../shell/amount.tsx";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
@@ -9,7 +10,6 @@ import { Button, Ledger, LedgerLine, Modal, Notice } from "../../../shell/kit/in
 import { service } from "../../../shell/service.ts";
 import { noApproval, requireApproval, trimApproval, withoutPin } from "../approval.ts";
 import { ApprovalFields } from "../approval-fields.tsx";
-import { CashAmount } from "../cash-amount.tsx";
 import type { CashOperationView } from "../records.ts";
 import styles from "./panels.module.css";
 import { statusAfterFailure, type Withdrawal, type WithdrawalStatus, withdrawalError } from "./withdrawal.ts";
@@ -79,8 +79,8 @@ export function WithdrawalDialog({ open, withdrawal, busy, ...on }: WithdrawalDi
       }
     >
       <p className="small">{t("cashOperations.withdrawal.description")}</p>
-      <WithdrawalSummary {...withdrawal} />
       <p className="small soft">{t("cashOperations.withdrawal.countHint")}</p>
+      <WithdrawalSummary {...withdrawal} />
       <ApprovalFields
         field={textFields({ form, setForm, failure })}
         required={isPending}
@@ -90,23 +90,24 @@ export function WithdrawalDialog({ open, withdrawal, busy, ...on }: WithdrawalDi
   );
 }
 
+/** The amounts come last, so that the manager still sees them above the touch keyboard. */
 function WithdrawalSummary({ operation, sessionReference }: Withdrawal) {
   const { t } = useI18n();
   const { amountCents, expectedCashCents, reason, note } = operation;
   return (
     <Ledger className={styles.withdrawal}>
-      <LedgerLine sum label={t("cashOperations.withdrawal.amount")}>
-        <CashAmount cents={amountCents} />
-      </LedgerLine>
       <LedgerLine label={t("cashOperations.withdrawal.session")}>{sessionReference}</LedgerLine>
-      <LedgerLine label={t("cashOperations.withdrawal.expectedCash")}>
-        <CashAmount cents={expectedCashCents} />
-      </LedgerLine>
-      <LedgerLine label={t("cashOperations.withdrawal.remainingCash")}>
-        <CashAmount cents={expectedCashCents - amountCents} />
-      </LedgerLine>
       <LedgerLine label={t("cashOperations.form.reason")}>{reason}</LedgerLine>
       {note && <LedgerLine label={t("cashOperations.form.note")}>{note}</LedgerLine>}
+      <LedgerLine label={t("cashOperations.withdrawal.expectedCash")}>
+        <Amount cents={expectedCashCents} />
+      </LedgerLine>
+      <LedgerLine sum label={t("cashOperations.withdrawal.amount")}>
+        <Amount cents={amountCents} />
+      </LedgerLine>
+      <LedgerLine label={t("cashOperations.withdrawal.remainingCash")}>
+        <Amount cents={expectedCashCents - amountCents} />
+      </LedgerLine>
     </Ledger>
   );
 }

@@ -1,0 +1,123 @@
+import { RefreshCw } from "lucide-react";
+import { useRef, useState } from "react";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
+import { errorMessage } from "../../../shell/errors.ts";
+import { useBusy } from "../../../shell/hooks/use-busy.ts";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { Button, ErrorLine, FiltersButton, PageHead, SearchForm, Tabs } from "../../../shell/kit/index.ts";
+import { service } from "../../../shell/service.ts";
+import type { CashDrawerEventView, CashOperationView } from "../records.ts";
+import { DrawerDetail, OperationDetail } from "./control-details.tsx";
+import { ControlFilterCard } from "./control-filter-card.tsx";
+import { type CashControlFilters, type ControlTab, initialFilters, listPayloads } from "./control-filters.ts";
+import { ControlSummary } from "./control-summary.tsx";
+import { DrawerCard, OperationsCard } from "./control-tables.tsx";
+
+const firstPages = { OPERATIONS: 1, DRAWER: 1 };
+
+/** Both lists come together or not at all, so that the figures above them belong to one search. */
+async function loadLists(token: string, payloads: ReturnType<typeof listPayloads>) {
+  const [operations, drawer] = await Promise.all([
+    service.cashOperations.list({ token, ...payloads.operations }),
+    service.cashDrawer.list({ token, ...payloads.drawer }),
+  ]);
+  return { operations, drawer };
+}
+
+export function CashControlPage() {
+  const { t } = useI18n();
+  const token = useToken();
+  const notify = useToast();
+  const cancelling = useBusy();
+  const listArea = useRef<HTMLDivElement>(null);
+  const [tab, setTab] = useState<ControlTab>("OPERATIONS");
+  const [areFiltersOpen, setFiltersOpen] = useState(false);
+  /** What the controls show. Paging and refreshing keep to the filters that were applied. */
+  const [pending, setPending] = useState(initialFilters);
+  const [applied, setApplied] = useState({ filters: pending, pages: firstPages });
+  const [operation, setOperation] = useState<CashOperationView | null>(null);
+  const [opening, setOpening] = useState<CashDrawerEventView | null>(null);
+
+  const lists = useLatest(() => loadLists(token, listPayloads(applied.filters, applied.pages)), [token, applied]);
+  const { operations, drawer } = lists.data ?? {};
+  const { isLoading } = lists;
+
+  const change = (changes: Partial<CashControlFilters>) => setPending((now) => ({ ...now, ...changes }));
+  function apply(filters: CashControlFilters) {
+    setPending(filters);
+    setApplied({ filters, pages: firstPages });
+  }
+  function turnPage(page: number) {
+    setApplied({ ...applied, pages: { ...applied.pages, [tab]: page } });
+    listArea.current?.scrollIntoView({ block: "start" });
+  }
+  async function refresh() {
+    if (await lists.reload()) notify(t("cashControl.toasts.refreshed"), "good");
+  }
+
+  const paging = { isLoading, onPage: turnPage };
+  return (
+    <main className="page">
+      <PageHead title={t("cashControl.page.title")} description={t("cashControl.page.description")}>
+        <Button variant="secondary" icon={RefreshCw} loading={isLoading} onClick={refresh}>
+          {t("common.actions.refresh")}
+        </Button>
+      </PageHead>
+      <SearchForm
+        label={t("cashControl.page.searchLabel")}
+        placeholder={t("cashControl.page.searchPlaceholder")}
+        data-touch-label={t("cashControl.page.searchTouchLabel")}
+        value={pending.search}
+        busy={isLoading}
+        onValue={(search) => change({ search })}
+        onSearch={() => apply(pending)}
+      >
+        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
+          {t("common.actions.filter")}
+        </FiltersButton>
+      </SearchForm>
+      {areFiltersOpen && (
+        <ControlFilterCard
+          tab={tab}
+          filters={pending}
+          operations={operations?.items ?? []}
+          openings={drawer?.items ?? []}
+          isLoading={isLoading}
+          onChange={change}
+          onApply={() => apply(pending)}
+          onReset={() => apply(initialFilters())}
+        />
+      )}
+      <ErrorLine onRetry={lists.reload}>{lists.error ? errorMessage(lists.error) : null}</ErrorLine>
+      <ControlSummary operations={operations?.summary} drawer={drawer?.summary} />
+      <div ref={listArea} className="stack">
+        <Tabs
+          label={t("cashControl.page.title")}
+          choices={[
+            { value: "OPERATIONS", label: t("cashControl.filters.operationsTab") },
+            { value: "DRAWER", label: t("cashControl.filters.drawerTab") },
+          ]}
+          value={tab}
+          onValue={setTab}
+        />
+        {tab === "OPERATIONS" ? (
+          <OperationsCard {...paging} list={operations} selectedId={operation?.id} onSelect={setOperation} />
+        ) : (
+          <DrawerCard {...paging} list={drawer} selectedId={opening?.id} onSelect={setOpening} />
+        )}
+      </div>
+      {operation && (
+        <OperationDetail
+          key={operation.id}
+          operation={operation}
+          busy={cancelling}
+          onClose={() => setOperation(null)}
+          onCancelled={lists.reload}
+        />
+      )}
+      {opening && <DrawerDetail opening={opening} onClose={() => setOpening(null)} />}
+    </main>
+  );
+}

@@ -1,0 +1,97 @@
+// The print queue, and which of its entries the preview shows.
+import { targetKey } from "../../../../shared/catalog/stock-target-key.ts";
+import type { ProductDetail, ProductVariantDetail } from "../records.ts";
+
+/** A copy of what the list showed. The printed label takes the product as it is then. */
+export interface LabelQueueItem {
+  key: string;
+  productId: string;
+  variantId: string | null;
+  productName: string;
+  variantName: string | null;
+  sku: string | null;
+  barcode: string | null;
+  priceCents: number;
+  quantity: number;
+}
+
+export const hasVariants = (product: ProductDetail): boolean => product.hasVariants || product.variants.length > 0;
+
+export function labelTarget(product: ProductDetail, variant?: ProductVariantDetail): LabelQueueItem {
+  const ids = { productId: product.id, variantId: variant?.id ?? null };
+  const { sku, barcode } = variant ?? product;
+  return {
+    key: targetKey(ids),
+    ...ids,
+    productName: product.name,
+    variantName: variant?.name ?? null,
+    sku,
+    barcode,
+    priceCents: variant?.priceCents ?? product.salePriceCents,
+    quantity: 1,
+  };
+}
+
+export interface LabelSelection {
+  queue: readonly LabelQueueItem[];
+  previewKey: string | null;
+}
+
+export const emptySelection: LabelSelection = { queue: [], previewKey: null };
+
+export type LabelAction =
+  | { type: "clear" | "retain-preview" }
+  | { type: "replace" | "toggle"; target: LabelQueueItem }
+  | { type: "preview" | "remove"; key: string }
+  | { type: "move-preview"; direction: -1 | 1 }
+  | { type: "set-quantity"; key: string; quantity: number };
+
+/** The first entry stands in when the preview key names none. */
+export const previewItem = ({ queue, previewKey }: LabelSelection): LabelQueueItem | undefined =>
+  queue.find(({ key }) => key === previewKey) ?? queue[0];
+
+export const labelCount = ({ queue }: LabelSelection): number => queue.reduce((sum, item) => sum + item.quantity, 0);
+
+export function labelSelectionReducer(selection: LabelSelection, action: LabelAction): LabelSelection {
+  const { queue } = selection;
+  const shown = previewItem(selection);
+  const queued = (key: string) => queue.find((item) => item.key === key);
+  switch (action.type) {
+    case "clear":
+      return emptySelection;
+    case "replace":
+      return only({ ...action.target, quantity: queued(action.target.key)?.quantity ?? 1 });
+    case "toggle": {
+      const { target } = action;
+      return queued(target.key)
+        ? without(selection, target.key)
+        : { queue: [...queue, target], previewKey: target.key };
+    }
+    case "retain-preview":
+      return shown ? only(shown) : emptySelection;
+    case "preview":
+      return queued(action.key) ? { queue, previewKey: action.key } : selection;
+    case "move-preview": {
+      const next = shown && queue.at((queue.indexOf(shown) + action.direction) % queue.length);
+      return next ? { queue, previewKey: next.key } : selection;
+    }
+    case "set-quantity": {
+      const { key, quantity } = action;
+      return { ...selection, queue: queue.map((item) => (item.key === key ? { ...item, quantity } : item)) };
+    }
+    case "remove":
+      return without(selection, action.key);
+  }
+}
+
+const only = (item: LabelQueueItem): LabelSelection => ({ queue: [item], previewKey: item.key });
+
+/** A previewed entry hands the preview to the one that takes its place. */
+function without(selection: LabelSelection, key: string): LabelSelection {
+  const position = selection.queue.findIndex((item) => item.key === key);
+  if (position === -1) return selection;
+  const queue = selection.queue.toSpliced(position, 1);
+  const shown = previewItem(selection);
+  const next = shown?.key === key ? (queue[position] ?? queue.at(-1)) : shown;
+  return { queue, previewKey: next?.key ?? null };
+}

@@ -1,0 +1,64 @@
+import { useEffect, useState } from "react";
+import type { LabelContent, LabelFormatId } from "../../../../shared/printing/label.ts";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
+import { errorMessage } from "../../../shell/errors.ts";
+import { useAction } from "../../../shell/hooks/use-action.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { service } from "../../../shell/service.ts";
+import type { LabelQueueItem } from "./label-selection.ts";
+
+const usualContent: LabelContent = {
+  showCompanyName: true,
+  showProductName: true,
+  showVariant: false,
+  showPrice: true,
+  showSku: true,
+};
+
+export type LabelJob = ReturnType<typeof useLabelJob>;
+
+/** How and where the queue is printed. Printing changes nothing here, so the same job can be sent again. */
+export function useLabelJob(queue: readonly LabelQueueItem[], failure: Failure) {
+  const { t } = useI18n();
+  const token = useToken();
+  const notify = useToast();
+  const printing = useAction(failure);
+  const [format, setFormat] = useState<LabelFormatId>("STANDARD_50X30");
+  const [content, setContent] = useState(usualContent);
+  const [chosenPrinter, setChosenPrinter] = useState<string | null>();
+
+  const setup = useLatest(() => service.labels.getPrinterSetup({ token }), [token]);
+  const { report } = failure;
+  useEffect(() => {
+    if (setup.error) report(setup.error);
+  }, [setup.error, report]);
+  // Null is the system's default printer. While nothing is known it is left out, and the service takes the shop's own.
+  const printerName = chosenPrinter === undefined ? setup.data?.defaultPrinter : chosenPrinter;
+
+  const hasVariantEntry = queue.some(({ variantName }) => variantName !== null);
+  if (content.showVariant && !hasVariantEntry) setContent({ ...content, showVariant: false });
+
+  async function send() {
+    const items = queue.map(({ productId, variantId, quantity }) => ({ productId, variantId, quantity }));
+    const sent = await service.labels.print({ token, job: { items, format, printerName, ...content } });
+    if (sent.warningCode) notify(t(`errors.${sent.warningCode}`));
+    else notify(t("labels.toasts.sent", { count: sent.labelCount }), "good");
+  }
+
+  return {
+    format,
+    setFormat,
+    content,
+    setContent,
+    hasVariantEntry,
+    printers: setup.data?.printers ?? [],
+    arePrintersLoading: setup.isLoading,
+    printerName,
+    setPrinterName: setChosenPrinter,
+    isPrinting: printing.isBusy,
+    print: () => printing.run(send, { failed: errorMessage }),
+  };
+}

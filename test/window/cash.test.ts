@@ -1,0 +1,191 @@
+// The cash day, the till's cash panels and the cash control page.
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
+import { addUserWith, pin } from "../fixtures/users.ts";
+import {
+  button,
+  dialog,
+  field,
+  holdReplies,
+  intercept,
+  openSignedInPage,
+  page,
+  refuseRequests,
+  row,
+  rows,
+  searchField,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
+import { openTill, scanField, setUpTillShop, shop } from "./till.ts";
+
+setUpTillShop();
+beforeAll(() => {
+  addUserWith("koffi", ["security.manager_approve", "cash_operations.create_withdrawal", "cash_operations.cancel"]);
+});
+// Each test has a day of its own, with 10 000 F in the drawer.
+beforeEach(async () => {
+  await closeCashDay(shop);
+  await openCashDay(shop, 1_000_000);
+});
+
+const operationsFor = (reason: string) => getDatabaseClient().many("CashOperation", { reason });
+const deposit = (reason: string) =>
+  shop.request("cashOperations:create", {
+    token: shop.token,
+    operation: { type: "DEPOSIT", amountCents: 50_000, reason },
+  });
+
+const panel = () => dialog("Opérations caisse");
+const confirmation = () => dialog("Confirmer le retrait");
+
+async function fillOperation(kind: string, amount: string, reason: string) {
+  await panel().getByTitle(kind, { exact: true }).click();
+  await field("Montant", panel()).fill(amount);
+  await field("Raison", panel()).fill(reason);
+}
+
+async function approve(managerPin: string, action: string) {
+  await field("Identifiant manager").fill("koffi");
+  await field("PIN manager").fill(managerPin);
+  await button(action, dialog().last()).click();
+}
+
+async function prepareWithdrawal(reason: string) {
+  await openTill();
+  await button("Opérations caisse").click();
+  await fillOperation("Retrait", "4000", reason);
+  await button("Vérifier le retrait").click();
+}
+
+test("the day is closed with an explained difference, and the next opens on that count", async () => {
+  await openSignedInPage(shop, { path: "/cash", touch: false });
+  await waitForText("Clôturer la journée");
+  expect(await page.locator(".ledger").innerText()).not.toMatch(/-0/);
+  await field("Espèces comptées").fill("9 500");
+  await waitForText(/Manquant -500\sF\sCFA/);
+  expect(await button("Confirmer la clôture").isDisabled()).toBe(true);
+  await field("Note de clôture").fill("Monnaie rendue en trop");
+  await button("Confirmer la clôture").click();
+
+  const stopRefusing = refuseRequests("cashSessions:close", "RECOVERY_SUBMISSION_PENDING: Vente en cours.");
+  await button("Confirmer la clôture", dialog()).click();
+  await waitForText("Une vente en attente de confirmation", dialog());
+  stopRefusing();
+  await button("Confirmer la clôture", dialog()).click();
+  await waitForToast(/Journée clôturée avec écart -500/);
+
+  await field("Espèces comptées").fill("9500");
+  await waitForText("Aucun écart");
+  await button("Confirmer l’ouverture").click();
+  await waitForToast(/Journée de caisse ouverte Z-/);
+  expect(await field("Espèces comptées").inputValue()).toBe("");
+});
+
+test("a cashier without the permissions sees no differences and can't close the day", async () => {
+  await openSignedInPage(shop, { path: "/cash", permissions: ["cash_session.read"] });
+  await waitForText("Permission insuffisante pour clôturer la journée.");
+  expect(await row("Fermé").first().innerText()).toMatch(/Sensible.*Masqué.*Sensible/s);
+});
+
+test("a deposit is recorded and cancelled at the till, and Escape gives the scanner its field back", async () => {
+  await openTill();
+  await button("Opérations caisse").click();
+  await fillOperation("Dépôt", "2500", "Monnaie");
+  await button("Enregistrer").click();
+  await waitForToast("Caisse rafraîchie.");
+
+  await button("Annuler l’opération").click();
+  await field("Raison d’annulation").fill("Erreur de saisie");
+  await approve("0000", "Confirmer l’annulation");
+  await waitForText("Validation manager requise.", dialog().last());
+  expect(await field("PIN manager").inputValue()).toBe("");
+  await approve(pin, "Confirmer l’annulation");
+  await waitForText("Annulation : Erreur de saisie");
+  expect(operationsFor("Monnaie")).toMatchObject([{ amountCents: 250_000, status: "CANCELLED" }]);
+
+  await button("Fermer", panel()).press("Escape");
+  await expect.poll(() => scanField().evaluate((input) => input.matches(":focus"))).toBe(true);
+});
+
+test("a withdrawal whose reply is lost holds the panel open, and its retry records nothing twice", async () => {
+  await prepareWithdrawal("Banque");
+  const stopLosing = intercept("cashOperations:create", async (askService) => {
+    await askService();
+    return { refusal: "INTERNAL_ERROR: Réponse perdue." };
+  });
+  await approve(pin, "Confirmer le retrait");
+  await waitForText("Le résultat de la demande est incertain.", confirmation());
+  stopLosing();
+
+  await page.keyboard.press("Escape");
+  await button("Voir l’historique").click();
+  await waitForText("1 ligne(s)");
+  await page.keyboard.press("Escape");
+  await button("Revenir à la demande").click();
+  expect(await field("Identifiant manager").inputValue()).toBe("koffi");
+  await button("Vérifier et réessayer").click();
+  await waitForToast("Opération caisse enregistrée.");
+  expect(operationsFor("Banque")).toMatchObject([{ amountCents: 400_000, status: "ACTIVE" }]);
+});
+
+test("a withdrawal that can't be traced lets the cashier go, without its form", async () => {
+  await prepareWithdrawal("Coffre");
+  refuseRequests("cashOperations:create", "CASH_OPERATION_REPLAY_UNAVAILABLE: Existe déjà.");
+  await approve(pin, "Confirmer le retrait");
+  await waitForText("ne peut pas être retrouvé automatiquement");
+  await button("Fermer", confirmation()).click();
+  await button("Vérifier le retrait").waitFor({ state: "detached" });
+  await button("Fermer", panel()).click();
+  await panel().waitFor({ state: "detached" });
+});
+
+test("the drawer asks for the user's PIN, and its late reply closes no other panel", async () => {
+  await openTill();
+  await button("Ouvrir tiroir-caisse").click();
+  await field("PIN utilisateur").fill("0000");
+  await button("Ouvrir tiroir").click();
+  await waitForText("PIN utilisateur invalide.");
+
+  const release = holdReplies("cashDrawer:open");
+  await field("PIN utilisateur").fill(pin);
+  await button("Ouvrir tiroir").click();
+  await button("Fermer cette fenêtre").click();
+  await button("Opérations caisse").click();
+  await panel().waitFor();
+  release();
+  await waitForToast("Ouverture enregistrée. Tiroir non configuré.");
+  expect(await panel().isVisible()).toBe(true);
+});
+
+test("cash control pages through the applied filters, and a late cancellation closes no other detail", async () => {
+  for (let number = 1; number <= 25; number++) await deposit(`Apport ${number}`);
+  await openSignedInPage(shop, { path: "/cash-control", touch: false });
+  await button("Filtrer").click();
+  await field("Date").selectOption("ALL");
+  await searchField().fill("Apport");
+  await button("Rechercher").click();
+  await waitForText("1-24 sur 25");
+  await field("Type").selectOption("EXPENSE");
+  await button("Suivant").click();
+  await waitForText("25-25 sur 25");
+  await button("Précédent").click();
+
+  await row("Apport 25").click();
+  const release = holdReplies("cashOperations:cancel");
+  await field("Raison annulation").fill("Compté deux fois");
+  await approve(pin, "Annuler l’opération");
+  await button("Fermer le détail opération caisse").click();
+  await row("Apport 24").click();
+  release();
+  await waitForToast("Opération caisse annulée.");
+  await waitForText("Annulée", row("Apport 25"));
+  await waitForText("Apport 24", dialog());
+  await button("Fermer le détail opération caisse").click();
+
+  await field("Utilisateur").selectOption({ index: 1 });
+  await button("Rechercher").click();
+  await waitForText("Aucune opération caisse trouvée", rows());
+  expect(await field("Utilisateur").inputValue()).not.toBe("ALL");
+});
