@@ -8,5 +8,7 @@ export default function openRunDirectory() {
   process.env.ORVELA_TEST_RUN_DIR = directory;
   // Browsers and their drivers leave temporary files behind.
   process.env.TMPDIR = directory;
+  // Tests start many processes and threads that load the service. They share what the first one has compiled.
+  process.env.NODE_COMPILE_CACHE ??= path.join(directory, "code-cache");
   return () => rmSync(directory, { recursive: true, force: true, maxRetries: 3 });
 }
