@@ -84,20 +84,16 @@ export function AmountKeypadField({
   return (
     <>
       <div className="row">
-        <span className={styles.typed} style={cssVariables({ characters: text.length })}>
-          <Input
-            {...rest}
-            ref={field}
-            keyboard="off"
-            inputMode="decimal"
-            unit={currency}
-            placeholder="0,00"
-            aria-label={label}
-            title={label}
-            value={text}
-            onChange={(event) => onText(event.target.value)}
-          />
-        </span>
+        <LargeInput
+          {...rest}
+          ref={field}
+          label={label}
+          text={text}
+          onText={onText}
+          inputMode="decimal"
+          unit={currency}
+          placeholder="0,00"
+        />
         <Button
           type="button"
           variant="secondary"
@@ -126,18 +122,15 @@ export function PhoneKeypadField({ label, text, onText, ...rest }: KeypadFieldPr
   return (
     <>
       <div className="row">
-        <span className={styles.typed} style={cssVariables({ characters: text.length })}>
-          <Input
-            {...rest}
-            ref={field}
-            type="tel"
-            keyboard="off"
-            maxLength={phoneMaxLength}
-            aria-label={label}
-            value={text}
-            onChange={(event) => onText(event.target.value)}
-          />
-        </span>
+        <LargeInput
+          {...rest}
+          ref={field}
+          label={label}
+          text={text}
+          onText={onText}
+          type="tel"
+          maxLength={phoneMaxLength}
+        />
       </div>
       <Keypad label={t("touchKeyboard.modes.phone")} columns={3} disabled={rest.disabled}>
         {phoneKeys.map((key) => (
@@ -145,6 +138,21 @@ export function PhoneKeypadField({ label, text, onText, ...rest }: KeypadFieldPr
         ))}
       </Keypad>
     </>
+  );
+}
+
+function LargeInput({ label, text, onText, ...rest }: KeypadFieldProps & ComponentProps<typeof Input>) {
+  return (
+    <span className={styles.typed} style={cssVariables({ characters: text.length })}>
+      <Input
+        {...rest}
+        keyboard="off"
+        aria-label={label}
+        title={label}
+        value={text}
+        onChange={(event) => onText(event.target.value)}
+      />
+    </span>
   );
 }
 
