@@ -77,8 +77,11 @@ export const pageRoutes: readonly PageRoute[] = [
   },
   { path: "/returns", page: returnsPage },
   { path: "/returns/new", page: returnsPage },
-  { path: "/promotions", page: NotBuiltPage },
-  { path: "/taxes", page: NotBuiltPage },
+  {
+    path: "/promotions",
+    page: page(() => import("./pages/promotions/promotions-page.tsx").then((file) => file.PromotionsPage)),
+  },
+  { path: "/taxes", page: page(() => import("./pages/taxes/taxes-page.tsx").then((file) => file.TaxesPage)) },
   { path: "/reports", page: page(() => import("./pages/reports/reports-page.tsx").then((file) => file.ReportsPage)) },
   { path: "/stores", page: NotBuiltPage, guard: { anyOf: ["activation_codes.read", "activation_codes.manage"] } },
   { path: "/users", page: NotBuiltPage, guard: { anyOf: userPagePermissions } },

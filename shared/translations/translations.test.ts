@@ -33,7 +33,7 @@ const numberOfTexts = {
   cashDrawer: 20,
   dashboard: 58,
   purchases: 167,
-  taxes: 128,
+  taxes: 129,
   users: 397,
   stores: 24,
   promotions: 201,

@@ -83,6 +83,7 @@ export const taxes = {
     name: ["Nom", "Name", "Nome"],
     code: ["Code", "Code", "Código"],
     rate: ["Taux (%)", "Rate (%)", "Taxa (%)"],
+    invalidRate: ["Saisissez un taux de 0 à 100, avec deux décimales au plus.", "Enter a rate from 0 to 100, with at most two decimals.", "Introduza uma taxa de 0 a 100, com duas casas decimais no máximo."],
     update: ["Mettre à jour le taux", "Update rate", "Atualizar a taxa"],
     create: ["Créer le taux", "Create rate", "Criar a taxa"],
     none: ["Aucun taux", "No rates", "Nenhuma taxa"],

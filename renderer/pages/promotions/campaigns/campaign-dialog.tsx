@@ -1,0 +1,132 @@
+import { useState } from "react";
+import { instantOf } from "../../../../shared/days.ts";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
+import { textFields } from "../../../shell/form-fields.ts";
+import { useAction } from "../../../shell/hooks/use-action.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import {
+  Button,
+  DateField,
+  Field,
+  Modal,
+  Notice,
+  QuantityField,
+  SelectField,
+  TextAreaField,
+} from "../../../shell/kit/index.ts";
+import { service } from "../../../shell/service.ts";
+import type { Generation, Promotion } from "../records.ts";
+
+const emptyForm = {
+  promotionId: "",
+  name: "",
+  description: "",
+  quantity: "100",
+  prefix: "",
+  startsAt: "",
+  expiresAt: "",
+};
+
+const toPayload = (form: typeof emptyForm) => ({
+  ...form,
+  description: form.description || null,
+  quantity: Number(form.quantity),
+  prefix: form.prefix || null,
+  startsAt: instantOf(form.startsAt),
+  expiresAt: new Date(form.expiresAt).toISOString(),
+});
+
+interface CampaignDialogProps {
+  /** The promotion that is chosen at first; empty for none. */
+  promotionId: string;
+  promotions: readonly Promotion[];
+  failure: Failure;
+  onGenerated: (generation: Generation) => void;
+  onClose: () => void;
+}
+
+export function CampaignDialog({ promotionId, promotions, failure, onGenerated, onClose }: CampaignDialogProps) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const notify = useToast();
+  const generating = useAction(failure);
+  const [form, setForm] = useState({ ...emptyForm, promotionId });
+  const [wasRefused, setRefused] = useState(false);
+  const field = textFields({ form, setForm, failure }, "campaign-");
+
+  const generate = () =>
+    generating.run(
+      async () => {
+        const generation = await service.promotionCodes.generateBatch({ token, batch: toPayload(form) });
+        onClose();
+        onGenerated(generation);
+        notify(t("promotions.toasts.generated", { count: generation.generatedCodes.length }), "good");
+      },
+      { keepsFailure: true, onFailure: () => setRefused(true) },
+    );
+
+  return (
+    <Modal
+      open
+      size="lg"
+      title={t("promotions.batch.title")}
+      error={wasRefused && failure.text}
+      closeDisabled={generating.isBusy}
+      onClose={onClose}
+      onSubmit={generate}
+      footer={
+        <>
+          <Button type="button" variant="secondary" disabled={generating.isBusy} onClick={onClose}>
+            {t("common.actions.cancel")}
+          </Button>
+          <Button loading={generating.isBusy} disabled={!can("promotions.create")}>
+            {t("promotions.batch.generateCodes")}
+          </Button>
+        </>
+      }
+    >
+      <div className="form-grid four">
+        <SelectField className="wide" label={t("promotions.batch.linkedPromotion")} {...field("promotionId")}>
+          <option value="">{t("promotions.batch.selectCodePromotion")}</option>
+          {promotions
+            .filter(({ triggerType }) => triggerType === "CODE")
+            .map(({ id, name }) => (
+              <option key={id} value={id}>
+                {name}
+              </option>
+            ))}
+        </SelectField>
+        <Field
+          className="double"
+          label={t("promotions.batch.campaignName")}
+          required
+          maxLength={180}
+          {...field("name")}
+        />
+        <Field label={t("promotions.batch.prefix")} keyboard="code" maxLength={24} {...field("prefix")} />
+        <QuantityField label={t("promotions.batch.quantity")} required {...field("quantity")} />
+        <DateField className="double" withTime label={t("promotions.batch.start")} {...field("startsAt")} />
+        <DateField
+          className="double"
+          withTime
+          label={t("promotions.batch.expiration")}
+          required
+          {...field("expiresAt")}
+        />
+        <TextAreaField
+          className="wide"
+          label={t("promotions.batch.description")}
+          rows={3}
+          maxLength={500}
+          {...field("description")}
+        />
+      </div>
+      <Notice slim title={t("promotions.batch.preview")}>
+        {t("promotions.batch.previewDescription")}
+      </Notice>
+    </Modal>
+  );
+}

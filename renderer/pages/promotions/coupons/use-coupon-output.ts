@@ -1,0 +1,62 @@
+import { storedKey } from "../../../../shared/translations/index.ts";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useFailureToast, useToast } from "../../../shell/contexts/toast.tsx";
+import { useBusy } from "../../../shell/hooks/use-busy.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { service } from "../../../shell/service.ts";
+import { type CouponViewData, promotionCouponPrintJob } from "./coupon.ts";
+import { downloadPromotionCouponImage } from "./coupon-image.ts";
+
+export type CouponOutput = ReturnType<typeof useCouponOutput>;
+
+/** Gives a coupon, whose code may first have to be revealed. */
+type CouponSource = () => CouponViewData | Promise<CouponViewData>;
+
+/** Prints, previews and saves coupons. One print runs at a time; another one that is asked for meanwhile is dropped. */
+export function useCouponOutput(failure: Failure) {
+  const { t, language } = useI18n();
+  const token = useToken();
+  const notify = useToast();
+  const notifyFailure = useFailureToast();
+  const [isPrinting, whilePrinting] = useBusy();
+
+  async function attempt(work: () => Promise<unknown>) {
+    try {
+      await work();
+    } catch (error) {
+      failure.report(error);
+      notifyFailure(error);
+    }
+  }
+
+  const jobOf = (coupon: CouponViewData) =>
+    promotionCouponPrintJob([coupon], t("promotions.coupon.printSingleTitle", { code: coupon.code }), language);
+
+  const print = (makeJob: () => Promise<ReturnType<typeof jobOf>>) =>
+    whilePrinting(() =>
+      attempt(async () => {
+        const { warningCode } = await service.printer.printPromotionCoupons({ token, job: await makeJob() });
+        if (warningCode) notify(t(storedKey("errors", warningCode)), "neutral");
+        else notify(t("promotions.toasts.printSent"), "good");
+      }),
+    );
+
+  return {
+    isPrinting,
+    /** Shows a failure of the work on the error line and as a toast. */
+    attempt,
+    printOne: (source: CouponSource) => print(async () => jobOf(await source())),
+    printCampaign: (name: string, coupons: readonly CouponViewData[]) =>
+      print(async () =>
+        promotionCouponPrintJob(coupons, t("promotions.coupon.printDocumentTitle", { name }), language),
+      ),
+    preview: (coupon: CouponViewData) =>
+      attempt(() => service.printer.previewPromotionCoupons({ token, job: jobOf(coupon) })),
+    download: (source: CouponSource) =>
+      attempt(async () => {
+        await downloadPromotionCouponImage(await source(), t);
+        notify(t("promotions.toasts.imageDownloaded"), "good");
+      }),
+  };
+}

@@ -1,0 +1,74 @@
+import { useMemo, useState } from "react";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { service } from "../../../shell/service.ts";
+import type { SelectedCampaign } from "../campaigns/use-selected-campaign.ts";
+import type { CodeLine, Promotion } from "../records.ts";
+import { couponViewData, matchLinesToCodes, type PlainCode, plainCodesOf } from "./coupon.ts";
+import type { CouponOutput } from "./use-coupon-output.ts";
+
+export type Coupons = ReturnType<typeof useCoupons>;
+
+/** The coupon in the dialog. A generated one has its position among the others; a revealed one stands alone. */
+interface Shown {
+  code: PlainCode;
+  index?: number;
+}
+
+/** Turns the codes of the selected campaign into coupons. */
+export function useCoupons(
+  { generation, codes }: SelectedCampaign,
+  promotions: readonly Promotion[],
+  output: CouponOutput,
+) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const currency = useCurrency();
+  const [shown, setShown] = useState<Shown | null>(null);
+  const generated = useMemo(() => (generation ? plainCodesOf(generation) : []), [generation]);
+  const ownLines = codes?.batchId === generation?.batch.id ? codes?.lines : undefined;
+  const positions = useMemo(() => matchLinesToCodes(ownLines ?? [], generated), [ownLines, generated]);
+
+  const couponOf = (code: PlainCode) =>
+    couponViewData(
+      code,
+      promotions.find(({ id }) => id === code.promotionId),
+      t,
+      currency,
+    );
+
+  function generatedAt(index: number): Shown | null {
+    const code = generated[index];
+    return code ? { code, index } : null;
+  }
+
+  /** A revealed code is never kept: each use asks again, and so stands in the audit log. */
+  const resolve = async ({ id }: CodeLine): Promise<Shown> =>
+    generatedAt(positions.get(id) ?? -1) ?? { code: await service.promotionCodes.revealCode({ token, codeId: id }) };
+  const sourceOf = (line: CodeLine) => async () => couponOf((await resolve(line)).code);
+
+  /** Why a line gives no coupon; null when it does. */
+  function obstacleOf({ id, recoverable }: CodeLine) {
+    if (positions.has(id)) return null;
+    if (!can("reports.export")) return "promotions.codes.revealPermission";
+    if (recoverable) return null;
+    return generation ? "promotions.codes.lineUnavailable" : "promotions.codes.historyUnavailable";
+  }
+
+  return {
+    generated,
+    isPrinting: output.isPrinting,
+    shown: shown && { coupon: couponOf(shown.code), index: shown.index },
+    showGenerated: (index: number) => setShown(generatedAt(index)),
+    hide: () => setShown(null),
+    printGenerated: () => generation && output.printCampaign(generation.batch.name, generated.map(couponOf)),
+    obstacleOf,
+    ofLine: {
+      view: (line: CodeLine) => output.attempt(async () => setShown(await resolve(line))),
+      print: (line: CodeLine) => output.printOne(sourceOf(line)),
+      download: (line: CodeLine) => output.download(sourceOf(line)),
+    },
+  };
+}

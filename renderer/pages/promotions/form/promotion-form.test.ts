@@ -1,0 +1,78 @@
+import { expect, test } from "vitest";
+import { type Translate, translate } from "../../../../shared/translations/index.ts";
+import type { ProductDetail } from "../../catalog/records.ts";
+import type { Promotion } from "../records.ts";
+import { type PromotionForm, toPromotionForm, toPromotionPayload, validatePromotionForm } from "./promotion-form.ts";
+import { mergePromotionTargetDetails, promotionProductOptions, togglePromotionTargetPage } from "./targets.ts";
+
+const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
+const option = (id: string) => ({ id, name: null });
+const formWith = (changes: Partial<PromotionForm>): PromotionForm => ({
+  ...toPromotionForm(null),
+  name: "Soldes",
+  startsAt: "2026-03-01T08:00",
+  targetSelection: { PRODUCT: [option("rice")], VARIANT: [], CATEGORY: [] },
+  ...changes,
+});
+
+test.each<[Partial<PromotionForm>, string | undefined]>([
+  [{ name: " ", startsAt: "" }, "name"],
+  [{ discountValue: "  " }, "discountValue"],
+  [{ startsAt: "" }, "startsAt"],
+  [{ endsAt: "incomplete" }, "endsAt"],
+  [{ endsAt: "2026-03-01T08:00" }, "endsAt"],
+  [{ scope: "VARIANT" }, "targetSelection"],
+  [{ minQuantity: "six" }, "minQuantity"],
+  [{ scope: "PRODUCT", discountValue: "abc", endsAt: "2026-03-01T08:01" }, undefined],
+])("with %j the wrong field is %s", (changes, field) => {
+  expect(validatePromotionForm(formWith(changes), t)?.field).toBe(field);
+});
+
+test("sends only the targets of the chosen scope, and tells an empty priority from 0", () => {
+  expect(toPromotionPayload(formWith({ priority: "" }), null)).toMatchObject({
+    priority: 100,
+    minQuantity: null,
+    endsAt: null,
+    targets: [],
+  });
+  expect(toPromotionPayload(formWith({ priority: "0", scope: "PRODUCT" }), null)).toMatchObject({
+    priority: 0,
+    targets: [{ productId: "rice" }],
+  });
+});
+
+test("keeps an offer that the form can't make, until the discount is changed", () => {
+  const offer = { type: "BUY_X_GET_Y", buyQuantity: 2, getQuantity: 1 };
+  const kept = { ...offer, priority: 0, startsAt: "2026-03-01T08:00:00.000Z" };
+  const stored = { ...kept, discountType: "PERCENTAGE", discountValue: "0.00" } as Promotion;
+  const payloadWith = (changes: Partial<PromotionForm>) =>
+    toPromotionPayload({ ...toPromotionForm(stored), ...changes }, stored);
+  expect(payloadWith({ name: "3 pour 2", discountValue: "0" })).toMatchObject(kept);
+  expect(payloadWith({ discountValue: "5" }).type).toBe("PERCENTAGE");
+  expect(payloadWith({ discountType: "FIXED_AMOUNT" }).type).toBe("FIXED_AMOUNT");
+});
+
+test("names that arrive late don't undo what was ticked or removed meanwhile", () => {
+  const PRODUCT = togglePromotionTargetPage([option("rice")], [option("salt"), option("rice")], true);
+  const target = (productId: string, name: string) => ({
+    id: name,
+    productId,
+    variantId: null,
+    categoryId: null,
+    name,
+  });
+  const merged = mergePromotionTargetDetails({ PRODUCT, VARIANT: [], CATEGORY: [] }, [
+    target("oil", "Huile"),
+    target("rice", "Riz"),
+  ]);
+  expect(merged.PRODUCT).toEqual([{ id: "rice", name: "Riz" }, option("salt")]);
+});
+
+test.each([
+  ["sandal", ["38", "39"]],
+  [" s-39 ", ["39"]],
+])("a search for variants by %j offers %j", (query, ids) => {
+  const variant = (id: string, active = true) => ({ id, name: id, sku: `S-${id}`, active });
+  const sandals = { name: "Sandales", active: true, variants: [variant("38"), variant("39"), variant("40", false)] };
+  expect(promotionProductOptions("VARIANT", [sandals as ProductDetail], query).map(({ id }) => id)).toEqual(ids);
+});

@@ -1,0 +1,48 @@
+// How promotions, campaigns and codes read in lists and on coupons.
+import { storedKey, type Translate } from "../../../shared/translations/index.ts";
+import { centsFromDecimal, formatNumber, money } from "../../shell/format.ts";
+import type { Campaign, CodeLine, Promotion } from "./records.ts";
+
+export const triggerLabel = (trigger: string, t: Translate) => t(storedKey("promotions.trigger", trigger, "CODE"));
+
+export const scopeLabel = (scope: string, t: Translate) => t(storedKey("promotions.scope", scope, "CART"));
+
+const typesWithOwnName = ["SPECIAL_PRICE", "BUY_X_GET_Y", "QUANTITY_DISCOUNT", "CATEGORY_DISCOUNT"];
+
+export function promotionTypeLabel({ type, discountType }: Promotion, t: Translate): string {
+  return t(storedKey("promotions.type", typesWithOwnName.includes(type) ? type : discountType, "FIXED_AMOUNT"));
+}
+
+export function promotionValueLabel({ discountType, discountValue }: Promotion, currency: string): string {
+  return discountType === "PERCENTAGE" ? `${discountValue} %` : money(centsFromDecimal(discountValue), currency);
+}
+
+/** A percentage without trailing zeros, such as "12,5 %". */
+export const shortPercent = (bps: number) => formatNumber(bps / 10_000, { style: "percent", maximumFractionDigits: 2 });
+
+/** The least that a ticket must hold for the promotion to apply. */
+export function minimumLabels({ minCartSubtotal, minQuantity }: Promotion, t: Translate, currency: string): string[] {
+  const amount = minCartSubtotal && money(centsFromDecimal(minCartSubtotal), currency);
+  return [
+    ...(amount ? [t("promotions.coupon.minCart", { amount })] : []),
+    ...(minQuantity ? [t("promotions.coupon.minQuantity", { count: minQuantity })] : []),
+  ];
+}
+
+/** The SKU and the barcode of an item, as far as it has them. */
+export function itemCodeLabels({ sku, barcode }: { sku?: string | null; barcode?: string | null }, t: Translate) {
+  return [...(sku ? [`SKU: ${sku}`] : []), ...(barcode ? [`${t("products.fields.barcode")}: ${barcode}`] : [])];
+}
+
+// Expiry is never stored: it is a status that is only shown.
+
+const isPastDate = (instant: string | null) => instant !== null && Date.parse(instant) < Date.now();
+
+export const promotionDisplayStatus = ({ status, endsAt }: Promotion): string =>
+  status !== "ARCHIVED" && isPastDate(endsAt) ? "EXPIRED" : status;
+
+export const campaignDisplayStatus = ({ status, expiresAt }: Campaign): string =>
+  status !== "ARCHIVED" && isPastDate(expiresAt) ? "EXPIRED" : status;
+
+export const codeDisplayStatus = ({ status, expiresAt }: CodeLine): string =>
+  status === "ACTIVE" && isPastDate(expiresAt) ? "EXPIRED" : status;

@@ -1,0 +1,165 @@
+import { Layers, Plus } from "lucide-react";
+import { useRef, useState } from "react";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { refusalsAt } from "../../shell/errors.ts";
+import { textFields } from "../../shell/form-fields.ts";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import { ask, Button, Card, Check, EmptyState, FieldLabel, Records, TextAreaField } from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import { CategoryRecord } from "./category-record.tsx";
+import { type EditingProps, Editor, showEditor } from "./editor.tsx";
+import { RateAssignment } from "./rate-assignment.tsx";
+import type { TaxCategory, TaxRate } from "./records.ts";
+
+/** The empty form without a category. */
+const categoryToForm = (category?: TaxCategory) => ({
+  id: category?.id ?? null,
+  name: category?.name ?? "",
+  code: category?.code ?? "",
+  description: category?.description ?? "",
+  active: category?.active ?? true,
+});
+
+interface CategoriesCardProps extends EditingProps {
+  categories: readonly TaxCategory[];
+  rates: readonly TaxRate[];
+  defaultCategoryId: string;
+  onPreview: (categoryId: string) => void;
+}
+
+export function CategoriesCard({
+  categories,
+  rates,
+  defaultCategoryId,
+  onPreview,
+  failure,
+  reload,
+}: CategoriesCardProps) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const saving = useAction(failure);
+  const editor = useRef<HTMLElement>(null);
+  const [form, setForm] = useState(() => categoryToForm());
+  const field = textFields({ form, setForm, failure }, "category-");
+  const { selected, rateIds, select, setRateIds } = useSelectedCategory(categories);
+
+  function hold(category?: TaxCategory) {
+    setForm(categoryToForm(category));
+    select(category);
+  }
+
+  function edit(category?: TaxCategory) {
+    failure.unmark("category-code");
+    hold(category);
+    if (category?.active) onPreview(category.id);
+    showEditor(editor.current);
+  }
+
+  async function send() {
+    const { id, ...fields } = form;
+    const category = { ...fields, description: form.description || null };
+    const sent = id
+      ? service.taxes.updateCategory({ token, categoryId: id, category })
+      : service.taxes.createCategory({ token, category });
+    hold(await sent.catch(refusalsAt({ TAX_CATEGORY_CODE_CONFLICT: "category-code" })));
+    await reload();
+  }
+
+  async function save() {
+    const deactivates = form.id !== null && selected?.active && !form.active;
+    const question = {
+      title: form.name,
+      text: t("taxes.confirm.deactivateCategory"),
+      confirmLabel: t("common.actions.deactivate"),
+    };
+    if (deactivates && !(await ask({ ...question, tone: "danger" }))) return;
+    await saving.run(send, { done: t(form.id ? "taxes.toasts.categoryUpdated" : "taxes.toasts.categoryCreated") });
+  }
+
+  return (
+    <Card
+      flush
+      aria-label={t("taxes.categories.title")}
+      heading={t("taxes.categories.title")}
+      description={t("taxes.categories.description")}
+      actions={
+        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit()}>
+          {t("taxes.categories.add")}
+        </Button>
+      }
+    >
+      {categories.length === 0 ? (
+        <EmptyState icon={Layers} title={t("taxes.categories.emptyTitle")}>
+          {t("taxes.categories.emptyDescription")}
+        </EmptyState>
+      ) : (
+        <Records>
+          {categories.map((category) => (
+            <CategoryRecord
+              key={category.id}
+              category={category}
+              isSelected={category.id === selected?.id}
+              isDefault={category.id === defaultCategoryId}
+              onEdit={() => edit(category)}
+              onPreview={() => onPreview(category.id)}
+            />
+          ))}
+        </Records>
+      )}
+      <Editor
+        ref={editor}
+        of="categories"
+        isStored={form.id !== null}
+        isSaving={saving.isBusy}
+        name={field("name")}
+        code={field("code")}
+        onSave={save}
+        onClear={() => edit()}
+      >
+        <TextAreaField
+          className="double"
+          label={t("taxes.categories.descriptionLabel")}
+          placeholder={t("taxes.categories.descriptionPlaceholder")}
+          rows={3}
+          maxLength={300}
+          {...field("description")}
+        />
+        <div className="field double">
+          <FieldLabel label={t("taxes.categories.state")} />
+          <Check
+            label={t("taxes.categories.active")}
+            checked={form.active}
+            onCheck={(active) => setForm({ ...form, active })}
+          />
+          <small>{t("taxes.categories.stateDescription")}</small>
+        </div>
+      </Editor>
+      <RateAssignment
+        category={selected}
+        rates={rates}
+        rateIds={rateIds}
+        onRateIds={setRateIds}
+        failure={failure}
+        reload={reload}
+      />
+    </Card>
+  );
+}
+
+/** The category whose rates are being chosen. Selecting one, and every reload, puts its saved rates back. */
+function useSelectedCategory(categories: readonly TaxCategory[]) {
+  const selectionOf = (selected?: TaxCategory) => ({ selected, rateIds: selected?.rates.map(({ id }) => id) ?? [] });
+  const [selection, setSelection] = useState(() => selectionOf(categories[0]));
+  const [loaded, setLoaded] = useState(categories);
+  if (loaded !== categories) {
+    setLoaded(categories);
+    setSelection(selectionOf(categories.find(({ id }) => id === selection.selected?.id) ?? categories[0]));
+  }
+  return {
+    ...selection,
+    select: (category?: TaxCategory) => setSelection(selectionOf(category)),
+    setRateIds: (rateIds: string[]) => setSelection({ ...selection, rateIds }),
+  };
+}

@@ -1,0 +1,67 @@
+// What the editors of rates and of categories have in common.
+import type { ReactNode, Ref } from "react";
+import { useAuth } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import type { FormFieldProps } from "../../shell/form-fields.ts";
+import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { Button, Field, Section, submitOnly } from "../../shell/kit/index.ts";
+import styles from "./taxes.module.css";
+
+export interface EditingProps {
+  failure: Failure;
+  /** Loads the taxes again after a change. A failure of that is shown by the page. */
+  reload: () => Promise<unknown>;
+}
+
+interface EditorProps {
+  ref: Ref<HTMLElement>;
+  of: "rates" | "categories";
+  /** It holds a stored record and not a new one. */
+  isStored: boolean;
+  isSaving: boolean;
+  name: FormFieldProps;
+  code: FormFieldProps;
+  onSave: () => void;
+  onClear: () => void;
+  /** The fields that follow name and code. */
+  children: ReactNode;
+}
+
+export function Editor({ ref, of, isStored, isSaving, name, code, onSave, onClear, children }: EditorProps) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const canSave = can(isStored ? "taxes.update" : "taxes.create");
+  const title = t(`taxes.${of}.${isStored ? "editTitle" : "newTitle"}`);
+  return (
+    <Section ref={ref} heading={title} description={t(`taxes.${of}.editorDescription`)}>
+      <form className="stack" aria-label={title} onSubmit={submitOnly(onSave)}>
+        <fieldset className="form-grid four" disabled={!canSave}>
+          <Field className="double" label={t(`taxes.${of}.name`)} required maxLength={120} {...name} />
+          <Field
+            className={styles.code}
+            label={t(`taxes.${of}.code`)}
+            keyboard="code"
+            required
+            maxLength={40}
+            {...code}
+            onValue={(text) => code.onValue(text.toUpperCase())}
+          />
+          {children}
+        </fieldset>
+        <div className="row">
+          <Button type="button" variant="ghost" className="push" disabled={isSaving} onClick={onClear}>
+            {t("common.actions.clear")}
+          </Button>
+          <Button disabled={!canSave} loading={isSaving}>
+            {t(`taxes.${of}.${isStored ? "update" : "create"}`)}
+          </Button>
+        </div>
+      </form>
+    </Section>
+  );
+}
+
+/** An editor stands under its list, where a long list would hide it. */
+export function showEditor(editor: HTMLElement | null): void {
+  editor?.scrollIntoView({ block: "nearest" });
+}

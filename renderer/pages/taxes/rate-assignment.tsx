@@ -1,0 +1,70 @@
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { percentFromBps } from "../../shell/format.ts";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import { Button, Check, EmptyState, Section, submitOnly } from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import type { EditingProps } from "./editor.tsx";
+import { rateLabel, type TaxCategory, type TaxRate } from "./records.ts";
+
+interface RateAssignmentProps extends EditingProps {
+  category: TaxCategory | undefined;
+  rates: readonly TaxRate[];
+  /** The ticked rates, in the order in which they were ticked. */
+  rateIds: string[];
+  onRateIds: (rateIds: string[]) => void;
+}
+
+/** Chooses the rates that a category applies. */
+export function RateAssignment({ category, rates, rateIds, onRateIds, failure, reload }: RateAssignmentProps) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const saving = useAction(failure);
+  if (!category) {
+    return (
+      <Section>
+        <EmptyState title={t("taxes.categories.selectTitle")}>{t("taxes.categories.selectDescription")}</EmptyState>
+      </Section>
+    );
+  }
+
+  const save = () =>
+    saving.run(
+      async () => {
+        await service.taxes.assignRatesToCategory({ token, input: { categoryId: category.id, rateIds } });
+        await reload();
+      },
+      { done: t("taxes.toasts.assignmentsSaved") },
+    );
+
+  const title = t("taxes.rates.linkedTitle", { category: category.name });
+  const summary = category.rates.map(rateLabel).join(" + ") || t("taxes.rates.none");
+  return (
+    <Section heading={title} description={t("taxes.rates.linkedDescription", { summary })}>
+      <form className="stack" aria-label={title} onSubmit={submitOnly(save)}>
+        {rates.length === 0 ? (
+          <EmptyState title={t("taxes.rates.noneAvailableTitle")}>
+            {t("taxes.rates.noneAvailableDescription")}
+          </EmptyState>
+        ) : (
+          <div className="form-grid two">
+            {rates.map(({ id, name, code, rateBps, active }) => (
+              <Check
+                key={id}
+                label={name}
+                hint={[percentFromBps(rateBps), code, !active && t("taxes.rates.inactive")].filter(Boolean).join(" · ")}
+                disabled={!can("taxes.update")}
+                checked={rateIds.includes(id)}
+                onCheck={(checked) => onRateIds(checked ? [...rateIds, id] : rateIds.filter((other) => other !== id))}
+              />
+            ))}
+          </div>
+        )}
+        <Button className="push" disabled={!can("taxes.update")} loading={saving.isBusy}>
+          {t("taxes.rates.saveLinked")}
+        </Button>
+      </form>
+    </Section>
+  );
+}

@@ -1,0 +1,141 @@
+import { Percent, Plus } from "lucide-react";
+import { useRef, useState } from "react";
+import { wholeBps } from "../../../shared/pricing/amounts.ts";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useToast } from "../../shell/contexts/toast.tsx";
+import { FieldError, refusalsAt } from "../../shell/errors.ts";
+import { textFields } from "../../shell/form-fields.ts";
+import { decimalFromCents, percentFromBps, readCents } from "../../shell/format.ts";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import {
+  ask,
+  Badge,
+  Button,
+  Card,
+  type Column,
+  DataTable,
+  EmptyState,
+  Field,
+  NameCell,
+  RowActions,
+} from "../../shell/kit/index.ts";
+import { service } from "../../shell/service.ts";
+import { type EditingProps, Editor, showEditor } from "./editor.tsx";
+import type { TaxRate } from "./records.ts";
+
+/** The empty form without a rate. */
+const rateToForm = (rate?: TaxRate) => ({
+  id: rate?.id ?? null,
+  name: rate?.name ?? "",
+  code: rate?.code ?? "",
+  ratePercent: decimalFromCents(rate?.rateBps ?? 0),
+});
+
+export function RatesCard({ rates, failure, reload }: EditingProps & { rates: readonly TaxRate[] }) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const notify = useToast();
+  const saving = useAction(failure);
+  const editor = useRef<HTMLElement>(null);
+  const [form, setForm] = useState(() => rateToForm());
+  const field = textFields({ form, setForm, failure }, "rate-");
+
+  function edit(rate?: TaxRate) {
+    for (const name of ["rate-code", "rate-ratePercent"]) failure.unmark(name);
+    setForm(rateToForm(rate));
+    showEditor(editor.current);
+  }
+
+  async function save() {
+    // Basis points are to a percentage what cents are to an amount.
+    const rateBps = readCents(form.ratePercent.trim());
+    if (rateBps === null || rateBps > wholeBps) throw new FieldError("rate-ratePercent", t("taxes.rates.invalidRate"));
+    const rate = { name: form.name, code: form.code, rateBps };
+    const sent = form.id
+      ? service.taxes.updateRate({ token, rateId: form.id, rate })
+      : service.taxes.createRate({ token, rate });
+    setForm(rateToForm(await sent.catch(refusalsAt({ TAX_RATE_CODE_CONFLICT: "rate-code" }))));
+    await reload();
+  }
+
+  async function deactivate({ id, name }: TaxRate) {
+    const act = t("common.actions.deactivate");
+    if (!(await ask({ title: name, text: t("taxes.confirm.deactivateRate"), confirmLabel: act, tone: "danger" })))
+      return;
+    failure.report(null);
+    await service.taxes.deactivateRate({ token, rateId: id });
+    setForm((now) => (now.id === id ? rateToForm() : now));
+    await reload();
+    notify(t("taxes.toasts.rateDeactivated"), "good");
+  }
+
+  const columns: Column<TaxRate>[] = [
+    { key: "name", header: t("tables.columns.name"), kind: "name", render: ({ name }) => <NameCell name={name} /> },
+    { key: "code", header: t("tables.columns.code"), dispensable: true, maxWidthPx: 160, render: ({ code }) => code },
+    { key: "rate", header: t("tables.columns.rate"), kind: "number", render: ({ rateBps }) => percentFromBps(rateBps) },
+    {
+      key: "status",
+      header: t("tables.columns.status"),
+      render: ({ active }) => (
+        <Badge tone={active ? "success" : "warning"}>
+          {t(active ? "common.status.active" : "common.status.inactive")}
+        </Badge>
+      ),
+    },
+    {
+      key: "actions",
+      header: t("tables.columns.actions"),
+      render: (rate) => (
+        <RowActions>
+          <Button variant="ghost" size="sm" disabled={!can("taxes.update")} onClick={() => edit(rate)}>
+            {t("common.actions.edit")}
+          </Button>
+          <Button
+            variant="danger"
+            size="sm"
+            disabled={!rate.active || !can("taxes.disable")}
+            onClick={() => deactivate(rate).catch(failure.report)}
+          >
+            {t("common.actions.deactivate")}
+          </Button>
+        </RowActions>
+      ),
+    },
+  ];
+
+  return (
+    <Card
+      flush
+      aria-label={t("taxes.rates.title")}
+      heading={t("taxes.rates.title")}
+      description={t("taxes.rates.description")}
+      actions={
+        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit()}>
+          {t("taxes.rates.add")}
+        </Button>
+      }
+    >
+      {rates.length === 0 ? (
+        <EmptyState icon={Percent} title={t("taxes.rates.emptyTitle")}>
+          {t("taxes.rates.emptyDescription")}
+        </EmptyState>
+      ) : (
+        <DataTable columns={columns} rows={rates} getRowKey={({ id }) => id} selectedRowKey={form.id} />
+      )}
+      <Editor
+        ref={editor}
+        of="rates"
+        isStored={form.id !== null}
+        isSaving={saving.isBusy}
+        name={field("name")}
+        code={field("code")}
+        onSave={() => saving.run(save, { done: t(form.id ? "taxes.toasts.rateUpdated" : "taxes.toasts.rateCreated") })}
+        onClear={() => edit()}
+      >
+        <Field label={t("taxes.rates.rate")} keyboard="numeric" zero="0.00" required {...field("ratePercent")} />
+      </Editor>
+    </Card>
+  );
+}

@@ -1,0 +1,66 @@
+import { useState } from "react";
+import type { TaxMode } from "../../../shared/pricing/taxes.ts";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { service } from "../../shell/service.ts";
+import { sendWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
+import type { TaxSettings } from "./records.ts";
+
+export interface SettingsForm {
+  mode: TaxMode;
+  /** Empty for none. */
+  defaultTaxCategoryId: string;
+  showTaxOnReceipt: boolean;
+}
+
+const settingsToForm = ({ mode, defaultTaxCategoryId, showTaxOnReceipt }: TaxSettings): SettingsForm => ({
+  mode,
+  defaultTaxCategoryId: defaultTaxCategoryId ?? "",
+  showTaxOnReceipt,
+});
+
+const equalSettingsForm = (one: SettingsForm, other: SettingsForm) =>
+  one.mode === other.mode &&
+  one.defaultTaxCategoryId === other.defaultTaxCategoryId &&
+  one.showTaxOnReceipt === other.showTaxOnReceipt;
+
+/** The form follows the saved settings, except while it has unsaved edits: those survive every reload. */
+export function useSettingsForm(saved: TaxSettings, onSaved: (settings: TaxSettings) => void, failure: Failure) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const saving = useAction(failure);
+  const [edits, setEdits] = useState<SettingsForm | null>(null);
+  if (edits && equalSettingsForm(edits, settingsToForm(saved))) setEdits(null);
+  const form = edits ?? settingsToForm(saved);
+  // The service forgets the mode when taxes are switched off, so it is remembered only while the page is open.
+  const [lastEnabledMode, setLastEnabledMode] = useState<Exclude<TaxMode, "DISABLED">>("ADDED");
+  if (form.mode !== "DISABLED" && form.mode !== lastEnabledMode) setLastEnabledMode(form.mode);
+
+  const change = (changes: Partial<SettingsForm>) => setEdits({ ...form, ...changes });
+
+  async function send() {
+    const settings = {
+      enabled: form.mode !== "DISABLED",
+      mode: lastEnabledMode,
+      showTaxOnReceipt: form.showTaxOnReceipt,
+      defaultTaxCategoryId: form.defaultTaxCategoryId || null,
+    };
+    onSaved(await service.taxes.updateSettings({ token, settings }));
+    setEdits(null);
+    sendWindowEvent(settingsRefreshEvent);
+  }
+
+  return {
+    form,
+    isDirty: edits !== null,
+    isSaving: saving.isBusy,
+    canUpdate: can("taxes.update"),
+    change,
+    setEnabled: (isEnabled: boolean) => change({ mode: isEnabled ? lastEnabledMode : "DISABLED" }),
+    reset: () => setEdits(null),
+    save: () => saving.run(send, { done: t("taxes.toasts.settingsSaved") }),
+  };
+}

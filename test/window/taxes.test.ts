@@ -1,0 +1,99 @@
+// The taxes page, end to end.
+import { beforeEach, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { insertTaxCategory, setTaxMode } from "../fixtures/taxes.ts";
+import { button, dialog, field, goTo, openSignedInPage, page, row, waitForText, waitForToast } from "./page.ts";
+import { addProduct, scanAll, setUpTillShop, shop } from "./till.ts";
+
+setUpTillShop();
+beforeEach(() => setTaxMode("DISABLED"));
+
+const path = "/taxes";
+const rates = () => page.getByRole("region", { name: "Taux de taxe" });
+const categories = () => page.getByRole("region", { name: "Catégories fiscales" });
+const tick = (name: RegExp) => page.getByRole("checkbox", { name });
+const storedMode = () => getDatabaseClient().get("CompanySettings", {}).taxMode;
+
+/** The amounts of the preview from top to bottom, without their currency. */
+const expectPreview = (...amounts: string[]) =>
+  expect
+    .poll(async () =>
+      (await page.locator("aside .ledger .money").allInnerTexts()).map((text) => text.replace(/[^\d,]/g, "")),
+    )
+    .toEqual(amounts);
+
+async function saveSettings() {
+  await button("Enregistrer les réglages").click();
+  await waitForText("Réglages à jour");
+}
+
+test("sets up a rate and a category, and the preview shows the cents that the till charges", async () => {
+  addProduct("Savon", 999, { taxable: true });
+  await openSignedInPage(shop, { path, touch: false });
+  // This edit stays unsaved while the page is reloaded after each step.
+  await page.getByRole("switch").check();
+  await field("Nom", rates()).fill("TVA");
+  await field("Code", rates()).fill("tva");
+  await field("Taux (%)").fill("5,555");
+  await button("Créer le taux").click();
+  await waitForText("Saisissez un taux de 0 à 100");
+  await field("Taux (%)").fill("5,5");
+  await button("Créer le taux").click();
+  await button("Mettre à jour le taux").waitFor();
+  await field("Nom", categories()).fill("Standard");
+  await field("Code", categories()).fill("std");
+  await button("Créer la catégorie").click();
+  await waitForToast("Catégorie créée.");
+  await waitForText("Cette catégorie n’a aucun taux actif.");
+  await tick(/^TVA/).check();
+  await button("Enregistrer les taux liés").click();
+  await field("Prix d’exemple").fill("999");
+  await expectPreview("999", "54,95", "1053,95");
+  await button(/^Incluses dans le prix/).click();
+  await expectPreview("999", "52,08", "946,92", "999");
+
+  await button(/^Ajoutées au prix/).click();
+  await field("Catégorie fiscale par défaut").selectOption("Standard");
+  await saveSettings();
+  await goTo("/sales");
+  await scanAll("SAVON");
+  await expect.poll(async () => (await field("Total").innerText()).replace(/[^\d,]/g, "")).toBe("1053,95");
+});
+
+test("remembers the mode while taxes are off, and follows what a deactivation changes", async () => {
+  insertTaxCategory("LUXE", [{ name: "Accise", code: "ACCISE", rateBps: 1000 }]);
+  setTaxMode("INCLUDED", "LUXE");
+  await openSignedInPage(shop, { path });
+  await page.getByRole("switch").uncheck();
+  await saveSettings();
+  expect(storedMode()).toBe("DISABLED");
+  await page.getByRole("switch").check();
+  await saveSettings();
+  expect(storedMode()).toBe("INCLUDED");
+
+  const luxury = categories().getByRole("listitem").filter({ hasText: "LUXE" });
+  await button("Modifier", luxury).click();
+  await tick(/^Accise/).uncheck();
+  await button("Modifier", row("Accise")).click();
+  await button("Désactiver", row("Accise")).click();
+  await button("Désactiver", dialog()).click();
+  await waitForToast("Taux désactivé.");
+  await tick(/^Accise.*inactif/).waitFor();
+  expect([await field("Nom", rates()).inputValue(), await tick(/^Accise/).isChecked()]).toEqual(["", true]);
+  await expectPreview("100", "100", "100");
+
+  await tick(/^Catégorie active/).uncheck();
+  await button("Mettre à jour la catégorie").click();
+  await button("Désactiver", dialog()).click();
+  await luxury.getByText("Par défaut").waitFor({ state: "detached" });
+  expect(await button("Enregistrer les réglages").isDisabled()).toBe(true);
+});
+
+test("missing permissions disable the controls, or leave the page unavailable", async () => {
+  await openSignedInPage(shop, { path, permissions: ["taxes.read"] });
+  for (const control of [page.getByRole("switch"), field("Taux (%)"), button("Créer la catégorie")]) {
+    expect(await control.isDisabled()).toBe(true);
+  }
+  await openSignedInPage(shop, { path, permissions: ["sales.read"] });
+  await waitForText("Taxes indisponibles");
+});
