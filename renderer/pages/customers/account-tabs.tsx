@@ -4,8 +4,9 @@ import { Amount } from "../../shell/amount.tsx";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../shell/format.ts";
-import { Badge, Button, EmptyState, Fact, Facts, Section } from "../../shell/kit/index.ts";
+import { Badge, Button, classNames, EmptyState, Fact, Facts, Section } from "../../shell/kit/index.ts";
 import { MoneyOrMasked, NumberOrMasked } from "./customer-marks.tsx";
+import styles from "./customers.module.css";
 import { HistoryDenied, HistoryList, HistoryRow, remarks } from "./history-rows.tsx";
 import { accountFigure, type CustomerDetail, type CustomerHistory } from "./records.ts";
 
@@ -69,7 +70,7 @@ function CreditMovements({ section }: { section: CustomerHistory["creditMovement
             badge={<Badge tone={isReduction ? "success" : "warning"}>{label}</Badge>}
             amount={<SignedAmount cents={movement.amountCents} />}
           >
-            <small>{movement.reason ?? "-"}</small>
+            <small className={classNames("cut", styles.reason)}>{movement.reason ?? "-"}</small>
           </HistoryRow>
         );
       }}

@@ -83,7 +83,7 @@ export function SettlementDialog({ customer, balanceCents, failure, onClose, onS
         </>
       }
     >
-      <p className="row small">
+      <p className="wrap small">
         <span className="soft">{t("customers.form.customer")}</span>
         <CustomerCodeBadge code={customer.customerCode} />
         <b className="cut" title={name}>

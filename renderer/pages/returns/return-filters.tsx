@@ -3,6 +3,7 @@ import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts"
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Button, ChoiceField, DateField, Field, Segmented, submitOnly } from "../../shell/kit/index.ts";
 import { offeredPaymentMethods, paymentMethodLabel } from "../../shell/statuses.ts";
+import styles from "./returns.module.css";
 
 export interface ReturnFilters {
   query: string;
@@ -55,7 +56,7 @@ export function ReturnFilterForm({ draft, onDraft, onApply }: ReturnFilterFormPr
       />
       <Field
         {...field("query")}
-        className="grow"
+        className={styles.query}
         label={t("returns.filters.history")}
         placeholder={t("returns.filters.historyPlaceholder")}
         maxLength={160}

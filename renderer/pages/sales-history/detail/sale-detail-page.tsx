@@ -26,7 +26,7 @@ import styles from "../sales-history.module.css";
 import { CancelSaleDialog } from "./cancel-sale-dialog.tsx";
 import { RelatedReturns } from "./related-returns.tsx";
 import { SaleActions } from "./sale-actions.tsx";
-import { SaleSums } from "./sale-sums.tsx";
+import { PromotionsAndTaxes, SaleTotals } from "./sale-sums.tsx";
 import { SalePayments, SoldProducts } from "./sale-tables.tsx";
 
 export function SaleDetailPage() {
@@ -81,10 +81,11 @@ function SalePage({ id }: { id: string }) {
       <SaleFacts sale={sale} />
       <div className={classNames("with-aside", styles.aside)}>
         <SoldProducts items={sale.items} />
-        <SaleSums sale={sale} />
+        <SaleTotals sale={sale} />
       </div>
       <RelatedReturns sale={sale} failure={failure} printing={printing} />
       <SalePayments sale={sale} />
+      <PromotionsAndTaxes sale={sale} />
       {isCancelOpen && (
         <CancelSaleDialog
           saleId={sale.id}

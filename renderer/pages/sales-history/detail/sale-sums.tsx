@@ -2,24 +2,29 @@ import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { percentFromBps } from "../../../shell/format.ts";
-import { Card, Ledger, LedgerLine, Section } from "../../../shell/kit/index.ts";
+import { Card, Ledger, LedgerLine } from "../../../shell/kit/index.ts";
 import { promotionSnapshotKey, promotionSnapshotLabel, totalRows } from "./total-rows.ts";
 
-/** The totals of a sale, with the promotions and the taxes that they hold. */
-export function SaleSums({ sale }: { sale: SaleDetail }) {
+export function SaleTotals({ sale }: { sale: SaleDetail }) {
   const { t } = useI18n();
   return (
-    <Card flush>
-      <Section heading={t("sales.detail.totals")}>
-        <Ledger>
-          {totalRows(sale).map(({ label, cents, kind }) => (
-            <LedgerLine key={label} label={t(label)} sum={kind === "sum"}>
-              {kind === "deduction" ? <Deduction cents={cents} /> : <Amount cents={cents} />}
-            </LedgerLine>
-          ))}
-        </Ledger>
-      </Section>
-      <Section heading={t("sales.detail.promotions")}>
+    <Card heading={t("sales.detail.totals")}>
+      <Ledger>
+        {totalRows(sale).map(({ label, cents, kind }) => (
+          <LedgerLine key={label} label={t(label)} sum={kind === "sum"}>
+            {kind === "deduction" ? <Deduction cents={cents} /> : <Amount cents={cents} />}
+          </LedgerLine>
+        ))}
+      </Ledger>
+    </Card>
+  );
+}
+
+export function PromotionsAndTaxes({ sale }: { sale: SaleDetail }) {
+  const { t } = useI18n();
+  return (
+    <div className="panels">
+      <Card heading={t("sales.detail.promotions")}>
         {sale.promotionSnapshots.length === 0 ? (
           <None title={t("sales.detail.noPromotionTitle")}>{t("sales.detail.noPromotionDescription")}</None>
         ) : (
@@ -31,8 +36,8 @@ export function SaleSums({ sale }: { sale: SaleDetail }) {
             ))}
           </Ledger>
         )}
-      </Section>
-      <Section heading={t("sales.taxes")}>
+      </Card>
+      <Card heading={t("sales.taxes")}>
         {sale.taxLines.length === 0 ? (
           <None title={t("sales.detail.noTaxTitle")}>{t("sales.detail.noTaxDescription")}</None>
         ) : (
@@ -44,8 +49,8 @@ export function SaleSums({ sale }: { sale: SaleDetail }) {
             ))}
           </Ledger>
         )}
-      </Section>
-    </Card>
+      </Card>
+    </div>
   );
 }
 

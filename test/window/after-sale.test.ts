@@ -1,0 +1,250 @@
+// The sales history, returns and customers, end to end.
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { openCashDay } from "../fixtures/cash-day.ts";
+import { insertCustomer } from "../fixtures/customers.ts";
+import { configurePeripherals, printedBy, resetPrinters } from "../fixtures/printers.ts";
+import { insertProduct } from "../fixtures/products.ts";
+import { addManager, returnGoods } from "../fixtures/returns.ts";
+import { sell } from "../fixtures/sales.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import {
+  button,
+  currentPath,
+  dialog,
+  field,
+  goTo,
+  holdReplies,
+  link,
+  openSignedInPage,
+  page,
+  refuseRequests,
+  row,
+  rows,
+  scan,
+  searchField,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
+
+let shop: TestShop;
+/** Somebody at another till: signing in on the page ends the earlier session of its user. */
+let till: Pick<TestShop, "request" | "token">;
+let manager: ReturnType<typeof addManager>;
+let riceId: string;
+
+beforeAll(async () => {
+  shop = await openTestShop();
+  await openCashDay(shop, 100_000);
+  const token = shop.signInWith([
+    "sales.create",
+    "sales.read",
+    "payments.cash",
+    "payments.refund",
+    "returns.create",
+    "returns.partial",
+    "returns.full",
+  ]);
+  till = { request: shop.request, token };
+  manager = addManager();
+  riceId = insertProduct({ name: "Riz", sku: "RIZ-5K", salePriceCents: 1000, stockQuantity: 500 }).id;
+  configurePeripherals("Caisse");
+});
+afterAll(() => shop.close());
+
+const sellRice = (quantity: number) => sell(till, [{ productId: riceId, quantity }]);
+const returnOf = (saleId: string) =>
+  getDatabaseClient().get("SaleReturn", { saleId }, { with: { items: true, refunds: true } });
+const storedCustomer = (id: string) => getDatabaseClient().get("Customer", { id });
+const invoiceField = () => field("Scanner facture, S-... ou paiement");
+const card = () => page.locator(".split > aside");
+const record = (text: string) => page.locator(".record", { hasText: text });
+
+async function approve(pin: string) {
+  await field("Identifiant manager").fill(manager.managerUsername);
+  await field("PIN manager").fill(pin);
+}
+
+test("finds a sale, reprints it once for two presses and cancels it", async () => {
+  const [sale] = [await sellRice(2), await sellRice(1)];
+  resetPrinters(shop.desktop);
+  await openSignedInPage(shop, { path: "/sales/history" });
+  await row(sale.reference).waitFor();
+  await searchField().fill(sale.reference);
+  await button("Rechercher").click();
+  await waitForText("Recherche globale active");
+  expect(await rows().count()).toBe(1);
+  await link(sale.reference).click();
+
+  const release = holdReplies("printer:printReceipt");
+  await button("Réimprimer").dblclick();
+  release();
+  await waitForToast(`Reçu ${sale.reference} envoyé`);
+  expect(printedBy(shop.desktop)).toHaveLength(1);
+
+  await button("Annuler").click();
+  await field("Raison d’annulation").fill("Doublon");
+  const allow = refuseRequests("sales:cancel", "SALE_LOCKED: Cette vente ne peut plus être annulée.");
+  await button("Confirmer l’annulation").click();
+  await waitForText("ne peut plus être annulée", dialog());
+  allow();
+  await button("Confirmer l’annulation").click();
+  await waitForToast("Vente annulée.");
+  expect(getDatabaseClient().get("Sale", { id: sale.id }).status).toBe("CANCELLED");
+  expect(await button("Annuler").isDisabled()).toBe(true);
+  // The link and its row together have added one page to the way back.
+  await page.goBack();
+  await searchField().waitFor();
+});
+
+test("never shows a sale under the address of another", async () => {
+  const sale = await sellRice(1);
+  await openSignedInPage(shop, { path: `/sales/history/${sale.id}` });
+  await waitForText("Aucun retour associé");
+  await goTo(`/sales/history/${crypto.randomUUID()}`);
+  await waitForText("Élément introuvable.");
+  expect(await button("Annuler").count()).toBe(0);
+});
+
+test("returns scanned goods with a split refund that a manager approves", async () => {
+  const sale = await sellRice(5);
+  await openSignedInPage(shop, { path: "/returns/new?source=pos" });
+  await waitForText("MODE RETOUR");
+  await scan(sale.reference);
+  await waitForText("Aucun article sélectionné.");
+  await field("Scanner code-barres / SKU produit").click();
+  await scan("HUILE");
+  await waitForText("Ce produit ne fait pas partie de cette facture.");
+  await scan("riz-5k");
+  await expect.poll(() => field("Montant").inputValue()).toBe("10.00");
+
+  const release = holdReplies("returns:getPreview");
+  await page.locator(".stepper button").last().dblclick();
+  release();
+  await expect.poll(() => field("Montant").inputValue()).toBe("30.00");
+  await page.getByRole("checkbox").click();
+  await page.locator("tr.follows").getByRole("textbox").pressSequentially("Sac percé");
+  await field("Raison du retour").fill("Humidité");
+
+  await button("Ajouter un mode").click();
+  await field("Mode 2").selectOption("CARD");
+  await field("Montant").last().fill("12,5");
+  await waitForText("ne peut pas dépasser le total du retour");
+  await field("Montant").first().fill("17.5");
+  await approve("000000");
+  await button("Enregistrer retour").click();
+  await waitForText("Identifiant ou PIN manager invalide.");
+  await approve(manager.managerPin);
+  await button("Enregistrer retour").click();
+  await button("Imprimer reçu retour").waitFor();
+
+  const stored = returnOf(sale.id);
+  expect(stored.items).toMatchObject([{ quantity: 3, restockable: false, reason: "Sac percé" }]);
+  expect(stored.refunds.map(({ method, amountCents }) => `${method} ${amountCents}`).sort()).toEqual([
+    "CARD 1250",
+    "CASH 1750",
+  ]);
+  await button("Ouvrir la vente").click();
+  await link(stored.reference).click();
+  await waitForText("Non revendable");
+});
+
+test("goes on to another sale than the address names, without a manager's name that was left behind", async () => {
+  const [first, second] = [await sellRice(1), await sellRice(1)];
+  await openSignedInPage(shop, { path: `/sales/history/${first.id}` });
+  await button("Retours", page.locator(".page-head")).click();
+  await page.locator(".stepper button").last().click();
+  await expect.poll(() => field("Montant").inputValue()).toBe("10.00");
+  await field("Mode 1").selectOption("CARD");
+  await approve(manager.managerPin);
+
+  await invoiceField().fill(second.reference);
+  await button("Trouver facture").click();
+  await waitForText(second.reference, page.locator(".steps"));
+  await page.locator(".stepper button").last().click();
+  await field("Raison du retour").fill("Erreur");
+  await button("Enregistrer retour").click();
+  await button("Voir détail retour").click();
+  await waitForText(`Vente d’origine ${second.reference}`);
+  expect(returnOf(second.id).type).toBe("TOTAL");
+});
+
+test("cancels a return, and its late answer leaves the dialog of another one open", async () => {
+  const first = await returnGoods(till, await sellRice(1), [1]);
+  const second = await returnGoods(till, await sellRice(1), [1]);
+  await openSignedInPage(shop, { path: `/returns?return=${first.returnId}` });
+  await button("Annuler retour", page.locator("footer")).click();
+  await field("Raison d’annulation").fill("Erreur de saisie");
+  await approve("000000");
+  await button("Confirmer annulation").click();
+  await waitForText("Identifiant ou PIN manager invalide.", dialog());
+
+  await approve(manager.managerPin);
+  const release = holdReplies("returns:cancel");
+  await button("Confirmer annulation").click();
+  await button("Fermer", dialog()).last().click();
+  await button("Annuler retour", record(second.returnNumber)).click();
+  release();
+  await waitForToast(`Retour ${first.returnNumber} annulé.`);
+  await waitForText("Annulé", record(first.returnNumber));
+  expect(await dialog().textContent()).toContain(second.returnNumber);
+});
+
+test("creates a customer after a wrong limit and a taken phone, then deactivates and activates her", async () => {
+  insertCustomer({ name: "Bio Rachid", phone: "97 00 00 01" });
+  await openSignedInPage(shop, { path: "/customers" });
+  await button("Nouveau client").click();
+  await field("Nom").fill("Dossou");
+  await field("Téléphone").fill("97000001");
+  await field("Limite crédit").fill("mille");
+  await button("Créer le client").click();
+  await waitForText("doit être un montant valide", dialog());
+  await field("Limite crédit").fill("1 500");
+  await button("Créer le client").click();
+  await waitForText("Un client avec ce téléphone existe déjà.", dialog());
+  await field("Téléphone").fill("97000002");
+  await button("Créer le client").click();
+  await waitForText("97000002", card());
+
+  const { id } = getDatabaseClient().get("Customer", { name: "Dossou" });
+  await expect.poll(currentPath).toBe(`/customers?customerId=${id}`);
+  await button("Désactiver").click();
+  await button("Désactiver", dialog()).click();
+  await button("Activer").click();
+  await waitForToast(/CUST-\S+ activé/);
+  expect(storedCustomer(id)).toMatchObject({ active: true, creditLimitCents: 150_000, phone: "97000002" });
+});
+
+test("settles the credit of the customer who is shown, also when the list no longer has her", async () => {
+  const debtor = insertCustomer({ name: "Tossa Rosine", creditLimitCents: 9000, balanceDueCents: 5000 });
+  insertCustomer({ name: "Agbo Koffi" });
+  await openSignedInPage(shop, { path: `/customers?customerId=${debtor.id}` });
+  await searchField().fill("agbo");
+  await waitForText("1 résultat(s)");
+  await button("Crédit", card()).click();
+  await button("Régler crédit").click();
+  await field("Montant").fill("60");
+  expect(await button("Enregistrer le règlement").isDisabled()).toBe(true);
+  await field("Montant").fill("12,5");
+  await button("Enregistrer le règlement").click();
+  await waitForText("Crédit réduit", card());
+  expect(storedCustomer(debtor.id).balanceDueCents).toBe(3750);
+
+  refuseRequests("customers:summary", "NOT_FOUND: Client introuvable.");
+  await record("Agbo Koffi").click();
+  await waitForText("Élément introuvable.");
+  expect(await card().count()).toBe(0);
+});
+
+test("masks the accounts that a user may not see", async () => {
+  const { id } = insertCustomer({ name: "Houngbo", balanceDueCents: 5000 });
+  await openSignedInPage(shop, {
+    path: `/customers?customerId=${id}`,
+    permissions: ["customers.read", "customers.credit.update"],
+  });
+  await button("Crédit", card()).click();
+  await waitForText("Mouvements non autorisés");
+  expect(await card().getByText("Masqué").count()).toBe(3);
+  expect(await button("Régler crédit").isDisabled()).toBe(true);
+  expect(await button("Ventes", card()).isDisabled()).toBe(true);
+});
