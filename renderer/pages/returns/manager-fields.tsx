@@ -2,7 +2,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Field } from "../../shell/kit/index.ts";
 
 /** Who approves, as typed. */
-export interface ManagerEntries {
+interface ManagerEntries {
   username: string;
   pin: string;
 }

@@ -35,7 +35,7 @@ export function ReturnHistory({ list, selectedId, actions }: ReturnHistoryProps)
   const { t } = useI18n();
   const eyebrow = (
     <span className={styles.count}>
-      <span>{t("returns.history.eyebrow")}</span>
+      <span className="cut">{t("returns.history.eyebrow")}</span>
       <span>{t("returns.history.count", { count: list.total })}</span>
     </span>
   );

@@ -80,11 +80,15 @@ const saleColumns = (t: Translate): Column<SaleListItem>[] => [
   {
     key: "status",
     header: t("tables.columns.status"),
-    render: ({ status }) => <StatusBadge of="sale" status={status} />,
-  },
-  {
-    key: "return",
-    header: t("tables.columns.return"),
-    render: ({ returnStatus }) => <StatusBadge of="saleReturn" status={returnStatus} plain={returnStatus === "NONE"} />,
+    render: ({ status }) => <StatusBadge of="sale" status={status} plain />,
+    below: {
+      header: t("tables.columns.return"),
+      render: ({ returnStatus }) =>
+        returnStatus === "NONE" ? (
+          t("sales.returnStatus.NONE")
+        ) : (
+          <StatusBadge of="saleReturn" status={returnStatus} plain />
+        ),
+    },
   },
 ];

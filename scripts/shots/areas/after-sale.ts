@@ -11,12 +11,12 @@ async function findReturnedSales(page: Page) {
   await page.locator(".filters select").nth(0).selectOption("ALL");
   await page.locator(".filters select").nth(3).selectOption("PARTIAL");
   await press(".filters .primary")(page);
-  await page.locator("[data-column=return] .warning").first().waitFor();
+  await page.locator("tbody .below .warning").first().waitFor();
 }
 
 async function openReturnedSale(page: Page) {
   await findReturnedSales(page);
-  await press("tbody tr:has([data-column=return] .warning)")(page);
+  await press("tbody tr:has(.below .warning)")(page);
   await page.locator("[data-column=refund]").first().waitFor();
 }
 

@@ -5,7 +5,7 @@ import type { ReturnPreview, SaleForReturn } from "../records.ts";
 
 export type SaleLine = SaleForReturn["items"][number];
 
-export interface ItemDraft {
+interface ItemDraft {
   quantity: number;
   restock: boolean;
   reason: string;

@@ -125,11 +125,6 @@ const returnColumns = (t: Translate, actionsOf: (row: RelatedReturn) => ReactNod
     ),
   },
   {
-    key: "type",
-    header: t("tables.columns.type"),
-    render: ({ type }) => t(storedKey("sales.detail.returnDocumentType", type, "PARTIAL")),
-  },
-  {
     key: "amount",
     header: t("tables.columns.amount"),
     kind: "number",
@@ -140,6 +135,10 @@ const returnColumns = (t: Translate, actionsOf: (row: RelatedReturn) => ReactNod
     header: t("tables.columns.refund"),
     kind: "name",
     render: ({ refundMethods }) => <div className="cut">{paymentMethodsLabel(refundMethods, t)}</div>,
+    below: {
+      header: t("tables.columns.type"),
+      render: ({ type }) => t(storedKey("sales.detail.returnDocumentType", type, "PARTIAL")),
+    },
   },
   { key: "items", header: t("tables.columns.items"), kind: "number", render: ({ itemsCount }) => itemsCount },
   { key: "actions", header: t("tables.columns.actions"), render: actionsOf },

@@ -135,6 +135,7 @@ const paymentColumns = (t: Translate, cashierName: string): Column<SalePaymentVi
   {
     key: "reference",
     header: t("tables.columns.reference"),
+    dispensable: true,
     maxWidthPx: 160,
     render: ({ reference }) => reference ?? "-",
   },
