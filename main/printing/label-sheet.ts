@@ -4,6 +4,7 @@ import {
   codeLengthClass,
   type LabelContent,
   type LabelFormat,
+  type LabelRenderItem,
   labelCompanyName,
   labelExtraSku,
   labelPriceText,
@@ -13,15 +14,6 @@ import {
 } from "../../shared/printing/label.ts";
 import { labelBarcode } from "../../shared/printing/label-barcode.ts";
 import type { Language } from "../../shared/translations/index.ts";
-
-export interface LabelRenderItem {
-  productName: string;
-  variantName: string | null;
-  sku: string | null;
-  barcode: string | null;
-  priceCents: number;
-  quantity: number;
-}
 
 export interface LabelSheet {
   items: readonly LabelRenderItem[];

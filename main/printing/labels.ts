@@ -1,7 +1,12 @@
 // Shelf labels for products and variants, printed without a dialog on the label printer.
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { labelFormatIds, labelJobLimits, productLabelFormats } from "../../shared/printing/label.ts";
+import {
+  type LabelRenderItem,
+  labelFormatIds,
+  labelJobLimits,
+  productLabelFormats,
+} from "../../shared/printing/label.ts";
 import { writeAuditLog } from "../access/audit/audit.ts";
 import { requireAuth } from "../access/session/session.ts";
 import { getSettingsForStore } from "../access/settings/settings.ts";
@@ -11,7 +16,7 @@ import { AppError } from "../runtime/errors.ts";
 import { isTrainingMode } from "../runtime/profile.ts";
 import { printHtmlWithSystemPrinter } from "./jobs/print-job.ts";
 import { listSystemPrinters, printerNameSchema, type SystemPrinterInfo } from "./jobs/system-printers.ts";
-import { type LabelRenderItem, productLabelHtml } from "./label-sheet.ts";
+import { productLabelHtml } from "./label-sheet.ts";
 import { logPrinterWarning, type PrintJobResult, printJobResult, recordPrinterAudit } from "./print-audit.ts";
 
 /** A whole number from 1 up, also as text. */

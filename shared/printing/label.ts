@@ -60,10 +60,17 @@ export interface LabelContent {
   showSku: boolean;
 }
 
-interface Codes {
+/** An article, and how many labels it gets. */
+export interface LabelRenderItem {
+  productName: string;
+  variantName: string | null;
   sku: string | null;
   barcode: string | null;
+  priceCents: number;
+  quantity: number;
 }
+
+type Codes = Pick<LabelRenderItem, "sku" | "barcode">;
 
 /** The text in the barcode; null when the article has neither a barcode nor a SKU. */
 export const labelScanCode = ({ barcode, sku }: Codes): string | null => barcode || sku || null;

@@ -54,7 +54,7 @@ function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSess
     {
       key: "opening",
       header: t("sales.cashDay.opening"),
-      maxWidthPx: 180,
+      maxWidthPx: 205,
       render: ({ openedAt }) => dateTime(openedAt),
       below: { header: t("tables.columns.openedBy"), render: ({ openedByName }) => openedByName },
     },
@@ -68,7 +68,7 @@ function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSess
     {
       key: "closing",
       header: t("sales.cashDay.closing"),
-      maxWidthPx: 180,
+      maxWidthPx: 205,
       render: ({ closedAt }) => (closedAt ? dateTime(closedAt) : nothing),
       below: { header: t("tables.columns.closedBy"), render: ({ closedByName }) => closedByName },
     },

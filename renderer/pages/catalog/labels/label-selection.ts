@@ -1,18 +1,13 @@
 // The print queue, and which of its entries the preview shows.
 import { targetKey } from "../../../../shared/catalog/stock-target-key.ts";
+import type { LabelRenderItem } from "../../../../shared/printing/label.ts";
 import type { ProductDetail, ProductVariantDetail } from "../records.ts";
 
 /** A copy of what the list showed. The printed label takes the product as it is then. */
-export interface LabelQueueItem {
+export interface LabelQueueItem extends LabelRenderItem {
   key: string;
   productId: string;
   variantId: string | null;
-  productName: string;
-  variantName: string | null;
-  sku: string | null;
-  barcode: string | null;
-  priceCents: number;
-  quantity: number;
 }
 
 export const hasVariants = (product: ProductDetail): boolean => product.hasVariants || product.variants.length > 0;
