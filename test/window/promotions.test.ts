@@ -123,7 +123,10 @@ test("makes a promotion on a product, shows its price, and names its target when
   await field("Début").fill("2020-01-01T08:00");
   await field("Portée").selectOption("Produit spécifique");
   await button("Créer la promotion").click();
-  await waitForText("Sélectionnez au moins un produit ciblé", dialog());
+  await waitForText(
+    "Sélectionnez au moins un produit ciblé",
+    dialog().getByRole("region", { name: "Produits ciblés" }),
+  );
   await field("Rechercher").fill("riz");
   await page.getByRole("checkbox", { name: /^Riz/ }).check();
   await field("Rechercher").press("Enter");

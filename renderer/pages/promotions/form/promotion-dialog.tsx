@@ -2,7 +2,6 @@ import { Save } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useToast } from "../../../shell/contexts/toast.tsx";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -28,7 +27,6 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
-  const notify = useToast();
   const saving = useAction(failure);
   const fields = useRef<HTMLFieldSetElement>(null);
   const [form, setForm] = useState(() => toPromotionForm(promotion));
@@ -49,10 +47,7 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
   async function save() {
     if (!canSave) return;
     const fault = validatePromotionForm({ ...form, ...incompleteDates(fields.current) }, t);
-    if (fault) {
-      report(fault);
-      return notify(fault.message, "bad");
-    }
+    if (fault) return report(fault);
     const payload = { token, promotion: toPromotionPayload(form, promotion) };
     const isSaved = await saving.run(
       () =>
@@ -104,6 +99,7 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
           categories={categories}
           selected={form.targetSelection[scope]}
           disabled={!canSave}
+          selectionError={failure.errorOf("targetSelection")}
           onChange={(options) => {
             failure.unmark("targetSelection");
             setForm((now) => ({ ...now, targetSelection: { ...now.targetSelection, [scope]: options } }));

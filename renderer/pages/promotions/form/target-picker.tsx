@@ -40,6 +40,8 @@ interface PickerProps {
   selected: readonly PromotionTargetOption[];
   /** Only shows the selection. */
   disabled: boolean;
+  /** What is wrong with the selection. It stands under the search field. */
+  selectionError: string | undefined;
   /** Receives the whole new selection. */
   onChange: (selected: PromotionTargetOption[]) => void;
 }
@@ -105,7 +107,7 @@ interface TargetSearchProps extends Omit<PickerProps, "disabled"> {
   describe: Describe;
 }
 
-function TargetSearch({ scope, categories, tree, selected, describe, onChange }: TargetSearchProps) {
+function TargetSearch({ scope, categories, tree, selected, selectionError, describe, onChange }: TargetSearchProps) {
   const { t } = useI18n();
   const { search, setSearch, found, error, isLoading, reload } = useTargetSearch(scope, tree);
   const isOfCategories = scope === "CATEGORY";
@@ -155,6 +157,8 @@ function TargetSearch({ scope, categories, tree, selected, describe, onChange }:
     <>
       <Field
         type="search"
+        name="targetSelection"
+        error={selectionError}
         icon={Search}
         className={isOfCategories ? "wide" : undefined}
         label={t("promotions.targets.search")}
