@@ -22,6 +22,8 @@ export interface OtherTill
   database: DatabaseClient;
   /** The functions of a module, such as a fixture, run in that till. Arguments and results are copied. */
   module<Module extends object>(module: URL): Threaded<Module>;
+  /** Ends the process in the middle of whatever it is doing. */
+  kill(): Promise<void>;
 }
 
 /** A new installation with ids of its own; or, given the directory of one that was closed, that one restarted. */
@@ -39,6 +41,10 @@ export async function openOtherTill(dataDirectory = newDataDirectory()): Promise
     setTime: till.setTime,
     database,
     module: (module) => remoteModule(module, send),
+    kill() {
+      database.close();
+      return stop();
+    },
     async close() {
       database.close();
       await till.close().finally(stop);

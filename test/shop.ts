@@ -58,7 +58,7 @@ export async function openTestShop(): Promise<TestShop> {
     requestUnchecked: ask,
     token: openSession(root.id),
     signInWith,
-    setTime: (date) => setClock(date && (() => new Date(date))),
+    setTime: (date) => void setClock(date && (() => new Date(date))),
     desktop,
     dataDirectory: getRuntimeRoot(),
     async close() {

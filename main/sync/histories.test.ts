@@ -1,0 +1,52 @@
+// Tills work side by side while replies get lost and processes die. Afterwards they must agree, and be silent.
+// ORVELA_TEST_HISTORIES=100-199 plays the histories of those seeds instead of the usual ones.
+import { expect, test } from "vitest";
+import { differences } from "../../test/histories/differences.ts";
+import { History } from "../../test/histories/history.ts";
+import type { DatabaseClient } from "../database/client.ts";
+import { sql } from "../database/layer/index.ts";
+
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.ORVELA_TEST_HISTORIES ?? "1-2").split("-").map(Number);
+const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, index) => firstSeed + index);
+
+test.for(seeds)("history %i", { timeout: 600_000 }, async (seed, { onTestFinished, onTestFailed }) => {
+  const history = await History.open(seed, seed % 2 ? ["ana", "ben"] : ["ana", "ben", "cleo"]);
+  onTestFinished(() => history.close());
+  onTestFailed(() => console.log(history.story.join("\n")));
+
+  await history.begin();
+  expect(history.story.filter((line) => line.includes("refused"))).toEqual([]);
+  for (const mishap of ["kill at push", "restart", "kill while applying"] as const) {
+    for (const _ of [1, 2]) await history.work(30);
+    await history.suffer(mishap);
+  }
+  await history.work(30);
+  const isAtRest = await history.comeToRest();
+
+  const [first] = history.tills;
+  const sales = history.story.filter((line) => /: sell[a-z ]*$/.test(line)).length;
+  for (const { name, db } of history.tills) {
+    expect(unfinishedEvents(db), name).toEqual([]);
+    expect(differences(first.db, db), name).toEqual([]);
+    expect(unexplainedTotals(db), name).toEqual([]);
+    expect(db.count("Sale"), name).toBe(sales);
+  }
+  expect(isAtRest).toBe(true);
+  const { journal } = history.cloud.store;
+  const { length } = journal;
+  for (const till of history.tills) expect((await till.inside.runFullPass()).success).toBe(true);
+  expect(journal.slice(length)).toEqual([]);
+});
+
+const unfinishedEvents = (db: DatabaseClient) =>
+  db.query(sql`
+    SELECT eventType, status, lastError FROM SyncOutbox WHERE status NOT IN ('SYNCED', 'SUPERSEDED')
+    UNION ALL SELECT changeType, status, lastError FROM SyncInbox WHERE status <> 'APPLIED' OR failureClass = 'REVIEW'`);
+
+/** A movement that was counted twice, or not at all, shows in a stock or a debt. */
+const unexplainedTotals = (db: DatabaseClient) =>
+  db.query(sql`
+    SELECT name FROM Product own
+    WHERE stockQuantity <> (SELECT total(quantity) FROM StockMovement WHERE productId = own.id)
+    UNION ALL SELECT name FROM Customer own
+    WHERE balanceDueCents <> (SELECT total(amountCents) FROM CustomerCreditMovement WHERE customerId = own.id)`);

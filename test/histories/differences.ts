@@ -1,0 +1,53 @@
+// Compares the data of two tills, without what is each till's own.
+import type { DatabaseClient } from "../../main/database/client.ts";
+import { is } from "../../main/database/layer/index.ts";
+import { canonicalJson } from "../../shared/canonical-json.ts";
+import type { Json } from "../cloud/route.ts";
+
+const sharedTables =
+  `CompanySettings Register User Supplier Customer Category Product ProductVariant TaxCategory TaxRate
+  TaxCategoryRate Promotion PromotionTarget PromotionCodeBatch PromotionCode CashSession CashOperation CashDrawerEvent
+  Sale SaleItem SaleItemTaxLine Payment SaleTaxLine SalePromotionSnapshot PromotionCodeRedemption SaleReturn ReturnItem
+  RefundPayment ReturnTaxLine PurchaseOrder PurchaseItem StockMovement CustomerCreditMovement
+  CustomerLoyaltyMovement`.split(/\s+/);
+
+const ownColumns = ["storeId", "syncStatus", "updatedAt"];
+const ownColumnsOf: Record<string, string[]> = {
+  CompanySettings: ["id", "createdAt"],
+  Register: ["createdAt"],
+  User: ["lastLoginAt", "createdByUserId", "isRootSuperAdmin", "roleId"],
+  // Two suppliers that were given the same code on two tills become one.
+  Supplier: ["id", "createdAt"],
+  Promotion: ["createdByUserId", "updatedByUserId"],
+  PromotionCodeBatch: ["createdByUserId", "updatedByUserId"],
+  PromotionCode: ["codeEncrypted"],
+};
+
+/** A till that joins the shop sends its unusable first-run administrator only along with another change of users. */
+const withoutFirstRunRoots = { passwordHash: is({ not: null }) };
+
+/** One line for each row that a till lacks, and for each value that differs. */
+export const differences = (one: DatabaseClient, other: DatabaseClient): string[] =>
+  sharedTables.flatMap((table) => {
+    const [ours, theirs] = [sharedRows(one, table), sharedRows(other, table)];
+    return [...new Set([...ours.keys(), ...theirs.keys()])].flatMap((key) => {
+      const [our, their] = [ours.get(key), theirs.get(key)];
+      if (!our || !their) return [`${table} ${key} is missing on the ${our ? "second" : "first"} till`];
+      return Object.keys(our)
+        .map((column) => [column, JSON.stringify(our[column]), JSON.stringify(their[column])])
+        .filter(([, a, b]) => a !== b)
+        .map(([column, a, b]) => `${table} ${key}, ${column}: ${a} or ${b}`);
+    });
+  });
+
+function sharedRows(db: DatabaseClient, table: string): Map<string, Json> {
+  const own = [...ownColumns, ...(ownColumnsOf[table] ?? [])];
+  const rows = db.byName.many(table, table === "User" ? withoutFirstRunRoots : {}).map((row: Json) => {
+    // Of two records with the same reference, each till gives a suffix to the one that came second.
+    if (row.reference) row.reference = row.reference.replace(`-${row.id.slice(-8).toUpperCase()}`, "");
+    if (row.supplierId) row.supplierId = db.get("Supplier", { id: row.supplierId as string }).supplierCode;
+    if (row.receiptConfig) row.receiptConfig = canonicalJson(JSON.parse(row.receiptConfig));
+    return Object.fromEntries(Object.entries(row).filter(([column]) => !own.includes(column)));
+  });
+  return new Map(rows.map((row) => [row.id ?? row.supplierCode ?? "", row]));
+}

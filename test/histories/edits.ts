@@ -1,0 +1,190 @@
+// What the people of a shop do at a till. Each edit goes through the page's own requests, and may be refused.
+import { randomUUID } from "node:crypto";
+import { is } from "../../main/database/layer/index.ts";
+import type { Random } from "../../scripts/fill/filling.ts";
+import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
+import { promotionForm } from "../fixtures/promotion-form.ts";
+import { returnGoods } from "../fixtures/returns.ts";
+import { sell } from "../fixtures/sales.ts";
+import { pin } from "../fixtures/users.ts";
+import type { Till } from "./till.ts";
+
+export interface Scene extends Pick<Till, "request" | "token" | "db"> {
+  random: Random;
+  /** Differs at every step. */
+  label: string;
+  /** One of the rows. Without any, the edit is left out. */
+  pick<Row>(rows: readonly Row[]): Row;
+}
+
+type Edit = (scene: Scene) => Promise<unknown>;
+
+const creditLimitCents = 90_000_000;
+const approval = { managerUsername: "manager", managerPin: pin };
+const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
+
+const aSupplier = ({ db, pick }: Scene) => pick(db.many("Supplier", { isActive: true }, oldestFirst));
+const aCustomer = ({ db, pick }: Scene) => pick(db.many("Customer", { active: true }, oldestFirst));
+const aCategory = ({ db, pick }: Scene) => pick(db.many("Category", { kind: "PRODUCT", deletedAt: null }, oldestFirst));
+const aTaxCategory = ({ db, pick }: Scene) => pick(db.many("TaxCategory", {}, oldestFirst));
+const aSale = ({ db, pick }: Scene) => pick(db.many("Sale", {}, { ...oldestFirst, with: { items: oldestFirst } }));
+const aProduct = ({ db, pick }: Scene) =>
+  pick(db.many("Product", { kind: "PRODUCT" }, { ...oldestFirst, with: { variants: oldestFirst } }));
+const aPurchase = ({ db, pick }: Scene) =>
+  pick(db.many("PurchaseOrder", {}, { ...oldestFirst, with: { items: true } }));
+const aPromotion = ({ db, pick }: Scene) => pick(db.many("Promotion", {}, oldestFirst));
+const aHire = ({ db, pick }: Scene) => pick(db.many("User", { username: is({ startsWith: "hire-" }) }, oldestFirst));
+
+function anItem(scene: Scene) {
+  const { id: productId, variants } = aProduct(scene);
+  return { productId, variantId: variants.length > 0 ? scene.pick(variants).id : undefined };
+}
+
+async function sellSomething(scene: Scene, { isOnCredit = false } = {}) {
+  const { request, token, random } = scene;
+  if (!(await request("cashSessions:current", { token }))) await openCashDay(scene, 100_000);
+  const items = [{ ...anItem(scene), quantity: random.between(1, 3) }];
+  const customerId = isOnCredit || random.happens(0.3) ? aCustomer(scene).id : undefined;
+  const { totalCents: amountCents } = await request("promotions:price-cart", { token, input: { items, customerId } });
+  return sell(scene, items, {
+    customerId,
+    payments: [{ method: isOnCredit ? "CUSTOMER_CREDIT" : "CASH", amountCents }],
+  });
+}
+
+/** In an order in which each finds what it needs: a history starts with one of each. */
+export const edits = {
+  "add supplier": ({ request, token, label }) => request("suppliers:create", { token, supplier: { name: label } }),
+  // Few names, so that an earlier state comes back.
+  "rename supplier": (scene) => {
+    const { request, token, random } = scene;
+    const supplier = { name: random.of(["Moulin", "Laiterie"]) };
+    return request("suppliers:update", { token, supplierId: aSupplier(scene).id, supplier });
+  },
+  "add customer": ({ request, token, label }) =>
+    request("customers:create", { token, customer: { fullName: label, creditLimitCents } }),
+  "rename customer": (scene) => {
+    const { request, token, random } = scene;
+    const customer = { fullName: random.of(["Awa", "Koffi"]), creditLimitCents };
+    return request("customers:update", { token, customerId: aCustomer(scene).id, customer });
+  },
+  "change settings": ({ request, token, random }) =>
+    request("settings:update", { token, settings: { receiptFooterMessage: random.of(["Merci", "À bientôt"]) } }),
+  "add category": ({ request, token, label }) => request("categories:save", { token, category: { name: label } }),
+  "add tax": async ({ request, token, label }) => {
+    const names = { name: label, code: label.toUpperCase() };
+    const { id: rateId } = await request("taxes:createRate", { token, rate: { ...names, rateBps: 1800 } });
+    const { id: categoryId } = await request("taxes:createCategory", { token, category: names });
+    await request("taxes:assignRatesToCategory", { token, input: { categoryId, rateIds: [rateId] } });
+  },
+  "change default tax": (scene) => {
+    const settings = { enabled: true, mode: "INCLUDED", showTaxOnReceipt: true } as const;
+    const defaultTaxCategoryId = aTaxCategory(scene).id;
+    return scene.request("taxes:updateSettings", {
+      token: scene.token,
+      settings: { ...settings, defaultTaxCategoryId },
+    });
+  },
+  "add product": (scene) => {
+    const { request, token, random, label } = scene;
+    const links = {
+      categoryId: aCategory(scene).id,
+      supplierId: aSupplier(scene).id,
+      taxCategoryId: aTaxCategory(scene).id,
+    };
+    const variants = random.happens(0.4) ? ["S", "M"].map((name) => ({ name, stockQuantity: 30 })) : [];
+    return request("products:save", {
+      token,
+      product: {
+        name: label,
+        salePriceCents: 50_000,
+        stockQuantity: variants.length > 0 ? 0 : 60,
+        taxable: true,
+        ...links,
+        variants,
+      },
+    });
+  },
+  "change price": (scene) => {
+    const { request, token, random } = scene;
+    const { id, name, categoryId, supplierId, taxCategoryId, stockQuantity, variants } = aProduct(scene);
+    const kept = variants.map(({ id, name, stockQuantity }) => ({ id, name, stockQuantity }));
+    const product = {
+      id,
+      name,
+      categoryId,
+      supplierId,
+      taxCategoryId,
+      stockQuantity: kept.length > 0 ? 0 : stockQuantity,
+      variants: kept,
+    };
+    return request("products:save", {
+      token,
+      product: { ...product, taxable: true, salePriceCents: random.of([50_000, 70_000]) },
+    });
+  },
+  "supply stock": (scene) =>
+    scene.request("stock:supply", { token: scene.token, supply: { ...anItem(scene), quantity: 9 } }),
+  "correct stock": (scene) =>
+    scene.request("stock:adjust", { token: scene.token, adjustment: { ...anItem(scene), delta: -1, reason: "Casse" } }),
+  "order goods": (scene) => {
+    const items = [{ ...anItem(scene), quantityOrdered: 6, unitCostCents: 20_000 }];
+    return scene.request("purchases:create", {
+      token: scene.token,
+      purchase: { supplierId: aSupplier(scene).id, items },
+    });
+  },
+  "receive goods": (scene) => {
+    const { id: purchaseId, items } = aPurchase(scene);
+    const received = items.map(({ id }) => ({ purchaseItemId: id, quantityReceived: 2 }));
+    return scene.request("purchases:receive", { token: scene.token, receipt: { purchaseId, items: received } });
+  },
+  "add promotion": ({ request, token, label }) =>
+    request("promotions:create", { token, promotion: promotionForm({ name: label }) }),
+  "pause or resume promotion": (scene) => {
+    const { id: promotionId, status } = aPromotion(scene);
+    return scene.request(status === "ACTIVE" ? "promotions:pause" : "promotions:activate", {
+      token: scene.token,
+      promotionId,
+    });
+  },
+  "make codes": async ({ request, token, label }) => {
+    const promotion = promotionForm({ name: label, triggerType: "CODE" });
+    const { id: promotionId } = await request("promotions:create", { token, promotion });
+    const batch = { promotionId, name: label, quantity: 3, expiresAt: "2099-01-01T00:00:00.000Z" };
+    await request("promotion-codes:generate-batch", { token, batch });
+  },
+  sell: (scene) => sellSomething(scene),
+  "take goods back": (scene) => returnGoods(scene, aSale(scene), [1], approval),
+  "sell again": (scene) => sellSomething(scene),
+  "cancel sale": (scene) => {
+    const { id: saleId } = scene.pick(scene.db.many("Sale", { status: "PAID", not: { returns: {} } }, oldestFirst));
+    return scene.request("sales:cancel", { token: scene.token, saleId, reason: "Erreur" });
+  },
+  "sell on credit": (scene) => sellSomething(scene, { isOnCredit: true }),
+  "settle debt": (scene) => {
+    const { id: customerId } = scene.pick(
+      scene.db.many("Customer", { balanceDueCents: is({ gte: 10_000 }) }, oldestFirst),
+    );
+    const payment = { customerId, amountCents: 10_000, method: "CASH", clientRequestId: randomUUID() } as const;
+    return scene.request("customers:recordCreditPayment", { token: scene.token, payment });
+  },
+  "deposit cash": ({ request, token }) =>
+    request("cashOperations:create", { token, operation: { type: "DEPOSIT", amountCents: 50_000, reason: "Monnaie" } }),
+  "close the day": (scene) => closeCashDay(scene),
+  hire: async ({ request, token, label }) => {
+    const { id: roleId } = await request("roles:create", { token, role: { name: label } });
+    await request("users:create", {
+      token,
+      user: { username: `hire-${label}`, fullName: label, password: "Grand marché", roleId },
+    });
+  },
+  // Only the till that hired them renames people: two changes of one field wait for an administrator.
+  "rename user": (scene) => {
+    const { id: userId, createdByUserId } = aHire(scene);
+    scene.pick(createdByUserId ? [createdByUserId] : []);
+    return scene.request("users:update", { token: scene.token, userId, user: { fullName: scene.label } });
+  },
+} satisfies Record<string, Edit>;
+
+export type EditName = keyof typeof edits;
