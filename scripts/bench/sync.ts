@@ -44,7 +44,7 @@ export async function measure(report: Report): Promise<void> {
     await reportStall("Pulling and applying 10,000 sales and stock movements", runToSuccess);
     db().update("Product", { id: db().get("Product", {}).id }, { name: "Nouveau nom" });
     await reportStall("Queuing the catalog after one changed product", () => enqueueEnabledModuleSnapshots());
-    await reportStall("A run that sends 50 of its chunks", syncNowFromScheduler);
+    await reportStall("A run that sends 50 chunks, with the cloud's own work", syncNowFromScheduler);
   } finally {
     await cloud.stop();
     setDesktop(null);
@@ -76,7 +76,7 @@ async function measureRunAfterSale(report: Report): Promise<void> {
   while (products.length >= 3) {
     const items = products.splice(0, 3).map(({ id }) => ({ productId: id, quantity: 1 }));
     const payments = [{ method: "CASH" as const, amountCents: priceCart(token, { items }).totalCents }];
-    await createSale(token, { clientRequestId: randomUUID(), items, payments });
+    createSale(token, { clientRequestId: randomUUID(), items, payments });
     const run = await measureWithNetwork(runToSuccess);
     totalMs.push(run.totalMs);
     ownMs.push(run.totalMs - run.networkMs);

@@ -45,6 +45,8 @@ function sharedRows(db: DatabaseClient, table: string): Map<string, Json> {
   const rows = db.byName.many(table, table === "User" ? withoutFirstRunRoots : {}).map((row: Json) => {
     // Of two records with the same reference, each till gives a suffix to the one that came second.
     if (row.reference) row.reference = row.reference.replace(`-${row.id.slice(-8).toUpperCase()}`, "");
+    // Two tills that cancel the same sale agree on the goods, but each keeps its own record of who did it and when.
+    if (row.id.startsWith("sale-cancel:")) return { id: row.id, quantity: row.quantity };
     if (row.supplierId) row.supplierId = db.get("Supplier", { id: row.supplierId as string }).supplierCode;
     if (row.receiptConfig) row.receiptConfig = canonicalJson(JSON.parse(row.receiptConfig));
     return Object.fromEntries(Object.entries(row).filter(([column]) => !own.includes(column)));

@@ -88,7 +88,7 @@ export class History {
 
   /** Nobody works any more, except to resolve conflicts. Returns whether all tills then find nothing to do. */
   async comeToRest(): Promise<boolean> {
-    for (let round = 0; round < 30; round++) {
+    for (let round = 0; round < 15; round++) {
       // Longer than any retry delay or lease.
       await this.#pass(40 * 60);
       let isQuiet = true;

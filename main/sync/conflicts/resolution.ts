@@ -12,6 +12,7 @@ import { ensureLocalSettings } from "../connection/settings.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { markApplied } from "../inbox/event-transaction.ts";
+import { applyUnlessOvertaken } from "../inbox/overtaken-chunks.ts";
 import { writeCloudAuditLog } from "../log/cloud-audit.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { collectionEvents } from "../outgoing/collections.ts";
@@ -61,7 +62,8 @@ function keepLocal({ conflict, local }: Choice, cloudVersion: string): void {
     payloadJson: local.payloadJson,
     sourceStoreId: cloudStoreId,
   };
-  for (const event of [...passedOver, own]) applyInboxPayload(event);
+  for (const version of passedOver) applyUnlessOvertaken(version);
+  applyInboxPayload(own);
 }
 
 /**
@@ -74,7 +76,7 @@ function mergeAccess(versions: readonly InboxRow[], cloudStoreId: string): void 
 }
 
 function applyAndMark(version: InboxRow): void {
-  applyInboxPayload(version);
+  applyUnlessOvertaken(version);
   markApplied(version);
 }
 

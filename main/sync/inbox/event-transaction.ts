@@ -7,7 +7,6 @@ import { AppError } from "../../runtime/errors.ts";
 import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
 import { inboxAccessReview } from "../access/import.ts";
 import { type AccessRecovery, beginAccessRecovery } from "../access/reconciliation.ts";
-import { applyInboxPayload } from "../appliers/dispatch.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
@@ -18,6 +17,7 @@ import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
 import { waitingStates } from "../queue/due-rows.ts";
 import { type InboxRow, inboxDiagnosticMetadata } from "../queue/rows.ts";
+import { applyUnlessOvertaken } from "./overtaken-chunks.ts";
 
 /** A held row stays exactly as it was, and is due again at the next pass. */
 export type Outcome = "APPLIED" | "HELD_BY_CLOCK" | "HELD_BY_OUTBOX";
@@ -42,7 +42,7 @@ export async function applyReceivedEvent(row: InboxRow, settings: CloudSettings,
         if (!recovery) return "HELD_BY_OUTBOX";
       }
     }
-    if (!recovery?.isOwnReceipt) applyInboxPayload(row);
+    if (!recovery?.isOwnReceipt) applyUnlessOvertaken(row);
     markApplied(row);
     recovery?.finish();
     return "APPLIED";

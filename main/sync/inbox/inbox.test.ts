@@ -6,6 +6,7 @@ import { modulesJsonOf } from "../../../test/cloud/connect.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import type { CloudDevice, PushedEvent } from "../../../test/cloud/store.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
+import { insertProduct } from "../../../test/fixtures/products.ts";
 import { insertInboxRow, insertOutboxRow } from "../../../test/fixtures/sync-rows.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -100,6 +101,28 @@ describe("received events", () => {
     expect(logsOfEarly()).toBe(1);
     await sync();
     expect([rowOf(early).status, logsOfEarly(), supplierNames()]).toEqual(["QUARANTINED", 2, []]);
+  });
+
+  test("that lack a record wait for it, until the next version of their chunk brings it", async () => {
+    updateLocalSettings({ modulesJson: modulesJsonOf(["receiveProductsCatalog"]) });
+    const { id } = insertProduct({ name: "Pagne" }, [{ name: "Bleu" }]);
+    await sync();
+    const { payloadJson } = db().get("SyncOutbox", { eventType: "CATALOG_SNAPSHOT_V1" });
+    const theirs = JSON.parse(
+      payloadJson.replaceAll(id, "product").replaceAll(db().get("ProductVariant", {}).id, "variant"),
+    );
+    const catalog = { eventType: "CATALOG_SNAPSHOT_V1", aggregateType: "CatalogCollection" };
+
+    const orphan = receive(1, "", { ...catalog, payload: { ...theirs, rows: theirs.rows.slice(-1) } });
+    await sync();
+    expect(rowOf(orphan)).toMatchObject({
+      status: "FAILED",
+      lastError: missingDependencyMessage("Product", "product"),
+    });
+    receive(1, "", { ...catalog, payload: theirs });
+    shop.setTime(new Date(Date.now() + 60_000));
+    expect((await sync()).success).toBe(true);
+    expect(db().get("ProductVariant", { id: "variant" }).productId).toBe("product");
   });
 
   test("never overwrite a local change that is not queued yet", async () => {
