@@ -84,13 +84,21 @@ export const pageRoutes: readonly PageRoute[] = [
   { path: "/taxes", page: page(() => import("./pages/taxes/taxes-page.tsx").then((file) => file.TaxesPage)) },
   { path: "/reports", page: page(() => import("./pages/reports/reports-page.tsx").then((file) => file.ReportsPage)) },
   { path: "/stores", page: NotBuiltPage, guard: { anyOf: ["activation_codes.read", "activation_codes.manage"] } },
-  { path: "/users", page: NotBuiltPage, guard: { anyOf: userPagePermissions } },
+  {
+    path: "/users",
+    page: page(() => import("./pages/users/users-page.tsx").then((file) => file.UsersPage)),
+    guard: { anyOf: userPagePermissions },
+  },
   {
     path: "/settings",
     page: page(() => import("./pages/settings/settings-page.tsx").then((file) => file.SettingsPage)),
     guard: { anyOf: ["settings.read"] },
   },
-  { path: "/audit", page: NotBuiltPage, guard: { anyOf: ["audit.read"] } },
+  {
+    path: "/audit",
+    page: page(() => import("./pages/audit/audit-page.tsx").then((file) => file.AuditPage)),
+    guard: { anyOf: ["audit.read"] },
+  },
   {
     path: "/backup",
     page: page(() => import("./pages/backup/backup-page.tsx").then((file) => file.BackupPage)),

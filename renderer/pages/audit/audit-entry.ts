@@ -1,0 +1,31 @@
+import { isRecord } from "../../../shared/settings/fields.ts";
+import type { ReplyOf } from "../../shell/service.ts";
+
+export type AuditLogItem = ReplyOf<"audit:list">["items"][number];
+
+export const entityText = ({ entityType, entityId }: AuditLogItem): string =>
+  entityId ? `${entityType} / ${entityId}` : entityType;
+
+/** Whether an entry is about accounts, roles, sign-ins or approvals. */
+export const isSecurityAction = (action: string): boolean =>
+  /^(USER|ROLE|SENSITIVE_PERMISSION|LOGIN|PIN|SESSION|MANAGER_APPROVAL)_/.test(action);
+
+/** A stored value, indented and without secrets. A text that is not JSON stays as it is. */
+export function prettyJson(text: string): string {
+  try {
+    return JSON.stringify(sanitize(JSON.parse(text)), null, 2);
+  } catch {
+    return text;
+  }
+}
+
+// The service has redacted the values already. This pass hides more: every name that merely contains one of the words.
+const secretName = /password|pin|hash|token|secret/i;
+
+function sanitize(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sanitize);
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([name, member]) => [name, secretName.test(name) ? "[REDACTED]" : sanitize(member)]),
+  );
+}

@@ -1,0 +1,51 @@
+import { useEffect, useState } from "react";
+import { useToken } from "../../shell/contexts/auth.tsx";
+import { useAction } from "../../shell/hooks/use-action.ts";
+import { useFailure } from "../../shell/hooks/use-failure.ts";
+import { saveTextFile } from "../../shell/save-text-file.ts";
+import { type ReplyOf, service } from "../../shell/service.ts";
+import { type AuditFilterForm, emptyFilters, toAuditFilters } from "./audit-filters.ts";
+
+const pageSize = 100;
+
+/** The last reply, with the entries of all pages so far and the filters that found them. */
+type LoadedLog = ReplyOf<"audit:list"> & { filters: AuditFilterForm };
+
+/** Loads the newest entries at once, and again whenever `refreshKey` changes. */
+export function useAuditLog(refreshKey: number) {
+  const token = useToken();
+  const failure = useFailure();
+  const loading = useAction(failure);
+  const exporting = useAction(failure);
+  const [applied, setApplied] = useState(emptyFilters);
+  const [log, setLog] = useState<LoadedLog | null>(null);
+
+  const load = (filters: AuditFilterForm, page = 1, earlier: LoadedLog["items"] = []) =>
+    loading.run(async () => {
+      const reply = await service.audit.list({ token, ...toAuditFilters(filters), page, pageSize });
+      // Entries written since the previous page push some of its rows into this one.
+      const shownIds = new Set(earlier.map(({ id }) => id));
+      setLog({ ...reply, filters, items: [...earlier, ...reply.items.filter(({ id }) => !shownIds.has(id))] });
+    });
+  const refresh = () => void load(applied);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: applying other filters loads by itself
+  useEffect(refresh, [refreshKey]);
+
+  return {
+    log,
+    error: failure.text,
+    isLoading: loading.isBusy,
+    isExporting: exporting.isBusy,
+    refresh,
+    apply(filters: AuditFilterForm) {
+      setApplied(filters);
+      void load(filters);
+    },
+    loadMore: () => log && load(log.filters, log.page + 1, log.items),
+    exportCsv: () =>
+      exporting.run(async () => {
+        const { fileName, content, mimeType } = await service.audit.exportCsv({ token, ...toAuditFilters(applied) });
+        saveTextFile(fileName, content, mimeType);
+      }),
+  };
+}

@@ -1,0 +1,113 @@
+import { useState } from "react";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
+import { useAction } from "../../../shell/hooks/use-action.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { service } from "../../../shell/service.ts";
+import type { UserDetail } from "../records.ts";
+import type { AccessLists } from "../use-access-lists.ts";
+import { useSelection } from "../use-selection.ts";
+import { type SecurityAction, securityActions } from "./security-actions.ts";
+import { useUserForm } from "./use-user-form.ts";
+import { createUserInputFromForm, populateUserForm, updateUserInputFromForm } from "./user-form.ts";
+
+export type UserEditor = ReturnType<typeof useUserEditor>;
+
+/** The selected account, its form and its writes. */
+export function useUserEditor(lists: AccessLists, failure: Failure) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+  const token = useToken();
+  const notify = useToast();
+  const saving = useAction(failure);
+  const form = useUserForm();
+  /** What waits for the typed username. */
+  const [pending, setPending] = useState<SecurityAction | "changeRole" | null>(null);
+  const selection = useSelection({
+    canRead: can("users.read"),
+    read: (userId) => service.users.getById({ token, userId }),
+    keepsShown: true,
+    onShow: (user) => form.fill(populateUserForm(user)),
+    onError: failure.report,
+  });
+  const { detail: user } = selection;
+  const { values } = form;
+  const canSave = can(user ? "users.update" : "users.create");
+
+  function startNew() {
+    failure.report(null);
+    selection.show(null);
+  }
+
+  const reloadUsers = () => lists.load("users").then(selection.follow);
+
+  async function update({ id: userId }: UserDetail, changesRole: boolean) {
+    const updated = await service.users.update({ token, userId, user: updateUserInputFromForm(values) });
+    const roleId = values.roleId || null;
+    return changesRole && updated.roleId !== roleId ? service.users.assignRole({ token, userId, roleId }) : updated;
+  }
+
+  const send = (changesRole: boolean) =>
+    saving.run(async () => {
+      const writing = user
+        ? update(user, changesRole)
+        : service.users.create({ token, user: createUserInputFromForm(values) });
+      const saved = await writing.catch(form.markRefusal);
+      if (!saved) return;
+      selection.show(saved);
+      notify(t(user ? "users.toasts.userUpdated" : "users.toasts.userCreated"), "good");
+      await reloadUsers();
+    });
+
+  function save() {
+    if (!canSave || selection.isLoading) return;
+    failure.report(null);
+    if (!form.check()) return;
+    // Compared with what the form was filled from: an untouched choice must not undo a change made elsewhere.
+    const changesRole = user !== null && (user.roleId ?? "") !== values.roleId;
+    if (changesRole && can("users.assign_role")) setPending("changeRole");
+    else void send(false);
+  }
+
+  function ask(action: SecurityAction) {
+    failure.report(null);
+    setPending(action);
+  }
+
+  async function runSecurityAction(action: SecurityAction, userId: string) {
+    const { send: sendAction, done, keeps } = securityActions[action];
+    await saving.run(async () => {
+      selection.show(await sendAction({ token, userId }, values));
+      if (keeps) form.setValues((now) => ({ ...now, [keeps]: values[keeps] }));
+      notify(t(done), "good");
+      await Promise.all([reloadUsers(), lists.load("auditRows")]);
+    });
+    setPending(null);
+  }
+
+  function confirm() {
+    if (!user || !pending) return;
+    if (pending !== "changeRole") return void runSecurityAction(pending, user.id);
+    setPending(null);
+    void send(true);
+  }
+
+  return {
+    selectedId: selection.id,
+    user,
+    form,
+    pending,
+    canSave,
+    isLoading: selection.isLoading,
+    isSaving: saving.isBusy,
+    isBusy: saving.isBusy || pending !== null,
+    select: selection.select,
+    follow: selection.follow,
+    startNew,
+    save,
+    ask,
+    confirm,
+    cancel: () => setPending(null),
+  };
+}

@@ -1,0 +1,80 @@
+import { Save } from "lucide-react";
+import { useEffect, useId, useRef } from "react";
+import { useAuth } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { focusField } from "../../../shell/kit/focus-field.ts";
+import { Button, Card, EmptyState, ErrorLine, ScrollArea, Section, submitOnly } from "../../../shell/kit/index.ts";
+import { PermissionRequired } from "../permission-required.tsx";
+import type { RoleListItem } from "../records.ts";
+import styles from "../users.module.css";
+import { AccountSecurity } from "./account-security.tsx";
+import type { UserEditor } from "./use-user-editor.ts";
+import { UserAccountFields } from "./user-account-fields.tsx";
+
+interface UserPanelProps {
+  roles: readonly RoleListItem[];
+  editor: UserEditor;
+}
+
+export function UserPanel({ roles, editor }: UserPanelProps) {
+  const { t } = useI18n();
+  const { can } = useAuth();
+
+  function content() {
+    if (!can("users.read") && !can("users.create")) {
+      return <PermissionRequired title="users.limitedAccess" text="users.user.limitedDescription" />;
+    }
+    if (editor.isLoading && !editor.user) return <EmptyState title={t("users.page.loadingTitle")} />;
+    return <UserEditorForm roles={roles} editor={editor} />;
+  }
+
+  return (
+    <Card
+      heading={t(editor.selectedId ? "users.user.detailTitle" : "users.user.newAccount")}
+      aria-busy={editor.isLoading}
+    >
+      {content()}
+    </Card>
+  );
+}
+
+function UserEditorForm({ roles, editor }: UserPanelProps) {
+  const { t } = useI18n();
+  const formId = useId();
+  const formElement = useRef<HTMLFormElement>(null);
+  const { user, form, isSaving } = editor;
+  const { fieldToFocus, setFieldToFocus } = form;
+
+  // The fields are disabled during a save, and can take the focus only after it.
+  useEffect(() => {
+    if (!fieldToFocus || isSaving) return;
+    const control = formElement.current?.elements.namedItem(fieldToFocus);
+    if (control instanceof HTMLElement) focusField(control);
+    setFieldToFocus(null);
+  }, [fieldToFocus, isSaving, setFieldToFocus]);
+
+  const saveLabel = user ? "common.actions.save" : "common.actions.create";
+  return (
+    <>
+      <ScrollArea key={user?.id} className={editor.isLoading ? styles.outdated : undefined} inert={editor.isLoading}>
+        <Section>
+          <form ref={formElement} id={formId} noValidate onSubmit={submitOnly(editor.save)}>
+            <UserAccountFields user={user} roles={roles} field={form.field} disabled={isSaving} />
+          </form>
+        </Section>
+        {user && <AccountSecurity user={user} editor={editor} />}
+      </ScrollArea>
+      <footer>
+        <ErrorLine slim>{form.hasIssues && t("users.validation.summary")}</ErrorLine>
+        {user && (
+          <Button variant="ghost" disabled={isSaving} onClick={editor.startNew}>
+            {t("users.user.newAction")}
+          </Button>
+        )}
+        <Button form={formId} className="push" icon={Save} loading={isSaving} disabled={!editor.canSave}>
+          {t(isSaving ? "users.user.saving" : saveLabel)}
+        </Button>
+      </footer>
+    </>
+  );
+}
