@@ -1,4 +1,7 @@
 import type { Operations } from "../../bridge/types.ts";
+import { listActivationCodes, revokeActivationCode } from "./activation/codes.ts";
+import { generateActivationCode } from "./activation/generation.ts";
+import { listReferenceUsers } from "./activation/targets.ts";
 import { listSyncConflicts, resolveSyncConflict } from "./console/conflicts.ts";
 import { testCloudConnection } from "./console/connection-test.ts";
 import { exportCloudAuditCsv } from "./console/diagnostics-export.ts";
@@ -6,6 +9,12 @@ import { listSyncInbox, listSyncLogs, listSyncOutbox } from "./console/queues.ts
 import { retrySyncInbox, retrySyncOutbox } from "./console/retries.ts";
 import { getCloudSettings, updateCloudSettings } from "./console/settings.ts";
 import { getCloudStatus } from "./console/status.ts";
+import { blockDeviceActivation } from "./devices/blocking.ts";
+import { updateCloudDeviceCapabilities } from "./devices/capabilities.ts";
+import { listActivatedDevices } from "./devices/inventory.ts";
+import { listDevices, saveDevice, setDeviceStatus } from "./devices/registry.ts";
+import { rotateCloudDeviceToken } from "./devices/token-rotation.ts";
+import { activateInitialDevice } from "./enrolment/enrolment.ts";
 
 export const channels = {
   "cloudApi:getStatus": getCloudStatus,
@@ -20,4 +29,16 @@ export const channels = {
   "cloudApi:listConflicts": listSyncConflicts,
   "cloudApi:resolveConflict": resolveSyncConflict,
   "cloudApi:exportAuditCsv": exportCloudAuditCsv,
+  "cloudApi:rotateDeviceToken": rotateCloudDeviceToken,
+  "auth:activateInitialDevice": activateInitialDevice,
+  "activationCodes:list": listActivationCodes,
+  "activationCodes:generate": generateActivationCode,
+  "activationCodes:revoke": revokeActivationCode,
+  "stores:referenceUsers": listReferenceUsers,
+  "storeDevices:list": listDevices,
+  "storeDevices:save": saveDevice,
+  "storeDevices:setStatus": setDeviceStatus,
+  "storeDevices:blockActivation": blockDeviceActivation,
+  "storeDevices:listActivated": listActivatedDevices,
+  "storeDevices:updateCapabilities": updateCloudDeviceCapabilities,
 } satisfies Operations;

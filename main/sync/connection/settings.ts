@@ -55,3 +55,9 @@ export const mapSettings = (settings: CloudSettings) => ({
   createdAt: settings.createdAt,
   updatedAt: settings.updatedAt,
 });
+
+/** The record of a workstation that the cloud has given an identity. */
+export type EnrolledSettings = CloudSettings & Record<"apiUrl" | "organizationId" | "storeId" | "deviceId", string>;
+
+export const hasCloudIdentity = (settings: CloudSettings): settings is EnrolledSettings =>
+  Boolean(settings.apiUrl && settings.organizationId && settings.storeId && settings.deviceId);

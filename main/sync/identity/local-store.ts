@@ -16,6 +16,18 @@ export function boundStoreId(cloudStoreId: string): string | null {
   return store && !second ? store.id : null;
 }
 
+/** Refuses, with the caller's sentences, unless exactly one store is bound: the expected one, if that is given. */
+export function requireBoundStoreId(
+  cloudStoreId: string,
+  refusals: { unbound: string; ambiguous: string },
+  expectedStoreId?: string,
+): string {
+  const [store, second] = boundStores(cloudStoreId);
+  if (!store) throw required(refusals.unbound);
+  if (second || store.id !== (expectedStoreId ?? store.id)) throw conflict(refusals.ambiguous);
+  return store.id;
+}
+
 /** The store that is bound to the cloud store. With none bound yet, it claims the only active one. */
 export function resolveLocalCloudStore(cloudStoreId: string, preferredStoreId?: string | null): Row<"Store"> {
   if (!cloudStoreId.trim()) throw required("Le magasin Cloud à rattacher est absent.");

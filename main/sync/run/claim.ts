@@ -15,7 +15,7 @@ import { dueConditions } from "../queue/due-rows.ts";
 import { parseOutboxPayload, quarantineAccessPublication, requireAggregate } from "../queue/outbox.ts";
 import { type OutboxRow, outboxDiagnosticMetadata } from "../queue/rows.ts";
 
-const syncPushBatchSize = 50;
+export const syncPushBatchSize = 50;
 const outboxLeaseMs = 5 * 60_000;
 /** The size of a push is estimated, in bytes: its frame, and for each event its payload and the members around it. */
 const pushBytes = { max: 7 * 1024 * 1024, frame: 1024, perEvent: 2048 };

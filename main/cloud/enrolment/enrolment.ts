@@ -1,0 +1,146 @@
+// A new workstation joins its store with an activation code, before anybody can sign in on it. An attempt that fails
+// or is killed leaves a state in which no sync run starts, and the next attempt begins again at the top.
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { normalizeModules, storeBootstrapModules } from "../../../shared/cloud/modules.ts";
+import { getSetupStatus } from "../../access/users/initial-setup.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { normalizeApiUrl } from "../../sync/connection/api-url.ts";
+import { encryptCloudDeviceToken } from "../../sync/connection/device-token.ts";
+import { ensureLocalSettings, updateLocalSettings } from "../../sync/connection/settings.ts";
+import { resolveLocalCloudStore } from "../../sync/identity/local-store.ts";
+import { applyBootstrapInboxEvents } from "../../sync/inbox/bootstrap.ts";
+import { createSyncLog } from "../../sync/log/sync-log.ts";
+import { noteAllRecords } from "../../sync/outgoing/materialize.ts";
+import { syncFailureMessage } from "../../sync/queue/failures.ts";
+import { catchUpCloudJournal } from "../../sync/run/catch-up.ts";
+import { holdingSingleFlight } from "../../sync/run/single-flight.ts";
+import { restartCloudSyncScheduler } from "../../sync/scheduler.ts";
+import { downloadCloudBootstrap } from "../snapshot/download.ts";
+import { type DeviceIdentity, exchangeCloudActivationCode, proposeDeviceToken } from "./device-activation.ts";
+
+const initialActivationSchema = z.strictObject({
+  apiUrl: z.string().trim().min(8).max(500),
+  activationCode: z.string().trim().min(8).max(1024),
+  deviceName: z.string().trim().min(2).max(120),
+});
+type InitialActivation = z.input<typeof initialActivationSchema>;
+
+export async function activateInitialDevice(payload: InitialActivation) {
+  await assertSetupRequired();
+  const input = initialActivationSchema.parse(payload);
+  return holdingSingleFlight(() => enrol(input));
+}
+
+async function enrol(input: InitialActivation) {
+  // Checked again: this request may have waited for another enrolment.
+  await assertSetupRequired();
+  const { bootstrapSnapshotId, ...identity } = await obtainIdentity(input);
+  try {
+    transaction(() => storeIdentity(identity, bootstrapSnapshotId));
+    const counts = await receiveStore(bootstrapSnapshotId);
+    const verified = `${counts.itemCount} élément(s) vérifié(s), ${counts.appliedCount} appliqué(s)`;
+    complete(`Première synchronisation terminée: ${verified}.`, { bootstrapSnapshotId, ...counts });
+    await restartCloudSyncScheduler();
+    return { ok: true as const, ...identity, message: `Poste activé: ${verified}, ${counts.receivedCount} reçu(s).` };
+  } catch (error) {
+    recordFailure(error, bootstrapSnapshotId);
+    throw error;
+  }
+}
+
+async function assertSetupRequired(): Promise<void> {
+  if (!(await getSetupStatus()).required)
+    throw new AppError("INITIAL_ACTIVATION_CLOSED", "Ce poste est déjà configuré.");
+}
+
+async function obtainIdentity({ activationCode, deviceName, ...typed }: InitialActivation) {
+  const apiUrl = normalizeApiUrl(typed.apiUrl);
+  if (!apiUrl) throw new AppError("CLOUD_API_URL_INVALID", "URL API Cloud invalide.");
+  const stored = ensureLocalSettings();
+  const installationId = stored.deviceId ?? randomUUID();
+  const deviceToken = await proposeDeviceToken(stored, apiUrl);
+  // Stored before the cloud learns it, so that a retry after a lost reply proposes the same token.
+  updateLocalSettings({
+    apiUrl,
+    deviceId: installationId,
+    encryptedDeviceToken: await encryptCloudDeviceToken(deviceToken),
+    bootstrapState: "ACTIVATING",
+    bootstrapStartedAt: stored.bootstrapStartedAt ?? now(),
+    bootstrapCompletedAt: null,
+    lastError: null,
+  });
+  try {
+    return await exchangeCloudActivationCode(apiUrl, activationCode, { installationId, deviceName, deviceToken });
+  } catch (error) {
+    recordFailure(error, null);
+    throw error;
+  }
+}
+
+function storeIdentity(identity: DeviceIdentity, bootstrapSnapshotId: string): void {
+  renameUnclaimedRoot(resolveLocalCloudStore(identity.storeId).id);
+  updateLocalSettings({
+    ...identity,
+    enabled: true,
+    autoSyncEnabled: true,
+    autoSyncIntervalMinutes: 5,
+    modulesJson: JSON.stringify(storeBootstrapModules(normalizeModules())),
+    pullCursor: null,
+    appliedRevision: null,
+    remoteHeadRevision: null,
+    bootstrapState: "APPLYING",
+    bootstrapSnapshotId,
+    lastError: null,
+  });
+}
+
+/** Nobody can sign in as the root of a new installation, and its name would keep out the store's own "admin". */
+function renameUnclaimedRoot(storeId: string): void {
+  const db = getDatabaseClient();
+  for (const { id } of db.many("User", { storeId, isRootSuperAdmin: true, passwordHash: null, pinHash: null })) {
+    db.update("User", { id }, { username: `admin-${id.slice(-8)}` });
+  }
+}
+
+/** The snapshot first, then what the journal has gained since it was published. */
+async function receiveStore(bootstrapSnapshotId: string) {
+  const { itemCount, insertedCount, baseRevision } = await downloadCloudBootstrap(
+    ensureLocalSettings(),
+    bootstrapSnapshotId,
+  );
+  const snapshot = await applyBootstrapInboxEvents(ensureLocalSettings());
+  await noteAllRecords();
+  updateLocalSettings({ appliedRevision: baseRevision, checkpointBaselineRevision: baseRevision });
+  const journal = await catchUpCloudJournal();
+  return {
+    baseRevision,
+    itemCount,
+    receivedCount: insertedCount + journal.insertedCount,
+    appliedCount: snapshot.appliedCount + journal.appliedCount,
+  };
+}
+
+function complete(message: string, metadata: object): void {
+  const at = now();
+  transaction(() => {
+    const synced = { lastSyncAt: at, lastSuccessfulSyncAt: at, lastError: null };
+    updateLocalSettings({ ...synced, bootstrapState: "COMPLETE", bootstrapCompletedAt: at });
+    createSyncLog("INFO", message, metadata);
+  });
+}
+
+/** Without a snapshot's id the code was not exchanged, and no synchronisation had begun. */
+function recordFailure(error: unknown, bootstrapSnapshotId: string | null): void {
+  const reason = syncFailureMessage(error);
+  try {
+    updateLocalSettings({ bootstrapState: "FAILED", lastError: reason });
+    if (!bootstrapSnapshotId) return;
+    updateLocalSettings({ lastSyncAt: now() });
+    createSyncLog("ERROR", "Première synchronisation du poste interrompue.", { bootstrapSnapshotId, reason });
+  } catch {
+    // The enrolment's own failure says more than this one, and its state already counts as unfinished.
+  }
+}

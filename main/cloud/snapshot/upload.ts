@@ -1,0 +1,68 @@
+// The sync runs of a publication. A run that is already going is joined, so their results prove nothing: the rows do.
+import { getDatabaseClient } from "../../database/client.ts";
+import { among, sql } from "../../database/layer/index.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { ensureLocalSettings } from "../../sync/connection/settings.ts";
+import { parseRevision } from "../../sync/contract/revisions.ts";
+import type { OutboxRow } from "../../sync/queue/rows.ts";
+import { syncPushBatchSize } from "../../sync/run/claim.ts";
+import { syncNowFromScheduler } from "../../sync/run/sync-run.ts";
+
+const maxCatchUpRuns = 3;
+
+const uploadFailed = (message: string) => new AppError("CLOUD_BOOTSTRAP_UPLOAD_FAILED", message);
+
+/** The new workstation never reads the journal up to this revision, so the snapshot must hold all of it. */
+export async function catchUpWithRevision(revision: bigint): Promise<void> {
+  for (let run = 1; ; run++) {
+    const { success, message } = await syncNowFromScheduler();
+    if ((parseRevision(ensureLocalSettings().appliedRevision) ?? 0n) >= revision) return;
+    if (run < maxCatchUpRuns) continue;
+    throw uploadFailed(success ? "Des événements reçus du Cloud ne sont pas encore appliqués sur ce poste." : message);
+  }
+}
+
+/** Resolves when the cloud has confirmed every one of these events. */
+export async function uploadEvents(keys: readonly string[]): Promise<void> {
+  getDatabaseClient().run(
+    sql`UPDATE SyncOutbox SET nextRetryAt = NULL WHERE status = 'FAILED' AND +idempotencyKey ${among(keys)}`,
+  );
+  let open = unconfirmedRows(keys);
+  for (let pass = 0; pass < keys.length + 5; pass++) {
+    const batch = open.filter(mayBeClaimed).slice(0, syncPushBatchSize);
+    if (batch.length === 0) break;
+    const run = await syncNowFromScheduler({ materializeSnapshots: false, outboxIdempotencyKeys: keysOf(batch) });
+    open = unconfirmedRows(keysOf(open));
+    if (!run.success) throw uploadFailed(firstError(open) ?? run.message);
+  }
+  if (open.length === 0) return;
+  throw new AppError(
+    "CLOUD_BOOTSTRAP_UPLOAD_INCOMPLETE",
+    `${open.length} élément(s) du snapshot n’ont pas été confirmés par le Cloud.`,
+  );
+}
+
+/** The status is missing when the key has no row. */
+interface OpenRow {
+  idempotencyKey: string;
+  status: OutboxRow["status"] | undefined;
+}
+
+const keysOf = (rows: readonly OpenRow[]) => rows.map(({ idempotencyKey }) => idempotencyKey);
+const mayBeClaimed = ({ status }: OpenRow) => status === "PENDING" || status === "FAILED" || status === "SYNCING";
+
+/** In the order of the keys. Payloads are not read, since this runs after every batch. */
+function unconfirmedRows(keys: readonly string[]): OpenRow[] {
+  const rows = getDatabaseClient().query<OpenRow>(
+    sql`SELECT idempotencyKey, status FROM SyncOutbox WHERE idempotencyKey ${among(keys)}`,
+  );
+  const statuses = new Map(rows.map(({ idempotencyKey, status }) => [idempotencyKey, status]));
+  return keys
+    .map((idempotencyKey) => ({ idempotencyKey, status: statuses.get(idempotencyKey) }))
+    .filter(({ status }) => status !== "SYNCED");
+}
+
+function firstError(open: readonly OpenRow[]): string | null {
+  const failed = open.find(({ status }) => status === "FAILED");
+  return failed ? getDatabaseClient().get("SyncOutbox", { idempotencyKey: failed.idempotencyKey }).lastError : null;
+}
