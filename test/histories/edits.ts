@@ -108,14 +108,19 @@ export const edits = {
   "change price": (scene) => {
     const { request, token, random } = scene;
     const { id, name, categoryId, supplierId, taxCategoryId, stockQuantity, variants } = aProduct(scene);
-    const kept = variants.map(({ id, name, stockQuantity }) => ({ id, name, stockQuantity }));
+    // Two tills can sell the same last item, and the form takes no stock below zero.
+    const kept = variants.map(({ id, name, stockQuantity }) => ({
+      id,
+      name,
+      stockQuantity: Math.max(0, stockQuantity),
+    }));
     const product = {
       id,
       name,
       categoryId,
       supplierId,
       taxCategoryId,
-      stockQuantity: kept.length > 0 ? 0 : stockQuantity,
+      stockQuantity: kept.length > 0 ? 0 : Math.max(0, stockQuantity),
       variants: kept,
     };
     return request("products:save", {
