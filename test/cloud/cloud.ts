@@ -3,6 +3,8 @@ import { once } from "node:events";
 import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
+import { activationRoutes } from "./activation-routes.ts";
+import { deviceRoutes } from "./device-routes.ts";
 import { cutConnection, type Fault } from "./faults.ts";
 import { type Answer, type CloudCall, type Json, type Route, refusal } from "./route.ts";
 import { CloudStore } from "./store.ts";
@@ -24,7 +26,7 @@ export interface TestCloud {
 
 export async function startTestCloud(): Promise<TestCloud> {
   const store = new CloudStore();
-  const routes = [...syncRoutes(store)];
+  const routes = [...syncRoutes(store), ...activationRoutes(store), ...deviceRoutes(store)];
   const faults = new Map<string, Fault[]>();
 
   async function respond(request: IncomingMessage): Promise<Answer | null> {

@@ -9,6 +9,31 @@ export interface CloudDevice {
   isRevoked: boolean;
   /** The last revision that the device acknowledged. */
   appliedRevision: string | null;
+  /** What a device has that joined by itself. */
+  name?: string;
+  installationId?: string;
+  grant?: Grant;
+  /** Newest first. */
+  capabilityChanges?: object[];
+}
+
+interface Snapshot {
+  baseRevision: string;
+  checksum: string;
+  eventKeys: string[];
+}
+
+export interface Grant {
+  codeHash: string;
+  assignedUserExternalId: string;
+  assignedRoleExternalId: string;
+  bootstrapSnapshotId: string;
+  deviceCapabilities: string[];
+  expiresAt: string | null;
+  usedAt: string | null;
+  revokedAt: string | null;
+  /** The device that the code has enrolled. */
+  deviceId: string | null;
 }
 
 export interface PushedEvent {
@@ -49,6 +74,9 @@ export class CloudStore {
   readonly organizationId = "org-1";
   readonly id = "cloud-store-1";
   readonly devices: CloudDevice[] = [];
+  /** By the digest of their code. */
+  readonly grants = new Map<string, Grant>();
+  readonly snapshots = new Map<string, Snapshot>();
   /** The event at index n has revision n + 1. */
   readonly journal: JournalEvent[] = [];
   readonly #byKey = new Map<string, JournalEvent>();

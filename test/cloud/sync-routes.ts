@@ -6,7 +6,12 @@ export const syncRoutes = (store: CloudStore): Route[] => [
   {
     name: "GET /api/health",
     isPublic: true,
-    answer: () => ok({ status: "ready", syncProtocol: { minimum: 1, maximum: 2 } }),
+    answer: () =>
+      ok({
+        status: "ready",
+        syncProtocol: { minimum: 1, maximum: 2 },
+        storage: { r2Configured: true, imageAssets: "cloudflare-r2" },
+      }),
   },
   {
     name: "GET /sync/head",

@@ -1,0 +1,194 @@
+// A new till joins a store that another process has published. Attempts fail, or are killed, at every step.
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { startTestCloud, type TestCloud } from "../../../test/cloud/cloud.ts";
+import { answering, changingReply, cutConnection, type Fault, loseReply } from "../../../test/cloud/faults.ts";
+import { type IssuingTill, openIssuingTill } from "../../../test/cloud/issuing-till.ts";
+import type { Json } from "../../../test/cloud/route.ts";
+import { syncTill, type Till } from "../../../test/cloud/two-tills.ts";
+import type * as crash from "../../../test/fixtures/crash.ts";
+import type * as products from "../../../test/fixtures/products.ts";
+import { pin } from "../../../test/fixtures/users.ts";
+import { openOtherTill } from "../../../test/other-till.ts";
+import { newDataDirectory } from "../../../test/setup.ts";
+import { openTestShop } from "../../../test/shop.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { ensureLocalSettings } from "../../sync/connection/settings.ts";
+
+const slow = { timeout: 120_000 };
+/** Each product with stock is an event of its own, so the snapshot takes two pages. */
+const productCount = 55;
+
+let cloud: TestCloud;
+let owner: IssuingTill;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  owner = await openIssuingTill(cloud, ["products.read"]);
+  const { insertProduct } = owner.module<typeof products>(
+    new URL("../../../test/fixtures/products.ts", import.meta.url),
+  );
+  for (let number = 1; number <= productCount; number++)
+    await insertProduct({ name: `Thé ${number}`, stockQuantity: 3 });
+}, slow.timeout);
+afterAll(() => Promise.all([owner.close(), cloud.stop()]));
+
+async function openNewTill() {
+  process.env.ORVELA_POS_DATA_DIR = newDataDirectory();
+  const shop = await openTestShop();
+  onTestFinished(() => shop.close());
+  return { ...shop, database: getDatabaseClient() };
+}
+
+const snapshotPath = () => `/sync/bootstrap/${[...cloud.store.snapshots.keys()].at(-1)}`;
+const pushCount = () => cloud.calls.filter(({ path }) => path === "/sync/push").length;
+const isSetupRequired = async (till: Till) => (await till.request("auth:getSetupStatus")).required;
+
+/** It can neither found a shop of its own nor publish what it holds. */
+async function expectUnfinished(till: Till): Promise<void> {
+  expect(await isSetupRequired(till)).toBe(true);
+  const root = { fullName: "Intrus", username: "intrus", password: "Mercado 2026", confirmPassword: "Mercado 2026" };
+  await expect(till.request("auth:completeInitialSetup", root)).rejects.toThrow(/^CLOUD_ACTIVATION_RECOVERY_REQUIRED/);
+  const callCount = cloud.calls.length;
+  expect(await syncTill(till)).toMatchObject({ skipped: true });
+  expect(cloud.calls).toHaveLength(callCount);
+}
+
+/** It holds the store, the store's user can sign in, and it has nothing of its own to send. */
+async function expectJoined(till: Till): Promise<void> {
+  expect(await isSetupRequired(till)).toBe(false);
+  await till.request("auth:loginWithPin", { username: "awa", pin });
+  const stock = ({ database }: Till) =>
+    database.many("Product", {}, { orderBy: { name: "asc" } }).map((product) => [product.name, product.stockQuantity]);
+  expect(stock(till)).toEqual(stock(owner));
+  const pushes = pushCount();
+  expect(await syncTill(till)).toMatchObject({ success: true });
+  expect(pushCount()).toBe(pushes);
+  expect(till.database.count("SyncOutbox")).toBe(0);
+}
+
+test("a new till gets the store, and what changed since the code was made", slow, async () => {
+  const form = await owner.issueCode();
+  owner.database.update("Product", { name: "Thé 1" }, { name: "Thé vert" });
+  await syncTill(owner);
+  const till = await openNewTill();
+  const join = (changes: object = {}) => till.requestUnchecked("auth:activateInitialDevice", { ...form, ...changes });
+  await expect(join({ token: till.token })).rejects.toThrow(/^VALIDATION_ERROR/);
+  await expect(join({ apiUrl: "http://pos.example.com" })).rejects.toThrow(/^CLOUD_API_URL_INSECURE/);
+  expect(ensureLocalSettings()).toMatchObject({ bootstrapState: "IDLE", apiUrl: null });
+
+  const [first, second] = await Promise.allSettled([join({ apiUrl: `${form.apiUrl}/` }), join()]);
+  expect(first).toMatchObject({
+    value: {
+      ok: true,
+      deviceId: cloud.store.devices.at(-1)?.id,
+      message: expect.stringMatching(/^Poste activé: \d+ /),
+    },
+  });
+  expect(second).toMatchObject({ reason: { message: "INITIAL_ACTIVATION_CLOSED: Ce poste est déjà configuré." } });
+  const settings = ensureLocalSettings();
+  expect(settings).toMatchObject({
+    bootstrapState: "COMPLETE",
+    apiUrl: form.apiUrl,
+    autoSyncEnabled: true,
+    appliedRevision: String(cloud.store.journal.length),
+    bootstrapCompletedAt: settings.lastSuccessfulSyncAt,
+  });
+  await expectJoined(till);
+  expect(till.database.count("Product", { name: "Thé vert" })).toBe(1);
+});
+
+test("attempts that fail at each step in turn leave a till that can still join", slow, async () => {
+  const form = await owner.issueCode();
+  const till = await openNewTill();
+  const exchange = "/activation/exchange";
+  const page = snapshotPath();
+  const served: Fault = (serve) => serve();
+  const changing = (changes: Json) => changingReply(() => changes);
+  const changingItems = (change: (item: Json) => Json) =>
+    changingReply(({ items }) => ({ items: items.map((item: Json) => ({ ...item, ...change(item) })) }));
+  const forgeNames = changingItems(({ payload }) => ({
+    payload: JSON.parse(JSON.stringify(payload).replaceAll("Thé", "Faux")),
+  }));
+  const forgeKeys = changingReply(({ items: [first, ...others] }) => ({
+    items: [{ ...first, idempotencyKey: "forged" }, ...others],
+  }));
+  const attempts: [path: string, faults: Fault[], refusal: string][] = [
+    [exchange, [answering(403, { message: "Code inconnu." })], "CLOUD_ACTIVATION_FAILED: Code inconnu."],
+    [exchange, [loseReply], "INTERNAL_ERROR"],
+    [exchange, [changing({ bootstrapSnapshotId: null })], "CLOUD_BOOTSTRAP_UNAVAILABLE"],
+    [exchange, [changing({ deviceToken: "another" })], "CLOUD_ACTIVATION_RESPONSE_INVALID"],
+    [page, [answering(500)], "CLOUD_BOOTSTRAP_DOWNLOAD_FAILED: Téléchargement du magasin refusé (HTTP 500)."],
+    [page, [changing({ complete: true })], "CLOUD_BOOTSTRAP_INVALID: Le manifeste"],
+    [page, [changing({ itemCount: 20_001 })], "CLOUD_BOOTSTRAP_INVALID: Le manifeste"],
+    [page, [changing({ items: [], nextOffset: 0 })], "CLOUD_BOOTSTRAP_INVALID: Le manifeste"],
+    [page, [changingItems(() => ({ storeId: "another" }))], "CLOUD_BOOTSTRAP_INVALID: Le snapshot contient"],
+    [page, [changingItems(() => ({ idempotencyKey: "same" }))], "CLOUD_BOOTSTRAP_INVALID: Le snapshot contient"],
+    [page, [changingItems(() => ({ schemaVersion: 2 }))], "CLOUD_BOOTSTRAP_PROTOCOL_UNSUPPORTED"],
+    [page, [forgeNames], "CLOUD_BOOTSTRAP_CHECKSUM_FAILED"],
+    [page, [forgeKeys], "CLOUD_BOOTSTRAP_CHECKSUM_FAILED"],
+    [page, [forgeNames, changing({ baseRevision: "99999" })], "CLOUD_BOOTSTRAP_CHANGED"],
+    ["/sync/events", [cutConnection], "INTERNAL_ERROR"],
+    [page, [served, cutConnection], "INTERNAL_ERROR"],
+  ];
+  const deviceCount = cloud.store.devices.length;
+  cloud.calls.length = 0;
+  for (const [path, faults, refusal] of attempts) {
+    for (const fault of faults) cloud.failNext(path, fault);
+    await expect(till.request("auth:activateInitialDevice", form)).rejects.toThrow(refusal);
+    expect(ensureLocalSettings()).toMatchObject({ bootstrapState: "FAILED", lastError: expect.any(String) });
+    await expectUnfinished(till);
+  }
+  const { message } = await till.request("auth:activateInitialDevice", form);
+  expect(message).toMatch(/, 0 reçu\(s\)\.$/);
+  await expectJoined(till);
+  expect(till.database.count("SyncInbox", { idempotencyKey: "forged" })).toBe(0);
+  const proposed = cloud.calls.filter(({ path }) => path === exchange).map(({ body }) => body.deviceToken);
+  expect(new Set(proposed).size).toBe(1);
+  expect(cloud.store.devices).toHaveLength(deviceCount + 1);
+});
+
+test("a till whose snapshot could not be applied joins with a new code", slow, async () => {
+  const form = await owner.issueCode();
+  const till = await openNewTill();
+  const refuseStock = "TEMP TRIGGER full_disk BEFORE INSERT ON StockMovement BEGIN SELECT RAISE(ABORT, 'full'); END";
+  till.database.connection.exec(`CREATE ${refuseStock}`);
+  await expect(till.request("auth:activateInitialDevice", form)).rejects.toThrow(/^INITIAL_SYNC_FAILED/);
+  await expectUnfinished(till);
+
+  till.database.connection.exec("DROP TRIGGER full_disk");
+  owner.database.update("Product", { name: "Thé 2" }, { name: "Thé noir" });
+  await till.request("auth:activateInitialDevice", await owner.issueCode());
+  await expectJoined(till);
+});
+
+test("a till that is killed at each step in turn joins after its last restart", { timeout: 240_000 }, async () => {
+  const form = await owner.issueCode();
+  let till = await openOtherTill();
+  onTestFinished(() => till.close());
+  /** The cloud does the work of this request, and the till dies before the reply. */
+  const dieAt = (path: string, requestsBefore = 0) => {
+    for (let count = 0; count < requestsBefore; count++) cloud.failNext(path, (serve) => serve());
+    cloud.failNext(path, async (serve) => {
+      serve();
+      await till.kill();
+      return null;
+    });
+  };
+  const crashes = () => till.module<typeof crash>(new URL("../../../test/fixtures/crash.ts", import.meta.url));
+  const steps: [prepare: () => unknown, bootstrapState: string][] = [
+    [() => dieAt("/activation/exchange"), "ACTIVATING"],
+    [() => dieAt(snapshotPath(), 1), "APPLYING"],
+    [() => crashes().dieOnInsertInto("StockMovement"), "APPLYING"],
+    [() => dieAt("/sync/events"), "APPLYING"],
+    [() => dieAt("/sync/ack"), "APPLYING"],
+  ];
+  for (const [prepare, bootstrapState] of steps) {
+    await prepare();
+    await expect(till.request("auth:activateInitialDevice", form)).rejects.toThrow("The other till has ended.");
+    await till.kill();
+    till = await openOtherTill(till.dataDirectory);
+    expect(till.database.get("CloudConnectionSettings", {})).toMatchObject({ bootstrapState });
+    await expectUnfinished(till);
+  }
+  await till.request("auth:activateInitialDevice", form);
+  await expectJoined(till);
+});
