@@ -7,8 +7,17 @@ import { type AuditLogItem, entityText } from "./audit-entry.ts";
 export const auditColumns = (t: Translate) =>
   ({
     date: { key: "date", header: t("tables.columns.date"), render: ({ createdAt }) => dateTime(createdAt) },
-    action: { key: "action", header: t("tables.columns.actions"), render: ({ action }) => <b>{action}</b> },
-    entity: { key: "entity", header: t("tables.columns.entity"), kind: "name", render: entityText },
+    action: { key: "action", header: t("tables.columns.actions"), render: ({ action }) => action },
+    entity: {
+      key: "entity",
+      header: t("tables.columns.entity"),
+      kind: "name",
+      render: (entry) => (
+        <div className="cut" title={entityText(entry)}>
+          {entityText(entry)}
+        </div>
+      ),
+    },
     result: { key: "result", header: t("tables.columns.result"), render: ({ result }) => result ?? "-" },
     user: {
       key: "user",

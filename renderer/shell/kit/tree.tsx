@@ -4,7 +4,9 @@ import type { ReactNode } from "react";
 export function Tree({ search, children }: { search: ReactNode; children: ReactNode }) {
   return (
     <div>
-      <div className="tree-search">{search}</div>
+      <div className="tree-search" data-results-below>
+        {search}
+      </div>
       <div className="tree">{children}</div>
     </div>
   );

@@ -12,7 +12,7 @@ async function searchPermissions(page: Page) {
 }
 
 export const screens: readonly Screen[] = [
-  { name: "users", path: "/users", act: press(secondUser) },
+  { name: "users-account", path: "/users", act: press(secondUser) },
   { name: "users-new", path: "/users", act: press(secondUser, ".page-head .primary", ".card footer .primary") },
   { name: "users-pin", path: "/users", act: press(secondUser, "[name=resetPin]") },
   { name: "users-roles", path: "/users", act: press(tab(2), lastRole, ".tree input:enabled") },

@@ -9,37 +9,31 @@ import type { UserEditor } from "./use-user-editor.ts";
 import { PasswordField, PinField } from "./user-account-fields.tsx";
 import type { ResetField } from "./user-form.ts";
 
-/** The state of a saved account, and what can be done to its access. */
-export function AccountSecurity({ user, editor }: { user: UserDetail; editor: UserEditor }) {
+/** The last sign-in and the state of a saved account, with the button that changes that state. */
+export function AccountState({ user, editor }: { user: UserDetail; editor: UserEditor }) {
   const { t } = useI18n();
   const { can } = useAuth();
   const state = user.active ? "users.user.activeAccount" : "users.user.inactiveAccount";
   return (
-    <>
-      <Section>
-        <div className="row">
-          <Facts look="quiet" className="grow">
-            <Fact label={t("users.user.lastLogin")}>
-              {user.lastLoginAt ? dateTime(user.lastLoginAt) : t("users.user.never")}
-              <p className="small soft">{t(user.isProtected ? "users.user.protectedAccount" : state)}</p>
-            </Fact>
-          </Facts>
-          {user.isProtected && <Badge tone="warning">{t("users.user.protected")}</Badge>}
-          <Button
-            variant={user.active ? "danger" : "success"}
-            size="sm"
-            disabled={!can("users.disable") || editor.isSaving || user.isProtected}
-            onClick={() => editor.ask(user.active ? "disable" : "reactivate")}
-          >
-            {t(user.active ? "common.actions.deactivate" : "users.user.reactivate")}
-          </Button>
-        </div>
-      </Section>
-      <Section>
-        <SecretReset name="resetPassword" editor={editor} />
-        <SecretReset name="resetPin" editor={editor} />
-      </Section>
-    </>
+    <Section>
+      <div className="row">
+        <Facts look="quiet" className="grow">
+          <Fact label={t("users.user.lastLogin")}>
+            {user.lastLoginAt ? dateTime(user.lastLoginAt) : t("users.user.never")}
+            <p className="small soft">{t(user.isProtected ? "users.user.protectedAccount" : state)}</p>
+          </Fact>
+        </Facts>
+        {user.isProtected && <Badge tone="warning">{t("users.user.protected")}</Badge>}
+        <Button
+          variant={user.active ? "danger" : "success"}
+          size="sm"
+          disabled={!can("users.disable") || editor.isSaving || user.isProtected}
+          onClick={() => editor.ask(user.active ? "disable" : "reactivate")}
+        >
+          {t(user.active ? "common.actions.deactivate" : "users.user.reactivate")}
+        </Button>
+      </div>
+    </Section>
   );
 }
 
@@ -54,7 +48,7 @@ const resets = {
 } as const;
 
 /** A form of its own, so that Enter resets the secret instead of saving the account. */
-function SecretReset({ name, editor: { form, isSaving, ask } }: { name: ResetField; editor: UserEditor }) {
+export function SecretReset({ name, editor: { form, isSaving, ask } }: { name: ResetField; editor: UserEditor }) {
   const { t } = useI18n();
   const { can } = useAuth();
   const { SecretField, label, schema, needs } = resets[name];

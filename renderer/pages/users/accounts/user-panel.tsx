@@ -7,7 +7,7 @@ import { Button, Card, EmptyState, ErrorLine, ScrollArea, Section, submitOnly } 
 import { PermissionRequired } from "../permission-required.tsx";
 import type { RoleListItem } from "../records.ts";
 import styles from "../users.module.css";
-import { AccountSecurity } from "./account-security.tsx";
+import { AccountState, SecretReset } from "./account-security.tsx";
 import type { UserEditor } from "./use-user-editor.ts";
 import { UserAccountFields } from "./user-account-fields.tsx";
 
@@ -57,12 +57,18 @@ function UserEditorForm({ roles, editor }: UserPanelProps) {
   return (
     <>
       <ScrollArea key={user?.id} className={editor.isLoading ? styles.outdated : undefined} inert={editor.isLoading}>
+        {user && <AccountState user={user} editor={editor} />}
         <Section>
           <form ref={formElement} id={formId} noValidate onSubmit={submitOnly(editor.save)}>
             <UserAccountFields user={user} roles={roles} field={form.field} disabled={isSaving} />
           </form>
         </Section>
-        {user && <AccountSecurity user={user} editor={editor} />}
+        {user && (
+          <Section>
+            <SecretReset name="resetPassword" editor={editor} />
+            <SecretReset name="resetPin" editor={editor} />
+          </Section>
+        )}
       </ScrollArea>
       <footer>
         <ErrorLine slim>{form.hasIssues && t("users.validation.summary")}</ErrorLine>

@@ -82,7 +82,7 @@ const userColumns = (t: Translate): Column<UserSummary>[] => [
   {
     key: "role",
     header: t("tables.columns.role"),
-    maxWidthPx: 170,
+    maxWidthPx: 190,
     render: ({ roleName }) => roleName ?? <Badge>{t("nav.shell.noRole")}</Badge>,
     below: {
       header: t("tables.columns.lastLogin"),
@@ -92,11 +92,7 @@ const userColumns = (t: Translate): Column<UserSummary>[] => [
   {
     key: "status",
     header: t("tables.columns.status"),
-    render: ({ active, isProtected }) => (
-      <span className="row">
-        <ActiveBadge isActive={active} />
-        {isProtected && <Badge tone="warning">{t("common.status.protected")}</Badge>}
-      </span>
-    ),
+    render: ({ active }) => <ActiveBadge isActive={active} />,
+    below: { render: ({ isProtected }) => isProtected && <Badge tone="warning">{t("common.status.protected")}</Badge> },
   },
 ];

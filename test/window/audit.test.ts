@@ -1,0 +1,62 @@
+// The audit viewer, end to end.
+import { readFileSync } from "node:fs";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { writeAuditLog } from "../../main/access/audit/audit.ts";
+import { transaction } from "../../main/database/client.ts";
+import { addUser } from "../fixtures/users.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import { button, dialog, field, openSignedInPage, page, row, rows, waitForText } from "./page.ts";
+
+let shop: TestShop;
+let storeId: string;
+
+const countShelf = (entityId: string) =>
+  writeAuditLog({
+    storeId,
+    action: "shelf.counted",
+    entityType: "Shelf",
+    entityId,
+    after: { shippingAddress: "Cotonou" },
+  });
+
+beforeAll(async () => {
+  shop = await openTestShop();
+  ({ storeId } = addUser("never signed in"));
+  transaction(() => {
+    for (let shelf = 1; shelf <= 150; shelf++) countShelf(`S${shelf}`);
+  });
+});
+afterAll(() => shop.close());
+
+test("the log is filtered, read to its end without repeats, and exported as it was applied", async () => {
+  await openSignedInPage(shop, { path: "/audit" });
+  await rows().nth(99).waitFor();
+  await field("Actions").fill(" shelf ");
+  await button("Appliquer").click();
+  await waitForText("100 / 150 lignes");
+  countShelf("late");
+  await field("Actions").fill("not applied");
+  await button("Charger plus").click();
+  await waitForText("150 / 151 lignes");
+  expect(await button("Charger plus").isDisabled()).toBe(true);
+
+  const [file] = await Promise.all([page.waitForEvent("download"), button("Exporter CSV").click()]);
+  const lines = readFileSync(await file.path(), "utf8")
+    .trim()
+    .split("\n");
+  expect(lines.slice(1).map((line) => line.includes("shelf.counted"))).toEqual(Array(151).fill(true));
+
+  await row("Shelf / S150").click();
+  await waitForText('"shippingAddress": "[REDACTED]"', dialog());
+  await waitForText("Système", dialog());
+});
+
+test("somebody who may only read the log exports nothing, and filters by the users that it names", async () => {
+  await openSignedInPage(shop, { path: "/users", permissions: ["audit.read"] });
+  await button("Audit logs").click();
+  await row("PIN_LOGIN_SUCCESS").first().waitFor();
+  expect(await button("Exporter CSV").isDisabled()).toBe(true);
+  const users = await field("Utilisateur").locator("option").allInnerTexts();
+  expect(users).toContain("employee-1");
+  expect(users).not.toContain("never signed in");
+});

@@ -1,0 +1,221 @@
+// The users and roles page, end to end.
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { addRole, addUser, addUserWith } from "../fixtures/users.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import {
+  button,
+  dialog,
+  field,
+  holdReplies,
+  isUncovered,
+  openSignedInPage,
+  page,
+  refuseRequests,
+  row,
+  searchField,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
+
+let shop: TestShop;
+
+beforeAll(async () => {
+  shop = await openTestShop();
+});
+afterAll(() => shop.close());
+
+const savedUser = (username: string) => getDatabaseClient().get("User", { username });
+const box = (key: string) => page.locator("label", { has: page.getByText(key, { exact: true }) }).getByRole("checkbox");
+const roleCard = (name: string) => page.locator(".record").filter({ has: page.getByText(name, { exact: true }) });
+const waitForValue = (label: string, value: string) =>
+  expect.poll(() => field(label).inputValue(), { timeout: 20_000 }).toBe(value);
+
+async function openUser(username: string) {
+  await row(username).click();
+  await waitForValue("Username", username);
+}
+
+async function openRole(name: string) {
+  await roleCard(name).click();
+  await waitForValue("Nom du rôle", name);
+}
+
+async function confirmWith(text: string) {
+  await dialog("Confirmer").getByRole("textbox").fill(text);
+  await button("Confirmer").click();
+}
+
+test("somebody who may only create users corrects the marked fields and creates one, by touch", async () => {
+  addUser("taken");
+  await openSignedInPage(shop, { path: "/users", touch: true, permissions: ["users.read", "users.create"] });
+  await page.getByRole("heading", { name: "Fiche utilisateur" }).waitFor();
+  await button("Nouvel utilisateur").click();
+  await field("PIN initial").fill("12");
+  await field("PIN initial").press("Enter");
+  await waitForText("Le PIN doit contenir uniquement 4 à 12 chiffres.");
+  await page.locator("[name=fullName]:focus").waitFor();
+
+  await field("Nom complet").fill("Fatou Sow");
+  await field("Username").fill("taken");
+  await field("PIN initial").fill(" 2468 ");
+  expect(await page.getByRole("alert").count()).toBe(0);
+  await field("PIN initial").press("Enter");
+  await page.locator("[name=username]:focus").waitFor();
+  await expect.poll(() => isUncovered(page.getByText("Ce nom utilisateur existe déjà."))).toBe(true);
+
+  await field("Username").fill("fatou");
+  await field("Username").press("Enter");
+  await waitForToast("Utilisateur créé.");
+  await row("Fatou Sow").and(page.locator("[aria-selected]")).waitFor();
+  expect(await button("Enregistrer").isDisabled()).toBe(true);
+  await shop.request("auth:loginWithPin", { username: "fatou", pin: "2468" });
+});
+
+test("a role is assigned only when it was chosen and confirmed", async () => {
+  const [before, elsewhere, chosen] = ["Avant", "Ailleurs", "Choisi"].map((name) => addRole(name, []).id);
+  const { id } = addUser("koffi", { roleId: before });
+  await openSignedInPage(shop, { path: "/users" });
+  await openUser("koffi");
+  getDatabaseClient().update("User", { id }, { roleId: elsewhere });
+  await field("Téléphone").fill("97 00 00 00");
+  await button("Enregistrer").click();
+  await waitForToast("Utilisateur mis à jour.");
+  expect(savedUser("koffi")).toMatchObject({ phone: "97 00 00 00", roleId: elsewhere });
+
+  await field("Rôle").selectOption("Choisi");
+  await field("Username").fill("koffi2");
+  await button("Enregistrer").click();
+  await field("Username", dialog()).fill("Koffi");
+  expect(await button("Confirmer").isDisabled()).toBe(true);
+  await button("Annuler", dialog()).click();
+  expect(savedUser("koffi").roleId).toBe(elsewhere);
+  await button("Enregistrer").click();
+  await confirmWith("koffi");
+  await row("koffi2").filter({ hasText: "Choisi" }).waitFor();
+  expect(savedUser("koffi2").roleId).toBe(chosen);
+});
+
+test("a reset keeps the other typed secret, a refusal closes its dialog, and the log shows what was done", async () => {
+  addUser("brenda");
+  await openSignedInPage(shop, { path: "/users" });
+  await openUser("brenda");
+  await field("Nouveau PIN").fill("975");
+  expect(await button("Réinitialiser PIN").isDisabled()).toBe(true);
+  await field("Nouveau mot de passe").fill("Un autre secret");
+  await button("Réinitialiser mot de passe").click();
+  await confirmWith("brenda");
+  await waitForToast("Mot de passe réinitialisé.");
+  expect([await field("Nouveau mot de passe").inputValue(), await field("Nouveau PIN").inputValue()]).toEqual([
+    "",
+    "975",
+  ]);
+  await shop.request("auth:loginWithPassword", { username: "brenda", password: "Un autre secret" });
+
+  const stopRefusing = refuseRequests("users:disable", "FORBIDDEN: Non.");
+  await button("Désactiver").click();
+  await confirmWith("brenda");
+  await waitForText("Permission insuffisante.");
+  await dialog().waitFor({ state: "detached" });
+  stopRefusing();
+  await button("Désactiver").click();
+  await confirmWith("brenda");
+  await button("Réactiver").waitFor();
+  await button("Journal sécurité").click();
+  await row("USER_DISABLED").waitFor();
+});
+
+test("a late user detail is dropped, and a failed one leaves the shown user selected", async () => {
+  for (const username of ["slow", "quick", "broken"]) addUser(username);
+  await openSignedInPage(shop, { path: "/users" });
+  await openUser("quick");
+  const release = holdReplies("users:getById");
+  await row("slow").click();
+  await button("Nouvel utilisateur").click();
+  await field("Nom complet").fill("En cours");
+  release();
+  await button("Journal sécurité").click();
+  await button("Utilisateurs").click();
+  expect(await field("Nom complet").inputValue()).toBe("En cours");
+
+  await openUser("quick");
+  refuseRequests("users:getById", "NOT_FOUND: Utilisateur introuvable.");
+  await row("broken").click();
+  await waitForText("Élément introuvable.");
+  expect(await page.locator("tr[aria-selected]").innerText()).toContain("quick");
+});
+
+test("a role gets a sensitive permission under its new name, is copied, and is deleted only when unused", async () => {
+  const { id: roleId } = addRole("Rayon", ["stores.read"]);
+  addUser("ines", { roleId });
+  await openSignedInPage(shop, { path: "/users", touch: false });
+  await button("Rôles & permissions").click();
+  await openRole("Rayon");
+  await field("Nom du rôle").fill(" Rayons ");
+  await searchField().fill("logo du reçu");
+  await box("settings.receipt.logo.update").check();
+  await button("Enregistrer").click();
+  await confirmWith("Rayons");
+  await waitForToast("Rôle sauvegardé.");
+  const token = await shop.signInWith(["roles.read"]);
+  const { permissions } = await shop.request("roles:getById", { token, roleId });
+  expect(permissions.map(({ key }) => key).sort()).toEqual([
+    "settings.read",
+    "settings.receipt.logo.update",
+    "settings.receipt.read",
+    "stores.read",
+  ]);
+
+  await field("Nom du rôle").fill("Pas enregistré");
+  await button("Supprimer").click();
+  await confirmWith("Rayons");
+  await waitForText("Ce rôle est attribué à des utilisateurs", dialog());
+  await button("Annuler", dialog()).click();
+  expect(await page.getByRole("alert").count()).toBe(0);
+
+  // The copy is shown from the write's own reply, whatever else fails.
+  refuseRequests("roles:getById", "NOT_FOUND: Rôle introuvable.");
+  refuseRequests("roles:list", "INTERNAL_ERROR: Panne.");
+  await button("Dupliquer").click();
+  await waitForText("certaines données n’ont pas pu être actualisées");
+  await roleCard("Rayons (copie)").waitFor();
+  await button("Supprimer").click();
+  await confirmWith("Rayons (copie)");
+  await waitForToast("Rôle supprimé.");
+  expect([await roleCard("Rayons (copie)").count(), await field("Nom du rôle").inputValue()]).toEqual([0, ""]);
+});
+
+test("a manager grants nothing sensitive, and loses the editor by giving up the right to read roles", async () => {
+  const rights = ["roles.read", "audit.read", "permissions.read", "roles.assign_permissions", "sales.cancel"] as const;
+  await openSignedInPage(shop, { path: "/users", username: addUserWith("gérant", rights).username });
+  await waitForText("Ce rôle protégé est en lecture seule.");
+  const stopRefusing = refuseRequests("roles:getById", "NOT_FOUND: Rôle introuvable.");
+  await roleCard("gérant").click();
+  await waitForText("Élément introuvable.");
+  expect(await box("sales.read").isDisabled()).toBe(true);
+  stopRefusing();
+  await button("Réessayer").click();
+  await waitForValue("Nom du rôle", "gérant");
+
+  const controls = [field("Nom du rôle"), box("sales.override_price"), box("sales.cancel"), box("sales.read")];
+  expect(await Promise.all(controls.map((control) => control.isEnabled()))).toEqual([false, false, true, true]);
+  await box("roles.read").uncheck();
+  await button("Enregistrer").click();
+  await waitForText("Accès limité");
+  await waitForText("La permission roles.read est nécessaire");
+  await page.getByRole("heading", { name: "Nouveau rôle" }).waitFor();
+});
+
+test.each([
+  ["audit.read", "Journal sécurité", []],
+  ["activation_codes.read", "Activation", ["Activation", "Appareils connectés"]],
+  ["devices.manage", "Appareils connectés", ["Appareils connectés"]],
+] as const)("with %s alone the page opens on %s", async (permission, opened, cloudTabs) => {
+  await openSignedInPage(shop, { path: "/users", permissions: [permission] });
+  const tabs = page.getByRole("group", { name: "Sections accès et sécurité" });
+  expect(await tabs.getByRole("button", { pressed: true }).innerText()).toBe(opened);
+  expect((await tabs.getByRole("button").allInnerTexts()).slice(4)).toEqual(cloudTabs);
+  await button("Utilisateurs", tabs).click();
+  await waitForText("La permission users.read est nécessaire");
+  expect(await page.getByRole("alert").count()).toBe(0);
+});
