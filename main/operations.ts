@@ -10,6 +10,7 @@ import { channels as printing } from "./printing/channels.ts";
 import { channels as reports } from "./reports/channels.ts";
 import { channels as sales } from "./sales/channels.ts";
 import { channels as sync } from "./sync/channels.ts";
+import { channels as training } from "./training/channels.ts";
 
 export const operations = {
   ...app,
@@ -21,6 +22,7 @@ export const operations = {
   ...printing,
   ...cash,
   ...reports,
+  ...training,
   ...sync,
   ...cloud,
 };

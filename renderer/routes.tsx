@@ -19,7 +19,10 @@ const returnsPage = page(() => import("./pages/returns/returns-page.tsx").then((
 
 export const pageRoutes: readonly PageRoute[] = [
   { path: "/", page: page(() => import("./pages/dashboard/dashboard-page.tsx").then((file) => file.DashboardPage)) },
-  { path: "/training", page: NotBuiltPage },
+  {
+    path: "/training",
+    page: page(() => import("./pages/training/training-page.tsx").then((file) => file.TrainingPage)),
+  },
   { path: "/sales", page: page(() => import("./pages/till/sales-page.tsx").then((file) => file.SalesPage)) },
   {
     path: "/sales/history",

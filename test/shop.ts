@@ -12,7 +12,13 @@ import { FakeDesktop } from "../main/desktop/fake-desktop.ts";
 import type { Operations } from "../main/operations.ts";
 import { setClock } from "../main/runtime/clock.ts";
 import { answerRequest } from "../main/runtime/dispatcher.ts";
-import { ensureRuntimeDirectories, getDatabasePath, getRuntimeRoot } from "../main/runtime/profile.ts";
+import {
+  buildRuntimeRelaunchArgs,
+  ensureRuntimeDirectories,
+  getDatabasePath,
+  getRuntimeRoot,
+  resolveRuntimeMode,
+} from "../main/runtime/profile.ts";
 import { registerIpcHandlers } from "../main/app/register-channels.ts";
 import { resetRestoreState } from "../main/runtime/restore-state.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
@@ -73,6 +79,18 @@ export async function openTestShop(): Promise<TestShop> {
   };
 }
 
+/** The training profile with its demonstration shop. The process stays in that profile until `close()`. */
+export async function openTrainingShop(): Promise<TestShop> {
+  const productionArguments = process.argv;
+  process.argv = buildRuntimeRelaunchArgs(productionArguments, "training");
+  const shop = await openTestShop();
+  const close = async () => {
+    await shop.close();
+    process.argv = productionArguments;
+  };
+  return { ...shop, close };
+}
+
 /** The first shop of a run migrates and fills its database, the others copy it. */
 async function prepareDatabase(): Promise<void> {
   if (existsSync(getDatabasePath())) {
@@ -80,7 +98,7 @@ async function prepareDatabase(): Promise<void> {
     return;
   }
   const run = process.env.ORVELA_TEST_RUN_DIR;
-  const template = run && path.join(run, "migrated.db");
+  const template = run && path.join(run, `migrated-${resolveRuntimeMode()}.db`);
   if (template && existsSync(template)) return copyFileSync(template, getDatabasePath());
   await bootstrapDatabase();
   if (!template) return;

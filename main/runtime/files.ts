@@ -44,8 +44,12 @@ export function durableRename(from: string, to: string): void {
 }
 
 /** The file holds its old content or the whole new one, never a part. */
-export function durableWrite(file: string, content: string, mode?: number): void {
-  const temporary = `${file}.${randomUUID()}.tmp`;
+export function durableWrite(
+  file: string,
+  content: string,
+  mode?: number,
+  temporary = `${file}.${randomUUID()}.tmp`,
+): void {
   try {
     writeNewFile(temporary, content, mode);
     durableRename(temporary, file);

@@ -6,6 +6,7 @@ import { hashSecret } from "../access/secrets.ts";
 import { noPasswordFailures, noPinFailures } from "../access/session/lockout.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { is } from "../database/layer/index.ts";
+import { trainingLocal } from "./dataset.ts";
 
 type Account = keyof typeof trainingAccounts;
 export type TrainingSecrets = Record<Account, { passwordHash: string; pinHash: string }>;
@@ -26,23 +27,30 @@ export async function hashTrainingSecrets(): Promise<TrainingSecrets> {
 }
 
 /** Resets the training accounts at each start, whatever trainees did to them. */
-export function ensureTrainingAccounts(storeId: string, secrets: TrainingSecrets): void {
-  ensureTrainer(secrets.trainer);
+export function ensureTrainingAccounts(storeId: string, secrets: TrainingSecrets) {
+  const trainerId = ensureTrainer(secrets.trainer);
   const db = getDatabaseClient();
   const ensureAccount = (name: "cashier" | "supervisor", id: string, fullName: string, roleId: string) => {
     const account = { storeId, fullName, roleId, deletedAt: null, ...secrets[name], ...fresh };
     // If an earlier account was renamed, it still holds the fixed id.
     const freeId = db.count("User", { id }) === 0 ? id : undefined;
-    db.upsert("User", ["username"], { id: freeId, username: trainingAccounts[name].username, ...account }, account);
+    const { username } = trainingAccounts[name];
+    return db.upsert("User", ["username"], { id: freeId, username, ...account }, account).id;
   };
-  ensureAccount("cashier", "training-user-cashier", "Camille Démonstration", ensureTrainingCashierRole());
+  const cashierId = ensureAccount(
+    "cashier",
+    "training-user-cashier",
+    "Camille Démonstration",
+    ensureTrainingCashierRole(),
+  );
   ensureAccount("supervisor", "training-user-manager", "Sacha Démonstration", db.get("Role", { name: "MANAGER" }).id);
+  return { cashierId, trainerId };
 }
 
-const fresh = { active: true, ...noPasswordFailures, ...noPinFailures, syncStatus: "TRAINING_LOCAL" } as const;
+const fresh = { active: true, ...noPasswordFailures, ...noPinFailures, ...trainingLocal } as const;
 
 /** The trainer is the root user. */
-function ensureTrainer(secrets: TrainingSecrets["trainer"]): void {
+function ensureTrainer(secrets: TrainingSecrets["trainer"]): string {
   const db = getDatabaseClient();
   const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
   const root = db.get("User", { isRootSuperAdmin: true }, oldestFirst);
@@ -54,6 +62,7 @@ function ensureTrainer(secrets: TrainingSecrets["trainer"]): void {
   }
   const trainer = { username, fullName: "Formateur Orvela POS", roleId, ...secrets, ...fresh };
   db.update("User", { id: root.id }, trainer);
+  return root.id;
 }
 
 /** The training cashier may also sell on credit and take returns. */

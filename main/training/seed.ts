@@ -1,14 +1,14 @@
-import type { Row } from "../../schema/tables.ts";
 import { paymentMethodCodes } from "../../shared/settings/payment-methods.ts";
 import { defaultPeripheralConfigJson } from "../../shared/settings/peripheral-config.ts";
 import { defaultQuickAmountsCents } from "../../shared/settings/settings.ts";
 import { defaultAutoHideSidebarRoutes } from "../../shared/settings/sidebar-routes.ts";
+import { writeAuditLog } from "../access/audit/audit.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { isTrainingMode } from "../runtime/profile.ts";
 import { ensureTrainingAccounts, hashTrainingSecrets } from "./accounts.ts";
+import { createTrainingDataset, trainingLocal } from "./dataset.ts";
 
 const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
-const local = { syncStatus: "TRAINING_LOCAL" } as const;
 
 /** Seeds the training profile's database with a fictitious shop. Does nothing in production. */
 export async function ensureTrainingSeedData(): Promise<void> {
@@ -16,27 +16,30 @@ export async function ensureTrainingSeedData(): Promise<void> {
   const secrets = await hashTrainingSecrets();
   transaction(() => {
     const db = getDatabaseClient();
-    const store = db.one("Store", { code: "MAIN" }) ?? db.get("Store", {}, oldestFirst);
-    isolateShop(store, !hasDataset(store.id));
-    ensureTrainingAccounts(store.id, secrets);
+    const storeId = (db.one("Store", { code: "MAIN" }) ?? db.get("Store", {}, oldestFirst)).id;
+    const registerId = db.get("Register", { storeId, active: true, deletedAt: null }, oldestFirst).id;
+    // This audit entry says that the dataset was created, whatever trainees have done to it since.
+    const marker = { storeId, action: "training.seed.initialized" };
+    const isNew = db.count("AuditLog", marker) === 0;
+    isolateShop(storeId, registerId, isNew);
+    const { cashierId, trainerId } = ensureTrainingAccounts(storeId, secrets);
+    if (!isNew) return;
+    createTrainingDataset({ storeId, registerId, cashierId, trainerId });
+    const metadata = { profile: "training", datasetVersion: 1 };
+    writeAuditLog({ ...marker, entityType: "System", entityId: storeId, userId: trainerId, metadata });
   });
 }
-
-/** The dataset's audit entry is written last, so it marks a complete dataset. */
-const hasDataset = (storeId: string) =>
-  getDatabaseClient().count("AuditLog", { storeId, action: "training.seed.initialized" }) > 0;
 
 /**
  * Cuts the training shop off from the outside at each start. Initial values are written only once, so trainees can
  * change them.
  */
-function isolateShop({ id: storeId }: Row<"Store">, isNew: boolean): void {
+function isolateShop(storeId: string, registerId: string, isNew: boolean): void {
   const db = getDatabaseClient();
-  const register = db.get("Register", { storeId, active: true, deletedAt: null }, oldestFirst);
   const furnished = isNew ? initialValues : { store: {}, register: {}, settings: {} };
-  db.update("Store", { id: storeId }, { cloudExternalId: null, ...local, ...furnished.store });
-  db.update("Register", { id: register.id }, { ...local, ...furnished.register });
-  db.updateOne("CompanySettings", { storeId }, { backupEnabled: false, ...local, ...furnished.settings });
+  db.update("Store", { id: storeId }, { cloudExternalId: null, ...trainingLocal, ...furnished.store });
+  db.update("Register", { id: registerId }, { ...trainingLocal, ...furnished.register });
+  db.updateOne("CompanySettings", { storeId }, { backupEnabled: false, ...trainingLocal, ...furnished.settings });
   db.upsert("CloudConnectionSettings", ["id"], { id: "local", ...cloudOff }, cloudOff);
 }
 

@@ -136,7 +136,9 @@ export const SaleItem = table(
     totalCents: int(),
     unitCostSnapshotCents: int().optional(),
     costTotalSnapshotCents: int().optional(),
-    costSnapshotSource: text<"PRODUCT_PURCHASE_PRICE" | "ZERO_COST" | "MISSING_COST" | "LEGACY">().optional(),
+    costSnapshotSource: text<
+      "PRODUCT_PURCHASE_PRICE" | "PRODUCT_CURRENT" | "ZERO_COST" | "MISSING_COST" | "LEGACY"
+    >().optional(),
     costSnapshotCreatedAt: time().optional(),
     promotionSnapshot: text().optional(),
     createdAt: insertedAt(),

@@ -11,6 +11,27 @@ export const trainingScenarioDefinitions = [
 export type TrainingScenarioDefinition = (typeof trainingScenarioDefinitions)[number];
 export type TrainingScenarioId = TrainingScenarioDefinition["id"];
 
+/** Each has its text under the same name in `training.criteria`. */
+export const trainingCriterionCodes = [
+  "cashSessionOpened",
+  "openingBalanced",
+  "coffeeSold",
+  "cashReceivedFive",
+  "changeTwo",
+  "sandwichSold",
+  "cashPart",
+  "cardPart",
+  "vipSelected",
+  "creditPayment",
+  "trainingReceiptUsed",
+  "oneItemReturned",
+  "itemRestocked",
+  "cashSessionClosed",
+  "differenceRecorded",
+  "differenceExplained",
+] as const;
+export type TrainingCriterionCode = (typeof trainingCriterionCodes)[number];
+
 export interface TrainingCriterion {
   code: string;
   passed: boolean;

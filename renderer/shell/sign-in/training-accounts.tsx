@@ -1,8 +1,6 @@
-import { trainingAccounts } from "../../../shared/training/accounts.ts";
+import { trainingAccounts, trainingRoles } from "../../../shared/training/accounts.ts";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button } from "../kit/index.ts";
-
-const roles = ["cashier", "supervisor", "trainer"] as const;
 
 /** The training profile shows its PINs on purpose: anybody may try each role. */
 export function TrainingAccounts({ onChoose }: { onChoose: (account: { username: string; pin: string }) => void }) {
@@ -12,7 +10,7 @@ export function TrainingAccounts({ onChoose }: { onChoose: (account: { username:
       <h3>{t("training.login.quickAccess")}</h3>
       <p className="small soft">{t("training.login.quickAccessDescription")}</p>
       <div className="accounts">
-        {roles.map((role) => {
+        {trainingRoles.map((role) => {
           const { username, pin } = trainingAccounts[role];
           return (
             <Button key={role} type="button" variant="secondary" onClick={() => onChoose({ username, pin })}>

@@ -84,21 +84,25 @@ export const training = {
     },
     mixedPayment: {
       title: ["Encaisser un paiement mixte", "Take a split payment", "Receber um pagamento misto"],
-      summary: ["Répartir une vente entre les espèces et la carte.", "Split a sale between cash and card.", "Dividir uma venda entre dinheiro e cartão."],
-      instructions: ["Vendez un seul « Sandwich formation » à 7,50 $. Encaissez 2,50 $ en espèces et 5,00 $ par carte.", "Sell a single “Sandwich formation” at $7.50. Take $2.50 in cash and $5.00 by card.", "Venda um único “Sandwich formation” por 7,50 $. Receba 2,50 $ em dinheiro e 5,00 $ por cartão."],
+      summary: ["Répartir une vente entre deux modes de paiement.", "Split a sale between two payment methods.", "Dividir uma venda entre dois métodos de pagamento."],
+      instructions: [
+        "Vendez un seul « Sandwich formation » à 7,50 $. Encaissez 2,50 $ en espèces et, à défaut de carte, 5,00 $ avec les points fidélité de la cliente Awa Diallo.",
+        "Sell a single “Sandwich formation” at $7.50. Take $2.50 in cash and, in place of a card, $5.00 in loyalty points of the customer Awa Diallo.",
+        "Venda um único “Sandwich formation” por 7,50 $. Receba 2,50 $ em dinheiro e, na falta de cartão, 5,00 $ em pontos de fidelização da cliente Awa Diallo.",
+      ],
     },
     customerCredit: {
       title: ["Vendre à crédit", "Sell on credit", "Vender a crédito"],
-      summary: ["Vendre à un client qui paiera plus tard.", "Sell to a customer who pays later.", "Pagar uma venda com o crédito de um cliente."],
+      summary: ["Vendre à un client qui paiera plus tard.", "Sell to a customer who pays later.", "Vender a um cliente que pagará mais tarde."],
       instructions: ["Ajoutez un article au panier, sélectionnez la cliente Awa Diallo, puis payez avec son crédit client.", "Add an item to the cart, select the customer Awa Diallo, then pay with her customer credit.", "Adicione um artigo ao carrinho, selecione a cliente Awa Diallo e pague com o crédito dela."],
     },
     partialReturn: {
       title: ["Faire un retour partiel", "Make a partial return", "Fazer uma devolução parcial"],
       summary: ["Reprendre un article et le remettre en stock.", "Take back an item and put it back in stock.", "Aceitar um artigo de volta e repô-lo em stock."],
       instructions: [
-        "Retrouvez la vente FORM-RETURN-001. Retournez une seule « Eau formation », remettez-la en stock et remboursez-la.",
-        "Find the sale FORM-RETURN-001. Return a single “Eau formation”, put it back in stock and refund it.",
-        "Encontre a venda FORM-RETURN-001. Devolva uma única “Eau formation”, reponha-a em stock e reembolse-a.",
+        "Connectez-vous comme « superviseur » (PIN 5862) et retrouvez la vente FORM-RETURN-001. Retournez une seule « Eau formation », remettez-la en stock et remboursez-la ; ce même compte donne la validation manager.",
+        "Sign in as “superviseur” (PIN 5862) and find the sale FORM-RETURN-001. Return a single “Eau formation”, put it back in stock and refund it; the same account gives the manager’s approval.",
+        "Inicie sessão como “superviseur” (PIN 5862) e encontre a venda FORM-RETURN-001. Devolva uma única “Eau formation”, reponha-a em stock e reembolse-a; a mesma conta dá a aprovação do gestor.",
       ],
     },
     closeWithDifference: {
@@ -119,7 +123,7 @@ export const training = {
     changeTwo: ["2,00 $ ont été rendus", "$2.00 change was given", "Foram dados 2,00 $ de troco"],
     sandwichSold: ["Un « Sandwich formation » a été vendu seul à 7,50 $", "One “Sandwich formation” was sold alone at $7.50", "Foi vendido um único “Sandwich formation”, por 7,50 $"],
     cashPart: ["2,50 $ ont été payés en espèces", "$2.50 was paid in cash", "Foram pagos 2,50 $ em dinheiro"],
-    cardPart: ["5,00 $ ont été payés par carte", "$5.00 was paid by card", "Foram pagos 5,00 $ por cartão"],
+    cardPart: ["5,00 $ ont été payés par carte ou en points fidélité", "$5.00 was paid by card or in loyalty points", "Foram pagos 5,00 $ por cartão ou em pontos de fidelização"],
     vipSelected: ["La cliente Awa Diallo a été sélectionnée", "The customer Awa Diallo was selected", "A cliente Awa Diallo foi selecionada"],
     creditPayment: ["La vente a été payée avec le crédit client", "The sale was paid with customer credit", "A venda foi paga com crédito de cliente"],
     trainingReceiptUsed: ["Le retour porte sur la vente FORM-RETURN-001", "The return is for the sale FORM-RETURN-001", "A devolução refere-se à venda FORM-RETURN-001"],

@@ -1,0 +1,147 @@
+// The training profile: its six missions as a trainee does them, and the actions of its page.
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { trainingAccounts } from "../../shared/training/accounts.ts";
+import { openTrainingShop, type TestShop } from "../shop.ts";
+import {
+  button,
+  currentPath,
+  dialog,
+  field,
+  link,
+  openSignedOutPage,
+  page,
+  refuseRequests,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
+import { completedSale, pay, scanAll, takeCash } from "./till.ts";
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await openTrainingShop();
+});
+afterAll(() => shop.close());
+
+const openTrainingPage = () => link("MODE FORMATION").click();
+const mission = (title: string) => page.getByRole("article", { name: title });
+const progress = () => page.getByRole("progressbar").getAttribute("aria-valuenow");
+
+async function signInAs(role: "Caissier" | "Superviseur") {
+  await button(new RegExp(`^${role}`)).click();
+  await page.locator(".pin input").press("Enter");
+  await openTrainingPage();
+}
+
+async function validate(title: string) {
+  await openTrainingPage();
+  await button("Valider la mission", mission(title)).click();
+}
+
+async function accomplish(title: string, work: () => Promise<void>) {
+  await button("Commencer", mission(title)).click();
+  await work();
+  await validate(title);
+  await button("Recommencer", mission(title)).waitFor();
+}
+
+async function chargeCustomer(method: string, amount: string) {
+  await button(method).click();
+  await button("Choisir un client").click();
+  await field("Recherche clients").fill("Awa");
+  await button(/Awa Diallo/).click();
+  await field("Montant du versement").fill(amount);
+  await button("Confirmer le versement").click();
+}
+
+async function finishSale() {
+  await pay();
+  await button("Nouvelle vente", completedSale().locator("footer")).click();
+  await completedSale().waitFor({ state: "detached" });
+}
+
+test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () => {
+  await openSignedOutPage(shop, { touch: true });
+  await signInAs("Caissier");
+
+  await accomplish("Ouvrir la caisse sans écart", async () => {
+    await field("Espèces comptées").fill("100");
+    await button("Confirmer l’ouverture").click();
+    await waitForToast(/Journée de caisse ouverte/);
+  });
+  await accomplish("Vendre et rendre la monnaie", async () => {
+    await scanAll("200000000001");
+    await takeCash(5);
+    await pay();
+    await button("Aperçu du reçu").click();
+    await expect.poll(() => shop.desktop.previewWindows.at(-1)?.options.html).toContain("MODE FORMATION");
+    await button("Nouvelle vente", completedSale().locator("footer")).click();
+  });
+  await accomplish("Encaisser un paiement mixte", async () => {
+    await scanAll("200000000003");
+    await takeCash(2.5);
+    await chargeCustomer("Points fidélité", "5");
+    await finishSale();
+  });
+  await accomplish("Vendre à crédit", async () => {
+    await scanAll("200000000004");
+    await chargeCustomer("Crédit client", "25");
+    await finishSale();
+  });
+  expect(await progress()).toBe("67");
+
+  const { username, pin } = trainingAccounts.supervisor;
+  await waitForText(`« ${username} » (PIN ${pin})`, mission("Faire un retour partiel"));
+  await button(/Camille Démonstration/).click();
+  await page.getByRole("menuitem", { name: "Déconnexion" }).click();
+  await signInAs("Superviseur");
+  await accomplish("Faire un retour partiel", async () => {
+    await field("Scanner facture, S-... ou paiement").fill("FORM-RETURN-001");
+    await button("Trouver facture").click();
+    await page.locator(".stepper button").last().click();
+    await expect.poll(() => field("Montant").inputValue()).toBe("2.00");
+    await field("Raison du retour").fill("Bouteille en trop");
+    await field("Identifiant manager").fill(username);
+    await field("PIN manager").fill(pin);
+    await button("Enregistrer retour").click();
+    await button("Voir détail retour").waitFor();
+  });
+  await accomplish("Clôturer avec un écart", async () => {
+    await field("Espèces comptées").fill("90");
+    await field("Note de clôture").fill("Monnaie rendue en trop");
+    await button("Confirmer la clôture").click();
+    await button("Confirmer la clôture", dialog()).click();
+    await waitForToast(/Journée clôturée avec écart/);
+  });
+  await waitForText("6/6 missions terminées");
+  expect(await progress()).toBe("100");
+});
+
+test("an unfinished mission shows what is missing and goes on without a new attempt, until progress is cleared", async () => {
+  await shop.request("training:resetProgress", { token: shop.token });
+  await openSignedOutPage(shop, { touch: true });
+  await signInAs("Caissier");
+  const title = "Ouvrir la caisse sans écart";
+  const allow = refuseRequests("training:startScenario", "INTERNAL_ERROR: Disque plein.");
+  await button("Commencer", mission(title)).click();
+  await button("Réessayer").click();
+  expect(await currentPath()).toBe("/training");
+  allow();
+
+  await button("Commencer", mission(title)).click();
+  await expect.poll(currentPath).toBe("/cash");
+  await validate(title);
+  await waitForToast("Mission pas encore terminée.");
+  expect(await mission(title).getByRole("img", { name: "À faire" }).count()).toBe(2);
+  await button("Continuer", mission(title)).click();
+  await expect.poll(currentPath).toBe("/cash");
+  await openTrainingPage();
+  await waitForText("1 essai(s)", mission(title));
+
+  const sales = getDatabaseClient().count("Sale");
+  await button("Effacer la progression").click();
+  await button("Réinitialiser", dialog("Effacer la progression ?")).click();
+  await waitForToast("La progression a été effacée.");
+  await waitForText("0 essai(s)", mission(title));
+  expect(getDatabaseClient().count("Sale")).toBe(sales);
+});
