@@ -76,8 +76,10 @@ describe("in a shop that has its people", () => {
     expect(await link("Fournisseurs").count()).toBe(0);
     await goTo("/sales/42");
     await expect.poll(currentPath).toBe("/sales/history/42");
-    await goTo("/nowhere");
-    await expect.poll(currentPath).toBe("/");
+    for (const path of ["/nowhere", "/training"]) {
+      await goTo(path);
+      await expect.poll(currentPath).toBe("/");
+    }
   });
 
   test("a till left alone locks itself, and only the lock card hears the keys", async () => {

@@ -11,6 +11,7 @@ import {
   link,
   openSignedOutPage,
   page,
+  pressKeys,
   refuseRequests,
   waitForText,
   waitForToast,
@@ -103,6 +104,7 @@ test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () =
     await field("Raison du retour").fill("Bouteille en trop");
     await field("Identifiant manager").fill(username);
     await field("PIN manager").fill(pin);
+    await pressKeys("✓");
     await button("Enregistrer retour").click();
     await button("Voir détail retour").waitFor();
   });

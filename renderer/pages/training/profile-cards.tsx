@@ -1,4 +1,4 @@
-// What stands above the missions: the progress, what the profile is cut off from, and its accounts.
+// What stands beside the missions: the progress, what the profile is cut off from, and its accounts.
 import { trainingAccounts, trainingPassword, trainingRoles } from "../../../shared/training/accounts.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Bar, Card, Ledger, LedgerLine } from "../../shell/kit/index.ts";

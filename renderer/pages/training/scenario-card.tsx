@@ -32,6 +32,9 @@ const states = {
   COMPLETED: { key: "completed", tone: "success", action: "retry" },
 } as const;
 
+/** No line breaks between an amount and its currency, or just inside French quotation marks. */
+const keepSignsAttached = (text: string) => text.replaceAll(/(?<=«) | (?=[»;]|\$(?!\d))/g, "\u00a0");
+
 export function ScenarioCard({ scenario, position }: { scenario: TrainingDashboardScenario; position: number }) {
   const { t } = useI18n();
   const texts = `training.scenarios.${scenarioTranslationKeys[scenario.id]}` as const;
@@ -62,7 +65,7 @@ export function ScenarioCard({ scenario, position }: { scenario: TrainingDashboa
       </div>
       <div>
         <span className="eyebrow">{t("training.scenarioList.mission")}</span>
-        <p>{t(`${texts}.instructions`)}</p>
+        <p>{keepSignsAttached(t(`${texts}.instructions`))}</p>
       </div>
       {scenario.lastCriteria.length > 0 && (
         <ul className={styles.criteria}>
@@ -84,7 +87,7 @@ function Criterion({ code, passed }: TrainingCriterion) {
   return (
     <li className={classNames("row small", passed && "good")} data-passed={passed}>
       <Mark className="icon" role="img" aria-label={t(`training.state.${passed ? "completed" : "notStarted"}`)} />
-      {known ? t(`training.criteria.${known}`) : code}
+      {known ? keepSignsAttached(t(`training.criteria.${known}`)) : code}
     </li>
   );
 }

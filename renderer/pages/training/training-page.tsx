@@ -5,7 +5,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../shell/contexts/runtime-mode.tsx";
 import { useFailureToast, useToast } from "../../shell/contexts/toast.tsx";
 import { useTraining } from "../../shell/contexts/training.tsx";
-import { Button, ConfirmDialog, ErrorLine, PageHead } from "../../shell/kit/index.ts";
+import { Button, ConfirmDialog, classNames, ErrorLine, PageHead } from "../../shell/kit/index.ts";
 import { CredentialsCard, ProgressCard, SafetyCard } from "./profile-cards.tsx";
 import { ScenarioCard } from "./scenario-card.tsx";
 import styles from "./training.module.css";
@@ -53,24 +53,28 @@ export function TrainingPage() {
         </Button>
       </PageHead>
 
-      <div className={styles.profile}>
-        <ProgressCard completed={dashboard?.completedCount ?? 0} total={dashboard?.totalCount ?? 0} />
-        <SafetyCard />
-        <CredentialsCard />
-      </div>
-
-      <header className={styles.listHead}>
-        <div>
-          <span className="eyebrow">{t("training.scenarioList.eyebrow")}</span>
-          <h2>{t("training.scenarioList.title")}</h2>
-        </div>
-        {loading && <span className="spinner" aria-hidden="true" />}
-      </header>
       <ErrorLine onRetry={refresh}>{error}</ErrorLine>
-      <div className={styles.scenarios} aria-busy={loading}>
-        {dashboard?.scenarios.map((scenario, index) => (
-          <ScenarioCard key={scenario.id} scenario={scenario} position={index + 1} />
-        ))}
+
+      <div className={classNames("with-aside", styles.layout)}>
+        <section className="stack" aria-busy={loading}>
+          <header className="row">
+            <div>
+              <span className="eyebrow">{t("training.scenarioList.eyebrow")}</span>
+              <h2>{t("training.scenarioList.title")}</h2>
+            </div>
+            {loading && <span className="spinner" aria-hidden="true" />}
+          </header>
+          <div className={styles.scenarios}>
+            {dashboard?.scenarios.map((scenario, index) => (
+              <ScenarioCard key={scenario.id} scenario={scenario} position={index + 1} />
+            ))}
+          </div>
+        </section>
+        <div className="stack">
+          <ProgressCard completed={dashboard?.completedCount ?? 0} total={dashboard?.totalCount ?? 0} />
+          <SafetyCard />
+          <CredentialsCard />
+        </div>
       </div>
 
       {confirmAction && (

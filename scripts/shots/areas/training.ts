@@ -37,7 +37,7 @@ const signedIn: readonly Screen[] = [
   { name: "training-till-completed", path: "/sales", arrange: openDay, act: completeSale },
   { name: "training-receipt", path: "/settings", act: settingsTab(2) },
   { name: "training-devices", path: "/settings", act: settingsTab(3) },
-  { name: "training-backup", path: "/backup" },
+  { name: "training-backup", path: "/backup", act: press(".page-head .button") },
 ];
 
 export const screens: readonly Screen[] = [

@@ -17,7 +17,7 @@ export const training = {
   page: {
     eyebrow: ["Boutique école", "Training shop", "Loja-escola"],
     title: ["Centre de formation", "Training centre", "Centro de formação"],
-    description: ["Apprenez la caisse pas à pas, sans toucher aux données du magasin.", "Learn the till step by step, without touching the data of the shop.", "Aprenda a usar a caixa passo a passo, sem tocar nos dados da loja."],
+    description: ["Apprenez la caisse pas à pas.", "Learn the till step by step.", "Aprenda a caixa passo a passo."],
   },
   actions: {
     start: ["Commencer", "Start", "Começar"],

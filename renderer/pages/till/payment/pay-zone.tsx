@@ -3,7 +3,6 @@ import { type ReactElement, useLayoutEffect, useRef } from "react";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { Button, classNames } from "../../../shell/kit/index.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { closeDialog } from "../store/till.ts";
@@ -23,15 +22,15 @@ export function PayZone() {
   const { t } = useI18n();
   const till = useTill();
   const { entry, dialog, cashSession, isCashDayKnown, ticket } = useTillState();
-  const { isTraining } = useRuntimeMode();
   const method = entry && entryMethod(entry);
   const content = useFocusOnMethodAfter(method);
-  // Only the cash panel fits above the footer, and not below the training bar. Pay is off while a panel is open anyway.
-  const isTall = entry !== null && entry.kind !== "soon" && (method !== "CASH" || isTraining);
+  // Only the cash panel fits above the footer. Pay is off while a panel is open anyway.
+  const isTall = entry !== null && entry.kind !== "soon" && method !== "CASH";
   return (
     <aside
       className={styles.zone}
       data-tall={isTall}
+      data-cash={method === "CASH"}
       // It stays in sight beside the tiles, and a press on it is a press outside them.
       onClickCapture={() => dialog?.kind === "catalog" && closeDialog(till)}
     >
