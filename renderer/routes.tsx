@@ -46,7 +46,11 @@ export const pageRoutes: readonly PageRoute[] = [
     path: "/products",
     page: page(() => import("./pages/catalog/products/products-page.tsx").then((file) => file.ProductsPage)),
   },
-  { path: "/services", page: NotBuiltPage, guard: { anyOf: ["services.manage"] } },
+  {
+    path: "/services",
+    page: page(() => import("./pages/catalog/services/services-page.tsx").then((file) => file.ServicesPage)),
+    guard: { anyOf: ["services.manage"] },
+  },
   {
     path: "/products/new",
     page: page(() => import("./pages/catalog/new-product/new-product-page.tsx").then((file) => file.ProductCreatePage)),
@@ -56,7 +60,10 @@ export const pageRoutes: readonly PageRoute[] = [
     page: page(() => import("./pages/catalog/labels/labels-page.tsx").then((file) => file.ProductLabelsPage)),
     guard: { anyOf: ["labels.print"] },
   },
-  { path: "/categories", page: NotBuiltPage },
+  {
+    path: "/categories",
+    page: page(() => import("./pages/catalog/categories/categories-page.tsx").then((file) => file.CategoriesPage)),
+  },
   {
     path: "/inventory",
     page: page(() => import("./pages/inventory/inventory-page.tsx").then((file) => file.InventoryPage)),

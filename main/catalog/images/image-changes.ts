@@ -3,13 +3,13 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, rename, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { maxImageBytes } from "../../../shared/catalog/image-limits.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { getProductImageDirectory } from "../../runtime/profile.ts";
 import { managedAbsolutePath, removeImageFiles } from "./image-files.ts";
 
 const dataUrlPattern = /^data:(image\/(?:png|jpeg|jpg|webp|gif));base64,([a-z0-9+/=]+)$/i;
-const maxImageBytes = 5 * 1024 * 1024;
 const extensions: Record<string, string> = {
   "image/png": "png",
   "image/jpeg": "jpg",

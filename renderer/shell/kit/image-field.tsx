@@ -1,5 +1,6 @@
 import { ImageIcon, Trash2 } from "lucide-react";
 import { type ChangeEvent, type ReactNode, useId, useRef } from "react";
+import { imageTypes } from "../../../shared/catalog/image-limits.ts";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button } from "./button.tsx";
 import { Thumb } from "./thumb.tsx";
@@ -16,6 +17,10 @@ interface ImageFieldProps {
   showsImage?: boolean;
   accept?: string;
   disabled?: boolean;
+  /** Turns a file down before it is read. */
+  admits?: (file: File) => boolean;
+  /** For a form that must not be sent while its image is being read. */
+  onReading?: (isReading: boolean) => void;
   /** The chosen file and its content as a data URL. */
   onImage: (dataUrl: string, file: File) => void;
   onUnreadable?: () => void;
@@ -29,8 +34,10 @@ export function ImageField({
   error,
   image,
   showsImage = true,
-  accept = "image/png,image/jpeg,image/webp,image/gif",
+  accept = imageTypes.join(),
   disabled,
+  admits,
+  onReading,
   onImage,
   onUnreadable,
   onRemove,
@@ -40,20 +47,28 @@ export function ImageField({
   const input = useRef<HTMLInputElement>(null);
   const newestFile = useRef<File | null>(null);
 
+  /** A read of any other file ends without effect. */
+  function waitFor(file: File | null) {
+    newestFile.current = file;
+    onReading?.(file !== null);
+  }
+
   async function choose(event: ChangeEvent<HTMLInputElement>) {
     const file = event.target.files?.[0];
     // Emptied, so that the same file can be chosen again after it was removed or changed.
     event.target.value = "";
     if (!file) return;
-    newestFile.current = file;
+    if (admits && !admits(file)) return waitFor(null);
+    waitFor(file);
     const dataUrl = await readDataUrl(file);
     if (newestFile.current !== file) return;
+    waitFor(null);
     if (dataUrl === null) onUnreadable?.();
     else onImage(dataUrl, file);
   }
 
   function remove() {
-    newestFile.current = null;
+    waitFor(null);
     onRemove?.();
   }
 

@@ -3,7 +3,13 @@ import { useEffect, useId, useMemo, useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, classNames, FieldLabel, type Icon, Input, Popup } from "../../../shell/kit/index.ts";
 import type { CategoryRow } from "../records.ts";
-import { buildCategoryTree, categoryPathLabel, normalizeCategorySearch, pickableCategoryIds } from "./category-tree.ts";
+import {
+  buildCategoryTree,
+  categoryPathLabel,
+  normalizeCategorySearch,
+  pickableCategoryIds,
+  toggledIds,
+} from "./category-tree.ts";
 import { CategoryTreeOption } from "./category-tree-option.tsx";
 import styles from "./category-tree-select.module.css";
 
@@ -111,8 +117,7 @@ function useExpandedIds(path: readonly CategoryRow[] | undefined) {
     const ancestors = path?.slice(0, -1) ?? [];
     if (ancestors.length > 0) setExpandedIds((ids) => new Set([...ids, ...ancestors.map(({ id }) => id)]));
   }, [path]);
-  const toggle = (id: string) =>
-    setExpandedIds((ids) => new Set(ids.has(id) ? [...ids].filter((other) => other !== id) : [...ids, id]));
+  const toggle = (id: string) => setExpandedIds((ids) => toggledIds(ids, id));
   return { expandedIds, toggle };
 }
 

@@ -30,6 +30,9 @@ export const normalizeCategorySearch = (value: string): string => value.trim().t
 
 export const categoryPathLabel = ({ path }: CategoryTreeNode): string => path.map(({ name }) => name).join(" / ");
 
+export const toggledIds = (ids: ReadonlySet<string>, id: string): ReadonlySet<string> =>
+  new Set(ids.has(id) ? [...ids].filter((other) => other !== id) : [...ids, id]);
+
 export function buildCategoryTree(rows: readonly CategoryRow[]): CategoryTreeModel {
   const ids = new Set(rows.map(({ id }) => id));
   const sorted = rows.toSorted(compareCategories);

@@ -6,7 +6,7 @@ export type NumberFault = "required" | "nonNegative" | "invalidMoney" | "nonNega
 type Typed<Value> = { value: Value; fault: null } | { value: null; fault: NumberFault };
 
 /** The service stores no larger number. */
-const largestNumber = 2_147_483_647;
+export const largestNumber = 2_147_483_647;
 
 /** "1 234,50" gives 123450 cents. */
 export function parseMoneyCents(text: string): Typed<number> {

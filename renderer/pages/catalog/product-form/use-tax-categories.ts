@@ -15,11 +15,14 @@ export interface TaxCategories {
 
 const none: readonly TaxCategoryOption[] = [];
 
-/** What product forms offer as tax treatments. */
-export function useTaxCategories(): TaxCategories {
+/** What product and service forms offer as tax treatments. While they are not `needed`, nothing is asked. */
+export function useTaxCategories(needed = true): TaxCategories {
   const token = useToken();
   const isEnabled = useRuntimeSettings().settings?.taxesEnabled ?? true;
-  const { data, error } = useLatest(() => service.taxes.getProductTaxCategoryOptions({ token }), [token]);
+  const { data, error } = useLatest(needed ? () => service.taxes.getProductTaxCategoryOptions({ token }) : null, [
+    token,
+    needed,
+  ]);
   return useMemo(
     () => ({ options: data ?? none, state: error ? "unavailable" : data ? "ready" : "loading", isEnabled, error }),
     [data, error, isEnabled],

@@ -1,0 +1,87 @@
+import { useState } from "react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { Button, Modal, Notice } from "../../../shell/kit/index.ts";
+import type { CategoryTreeModel, CategoryTreeNode } from "../category-tree/category-tree.ts";
+import { firstInactive } from "./category-editor.ts";
+import { ParentSelect } from "./parent-select.tsx";
+import type { CategoryChanges } from "./use-category-changes.ts";
+
+interface CategoryDialogProps {
+  node: CategoryTreeNode;
+  changes: CategoryChanges;
+  onClose: () => void;
+}
+
+interface MoveDialogProps extends CategoryDialogProps {
+  tree: CategoryTreeModel;
+  error: string | null;
+}
+
+export function MoveDialog({ node, tree, error, changes: { move, isMoving }, onClose }: MoveDialogProps) {
+  const { t } = useI18n();
+  const { category, descendantCount } = node;
+  const storedParentId = category.parentId ?? "";
+  const [parentId, setParentId] = useState(storedParentId);
+  return (
+    <Modal
+      open
+      size="sm"
+      title={t("categories.move.title")}
+      error={error}
+      closeDisabled={isMoving}
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="secondary" disabled={isMoving} onClick={onClose}>
+            {t("common.actions.cancel")}
+          </Button>
+          <Button loading={isMoving} disabled={parentId === storedParentId} onClick={() => move(category, parentId)}>
+            {t("categories.move.confirm")}
+          </Button>
+        </>
+      }
+    >
+      <p>{t("categories.move.description", { name: category.name })}</p>
+      <ParentSelect
+        label={t("categories.move.target")}
+        rootLabel={t("categories.move.catalogRoot")}
+        tree={tree}
+        node={node}
+        disabled={isMoving}
+        value={parentId}
+        onValue={setParentId}
+      />
+      {descendantCount > 0 && <Notice slim>{t("categories.move.branchImpact", { count: descendantCount })}</Notice>}
+      {firstInactive(tree.byId.get(parentId)?.path) && (
+        <Notice tone="warning" slim>
+          {t("categories.move.inactiveTarget")}
+        </Notice>
+      )}
+    </Modal>
+  );
+}
+
+/** It can be closed while the deletion runs: the answer still reaches the page. */
+export function DeleteDialog({ node: { category }, changes: { remove, isDeleting }, onClose }: CategoryDialogProps) {
+  const { t } = useI18n();
+  return (
+    <Modal
+      open
+      size="sm"
+      title={t("categories.delete.title")}
+      onClose={onClose}
+      footer={
+        <>
+          <Button variant="secondary" autoFocus disabled={isDeleting} onClick={onClose}>
+            {t("common.actions.cancel")}
+          </Button>
+          <Button variant="danger" loading={isDeleting} onClick={() => remove(category.id)}>
+            {t("categories.delete.confirm")}
+          </Button>
+        </>
+      }
+    >
+      {t("categories.delete.description", { name: category.name, count: category.productCount })}
+    </Modal>
+  );
+}

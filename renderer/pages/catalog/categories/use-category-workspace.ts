@@ -1,0 +1,130 @@
+import { useMemo, useState } from "react";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
+import { ask, type Question } from "../../../shell/kit/index.ts";
+import { service } from "../../../shell/service.ts";
+import {
+  buildCategoryTree,
+  type CategoryStatusFilter,
+  type CategoryTreeNode,
+  filterCategoryTree,
+  normalizeCategorySearch,
+  toggledIds,
+} from "../category-tree/category-tree.ts";
+import type { CategoryRow } from "../records.ts";
+import { type CategoryEditor, creating, idle, isDirty, shownId, viewing } from "./category-editor.ts";
+
+export interface CategorySearch {
+  query: string;
+  status: CategoryStatusFilter;
+}
+
+export const everyCategory: CategorySearch = { query: "", status: "ALL" };
+
+const noRows: readonly CategoryRow[] = [];
+
+export type CategoryWorkspace = ReturnType<typeof useCategoryWorkspace>;
+
+/** What the tree and the panel beside it share: the categories, the search, and the category that is open. */
+export function useCategoryWorkspace() {
+  const { t } = useI18n();
+  const token = useToken();
+  const list = useLatest(() => service.categories.list({ token }), [token]);
+  const failure = useFailure(list.error);
+  const [search, setSearch] = useState(everyCategory);
+  const [editor, setEditor] = useState(idle);
+  const rows = list.data ?? noRows;
+  const tree = useMemo(() => buildCategoryTree(rows), [rows]);
+  const filter = useMemo(() => filterCategoryTree(tree, search.query, search.status), [tree, search]);
+  const expansion = useExpansion(tree.roots);
+
+  function show(next: CategoryEditor) {
+    failure.report(null);
+    setEditor(next);
+  }
+  // A category that the search hides is closed, and stays closed when the search ends.
+  if (editor.mode === "viewing" && !filter.visibleIds.has(editor.id)) show(idle);
+
+  function view(id: string) {
+    expansion.expand(
+      tree.byId
+        .get(id)
+        ?.path.slice(0, -1)
+        .map((above) => above.id) ?? [],
+    );
+    show(viewing(id));
+  }
+  function create(parentId?: string) {
+    if (parentId) expansion.expand([parentId]);
+    show(creating(parentId));
+  }
+
+  const discardQuestion: Question = {
+    title: t("categories.discard.title"),
+    text: t("categories.discard.description"),
+    cancelLabel: t("categories.discard.keepEditing"),
+    confirmLabel: t("categories.discard.confirm"),
+    tone: "danger",
+  };
+  useLeaveGuard(isDirty(editor), discardQuestion);
+  async function runAfterDiscardCheck(action: () => void) {
+    if (!isDirty(editor) || (await ask(discardQuestion))) action();
+  }
+
+  return {
+    rows,
+    tree,
+    ...filter,
+    isLoading: list.isLoading,
+    /** Only after a load that has failed. */
+    retry: list.error
+      ? () => {
+          failure.report(null);
+          void list.reload();
+        }
+      : undefined,
+    /** Puts in what a change has answered; the list is not asked for again. */
+    changeRows: (change: (rows: readonly CategoryRow[]) => CategoryRow[]) =>
+      list.data ? list.patchData(change) : list.setData(change(noRows)),
+    failure,
+    search,
+    setSearch,
+    /** A search shows every branch that it finds. */
+    isSearching: normalizeCategorySearch(search.query) !== "" || search.status !== "ALL",
+    expansion,
+    editor,
+    setEditor,
+    /** The category that is viewed or edited. */
+    node: tree.byId.get(shownId(editor) ?? ""),
+    show,
+    view,
+    // These three ask before they drop what was typed.
+    select(id: string) {
+      if (editor.mode !== "viewing" || editor.id !== id) void runAfterDiscardCheck(() => view(id));
+    },
+    startCategory: (parentId?: string) => void runAfterDiscardCheck(() => create(parentId)),
+    clearSelection: () => void runAfterDiscardCheck(() => show(idle)),
+  };
+}
+
+const branchIds = (nodes: Iterable<CategoryTreeNode>): ReadonlySet<string> =>
+  new Set([...nodes].filter(({ children }) => children.length > 0).map(({ category }) => category.id));
+
+/** The branches that are open: at first those at the root. */
+function useExpansion(roots: readonly CategoryTreeNode[]) {
+  const [ids, setIds] = useState(branchIds([]));
+  const [isStarted, setStarted] = useState(false);
+  if (!isStarted && roots.length > 0) {
+    setStarted(true);
+    setIds(branchIds(roots));
+  }
+  return {
+    ids,
+    toggle: (id: string) => setIds((now) => toggledIds(now, id)),
+    expand: (added: readonly string[]) => setIds((now) => new Set([...now, ...added])),
+    expandOnly: (nodes: Iterable<CategoryTreeNode>) => setIds(branchIds(nodes)),
+  };
+}

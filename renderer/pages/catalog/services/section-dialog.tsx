@@ -1,0 +1,118 @@
+import { Trash2 } from "lucide-react";
+import { useState } from "react";
+import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { FieldError, refusalsAt } from "../../../shell/errors.ts";
+import { textFields } from "../../../shell/form-fields.ts";
+import { useAction } from "../../../shell/hooks/use-action.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { Button, Field, Modal, Section } from "../../../shell/kit/index.ts";
+import { deleteServiceSection, type ServiceSection, saveServiceSection } from "./services-client.ts";
+
+interface SectionDialogProps {
+  /** Null for a new one. */
+  section: ServiceSection | null;
+  onClose: () => void;
+  /** Receives the id of a saved section, and nothing after a deletion. */
+  onChanged: (sectionId?: string) => void;
+}
+
+/** Names a section or, after a question in the same dialog, deletes it. */
+export function SectionDialog({ section, onClose, onChanged }: SectionDialogProps) {
+  const { t } = useI18n();
+  const token = useToken();
+  const failure = useFailure();
+  const sending = useAction(failure);
+  const [form, setForm] = useState({ name: section?.name ?? "" });
+  const [isConfirming, setConfirming] = useState(false);
+  const field = textFields({ form, setForm, failure });
+
+  const save = () =>
+    sending.run(
+      async () => {
+        if (form.name.trim() === "") throw new FieldError("name", t("services.sectionNameRequired"));
+        const saved = await saveServiceSection({ token, section: { id: section?.id, name: form.name } }).catch(
+          refusalsAt({ SERVICE_SECTION_DUPLICATE: "name" }),
+        );
+        onChanged(saved.id);
+      },
+      { done: t("services.sectionSaved") },
+    );
+  const remove = (sectionId: string) =>
+    sending.run(
+      async () => {
+        await deleteServiceSection({ token, sectionId });
+        onChanged();
+      },
+      { done: t("services.sectionDeleted") },
+    );
+  function confirm(isAsked: boolean) {
+    failure.report(null);
+    setConfirming(isAsked);
+  }
+
+  const frame = { open: true, size: "sm", error: failure.text, closeDisabled: sending.isBusy, onClose } as const;
+  const cancelButton = (onClick: () => void) => (
+    <Button type="button" variant="secondary" autoFocus={isConfirming} disabled={sending.isBusy} onClick={onClick}>
+      {t("common.actions.cancel")}
+    </Button>
+  );
+  if (section && isConfirming) {
+    return (
+      <Modal
+        {...frame}
+        title={t("services.deleteSection")}
+        footer={
+          <>
+            {cancelButton(() => confirm(false))}
+            <Button variant="danger" icon={Trash2} loading={sending.isBusy} onClick={() => remove(section.id)}>
+              {t("services.deleteSection")}
+            </Button>
+          </>
+        }
+      >
+        {t("services.deleteSectionConfirm", { name: section.name })}
+      </Modal>
+    );
+  }
+  return (
+    <Modal
+      {...frame}
+      title={t(section ? "services.renameSection" : "services.addSection")}
+      onSubmit={save}
+      footer={
+        <>
+          {cancelButton(onClose)}
+          <Button formNoValidate loading={sending.isBusy}>
+            {t("common.actions.save")}
+          </Button>
+        </>
+      }
+    >
+      <Field
+        label={t("services.sectionName")}
+        placeholder={t("services.sectionExamples")}
+        required
+        autoFocus
+        maxLength={120}
+        disabled={sending.isBusy}
+        {...field("name")}
+      />
+      {section && (
+        <Section>
+          <p className="small soft">{t("services.deleteSectionHelp")}</p>
+          <Button
+            type="button"
+            variant="danger"
+            size="sm"
+            icon={Trash2}
+            disabled={sending.isBusy}
+            onClick={() => confirm(true)}
+          >
+            {t("services.deleteSection")}
+          </Button>
+        </Section>
+      )}
+    </Modal>
+  );
+}
