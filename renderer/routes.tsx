@@ -114,7 +114,11 @@ export const pageRoutes: readonly PageRoute[] = [
     page: page(() => import("./pages/backup/backup-page.tsx").then((file) => file.BackupPage)),
     guard: { allOf: ["settings.read", "settings.backup.read"], anyOf: ["backup.create", "backup.restore"] },
   },
-  { path: "/api-cloud", page: NotBuiltPage, guard: { anyOf: ["cloud_api.read"] } },
+  {
+    path: "/api-cloud",
+    page: page(() => import("./pages/cloud/console/api-cloud-page.tsx").then((file) => file.ApiCloudPage)),
+    guard: { anyOf: ["cloud_api.read"] },
+  },
 ];
 
 /** Links in older documents lead to a sale's former place. */

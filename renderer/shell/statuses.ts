@@ -41,6 +41,26 @@ const statuses = {
     texts: "promotions.status",
     tones: { ACTIVE: "success", PAUSED: "warning", ARCHIVED: "danger", EXPIRED: "danger" },
   },
+  cloudConnection: {
+    texts: "apiCloud.statusPanel",
+    tones: { READY: "success", NOT_CONFIGURED: "warning", ERROR: "danger" },
+  },
+  /** An event in the outbox or the inbox. */
+  syncEvent: {
+    texts: "apiCloud.syncStatus",
+    tones: {
+      PENDING: "warning",
+      SYNCING: "warning",
+      SUPERSEDED: "warning",
+      SYNCED: "success",
+      APPLIED: "success",
+      FAILED: "danger",
+      CONFLICT: "danger",
+      QUARANTINED: "danger",
+      BLOCKED_PROTOCOL: "danger",
+    },
+  },
+  syncLog: { texts: "apiCloud.syncLevel", tones: { WARNING: "warning", ERROR: "danger" } },
 } as const satisfies Readonly<Record<string, StatusWords>>;
 
 export type StatusKind = keyof typeof statuses;

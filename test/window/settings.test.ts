@@ -241,7 +241,7 @@ test("a user sees the sections and changes the fields that their permissions ope
 
   await tab("Caisse / POS").click();
   await tab("API Cloud").click();
-  await button("Retour").click();
+  await button("Retour aux paramètres").click();
   await waitForText("Vous avez la permission de consulter les paramètres, mais pas de les modifier.");
   expect(await check("Cartes produits").isDisabled()).toBe(true);
   await tab("API Cloud").and(page.locator(":focus")).waitFor();

@@ -1,10 +1,7 @@
-import { ArrowLeft } from "lucide-react";
 import { useState } from "react";
-import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Button, PageHead } from "../../shell/kit/index.ts";
-import { NotBuilt } from "../not-built/not-built-page.tsx";
+import { ApiCloudModuleContent } from "../cloud/console/cloud-console.tsx";
 
-interface CloudConsoleProps {
+interface CloudSectionProps {
   /** False while another section is shown. */
   active: boolean;
   /** Absent when the user may open no other section. */
@@ -12,30 +9,13 @@ interface CloudConsoleProps {
 }
 
 /** The console is created when it is first shown, and then only hidden, so that its form and lists stay as they were. */
-export function CloudSection({ active, onBack }: CloudConsoleProps) {
+export function CloudSection({ active, onBack }: CloudSectionProps) {
   const [wasOpened, setOpened] = useState(false);
   if (active && !wasOpened) setOpened(true);
   if (!wasOpened) return null;
   return (
     <div className="stack" hidden={!active}>
-      <CloudConsole active={active} onBack={onBack} />
+      <ApiCloudModuleContent embedded active={active} onBack={onBack} />
     </div>
-  );
-}
-
-/** Stands for the cloud console until that is built. */
-function CloudConsole({ onBack }: CloudConsoleProps) {
-  const { t } = useI18n();
-  return (
-    <>
-      <PageHead title={t("settings.sections.apiCloud.title")} description={t("settings.sections.apiCloud.description")}>
-        {onBack && (
-          <Button type="button" variant="ghost" icon={ArrowLeft} onClick={onBack}>
-            {t("common.actions.back")}
-          </Button>
-        )}
-      </PageHead>
-      <NotBuilt />
-    </>
   );
 }

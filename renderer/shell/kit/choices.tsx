@@ -5,6 +5,8 @@ import type { Icon } from "./icon.ts";
 export interface Choice<Value extends string> {
   value: Value;
   label: ReactNode;
+  /** A quiet line under the label of a tab. */
+  detail?: string;
   icon?: Icon;
   disabled?: boolean;
   title?: string;
@@ -21,6 +23,10 @@ interface ChoicesProps<Value extends string> {
   value: Value;
   onValue: (value: Value) => void;
   disabled?: boolean;
+  /** The id of a line that explains the choices. */
+  describedBy?: string;
+  /** Small chips that all stay in sight, in as many rows as they need. */
+  wraps?: boolean;
   className?: string;
 }
 
@@ -51,11 +57,18 @@ function Choices<Value extends string>({
   value,
   onValue,
   disabled,
+  describedBy,
+  wraps,
   className,
   children,
 }: ChoicesProps<Value> & { kind: "segmented" | "tabs" | "chips" | "stages"; children?: ReactNode }) {
   return (
-    <fieldset className={classNames(kind, className)} aria-label={label} disabled={disabled}>
+    <fieldset
+      className={classNames(kind, wraps && "wraps", className)}
+      aria-label={label}
+      aria-describedby={describedBy}
+      disabled={disabled}
+    >
       {choices.map((choice) => (
         <button
           key={choice.value}
@@ -67,7 +80,13 @@ function Choices<Value extends string>({
           onClick={() => onValue(choice.value)}
         >
           {choice.icon && <choice.icon className="icon" />}
-          {choice.label}
+          {choice.detail ? (
+            <span>
+              {choice.label} <small>{choice.detail}</small>
+            </span>
+          ) : (
+            choice.label
+          )}
           {choice.mark && <span className="dot" role="img" aria-label={choice.mark} title={choice.mark} />}
         </button>
       ))}

@@ -10,15 +10,24 @@ interface FactsProps {
   across?: number;
   /** Less room between them, where many share a row. */
   close?: boolean;
+  /** Long texts take several lines instead of being cut. */
+  wraps?: boolean;
   className?: string;
   children: ReactNode;
 }
 
 /** A row of `Fact`. */
-export function Facts({ look, across, close, className, children }: FactsProps) {
+export function Facts({ look, across, close, wraps, className, children }: FactsProps) {
   return (
     <dl
-      className={classNames("facts", look, across !== undefined && "grid", close && "close", className)}
+      className={classNames(
+        "facts",
+        look,
+        across !== undefined && "grid",
+        close && "close",
+        wraps && "wraps",
+        className,
+      )}
       style={cssVariables({ across })}
     >
       {children}
@@ -31,15 +40,21 @@ interface FactProps {
   title?: string;
   /** Takes two columns, where the facts stand in columns. */
   double?: boolean;
+  /** Takes the whole row, where the facts stand in columns. */
+  wide?: boolean;
   /** For a value that is of no use when it is cut. */
   minWidthPx?: number;
   children: ReactNode;
 }
 
 /** A label over its value. */
-export function Fact({ label, title, double, minWidthPx, children }: FactProps) {
+export function Fact({ label, title, double, wide, minWidthPx, children }: FactProps) {
   return (
-    <div title={title} className={double ? "double" : undefined} style={{ minWidth: minWidthPx }}>
+    <div
+      title={title}
+      className={classNames(double && "double", wide && "wide") || undefined}
+      style={{ minWidth: minWidthPx }}
+    >
       <dt>{label}</dt>
       <dd>{children}</dd>
     </div>

@@ -13,6 +13,7 @@ export { ConfirmDialog } from "./confirm-dialog.tsx";
 export { cssVariables } from "./css-variables.ts";
 export { type Column, DataTable } from "./data-table.tsx";
 export { DateField } from "./date-field.tsx";
+export { Disclosure } from "./disclosure.tsx";
 export { EmptyState } from "./empty-state.tsx";
 export { Fact, Facts, Metric, Metrics } from "./facts.tsx";
 export { Field, FieldLabel, SelectField, TextAreaField } from "./field.tsx";

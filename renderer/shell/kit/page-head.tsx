@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import type { ReactNode, Ref } from "react";
 
 interface PageHeadProps {
   /** What the page is a part of, over its title. */
@@ -8,17 +8,24 @@ interface PageHeadProps {
   description?: ReactNode;
   /** Beside the title, such as a badge. */
   mark?: ReactNode;
+  /** Before the title, such as the way back. */
+  start?: ReactNode;
+  /** Lets the title take the focus, where a page takes the place of another without a change of route. */
+  titleRef?: Ref<HTMLHeadingElement>;
   /** At the right: the primary action, or the period. */
   children?: ReactNode;
 }
 
-export function PageHead({ eyebrow, title, description, mark, children }: PageHeadProps) {
+export function PageHead({ eyebrow, title, description, mark, start, titleRef, children }: PageHeadProps) {
   return (
     <header className="page-head">
       <div>
         {eyebrow && <span className="eyebrow">{eyebrow}</span>}
         <div className="row">
-          <h1>{title}</h1>
+          {start}
+          <h1 ref={titleRef} tabIndex={titleRef && -1}>
+            {title}
+          </h1>
           {mark}
         </div>
         {description && <p>{description}</p>}

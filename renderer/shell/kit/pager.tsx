@@ -10,9 +10,11 @@ interface PagerProps {
   busy?: boolean;
   /** Adds "1-20 sur 45", for a list whose head tells no count. */
   showsRange?: boolean;
+  /** In the place of the range, such as "45 événements". */
+  remark?: string;
 }
 
-export function Pager({ page, pageSize, total, onPage, busy = false, showsRange = false }: PagerProps) {
+export function Pager({ page, pageSize, total, onPage, busy = false, showsRange = false, remark }: PagerProps) {
   const { t } = useI18n();
   const { from, to, totalPages } = pageRange({ page, pageSize, total });
   const range =
@@ -22,7 +24,7 @@ export function Pager({ page, pageSize, total, onPage, busy = false, showsRange 
       type="button"
       variant="secondary"
       size="sm"
-      disabled={busy || target < 1 || target > totalPages}
+      disabled={busy || target < 1 || target > Math.max(page, totalPages)}
       onClick={() => onPage(target)}
     >
       {label}
@@ -32,8 +34,8 @@ export function Pager({ page, pageSize, total, onPage, busy = false, showsRange 
     <footer className="pager">
       {turn(t("common.actions.previous"), page - 1)}
       <span className="small" aria-live="polite">
-        {t("tables.pagination.page", { page, totalPages })}
-        {showsRange && <span className="soft"> · {range}</span>}
+        {t("tables.pagination.page", { page, totalPages: Math.max(page, totalPages) })}
+        {(showsRange || remark) && <span className="soft"> · {remark ?? range}</span>}
       </span>
       {turn(t("common.actions.next"), page + 1)}
     </footer>

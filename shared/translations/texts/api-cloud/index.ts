@@ -4,6 +4,7 @@ import { activity } from "./activity.ts";
 import { config } from "./config.ts";
 import { conflicts } from "./conflicts.ts";
 import { empty } from "./empty.ts";
+import { health } from "./health.ts";
 import { loading } from "./loading.ts";
 import { moduleSelector } from "./module-selector.ts";
 import { modules } from "./modules.ts";
@@ -23,6 +24,7 @@ export const apiCloud = {
   workspace,
   tabs,
   actions,
+  health,
   statusPanel,
   queue,
   conflicts,

@@ -1,0 +1,67 @@
+import { Inbox } from "lucide-react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { errorMessage } from "../../../shell/errors.ts";
+import { formatNumber } from "../../../shell/format.ts";
+import type { Latest } from "../../../shell/hooks/use-latest.ts";
+import { type Column, DataTable, EmptyState, ErrorLine, Pager, Section } from "../../../shell/kit/index.ts";
+import styles from "./activity.module.css";
+
+export const activityPageSize = 25;
+
+interface ActivityTableProps<Row> {
+  answer: Latest<{ items: readonly Row[]; total: number; page: number }>;
+  columns: readonly Column<Row>[];
+  texts: { loading: string; emptyTitle: string; emptyDescription: string };
+  /** The page that was asked for. */
+  page: number;
+  onPage: (page: number) => void;
+}
+
+/** One page of the outbox, the inbox or the log. */
+export function ActivityTable<Row extends { id: string }>({
+  answer,
+  columns,
+  texts,
+  page,
+  onPage,
+}: ActivityTableProps<Row>) {
+  const { t } = useI18n();
+  // After a failure the old rows would pass for those of the chosen filter.
+  const loaded = answer.error ? null : answer.data;
+  return (
+    <>
+      {Boolean(answer.error) && (
+        <Section>
+          <ErrorLine slim onRetry={answer.reload}>
+            {errorMessage(answer.error)}
+          </ErrorLine>
+        </Section>
+      )}
+      {loaded?.items.length === 0 ? (
+        <EmptyState icon={Inbox} title={texts.emptyTitle}>
+          {texts.emptyDescription}
+        </EmptyState>
+      ) : (
+        <DataTable
+          columns={columns}
+          rows={loaded?.items ?? []}
+          getRowKey={({ id }) => id}
+          empty={answer.isLoading ? texts.loading : texts.emptyTitle}
+        />
+      )}
+      <Pager
+        page={loaded?.page ?? page}
+        pageSize={activityPageSize}
+        total={loaded?.total ?? 0}
+        remark={loaded ? t("apiCloud.activity.total", { count: formatNumber(loaded.total) }) : undefined}
+        busy={answer.isLoading}
+        onPage={onPage}
+      />
+    </>
+  );
+}
+
+/** The beginning of a message; the row's details have all of it. */
+export function MessageCell({ children }: { children: string | null }) {
+  return <span className={styles.message}>{children ?? "—"}</span>;
+}

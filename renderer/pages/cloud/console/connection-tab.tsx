@@ -1,0 +1,133 @@
+import { KeyRound, Save } from "lucide-react";
+import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { textFields } from "../../../shell/form-fields.ts";
+import { dateTime } from "../../../shell/format.ts";
+import {
+  Button,
+  Card,
+  ChoiceField,
+  Disclosure,
+  Field,
+  Notice,
+  QuantityField,
+  Section,
+  submitOnly,
+} from "../../../shell/kit/index.ts";
+import type { ConnectionTest } from "../records.ts";
+import { readIntervalMinutes } from "./connection-form.ts";
+import type { Connection } from "./use-connection.ts";
+
+const identityFields = ["organizationId", "storeId", "deviceId"] as const;
+
+export function ConnectionTab({ connection }: { connection: Connection }) {
+  const { t } = useI18n();
+  const { form, setForm, may, isLoaded, lastTest } = connection;
+  const text = textFields(connection);
+  const activeOrNot = (name: "enabled" | "autoSyncEnabled") => ({
+    name,
+    values: ["active", "inactive"] as const,
+    labelOf: (value: "active" | "inactive") => t(`common.status.${value}`),
+    value: form[name] ? ("active" as const) : ("inactive" as const),
+    onValue: (value: string) => setForm((now) => ({ ...now, [name]: value === "active" })),
+  });
+  const setMinutes = (typed: string) =>
+    setForm((now) => ({ ...now, autoSyncIntervalMinutes: readIntervalMinutes(typed, now.autoSyncIntervalMinutes) }));
+
+  return (
+    <Card
+      as="form"
+      flush
+      heading={t("apiCloud.config.title")}
+      onSubmit={submitOnly(() => connection.save("configuration"))}
+    >
+      <Section>
+        <div className="form-grid three">
+          <ChoiceField
+            label={t("apiCloud.config.enable")}
+            hint={t("apiCloud.config.enableDescription")}
+            disabled={!may.connect || !isLoaded}
+            {...activeOrNot("enabled")}
+          />
+          <Field
+            label={t("apiCloud.config.apiUrl")}
+            placeholder="https://cloud.example.com"
+            maxLength={500}
+            disabled={!may.connect}
+            {...text("apiUrl")}
+          />
+          <Field
+            label={t("apiCloud.config.deviceCode")}
+            placeholder={t("apiCloud.config.deviceCodePlaceholder")}
+            maxLength={1024}
+            spellCheck={false}
+            disabled={!may.connect}
+            {...text("activationCode")}
+          />
+        </div>
+        <Disclosure title={t("apiCloud.workspace.identity")}>
+          <p className="small soft">{t("apiCloud.workspace.identityHelp")}</p>
+          <div className="form-grid three">
+            {identityFields.map((name) => (
+              <Field
+                key={name}
+                label={t(`apiCloud.config.${name}`)}
+                maxLength={120}
+                disabled={!may.connect}
+                {...text(name)}
+              />
+            ))}
+          </div>
+        </Disclosure>
+      </Section>
+      <Section>
+        <div className="form-grid three">
+          <ChoiceField
+            className="double"
+            label={t("apiCloud.config.autoSync")}
+            hint={t("apiCloud.config.autoSyncDescription")}
+            disabled={!may.schedule || !isLoaded}
+            {...activeOrNot("autoSyncEnabled")}
+          />
+          <QuantityField
+            label={t("apiCloud.config.interval")}
+            unit="min"
+            disabled={!may.schedule || !form.autoSyncEnabled}
+            value={String(form.autoSyncIntervalMinutes)}
+            onValue={setMinutes}
+          />
+        </div>
+      </Section>
+      <Section as="footer">
+        {lastTest && <TestResult test={lastTest} />}
+        <div className="row">
+          <Button type="button" variant="secondary" icon={KeyRound} {...connection.rotation}>
+            {t("apiCloud.actions.rotateToken")}
+          </Button>
+          <Button className="push" icon={Save} loading={connection.isSaving} disabled={!may.connect && !may.schedule}>
+            {t("common.actions.save")}
+          </Button>
+        </div>
+      </Section>
+    </Card>
+  );
+}
+
+function TestResult({ test }: { test: ConnectionTest }) {
+  const { t } = useI18n();
+  const findings = [
+    `${test.message} HTTP ${test.statusCode ?? "-"}`,
+    `${test.latencyMs} ms`,
+    dateTime(test.checkedAt),
+    test.remoteVersion && `${t("apiCloud.config.version")} ${test.remoteVersion}`,
+    test.r2Configured !== null && t(test.r2Configured ? "apiCloud.config.r2Configured" : "apiCloud.config.r2Missing"),
+  ];
+  return (
+    <Notice
+      slim
+      tone={test.success ? "success" : "warning"}
+      title={t(test.success ? "apiCloud.config.connectionValid" : "apiCloud.config.connectionInvalid")}
+    >
+      {findings.filter(Boolean).join(" · ")}
+    </Notice>
+  );
+}

@@ -1,0 +1,51 @@
+// One answer to "is everything in sync?", and the place in the console where something can be done about it.
+import type { ModuleFlags } from "../../../../shared/cloud/modules.ts";
+import type { InboxStatus, OutboxStatus } from "../../../../shared/cloud/queue-statuses.ts";
+import type { CloudSyncStatus } from "../records.ts";
+import { countEnabled, moduleOptions } from "./module-groups.ts";
+
+export type ConsolePlace =
+  | { name: "configuration" | "modules" | "conflicts" | "logs" }
+  | { name: "outbox"; status?: OutboxStatus }
+  | { name: "inbox"; status?: InboxStatus };
+
+export interface SyncHealth {
+  state: keyof typeof healthTones;
+  remedy?: ConsolePlace;
+}
+
+export const healthTones = {
+  disabled: "neutral",
+  notConfigured: "warning",
+  offline: "warning",
+  conflicts: "danger",
+  notSent: "danger",
+  notApplied: "danger",
+  failed: "danger",
+  noModules: "warning",
+  waiting: "warning",
+  neverSynced: "warning",
+  manual: "neutral",
+  inSync: "success",
+} as const;
+
+/** Causes come before their effects: without a network every event fails, and only the network needs a look. */
+export function syncHealth(status: CloudSyncStatus, modules: ModuleFlags): SyncHealth {
+  const counts = status.queueCounts;
+  if (status.status === "DISABLED") return { state: "disabled", remedy: { name: "configuration" } };
+  if (status.status === "NOT_CONFIGURED") return { state: "notConfigured", remedy: { name: "configuration" } };
+  if (status.offlineSince) return { state: "offline", remedy: { name: "logs" } };
+  if (counts.conflicts > 0) return { state: "conflicts", remedy: { name: "conflicts" } };
+  if (counts.quarantined > 0) return { state: "notSent", remedy: { name: "outbox", status: "QUARANTINED" } };
+  if (counts.failed > 0) return { state: "notSent", remedy: { name: "outbox", status: "FAILED" } };
+  if (counts.inboxFailed > 0) return { state: "notApplied", remedy: { name: "inbox", status: "FAILED" } };
+  // This count covers two statuses, so the list is not narrowed to one.
+  if (counts.inboxBlocked > 0) return { state: "notApplied", remedy: { name: "inbox" } };
+  if (status.status === "ERROR") return { state: "failed", remedy: { name: "logs" } };
+  if (countEnabled(modules, moduleOptions).enabled === 0) return { state: "noModules", remedy: { name: "modules" } };
+  if (counts.pending + counts.syncing + counts.inboxPending + (status.revisionLag ?? 0) > 0)
+    return { state: "waiting" };
+  if (!status.lastSuccessfulSyncAt) return { state: "neverSynced" };
+  // Changes are queued only by a run, so empty queues prove nothing where no run starts by itself.
+  return { state: status.autoSyncEnabled ? "inSync" : "manual" };
+}
