@@ -93,7 +93,11 @@ export const pageRoutes: readonly PageRoute[] = [
   },
   { path: "/taxes", page: page(() => import("./pages/taxes/taxes-page.tsx").then((file) => file.TaxesPage)) },
   { path: "/reports", page: page(() => import("./pages/reports/reports-page.tsx").then((file) => file.ReportsPage)) },
-  { path: "/stores", page: NotBuiltPage, guard: { anyOf: ["activation_codes.read", "activation_codes.manage"] } },
+  {
+    path: "/stores",
+    page: page(() => import("./pages/cloud/codes/stores-page.tsx").then((file) => file.StoresPage)),
+    guard: { anyOf: ["activation_codes.read", "activation_codes.manage"] },
+  },
   {
     path: "/users",
     page: page(() => import("./pages/users/users-page.tsx").then((file) => file.UsersPage)),

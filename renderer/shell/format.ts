@@ -93,7 +93,7 @@ export function dateOnly(day: string): string {
 
 const dateFormats = new Map<string, Intl.DateTimeFormat>();
 
-function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
+export function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
   if (Number.isNaN(date.getTime())) return "-";
   // The offset is part of the key, because a format keeps the time zone in which it was made.
   const key = JSON.stringify([displayLocale(), options, date.getTimezoneOffset()]);

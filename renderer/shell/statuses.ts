@@ -61,6 +61,13 @@ const statuses = {
     },
   },
   syncLog: { texts: "apiCloud.syncLevel", tones: { WARNING: "warning", ERROR: "danger" } },
+  activationCode: {
+    texts: "stores.activationStatus",
+    tones: { ACTIVE: "success", EXPIRED: "warning", REVOKED: "danger" },
+  },
+  /** What the codes of one device record come to. */
+  activationRecord: { texts: "users.activationRecords.states", tones: { USED: "success", AVAILABLE: "warning" } },
+  installation: { texts: "users.cloudDevices.statuses", tones: { ACTIVE: "success", REVOKED: "danger" } },
 } as const satisfies Readonly<Record<string, StatusWords>>;
 
 export type StatusKind = keyof typeof statuses;

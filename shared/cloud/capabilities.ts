@@ -1,5 +1,8 @@
 // What the cloud lets a device do.
 
+/** The version of the cloud's management of capabilities that keeps users and configuration apart. */
+export const capabilityManagementVersion = 2;
+
 /** Those that an administrator can grant. A device always keeps the first. */
 export const editableCloudCapabilities = [
   "sync:read",

@@ -26,7 +26,7 @@ const numberOfTexts = {
   categories: 96,
   audit: 15,
   backup: 41,
-  apiCloud: 278,
+  apiCloud: 308,
   cashSession: 58,
   cashControl: 53,
   cashOperations: 76,

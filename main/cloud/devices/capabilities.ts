@@ -1,8 +1,10 @@
 // Changes what the cloud lets another device do. The edit names the set that its author saw, so that it can't undo
 // another administrator's change.
+
 import { z } from "zod";
 import {
   areSameCapabilities,
+  capabilityManagementVersion,
   editableCloudCapabilities,
   isRecognizedCapability,
 } from "../../../shared/cloud/capabilities.ts";
@@ -15,7 +17,7 @@ import { writeCloudAuditLog } from "../../sync/log/cloud-audit.ts";
 import { type CloudLink, cloudRequest } from "../../sync/transport/cloud-request.ts";
 import { type CloudReply, stringValue } from "../../sync/transport/reply.ts";
 import { cloudTimeSchema, refuseNoReply } from "../requests.ts";
-import { capabilityManagementVersion, cloudDeviceRequestContext, type Inventory, readInventory } from "./inventory.ts";
+import { cloudDeviceRequestContext, type Inventory, readInventory } from "./inventory.ts";
 import { type ActivatedDevice, capabilityListSchema, cloudIdSchema } from "./inventory-page.ts";
 
 const editSchema = z.strictObject({

@@ -1,4 +1,5 @@
 // The cloud's list of the store's devices. It is read anew every time, and given whole or not at all.
+import { capabilityManagementVersion } from "../../../shared/cloud/capabilities.ts";
 import type { SessionContext } from "../../access/session/session.ts";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -10,7 +11,6 @@ import { notConfigured, refuseNoReply, requireSignedLink } from "../requests.ts"
 import { type ActivatedDevice, type InventoryPage, inventoryPageSchema } from "./inventory-page.ts";
 
 const maxPages = 50;
-export const capabilityManagementVersion = 2;
 
 /** What this workstation may do with the capabilities of others. An older cloud says nothing of it. */
 type Management = Pick<

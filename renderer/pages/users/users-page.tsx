@@ -6,10 +6,11 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { Button, Card, EmptyState, ErrorLine, PageHead, Tabs } from "../../shell/kit/index.ts";
 import { AuditModuleContent } from "../audit/audit-page.tsx";
+import { ActivationCodes } from "../cloud/codes/stores-page.tsx";
+import { DevicesWorkspace } from "../cloud/devices/devices-workspace.tsx";
 import { type AccessTab, accessTabs, canOpenTab, initialAccessTab, shownTabs } from "./access-tabs.ts";
 import { useUserEditor } from "./accounts/use-user-editor.ts";
 import { UsersTab } from "./accounts/users-tab.tsx";
-import { ActivationTab, DevicesWorkspace } from "./cloud-tabs.tsx";
 import { PermissionRequired } from "./permission-required.tsx";
 import { RolesTab } from "./roles/roles-tab.tsx";
 import { useRoleEditor } from "./roles/use-role-editor.ts";
@@ -66,7 +67,7 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
     }
     if (tab === "audit") return <SecurityLog auditRows={lists.auditRows} />;
     if (tab === "auditLogs") return <AuditModuleContent embedded refreshKey={refreshKey} />;
-    return <ActivationTab refreshKey={refreshKey} />;
+    return <ActivationCodes embedded refreshKey={refreshKey} />;
   }
 
   return (

@@ -23,7 +23,7 @@ export function PageHead({ eyebrow, title, description, mark, start, titleRef, c
         {eyebrow && <span className="eyebrow">{eyebrow}</span>}
         <div className="row">
           {start}
-          <h1 ref={titleRef} tabIndex={titleRef && -1}>
+          <h1 ref={titleRef} tabIndex={titleRef ? -1 : undefined}>
             {title}
           </h1>
           {mark}

@@ -9,7 +9,7 @@ import styles from "./activity.module.css";
 export const activityPageSize = 25;
 
 interface ActivityTableProps<Row> {
-  answer: Latest<{ items: readonly Row[]; total: number; page: number }>;
+  answer: Omit<Latest<{ items: readonly Row[]; total: number; page: number }>, "setData" | "patchData">;
   columns: readonly Column<Row>[];
   texts: { loading: string; emptyTitle: string; emptyDescription: string };
   /** The page that was asked for. */
