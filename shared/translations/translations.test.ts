@@ -37,7 +37,7 @@ const numberOfTexts = {
   users: 397,
   stores: 24,
   promotions: 201,
-  sales: 473,
+  sales: 474,
   customers: 150,
   suppliers: 83,
   products: 136,

@@ -15,6 +15,7 @@ import {
   row,
   rows,
   searchField,
+  touchKeyboard,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -60,14 +61,16 @@ async function prepareWithdrawal(reason: string) {
 }
 
 test("the day is closed with an explained difference, and the next opens on that count", async () => {
-  await openSignedInPage(shop, { path: "/cash", touch: false });
+  await openSignedInPage(shop, { path: "/cash", touch: true });
   await waitForText("Clôturer la journée");
   expect(await page.locator(".ledger").innerText()).not.toMatch(/-0/);
   await field("Espèces comptées").fill("9 500");
   await waitForText(/Manquant -500\sF\sCFA/);
   expect(await button("Confirmer la clôture").isDisabled()).toBe(true);
   await field("Note de clôture").fill("Monnaie rendue en trop");
-  await button("Confirmer la clôture").click();
+  await field("Espèces comptées").press("Enter");
+  await dialog("Confirmer la clôture").waitFor();
+  await touchKeyboard().waitFor({ state: "detached" });
 
   const stopRefusing = refuseRequests("cashSessions:close", "RECOVERY_SUBMISSION_PENDING: Vente en cours.");
   await button("Confirmer la clôture", dialog()).click();

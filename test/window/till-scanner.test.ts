@@ -79,6 +79,9 @@ test("a code that can't be sold says why, and does not hold up those behind it",
 
   await scan("uil");
   expect(await searchField(dialog("Cartes produits")).inputValue()).toBe("uil");
+  await searchField().click();
+  for (const code of ["RIZ", "SEL"]) await scan(code);
+  expect(await searchField().inputValue()).toBe("SEL");
 });
 
 test("a scan that a dialog overtakes is dropped with a warning; under a payment panel it still counts", async () => {
@@ -103,6 +106,32 @@ test("a scan that a dialog overtakes is dropped with a warning; under a payment 
   await scanField().click();
   await scan("HUILE");
   await expectTicket("1 Riz", "1 Huile");
+});
+
+test("a code that the till can't take is reported, wherever its keys have landed", async () => {
+  await openTill();
+  const warnings = page.getByText("Lecture non ajoutée : le scanner n’était pas prêt.");
+  async function expectMissedScan() {
+    await warnings.waitFor({ state: "detached" });
+    await scan("HUILE");
+    await warnings.waitFor();
+  }
+  await scanAll("RIZ");
+  await expectTicket("1 Riz");
+  await button("Cash").click();
+  await field("Montant reçu").click();
+  await expectMissedScan();
+
+  await field("Montant reçu").fill("1000");
+  await button("Confirmer le montant reçu").click();
+  await scannerIs("prêt");
+  const release = holdReplies("recovery:submit");
+  await page.keyboard.press("F9");
+  await expectMissedScan();
+  release();
+  await completedSale().locator("button:focus", { hasText: "Nouvelle vente" }).waitFor();
+  await expectMissedScan();
+  expect(await completedSale().isVisible()).toBe(true);
 });
 
 test("with global capture a code counts wherever no field has the focus", async () => {

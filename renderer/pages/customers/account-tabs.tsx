@@ -70,7 +70,10 @@ function CreditMovements({ section }: { section: CustomerHistory["creditMovement
             badge={<Badge tone={isReduction ? "success" : "warning"}>{label}</Badge>}
             amount={<SignedAmount cents={movement.amountCents} />}
           >
-            <small className={classNames("cut", styles.reason)}>{movement.reason ?? "-"}</small>
+            {/* Without a sale, the reason is the row's remark already. */}
+            {movement.saleReference && (
+              <small className={classNames("cut", styles.reason)}>{movement.reason ?? "-"}</small>
+            )}
           </HistoryRow>
         );
       }}

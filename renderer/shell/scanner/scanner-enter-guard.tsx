@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { defaultPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
+import { sendWindowEvent, strayScanEvent } from "../window-events.ts";
 import { type BurstRules, createBurstDetector } from "./burst.ts";
 
 /**
@@ -22,15 +23,21 @@ function guardEnter(rules: BurstRules): () => void {
 
   function beforePage(event: KeyboardEvent) {
     const { target } = event;
-    if (!endsBurst(event) || !(target instanceof Element) || target.matches("[data-takes-codes]")) return;
+    if (!endsBurst(event) || !(target instanceof Element)) return;
+    // The next code replaces this one instead of being appended to it.
+    if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) return target.select();
     strayEnter = event;
     // Outside of fields a page may collect the code itself, as the till does: it still hears this Enter.
     if (!target.matches("input, textarea, select")) return;
-    event.preventDefault();
     event.stopPropagation();
+    drop(event);
+  }
+  function drop(event: KeyboardEvent) {
+    event.preventDefault();
+    sendWindowEvent(strayScanEvent);
   }
 
   addEventListener("keydown", beforePage, { capture: true, signal });
-  addEventListener("keydown", (event) => event === strayEnter && event.preventDefault(), { signal });
+  addEventListener("keydown", (event) => event === strayEnter && drop(event), { signal });
   return () => guarding.abort();
 }

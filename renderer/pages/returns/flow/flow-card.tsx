@@ -97,10 +97,8 @@ function Success({ created, actions }: { created: CreatedReturn; actions: Return
       <Sign size="lg" tone="success" icon={Check} />
       <b>{t("returns.success.title")}</b>
       <p>
-        {created.returnNumber} ·{" "}
-        <b>
-          <Amount cents={created.refundAmountCents} />
-        </b>
+        {created.returnNumber}
+        <Amount cents={created.refundAmountCents} className={styles.refunded} />
       </p>
       <ReceiptButtons returnId={created.returnId} printing={actions.printing} printLook={{ size: "lg", icon: Printer }}>
         {t("returns.actions.print")}

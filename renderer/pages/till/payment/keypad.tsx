@@ -5,7 +5,7 @@ import { flushSync } from "react-dom";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
-import { formatNumber } from "../../../shell/format.ts";
+import { currencySign, formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
 import { useTillValue } from "../store/use-till.ts";
 import {
@@ -91,7 +91,7 @@ export function AmountKeypadField({
           text={text}
           onText={onText}
           inputMode="decimal"
-          unit={currency}
+          unit={currencySign(currency)}
           placeholder="0,00"
         />
         <Button

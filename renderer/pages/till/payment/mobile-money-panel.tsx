@@ -7,7 +7,7 @@ import {
   type MobileMoneyMerchantAccount,
 } from "../../../../shared/settings/mobile-money-config.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { decimalFromCents } from "../../../shell/format.ts";
+import { currencySign, decimalFromCents } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Field, Notice, Thumb } from "../../../shell/kit/index.ts";
 import { isTouch } from "../../../shell/kit/input.tsx";
 import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts";
@@ -101,7 +101,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
         <div className={styles.amount}>
           <Field
             {...reviewField("amount", t("touchKeyboard.title"))}
-            label={`${fields.amount.label} (${state.settings.currency})`}
+            label={`${fields.amount.label} (${currencySign(state.settings.currency)})`}
             aria-label={fields.amount.label}
             inputMode="decimal"
             placeholder="0,00"

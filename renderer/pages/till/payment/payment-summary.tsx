@@ -1,10 +1,8 @@
 import { Phone, TriangleAlert, X } from "lucide-react";
 import { useEffect, useMemo, useRef } from "react";
 import { isValidMobileMoneyCustomerPhone } from "../../../../shared/settings/mobile-money-config.ts";
-import { useAmountText } from "../../../shell/amount.tsx";
+import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
-import { moneyParts } from "../../../shell/format.ts";
 import { Badge, ConfirmDialog } from "../../../shell/kit/index.ts";
 import { getMobileMoneyProviders } from "../../../shell/mobile-money/providers.ts";
 import { customerShortName } from "../../customers/customer-identity.ts";
@@ -81,7 +79,6 @@ function usePaymentDetails(): (payment: TicketPayment) => string[] {
 function PaymentRow({ payment, index }: { payment: TicketPayment; index: number }) {
   const { t } = useI18n();
   const till = useTill();
-  const currency = useCurrency();
   const amountText = useAmountText();
   const details = usePaymentDetails()(payment);
   const disabled = useTillValue(isOccupied);
@@ -100,7 +97,6 @@ function PaymentRow({ payment, index }: { payment: TicketPayment; index: number 
     amount: amountText(receivedCents(payment)),
     details: [buyer, ...details, reconfirm].map((text) => (text ? ` · ${text}` : "")).join(""),
   });
-  const digits = moneyParts(receivedCents(payment), currency, { exact: true }).filter((part) => !part.isCurrency);
   const logoSrc = providers.find(({ id }) => id === mobile?.mobileMoneyProviderId)?.logoSrc;
 
   return (
@@ -130,12 +126,8 @@ function PaymentRow({ payment, index }: { payment: TicketPayment; index: number 
             {!mobile && (details.join(" · ") || t("sales.received"))}
           </span>
         </span>
-        <b className="money">
-          {digits
-            .map((part) => part.value)
-            .join("")
-            .trim()}{" "}
-          <small>{currency}</small>
+        <b>
+          <Amount cents={receivedCents(payment)} />
         </b>
         <X className="icon soft" />
       </button>

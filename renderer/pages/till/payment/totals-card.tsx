@@ -24,7 +24,7 @@ export function TotalsCard() {
             <div key={label}>
               <dt className="cut">{label}</dt>
               <dd>
-                <Amount cents={cents} />
+                <Amount cents={cents} className={classNames(cents < 0 && "good")} />
               </dd>
             </div>
           ))}
@@ -49,8 +49,8 @@ function breakdownRows({ ticket, settings }: TillState, totals: Totals, t: Trans
   const hasBenefits = manualDiscountCents > 0 || promotionCents > 0;
   const rows: (Row | false)[] = [
     (showsTaxes || hasBenefits) && [t("sales.subtotal"), subtotalCents],
-    manualDiscountCents > 0 && [t("sales.discount"), manualDiscountCents],
-    promotionCents > 0 && [t("sales.posUi.totals.promotion"), promotionCents],
+    manualDiscountCents > 0 && [t("sales.discount"), -manualDiscountCents],
+    promotionCents > 0 && [t("sales.posUi.totals.promotion"), -promotionCents],
     showsTaxes && hasBenefits && [t("sales.posUi.totals.beforeTax"), totals.totalBeforeTaxCents],
     showsTaxes && taxLines.length === 0 && [t("sales.taxes"), taxCents],
     ...taxLines.map((tax): Row => [`${tax.taxName} (${percentFromBps(tax.rateBps)})`, tax.taxAmountCents]),

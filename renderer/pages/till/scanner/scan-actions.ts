@@ -7,8 +7,11 @@ import { addSellable } from "../ticket/ticket-actions.ts";
 
 /** Takes a scanned or typed code; false when it was not taken, so that its field keeps the text. */
 export function submitScannerValue(till: Till, text: string): boolean {
-  if (isScannerBlocked(till.get())) return false;
   const code = text.trim();
+  if (isScannerBlocked(till.get())) {
+    if (code !== "") reportMissedScan(till);
+    return false;
+  }
   if (code === "") {
     till.refocusScanner();
     return false;
@@ -22,6 +25,13 @@ export function submitScannerValue(till: Till, text: string): boolean {
       till.refocusScanner();
     });
   return true;
+}
+
+/** The scanner has beeped, so the cashier believes the article is on the ticket. A toast shows above any dialog. */
+export function reportMissedScan(till: Till): void {
+  const { isLocked, settings } = till.get();
+  if (!isLocked && settings.peripheralConfig.scanner.enabled)
+    till.notify(till.t("sales.posUi.scanner.missedScan"), "bad");
 }
 
 async function runScannerSearch(till: Till, code: string, epoch: number): Promise<void> {

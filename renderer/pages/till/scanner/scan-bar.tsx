@@ -1,11 +1,12 @@
 import { Keyboard, LayoutGrid, ScanBarcode, Search } from "lucide-react";
 import { type KeyboardEvent, useRef } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
 import { Button, Input, submitOnly } from "../../../shell/kit/index.ts";
-import { openTouchKeyboardEvent, sendWindowEvent } from "../../../shell/window-events.ts";
+import { openTouchKeyboardEvent, sendWindowEvent, strayScanEvent } from "../../../shell/window-events.ts";
 import { openProductCatalog } from "../catalog/catalog-actions.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
-import { submitScannerValue } from "./scan-actions.ts";
+import { reportMissedScan, submitScannerValue } from "./scan-actions.ts";
 import styles from "./scan-bar.module.css";
 import { focusScanField } from "./scanner-focus.ts";
 import { decideScannerKey } from "./scanner-keys.ts";
@@ -20,6 +21,7 @@ export function ScanBar() {
   const field = useRef<HTMLInputElement>(null);
   useGlobalCapture(scanner);
   useFocusAfterDialog();
+  useWindowEvent(strayScanEvent, () => reportMissedScan(till));
 
   function submit() {
     if (!field.current) return;

@@ -1,4 +1,5 @@
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { currencySign } from "../../../shell/format.ts";
 import { Input, Segmented } from "../../../shell/kit/index.ts";
 import type { Discount } from "./discount.ts";
 
@@ -32,7 +33,7 @@ export function DiscountInput({ id, discount, onChange, labels, disabled, autoFo
       <Segmented
         label={labels.mode}
         choices={[
-          { value: "AMOUNT", label: currency, name: labels.amount },
+          { value: "AMOUNT", label: currencySign(currency), name: labels.amount },
           { value: "PERCENT", label: "%", name: labels.percent },
         ]}
         disabled={disabled}
