@@ -271,9 +271,18 @@ test("references count per local day, and per workstation once it is enrolled fo
   db().update("Store", { id: storeId() }, { cloudExternalId: null });
   db().update("CloudConnectionSettings", {}, { deviceId: null });
 
-  db().update("SaleReferenceSequence", { businessDate: "20250314" }, { lastSequence: 1 });
-  await expect(sellAt("2025-03-14T12:00")).rejects.toThrow("SALE_REFERENCE_FAILED");
-  shop.setTime(null);
+  // A counter that has fallen behind the stored sales catches up with them.
+  db().update("SaleReferenceSequence", { businessDate: "20250314" }, { lastSequence: 0 });
+  expect(await sellAt("2025-03-14T12:00")).toBe("R1-20250314-000003");
+  expect(await sellAt("2025-03-14T12:01")).toBe("R1-20250314-000004");
+});
+
+test("a sale whose reference is taken at every attempt is refused", async () => {
+  const { id } = await sell(shop, [rice]);
+  db().connection.exec(`CREATE TEMP TRIGGER takeReference BEFORE INSERT ON Sale
+    BEGIN UPDATE Sale SET reference = NEW.reference WHERE id = '${id}'; END`);
+  const refused = sell(shop, [rice]).finally(() => db().connection.exec("DROP TRIGGER takeReference"));
+  await expect(refused).rejects.toThrow("SALE_REFERENCE_FAILED");
 });
 
 test("a sale queues its cloud event only when sales are sent", async () => {

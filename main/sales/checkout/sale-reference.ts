@@ -9,13 +9,17 @@ export function generateSaleReference(storeId: string, registerCode: string, at:
   const db = getDatabaseClient();
   const store = assertFound(db.one("Store", { id: storeId }), "Magasin introuvable.");
   const codes = { storeCode: store.code, registerCode, deviceId: enrolledDeviceId(store) };
-  const { lastSequence } = db.upsert(
-    "SaleReferenceSequence",
-    ["storeCode", "registerCode", "businessDate"],
-    { ...saleReferenceScope(codes, at), lastSequence: 1 },
-    { lastSequence: increment(1) },
-  );
-  return saleReferenceV2({ ...codes, sequence: lastSequence }, at);
+  // The counter is local, so sales that came from the cloud can be ahead of it. Their numbers are skipped.
+  while (true) {
+    const { lastSequence } = db.upsert(
+      "SaleReferenceSequence",
+      ["storeCode", "registerCode", "businessDate"],
+      { ...saleReferenceScope(codes, at), lastSequence: 1 },
+      { lastSequence: increment(1) },
+    );
+    const reference = saleReferenceV2({ ...codes, sequence: lastSequence }, at);
+    if (db.count("Sale", { reference }) === 0) return reference;
+  }
 }
 
 /** Null unless the workstation is enrolled for this store. Whether synchronisation is switched on plays no part. */
