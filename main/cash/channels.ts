@@ -17,7 +17,8 @@ import { getReturnPreview } from "./returns/return-preview.ts";
 import { previewReturnReceipt, printReturnReceipt } from "./returns/return-receipts.ts";
 import { searchSaleForReturn } from "./returns/sale-lookup.ts";
 import { closeCashSession, openCashSession } from "./sessions/cash-day.ts";
-import { cashOpeningContext, currentCashSession, listCashSessions } from "./sessions/cash-sessions.ts";
+import { listCashSessions } from "./sessions/cash-session-list.ts";
+import { cashOpeningContext, currentCashSession } from "./sessions/cash-sessions.ts";
 
 export const channels = {
   "cashSessions:current": currentCashSession,

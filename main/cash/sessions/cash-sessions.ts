@@ -1,7 +1,5 @@
 // The cash days of a store as the screens read them.
-import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
-import { clamp } from "../../../shared/pricing/amounts.ts";
 import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -61,19 +59,19 @@ export function cashOpeningContext(token: string): CashOpeningContext {
 }
 
 /** Of every register, the newest first. */
-export function listCashSessions(token: string, limit?: number): CashSessionView[] {
-  const session = requireAuth(token, "cash_session.read");
-  const take = clamp(Math.trunc(z.number().nullish().parse(limit) ?? 100), 1, 300);
+export function readCashSessions(
+  storeId: string,
+  take: number,
+  visibility: { revealCashCount: boolean },
+): CashSessionView[] {
   return getDatabaseClient()
-    .many(
-      "CashSession",
-      { storeId: session.storeId },
-      { with: cashSessionInclude, orderBy: { openedAt: "desc", id: "desc" }, take },
-    )
-    .map((row) => mapCashSession(row, visibilityFor(session)));
+    .many("CashSession", { storeId }, { with: cashSessionInclude, orderBy: { openedAt: "desc", id: "desc" }, take })
+    .map((row) => mapCashSession(row, visibility));
 }
 
-const visibilityFor = (session: SessionContext) => ({ revealCashCount: can(session, "cash_session.view_difference") });
+export const visibilityFor = (session: SessionContext) => ({
+  revealCashCount: can(session, "cash_session.view_difference"),
+});
 
 /** A day starts with what was counted at the last closing, not with what was expected then. */
 export function readOpeningContext(storeId: string): CashOpeningContext {
