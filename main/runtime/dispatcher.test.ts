@@ -3,6 +3,7 @@ import { afterEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
 import { answerRequest, handle, withoutBlockingRestore, withRequestsHeld } from "./dispatcher.ts";
 import { AppError, assertFound, UserValidationError } from "./errors.ts";
+import { runIdempotentlyInProcess } from "./idempotency.ts";
 import { operationFingerprint } from "./operation-fingerprint.ts";
 import { clearBackupRecoveryMode, enterBackupRecoveryMode } from "./restore-state.ts";
 import { fingerprintSensitiveValue, technicalLogger } from "./technical-log.ts";
@@ -117,6 +118,35 @@ test("a restore does not wait for a request that waits for its user; that reques
   );
   await Promise.all([exporting, restoring]);
   expect(steps).toEqual(["restore", "export"]);
+});
+
+test("a restore waits for work that two requests share, and is not blocked by it", async () => {
+  const steps: string[] = [];
+  const printer = Promise.withResolvers<void>();
+  const print = () =>
+    runIdempotentlyInProcess("print", "key", "hash", async () => {
+      await withoutBlockingRestore(() => printer.promise);
+      steps.push("printed");
+    });
+  const requests = [
+    answerOf(print),
+    answerOf(print),
+    answerOf(() => withRequestsHeld(async () => steps.push("restore"))),
+  ];
+  printer.resolve();
+  await Promise.all(requests);
+  expect(steps).toEqual(["printed", "restore"]);
+});
+
+test("work that outlives its request does not block a later restore", async () => {
+  const network = Promise.withResolvers<void>();
+  let background: Promise<void> | undefined;
+  await answerOf(() => {
+    background = withoutBlockingRestore(() => network.promise);
+  });
+  network.resolve();
+  await background;
+  expect(await withRequestsHeld(async () => "restored")).toBe("restored");
 });
 
 test.each([

@@ -93,22 +93,27 @@ function assertAllowed(channel: string): void {
   });
 }
 
-const running = new Set<object>();
-const ownRequest = new AsyncLocalStorage<object>();
+interface TrackedRequest {
+  isAnswered: boolean;
+}
+
+const running = new Set<TrackedRequest>();
+const ownRequest = new AsyncLocalStorage<TrackedRequest>();
 let held: Promise<void> | null = null;
 let oneLeft = Promise.withResolvers<void>();
 
 async function track<T>(serve: () => Promise<T>): Promise<T> {
-  const request = {};
+  const request = { isAnswered: false };
   running.add(request);
   try {
     return await ownRequest.run(request, serve);
   } finally {
+    request.isAnswered = true;
     leave(request);
   }
 }
 
-function leave(request: object): void {
+function leave(request: TrackedRequest): void {
   running.delete(request);
   oneLeft.resolve();
   oneLeft = Promise.withResolvers();
@@ -132,11 +137,19 @@ export async function withRequestsHeld<T>(task: () => Promise<T>): Promise<T> {
 /** For work that waits on a person or the network and uses no data file: a restore does not wait for it. */
 export async function withoutBlockingRestore<T>(work: () => Promise<T>): Promise<T> {
   const request = ownRequest.getStore();
-  if (request) leave(request);
+  if (!request) return work();
+  leave(request);
   try {
     return await work();
   } finally {
     while (held) await held;
-    if (request) running.add(request);
+    // Work that a request has started can outlive it, and nothing would ever take the request out again.
+    if (!request.isAnswered) running.add(request);
   }
 }
+
+/**
+ * For work that other requests may be waiting for. A restore waits for those requests, so the work must never wait for
+ * the restore: `withoutBlockingRestore` has no effect inside it.
+ */
+export const asSharedWork = <T>(work: () => T): T => ownRequest.exit(work);

@@ -1,4 +1,5 @@
 // A request that carries a key of the client's takes effect once, however often it is sent.
+import { asSharedWork } from "./dispatcher.ts";
 import { AppError } from "./errors.ts";
 
 export function throwIdempotencyPayloadMismatch(): never {
@@ -29,7 +30,7 @@ export async function runIdempotentlyInProcess<T>(
     return running.result as Promise<T>;
   }
   // The operation starts after the entry exists, so that even its own first steps find it.
-  const result = Promise.resolve().then(operation);
+  const result = Promise.resolve().then(() => asSharedWork(operation));
   inFlightRequests.set(name, { requestHash, result });
   try {
     return await result;

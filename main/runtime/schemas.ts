@@ -36,7 +36,6 @@ export const maxAmountCents = 10 ** 12;
 /** Whole cents, 0 or more. */
 export const moneySchema = z.int().min(0).max(maxAmountCents);
 export const quantitySchema = z.int().positive();
-export const signedQuantitySchema = z.int().refine((quantity) => quantity !== 0, "La quantité ne peut pas être zéro.");
 
 /** The fields that choose a page of a list, to be spread into its schema. */
 export const paging = (defaultPageSize: number, maxPageSize: number) => ({

@@ -1,4 +1,5 @@
 // At most one sync run exists at a time. Work that a run must not interleave with takes the same slot.
+import { asSharedWork } from "../../runtime/dispatcher.ts";
 
 export interface SyncRunResult {
   /** The run finished and left nothing that needs attention. */
@@ -40,7 +41,7 @@ export async function holdingSingleFlight<T>(task: () => Promise<T>): Promise<T>
 function occupy<T>(task: () => Promise<T>, shared: (work: Promise<T>) => Promise<SyncRunResult> | null): Promise<T> {
   // The task starts a moment later, when the slot is already taken.
   const work = Promise.resolve()
-    .then(task)
+    .then(() => asSharedWork(task))
     .finally(() => {
       activeSyncRun = null;
     });
