@@ -11,7 +11,7 @@ export interface CategoryForm {
   active: boolean;
 }
 
-export type CategoryDialog = "move" | "delete";
+type CategoryDialog = "move" | "delete";
 
 export type CategoryEditor =
   | { mode: "idle" }

@@ -17,7 +17,7 @@ import {
 import type { CategoryRow } from "../records.ts";
 import { type CategoryEditor, creating, idle, isDirty, shownId, viewing } from "./category-editor.ts";
 
-export interface CategorySearch {
+interface CategorySearch {
   query: string;
   status: CategoryStatusFilter;
 }
