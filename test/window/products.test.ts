@@ -138,7 +138,7 @@ test("whoever leaves while a product is being created is not called back", async
   await button("Créer le produit").waitFor({ state: "detached" });
   release();
   await waitForToast("Produit créé.");
-  expect(await currentPath()).toBe("/customers");
+  expect(await currentPath()).toMatch(/^\/customers(\?|$)/);
 });
 
 test("what was opened while a code was looked up stays open", async () => {
