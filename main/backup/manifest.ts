@@ -1,7 +1,8 @@
 // The manifest lists the files of a backup package.
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { z } from "zod";
+import { readJson } from "../../shared/settings/fields.ts";
 import { AppError } from "../runtime/errors.ts";
 
 export const packageSuffix = ".backup";
@@ -57,6 +58,13 @@ export const manifestPath = (packagePath: string): string => path.join(packagePa
 
 export const readManifest = (packagePath: string): BackupManifest =>
   validateManifestShape(JSON.parse(readFileSync(manifestPath(packagePath), "utf8")));
+
+/** A first look at a package from elsewhere. Its files are checked before a restore. */
+export function isPackageOf(packagePath: string, backupId: string): boolean {
+  if (![manifestPath(packagePath), path.join(packagePath, packagedDatabase)].every(existsSync)) return false;
+  const head = manifestSchema.pick({ format: true, formatVersion: true, backupId: true });
+  return head.safeParse(readJson(readFileSync(manifestPath(packagePath), "utf8"))).data?.backupId === backupId;
+}
 
 function validateManifestShape(manifest: unknown): BackupManifest {
   const parsed = manifestSchema.safeParse(manifest);

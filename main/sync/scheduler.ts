@@ -1,7 +1,7 @@
 // Runs the synchronisation on its own. A tick every few seconds looks for work, and failures slow the ticks down.
 import { now } from "../runtime/clock.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
-import { ensureLocalSettings } from "./connection/settings.ts";
+import { ensureLocalSettings, heartbeatMsOf } from "./connection/settings.ts";
 import { watchLocalChanges } from "./outgoing/marks.ts";
 import { probeScheduledCloudSync } from "./run/probe.ts";
 import { waitForFreeSingleFlight } from "./run/single-flight.ts";
@@ -10,7 +10,6 @@ import { syncNowFromScheduler } from "./run/sync-run.ts";
 const soonMs = 1000;
 const localChangeProbeDelayMs = 5000;
 const minimumRetryDelayMs = 15_000;
-const minimumHeartbeatMs = 60_000;
 
 let timer: NodeJS.Timeout | undefined;
 let tickInProgress: Promise<void> | null = null;
@@ -48,9 +47,9 @@ export async function triggerCloudSyncSoon(): Promise<void> {
 /** Null when nothing is to run. The cloud is asked for news at most once per heartbeat. */
 function readSchedulerConfiguration(): { heartbeatDelayMs: number } | null {
   if (isStopped) return null;
-  const { enabled, apiUrl, autoSyncEnabled, autoSyncIntervalMinutes } = ensureLocalSettings();
-  if (!enabled || !apiUrl || !autoSyncEnabled) return null;
-  return { heartbeatDelayMs: Math.max(minimumHeartbeatMs, autoSyncIntervalMinutes * 60_000) };
+  const settings = ensureLocalSettings();
+  if (!settings.enabled || !settings.apiUrl || !settings.autoSyncEnabled) return null;
+  return { heartbeatDelayMs: heartbeatMsOf(settings) };
 }
 
 /** The spread keeps the tills of a shop from asking together. */

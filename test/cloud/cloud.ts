@@ -6,13 +6,16 @@ import { text } from "node:stream/consumers";
 import { activationRoutes } from "./activation-routes.ts";
 import { deviceRoutes } from "./device-routes.ts";
 import { cutConnection, type Fault } from "./faults.ts";
+import { mediaRoutes } from "./media-routes.ts";
 import { type Answer, type CloudCall, type Json, type Route, refusal } from "./route.ts";
+import { startTestStorage, type TestStorage } from "./storage.ts";
 import { CloudStore } from "./store.ts";
 import { syncRoutes } from "./sync-routes.ts";
 
 export interface TestCloud {
   apiUrl: string;
   store: CloudStore;
+  storage: TestStorage;
   /** Every request so far, oldest first. */
   calls: CloudCall[];
   /** While this is set, every connection is cut. */
@@ -26,7 +29,13 @@ export interface TestCloud {
 
 export async function startTestCloud(): Promise<TestCloud> {
   const store = new CloudStore();
-  const routes = [...syncRoutes(store), ...activationRoutes(store), ...deviceRoutes(store)];
+  const storage = await startTestStorage();
+  const routes = [
+    ...syncRoutes(store),
+    ...mediaRoutes(store, storage),
+    ...activationRoutes(store),
+    ...deviceRoutes(store),
+  ];
   const faults = new Map<string, Fault[]>();
 
   async function respond(request: IncomingMessage): Promise<Answer | null> {
@@ -52,11 +61,13 @@ export async function startTestCloud(): Promise<TestCloud> {
   const cloud: TestCloud = {
     apiUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     store,
+    storage,
     calls: [],
     isOffline: false,
     failNext: (path, fault) => faults.set(path, [...(faults.get(path) ?? []), fault]),
     clearFaults: () => faults.clear(),
     async stop() {
+      await storage.stop();
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
     },

@@ -13,6 +13,7 @@ import { ensureLocalSettings, updateLocalSettings } from "../../sync/connection/
 import { resolveLocalCloudStore } from "../../sync/identity/local-store.ts";
 import { applyBootstrapInboxEvents } from "../../sync/inbox/bootstrap.ts";
 import { createSyncLog } from "../../sync/log/sync-log.ts";
+import { reconcileCloudMediaProjections } from "../../sync/media/reconciliation.ts";
 import { noteAllRecords } from "../../sync/outgoing/materialize.ts";
 import { syncFailureMessage } from "../../sync/queue/failures.ts";
 import { catchUpCloudJournal } from "../../sync/run/catch-up.ts";
@@ -115,11 +116,14 @@ async function receiveStore(bootstrapSnapshotId: string) {
   await noteAllRecords();
   updateLocalSettings({ appliedRevision: baseRevision, checkpointBaselineRevision: baseRevision });
   const journal = await catchUpCloudJournal();
+  const media = await reconcileCloudMediaProjections(ensureLocalSettings());
   return {
     baseRevision,
     itemCount,
     receivedCount: insertedCount + journal.insertedCount,
-    appliedCount: snapshot.appliedCount + journal.appliedCount,
+    appliedCount: snapshot.appliedCount + journal.appliedCount + media.repairedCount,
+    repairedMediaCount: media.repairedCount,
+    mediaReconciliationSupported: media.supported,
   };
 }
 

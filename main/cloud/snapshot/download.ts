@@ -6,6 +6,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { type CloudSettings, hasCloudIdentity, updateLocalSettings } from "../../sync/connection/settings.ts";
 import { parseRevision } from "../../sync/contract/revisions.ts";
 import { persistCloudEvents } from "../../sync/inbox/persist.ts";
+import { hydrateCloudImageAssets } from "../../sync/media/asset-download.ts";
 import { type CloudLink, cloudRequest } from "../../sync/transport/cloud-request.ts";
 import {
   type CloudJournalItem,
@@ -47,7 +48,7 @@ export async function downloadCloudBootstrap(settings: CloudSettings, bootstrapI
       keys.add(idempotencyKey);
       checksum.add({ idempotencyKey, eventType: item.eventType.trim(), schemaVersion, payload: item.payload });
     }
-    insertedCount += storePage(settings, items);
+    insertedCount += await storePage(settings, items);
   } while (keys.size < manifest.itemCount);
 
   if (checksum.digest() !== manifest.checksum) {
@@ -106,11 +107,13 @@ const keyOf = (item: CloudJournalItem) => item.idempotencyKey.trim();
 const unappliedRows = sql`SyncInbox WHERE status <> 'APPLIED'`;
 
 /** Returns how many of the events are new. */
-function storePage(settings: CloudSettings, items: readonly CloudJournalItem[]): number {
-  return transaction(() => {
-    const replacedCount = getDatabaseClient().run(
-      sql`DELETE FROM ${unappliedRows} AND idempotencyKey ${among(items.map(keyOf))}`,
-    );
-    return persistCloudEvents(settings, items, { strict: true }).insertedCount - replacedCount;
-  });
+function storePage(settings: CloudSettings, items: readonly CloudJournalItem[]): Promise<number> {
+  return hydrateCloudImageAssets(settings, items, (hydrated) =>
+    transaction(() => {
+      const replacedCount = getDatabaseClient().run(
+        sql`DELETE FROM ${unappliedRows} AND idempotencyKey ${among(items.map(keyOf))}`,
+      );
+      return persistCloudEvents(settings, hydrated, { strict: true }).insertedCount - replacedCount;
+    }),
+  );
 }

@@ -3,13 +3,15 @@ import { applyUsersRbac } from "../access/import.ts";
 import { type EventType, eventTypes, isSupportedEventType } from "../contract/event-types.ts";
 import { withSyncSourceDevice } from "../contract/source-device.ts";
 import { applyReferenceAliases } from "../identity/received-aliases.ts";
+import { applyBackupChunk } from "../media/backup-reception.ts";
+import { applyProductImage, applyStoreLogo } from "../media/image-reception.ts";
 import { writeCloudData } from "../outgoing/cloud-writes.ts";
 import { applyCashSession } from "./cash-sessions.ts";
 import { applyCatalog } from "./catalog.ts";
 import { applyCustomerLedger } from "./customer-ledger.ts";
 import { applyPromotions } from "./promotions.ts";
 import { applyPurchase } from "./purchases.ts";
-import type { Applier, ReceivedEvent } from "./received-event.ts";
+import type { Applier, EventFiles, ReceivedEvent } from "./received-event.ts";
 import { applyRegistersDevices } from "./registers.ts";
 import { applyReturn } from "./returns.ts";
 import { applyLegacySaleCreated, applySaleAggregate } from "./sales.ts";
@@ -22,7 +24,7 @@ import {
 import { applyStockMovement } from "./stock-movements.ts";
 import { applyTaxes } from "./taxes.ts";
 
-const appliers: Partial<Record<EventType, Applier>> = {
+const appliers: Record<EventType, Applier> = {
   STORE_SETTINGS_SNAPSHOT_V1: applyStoreSettingsSnapshot,
   USERS_RBAC_SNAPSHOT_V1: applyUsersRbac,
   REGISTERS_DEVICES_SNAPSHOT_V1: applyRegistersDevices,
@@ -39,17 +41,20 @@ const appliers: Partial<Record<EventType, Applier>> = {
   PURCHASE_AGGREGATE_V1: applyPurchase,
   STOCK_MOVEMENT_APPENDED_V1: applyStockMovement,
   CUSTOMER_LEDGER_ENTRY_V1: applyCustomerLedger,
+  PRODUCT_IMAGE_ASSET_V1: applyProductImage,
+  STORE_LOGO_ASSET_V1: applyStoreLogo,
+  CLOUD_BACKUP_CHUNK_V1: applyBackupChunk,
   AUDIT_LOG_APPENDED_V1: applyAuditLogEvent,
 };
 
 /** Writes a received event into the shop's tables, whole or not at all. What it writes is not sent back. */
-export function applyInboxPayload(event: ReceivedEvent, imagePaths: Parameters<Applier>[1] = []): void {
+export function applyInboxPayload(event: ReceivedEvent, files: EventFiles = []): void {
   const type = event.changeType;
-  if (!isSupportedEventType(type) || !appliers[type]) {
+  if (!isSupportedEventType(type)) {
     throw new AppError("SYNC_EVENT_UNSUPPORTED", `Événement de synchronisation non supporté: ${type}.`);
   }
   const apply = appliers[type];
   // Only operations name records by ids that the sender has explained with aliases.
   const senderId = eventTypes[type].writeScope === "operations" ? (event.sourceDeviceId ?? null) : null;
-  writeCloudData(() => withSyncSourceDevice(senderId, () => apply(event, imagePaths)), event);
+  writeCloudData(() => withSyncSourceDevice(senderId, () => apply(event, files)), event);
 }

@@ -16,8 +16,10 @@ export type ReceivedEvent = Pick<InboxRow, "changeType" | "payloadJson" | "sourc
     >
   >;
 
-/** `imagePaths` are the files that were written for the rows of an image event before the transaction. */
-export type Applier = (event: ReceivedEvent, imagePaths: readonly (string | null | undefined)[]) => void;
+/** The paths of what was written for an event before its transaction: an image, or a backup package. */
+export type EventFiles = readonly (string | null | undefined)[];
+
+export type Applier = (event: ReceivedEvent, files: EventFiles) => void;
 
 const rowsSchema = z.array(z.looseObject({ id: z.string().min(1).max(300) }));
 const chunkSchema = rowsSchema.max(collectionChunkSize);

@@ -15,55 +15,87 @@ import { markApplied } from "../inbox/event-transaction.ts";
 import { applyUnlessOvertaken } from "../inbox/overtaken-chunks.ts";
 import { writeCloudAuditLog } from "../log/cloud-audit.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { hydrateStoredEvent } from "../media/asset-download.ts";
+import { carriesFiles, withEventFiles } from "../media/event-files.ts";
 import { collectionEvents } from "../outgoing/collections.ts";
 import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import { queueBuiltEvent } from "../outgoing/queuing.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
-import { type InboxRow, noFailure } from "../queue/rows.ts";
-import { type Choice, checkedChoice, otherWaitingRows, type Resolution } from "./resolvable.ts";
+import { type InboxRow, noFailure, type OutboxRow } from "../queue/rows.ts";
+import { type Choice, checkedChoice, loadConflict, otherWaitingRows, type Resolution } from "./resolvable.ts";
 import { type Conflict, supersede } from "./version-conflict.ts";
 
 type Operator = Pick<SessionContext, "storeId" | "userId">;
 
 /** The caller holds the single flight. */
 export async function resolveConflict(conflictId: string, resolution: Resolution, operator: Operator): Promise<void> {
-  const choice = transaction(() => {
-    const choice = checkedChoice(conflictId, resolution);
-    const supersededOutboxIds = supersedeEarlierStates(choice);
-    if (choice.resolution === "USE_REMOTE") takeRemote(choice, choice.remote);
-    else keepLocal(choice, choice.cloudVersion);
-    oweCollection(choice.conflict.eventType);
-    recordResolution(choice, operator, supersededOutboxIds);
-    return choice;
-  });
+  const resolve = (applyWinner: (choice: Choice) => void) =>
+    transaction(() => {
+      const choice = checkedChoice(conflictId, resolution);
+      const supersededOutboxIds = supersedeEarlierStates(choice);
+      settleLocalEvent(choice);
+      applyWinner(choice);
+      oweCollection(choice.conflict.eventType);
+      recordResolution(choice, operator, supersededOutboxIds);
+      return choice;
+    });
+  const choice = carriesFiles(loadConflict(conflictId).eventType)
+    ? await resolveWithFiles(checkedChoice(conflictId, resolution), resolve)
+    : resolve(applyAllVersions);
   await queueWhatIsOwed(choice, operator);
 }
 
-function takeRemote({ conflict, local }: Choice, remote: InboxRow): void {
+function settleLocalEvent(choice: Choice): void {
+  const { id } = choice.local;
+  if (choice.resolution === "USE_REMOTE") {
+    supersede(id, "Événement local remplacé volontairement par la version Cloud.");
+    return;
+  }
+  const rebased = { status: "PENDING", baseAggregateVersion: choice.cloudVersion, ...noFailure } as const;
+  getDatabaseClient().update("SyncOutbox", { id }, rebased);
+}
+
+/** An image replaces the one before it whole, so only the winner is written. A kept one is mostly still in place. */
+async function resolveWithFiles(choice: Choice, resolve: (applyWinner: () => void) => Choice): Promise<Choice> {
+  const remote = choice.resolution === "USE_REMOTE" ? choice.remote : null;
+  if (!remote && choice.remote?.status !== "APPLIED") return resolve(() => {});
+  const winner = await hydrateStoredEvent(ensureLocalSettings(), remote ?? asReceived(choice.local));
+  return withEventFiles(winner, (files) =>
+    resolve(() => {
+      applyInboxPayload(winner, files);
+      if (remote) markApplied(remote);
+    }),
+  );
+}
+
+const asReceived = ({ eventType, payloadJson }: OutboxRow): ReceivedEvent => ({
+  changeType: eventType,
+  payloadJson,
+  sourceStoreId: ensureLocalSettings().storeId,
+});
+
+function applyAllVersions(choice: Choice): void {
+  if (choice.resolution === "USE_REMOTE") takeRemote(choice, choice.remote);
+  else keepLocal(choice, choice.cloudVersion);
+}
+
+function takeRemote({ conflict }: Choice, remote: InboxRow): void {
   const passedOver = unappliedVersions(conflict, remote.aggregateVersion).filter(({ id }) => id !== remote.id);
   for (const version of [...passedOver, remote]) applyAndMark(version);
-  supersede(local.id, "Événement local remplacé volontairement par la version Cloud.");
 }
 
 /** The inbox rows and the checkpoint stay as they are: the cloud has not accepted the local version yet. */
 function keepLocal({ conflict, local }: Choice, cloudVersion: string): void {
-  const rebased = { status: "PENDING", baseAggregateVersion: cloudVersion, ...noFailure } as const;
-  getDatabaseClient().update("SyncOutbox", { id: local.id }, rebased);
   const passedOver = unappliedVersions(conflict, cloudVersion);
   const { storeId: cloudStoreId } = ensureLocalSettings();
   if (local.eventType === accessEventType && cloudStoreId) {
     mergeAccess(passedOver, cloudStoreId);
     return;
   }
-  const own: ReceivedEvent = {
-    changeType: local.eventType,
-    payloadJson: local.payloadJson,
-    sourceStoreId: cloudStoreId,
-  };
   for (const version of passedOver) applyUnlessOvertaken(version);
-  applyInboxPayload(own);
+  applyInboxPayload(asReceived(local));
 }
 
 /**

@@ -61,3 +61,7 @@ export type EnrolledSettings = CloudSettings & Record<"apiUrl" | "organizationId
 
 export const hasCloudIdentity = (settings: CloudSettings): settings is EnrolledSettings =>
   Boolean(settings.apiUrl && settings.organizationId && settings.storeId && settings.deviceId);
+
+/** How often an idle workstation asks the cloud for news: at most once a minute. */
+export const heartbeatMsOf = ({ autoSyncIntervalMinutes }: CloudSettings): number =>
+  Math.max(1, autoSyncIntervalMinutes) * 60_000;

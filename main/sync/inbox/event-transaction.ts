@@ -2,17 +2,21 @@
 
 import { versionGapMessage } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
 import { inboxAccessReview } from "../access/import.ts";
-import { type AccessRecovery, beginAccessRecovery } from "../access/reconciliation.ts";
+import { beginAccessRecovery } from "../access/reconciliation.ts";
+import type { EventFiles } from "../appliers/received-event.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { compactPayload } from "../media/compaction.ts";
+import { carriesFiles, withEventFiles } from "../media/event-files.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
 import { waitingStates } from "../queue/due-rows.ts";
@@ -22,31 +26,47 @@ import { applyUnlessOvertaken } from "./overtaken-chunks.ts";
 /** A held row stays exactly as it was, and is due again at the next pass. */
 export type Outcome = "APPLIED" | "HELD_BY_CLOCK" | "HELD_BY_OUTBOX";
 
-/** The guards read in the transaction that writes, so no sale can come between them. A failure rolls all of it back. */
 export async function applyReceivedEvent(row: InboxRow, settings: CloudSettings, bootstrap: boolean): Promise<Outcome> {
-  return transaction(() => {
-    if (row.schemaVersion !== payloadSchemaVersion) {
-      throw new AppError("SYNC_SCHEMA_UNSUPPORTED", `Version de synchronisation non supportée: ${row.schemaVersion}.`);
-    }
-    const version = versionOf(row);
-    if (version?.isKnown) return markAlreadyApplied(row, settings);
-    let recovery: AccessRecovery | null = null;
-    if (!bootstrap) {
-      if (version && version.received !== version.expected) {
-        throw new AppError("SYNC_DEPENDENCY_MISSING", versionGapMessage(version));
-      }
-      if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";
-      if (hasUnconfirmedState(row)) {
-        // Only users and roles can be merged with changes that are still unsent.
-        recovery = beginAccessRecovery(row, settings);
-        if (!recovery) return "HELD_BY_OUTBOX";
-      }
-    }
-    if (!recovery?.isOwnReceipt) applyUnlessOvertaken(row);
-    markApplied(row);
-    recovery?.finish();
-    return "APPLIED";
-  });
+  const apply = (files: EventFiles) => transaction(() => applyUnlessHeld(row, files, settings, bootstrap));
+  if (!carriesFiles(row.changeType) || obstacleTo(row, bootstrap)) return apply([]);
+  // A sale can come while the files are written. The event is then held, and the old image must stay.
+  const held = new Error("The event is held");
+  try {
+    return await withEventFiles(row, (files) => {
+      if (obstacleTo(row, bootstrap)) throw held;
+      return apply(files);
+    });
+  } catch (error) {
+    if (error === held) return "HELD_BY_CLOCK";
+    throw error;
+  }
+}
+
+/** The guards read in the transaction that writes, so no sale can come between them. A failure rolls all of it back. */
+function applyUnlessHeld(row: InboxRow, files: EventFiles, settings: CloudSettings, bootstrap: boolean): Outcome {
+  const obstacle = obstacleTo(row, bootstrap);
+  if (obstacle === "ALREADY_APPLIED") return markAlreadyApplied(row, settings);
+  // Only users and roles can be merged with changes that are still unsent.
+  const recovery = obstacle === "HELD_BY_OUTBOX" ? beginAccessRecovery(row, settings) : null;
+  if (obstacle && !recovery) return obstacle;
+  if (!recovery?.isOwnReceipt) applyUnlessOvertaken(row, files);
+  markApplied(row);
+  recovery?.finish();
+  return "APPLIED";
+}
+
+function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Exclude<Outcome, "APPLIED"> | null {
+  if (row.schemaVersion !== payloadSchemaVersion) {
+    throw new AppError("SYNC_SCHEMA_UNSUPPORTED", `Version de synchronisation non supportée: ${row.schemaVersion}.`);
+  }
+  const version = versionOf(row);
+  if (version?.isKnown) return "ALREADY_APPLIED";
+  if (bootstrap) return null;
+  if (version && version.received !== version.expected) {
+    throw new AppError("SYNC_DEPENDENCY_MISSING", versionGapMessage(version));
+  }
+  if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";
+  return hasUnconfirmedState(row) ? "HELD_BY_OUTBOX" : null;
 }
 
 const aggregateOf = ({ aggregateType, aggregateId }: InboxRow): AggregateKey | null =>
@@ -67,10 +87,11 @@ function hasUnconfirmedState(row: InboxRow): boolean {
 }
 
 /** An applied row can still ask for an administrator's review. */
-const applied = (review: string | null) =>
+const applied = ({ changeType, payloadJson }: InboxRow, review: string | null) =>
   ({
     status: "APPLIED",
     appliedAt: now(),
+    payloadJson: compactPayload(changeType, payloadJson),
     lastError: review,
     failureClass: review && "REVIEW",
     nextRetryAt: null,
@@ -79,7 +100,7 @@ const applied = (review: string | null) =>
 /** Marks the row, and moves its aggregate's checkpoint to its version. */
 export function markApplied(row: InboxRow): void {
   const { message, reviewCount } = inboxAccessReview(row);
-  const marked = getDatabaseClient().updateOne("SyncInbox", { id: row.id }, applied(message));
+  const marked = getDatabaseClient().updateOne("SyncInbox", { id: row.id }, applied(row, message));
   if (message) {
     createSyncLog("WARNING", message, {
       phase: "INBOX_APPLIED_WITH_REVIEW",
@@ -104,14 +125,15 @@ function markAlreadyApplied(row: InboxRow, settings: CloudSettings): "APPLIED" {
     completeCheckpoint(row);
     rememberLocalCloudAccessReceipt(row.changeType, row.storeRevision, row.payloadJson);
   }
-  getDatabaseClient().update("SyncInbox", { id: row.id }, applied(inboxAccessReview(row).message));
+  getDatabaseClient().update("SyncInbox", { id: row.id }, applied(row, inboxAccessReview(row).message));
   return "APPLIED";
 }
 
 function isOwnConfirmedEvent(row: InboxRow, { storeId, deviceId }: CloudSettings): boolean {
-  const { idempotencyKey, changeType: eventType, schemaVersion, aggregateType, aggregateId, payloadJson } = row;
+  const { idempotencyKey, changeType: eventType, schemaVersion, aggregateType, aggregateId } = row;
   if (!storeId || !deviceId || !idempotencyKey) return false;
   if (row.sourceStoreId !== storeId || row.sourceDeviceId !== deviceId) return false;
+  const payloadJson = compactPayload(eventType, row.payloadJson);
   const sent = { idempotencyKey, eventType, schemaVersion, aggregateType, aggregateId, payloadJson };
   return getDatabaseClient().count("SyncOutbox", { ...sent, status: "SYNCED" }) > 0;
 }
@@ -122,9 +144,11 @@ function completeCheckpoint(row: InboxRow): void {
   const aggregate = aggregateOf(row);
   const isRevision = storeRevision !== "0" && canonicalRevision(storeRevision) === storeRevision;
   if (!aggregate || !cloudVersion || !lastEventId || !storeRevision || !isRevision) return;
+  // An image was pushed without the data that it has here.
+  const hashes = [row.payloadJson, compactPayload(row.changeType, row.payloadJson)].map(sha256);
   getDatabaseClient().update(
     "SyncAggregateCheckpoint",
-    { ...aggregate, cloudVersion, lastEventId, payloadHash: sha256(row.payloadJson) },
+    { ...aggregate, cloudVersion, lastEventId, payloadHash: is({ in: hashes }) },
     { lastStoreRevision: storeRevision },
   );
 }

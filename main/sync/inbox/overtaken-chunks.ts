@@ -5,6 +5,7 @@ import { sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { accessEventType } from "../access/payload.ts";
 import { applyInboxPayload } from "../appliers/dispatch.ts";
+import type { EventFiles } from "../appliers/received-event.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { outgoingModules } from "../outgoing/modules.ts";
@@ -14,9 +15,9 @@ import { type InboxRow, inboxDiagnosticMetadata } from "../queue/rows.ts";
  * Applies the event, but passes over a chunk that lacks a record when its next version is here. Nothing is lost: the
  * till that sent the next version had this one, and sends all its rows.
  */
-export function applyUnlessOvertaken(row: InboxRow): void {
+export function applyUnlessOvertaken(row: InboxRow, files: EventFiles = []): void {
   try {
-    applyInboxPayload(row);
+    applyInboxPayload(row, files);
   } catch (error) {
     if (!(error instanceof AppError) || error.code !== "SYNC_DEPENDENCY_MISSING" || !isOvertakenChunk(row)) throw error;
     const metadata = { phase: "INBOX_CHUNK_OVERTAKEN", ...inboxDiagnosticMetadata(row), reason: error.message };

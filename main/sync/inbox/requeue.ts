@@ -6,6 +6,7 @@ import type { CloudSettings } from "../connection/settings.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { bootstrapEventTypeOrder, enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
+import { itemTableOf } from "../media/image-owners.ts";
 import { noFailure } from "../queue/rows.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 import { resumeResolvedInboxDependencies } from "./dependency-resume.ts";
@@ -37,16 +38,11 @@ const idsOf = (condition: Sql, types: readonly string[]): string[] =>
     .query<{ id: string }>(sql`SELECT id FROM SyncInbox WHERE ${condition} AND changeType ${among(types)}`)
     .map(({ id }) => id);
 
-const imageOwners = new Map<unknown, string>([
-  ["PRODUCT", "Product"],
-  ["VARIANT", "ProductVariant"],
-]);
-
 /** An image can arrive before its product, and should not wait for its retry time once that is here. */
 function hasItsProducts(id: string): boolean {
   const rows = safeJsonObject(getDatabaseClient().get("SyncInbox", { id }).payloadJson)?.rows;
   const isMapped = (row: unknown) => {
-    const owner = isRecord(row) && imageOwners.get(row.entity);
+    const owner = isRecord(row) && itemTableOf(row.entity);
     return owner && mappedLocalId(owner, row.entityId) !== null;
   };
   return Array.isArray(rows) && rows.length > 0 && rows.every(isMapped);

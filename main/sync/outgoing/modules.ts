@@ -4,6 +4,8 @@ import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { accessCollection } from "../access/collection.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
+import { backupModule } from "../media/backup-publication.ts";
+import { productImageModule, storeLogoModule } from "../media/image-publication.ts";
 import { aggregateModule } from "./aggregates.ts";
 import { collectionModule } from "./collections.ts";
 import { catalogKinds, promotionKinds, registerKinds, taxKinds } from "./kinds/master-data.ts";
@@ -45,6 +47,9 @@ export const outgoingModules: readonly OutgoingModule[] = [
   aggregateModule("PURCHASE_AGGREGATE_V1", [purchaseKind]),
   aggregateModule("STOCK_MOVEMENT_APPENDED_V1", [stockMovementKind]),
   aggregateModule("CUSTOMER_LEDGER_ENTRY_V1", ledgerKinds),
+  productImageModule,
+  storeLogoModule,
+  backupModule,
 ];
 
 /** A till sends the same types that it applies. */

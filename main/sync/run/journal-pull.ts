@@ -4,6 +4,7 @@ import { now } from "../../runtime/clock.ts";
 import { type CloudSettings, ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { persistCloudEvents } from "../inbox/persist.ts";
+import { hydrateCloudImageAssets } from "../media/asset-download.ts";
 import { cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { readJournalPage, syncPullBatchSize } from "../transport/journal-page.ts";
 import { isRefused, syncRefusal } from "../transport/reply.ts";
@@ -49,17 +50,19 @@ async function pullPage(settings: CloudSettings): Promise<JournalPullResult> {
     throw syncRefusal(reply, "CLOUD_API_SYNC_PULL_FAILED", `API Cloud a rejeté le pull HTTP ${reply.status}.`);
   }
   const { items, nextCursor, headRevision, protocol, bridgedRevision } = readJournalPage(reply.body, settings);
-  const counts = transaction(() => {
-    updateLocalSettings({
-      pullCursor: nextCursor,
-      remoteHeadRevision: headRevision,
-      appliedRevision: bridgedRevision ?? undefined,
-      serverMaxProtocolVersion: protocol,
-      lastConnectedAt: now(),
-      offlineSince: null,
-    });
-    return persistCloudEvents(settings, items);
-  });
+  const counts = await hydrateCloudImageAssets(settings, items, (hydrated) =>
+    transaction(() => {
+      updateLocalSettings({
+        pullCursor: nextCursor,
+        remoteHeadRevision: headRevision,
+        appliedRevision: bridgedRevision ?? undefined,
+        serverMaxProtocolVersion: protocol,
+        lastConnectedAt: now(),
+        offlineSince: null,
+      });
+      return persistCloudEvents(settings, hydrated);
+    }),
+  );
   const { hasMore, capabilities, referenceAliasesVersion } = reply.body ?? {};
   return {
     ...counts,

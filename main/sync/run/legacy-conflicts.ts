@@ -6,6 +6,8 @@ import { readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
+import { imageSyncPayloadFingerprint, isImageEventType } from "../media/image-payload.ts";
+import { writeNote } from "../outgoing/notes.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { confirmedAt, noClaim, noFailure, type OutboxRow } from "../queue/rows.ts";
 
@@ -57,12 +59,15 @@ function matchPrevious({ aggregateType, aggregateId }: Conflict, row: OutboxRow,
     { aggregateType, aggregateId, status: is({ in: ["SYNCED"] }) },
     { orderBy: { syncedAt: "desc", createdAt: "desc", id: "desc" } },
   );
-  if (!previous || projectionOf(previous) !== projectionOf(row)) return null;
+  const projection = projectionOf(row);
+  if (!previous || projection === null || projectionOf(previous) !== projection) return null;
+  if (isImageEventType(row.eventType)) writeNote(aggregateType, aggregateId, projection);
   db.update("SyncOutbox", { id: row.id }, confirmedAt(previous.syncedAt ?? at));
   return { resolution: "MIGRATION_BASELINE_MATCH", proof: { previousOutboxId: previous.id } };
 }
 
-const projectionOf = ({ payloadJson }: OutboxRow): string => canonicalJson(readJson(payloadJson));
+const projectionOf = ({ eventType, payloadJson }: OutboxRow): string | null =>
+  isImageEventType(eventType) ? imageSyncPayloadFingerprint(payloadJson) : canonicalJson(readJson(payloadJson));
 
 function rebase(conflict: Conflict, { id }: OutboxRow) {
   const baseAggregateVersion = checkpointVersion(conflict);

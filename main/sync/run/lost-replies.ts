@@ -5,6 +5,7 @@ import { now } from "../../runtime/clock.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { appendOnlySyncEventTypes, requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { imageEventTypes } from "../media/image-payload.ts";
 import { type CheckpointReceipt, confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
 import { expiredClaims, waitingStates } from "../queue/due-rows.ts";
 import { superseded } from "../queue/outbox.ts";
@@ -65,7 +66,10 @@ export function confirmLostReplies(settings: CloudSettings): void {
   });
 }
 
-/** Users and roles are left out: the inbox confirms those, together with their merge. */
+/**
+ * Users and roles are left out: the inbox confirms those, together with their merge. A received image is compared
+ * without the data that was downloaded into it.
+ */
 const ownReceipts = ({ storeId, deviceId }: CloudSettings) =>
   getDatabaseClient().query<CheckpointReceipt & { outboxId: string }>(sql`
     SELECT sent.id AS outboxId, sent.payloadHash, received.aggregateType, received.aggregateId,
@@ -75,5 +79,6 @@ const ownReceipts = ({ storeId, deviceId }: CloudSettings) =>
       AND received.sourceStoreId = ${storeId} AND received.sourceDeviceId = ${deviceId}
       AND NOT received.changeType ${among([...appendOnlySyncEventTypes, "USERS_RBAC_SNAPSHOT_V1"])}
       AND sent.aggregateType = received.aggregateType AND sent.aggregateId = received.aggregateId
-      AND sent.payloadJson = received.payloadJson
+      AND (sent.payloadJson = received.payloadJson OR received.changeType ${among(imageEventTypes)}
+        AND sent.payloadJson = json_remove(received.payloadJson, '$.rows[0].imageData'))
     ORDER BY received.storeRevisionNumber`);

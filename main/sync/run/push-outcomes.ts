@@ -6,6 +6,8 @@ import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
 import { isSupportedEventType } from "../contract/event-types.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { backupEventType } from "../media/backup-transfer.ts";
+import { compactPayload } from "../media/compaction.ts";
 import { confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
 import { exponentialRetryDelayMs } from "../queue/failures.ts";
 import { enqueueLocalEvent, parseOutboxPayload } from "../queue/outbox.ts";
@@ -41,7 +43,9 @@ export function failedAttempt(
 }
 
 function confirm({ row, aggregateVersion, cloudEventId, storeRevision }: PushEventResult, at: Date): void {
-  getDatabaseClient().update("SyncOutbox", { id: row.id }, confirmedAt(at));
+  // A confirmed image stays as it was pushed: a snapshot names it by its payload.
+  const payloadJson = row.eventType === backupEventType ? compactPayload(row.eventType, row.payloadJson) : undefined;
+  getDatabaseClient().update("SyncOutbox", { id: row.id }, { ...confirmedAt(at), payloadJson });
   const { aggregateType, aggregateId, payloadHash } = row;
   if (!aggregateVersion || !aggregateType || !aggregateId) return;
   const receipt = { aggregateType, aggregateId, aggregateVersion, payloadHash, cloudEventId, storeRevision };

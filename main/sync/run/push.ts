@@ -87,11 +87,16 @@ function reportOf(rows: OutboxRow[], results: PushEventResult[]): PushReport {
 const pushUrlOf = ({ apiUrl }: CloudSettings) => apiUrl && buildCloudEndpointUrl(apiUrl, pushPath);
 
 /** Returns the failure's text. A row whose result is already recorded keeps it. */
-export function recordFailedPush(run: Run, rows: OutboxRow[], error: unknown): string {
+export function recordFailedPush(
+  run: Run,
+  rows: OutboxRow[],
+  error: unknown,
+  phase: "ASSET_PREPARATION" | "PUSH",
+): string {
   const { failureClass, permanent } = classifySyncFailure(error);
-  const details = { phase: "PUSH", sentCount: rows.length };
+  const details = { phase, sentCount: rows.length };
   return transaction(() => {
-    const isOffline = !permanent && failureClass !== "AUTH";
+    const isOffline = phase === "PUSH" && !permanent && failureClass !== "AUTH";
     const lastError = recordRunFailure(run, error, { ...details, pushUrl: pushUrlOf(run.settings), isOffline });
     for (const row of rows) {
       const isFinal = permanent || row.retryCount + 1 >= maxOutboxRetryCount;

@@ -3,6 +3,7 @@ import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import { updateLocalSettings } from "../connection/settings.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import type { MediaReconciliation } from "../media/reconciliation.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import { pruneLocalSyncHistory } from "../queue/pruning.ts";
 import { type OpenCounts, openQueueCounts, queueCounts } from "../queue/rows.ts";
@@ -10,14 +11,6 @@ import type { JournalCatchUpResult } from "./catch-up.ts";
 import type { PushReport } from "./push.ts";
 import { auditRun, blockingCount, type Run, resultOf } from "./run-context.ts";
 import type { SyncRunResult } from "./single-flight.ts";
-
-/** What the repair of images found. */
-export interface MediaReconciliation {
-  supported: boolean;
-  inspectedCount: number;
-  repairedCount: number;
-  preservedLocalCount: number;
-}
 
 export interface Received {
   totals: JournalCatchUpResult;

@@ -10,6 +10,8 @@ import { ensureLocalSettings, statusFromSettings, updateLocalSettings } from "..
 import { mayPush } from "../contract/event-types.ts";
 import { buildReferenceAliasEvents } from "../identity/own-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { prepareOutboxImageAssets } from "../media/asset-upload.ts";
+import { reconcileCloudMediaProjections, reconcileMediaOncePerHeartbeat } from "../media/reconciliation.ts";
 import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import { enqueueLocalEvent } from "../queue/outbox.ts";
@@ -78,7 +80,7 @@ async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunRes
   confirmLostReplies(settings);
   const rows = claimDueRows(options.outboxIdempotencyKeys);
   return rows.length > 0
-    ? pushAndPull(run, rows, received).catch((error) => resultOf(recordFailedPush(run, rows, error)))
+    ? uploadAndPush(run, rows, received)
     : summarizeWithoutPush(run, received, claimedAt).catch((error) =>
         resultOf(recordRunFailure(run, error, { phase: "PULL" })),
       );
@@ -109,7 +111,8 @@ async function pullBeforePush(run: Run, protectLocalChanges?: () => Promise<unkn
   const totals = await catchUpCloudJournal({ protectLocalChanges });
   queueReferenceAliases(run, totals);
   recordCapabilities(run.settings, totals);
-  return { totals, media: { supported: true, inspectedCount: 0, repairedCount: 0, preservedLocalCount: 0 } };
+  const reconcileMedia = run.context ? reconcileCloudMediaProjections : reconcileMediaOncePerHeartbeat;
+  return { totals, media: await reconcileMedia(ensureLocalSettings()) };
 }
 
 /** Only a cloud that says it knows aliases gets them. */
@@ -120,6 +123,13 @@ function queueReferenceAliases({ settings, context }: Run, page: JournalCatchUpR
       enqueueLocalEvent({ ...event, actorUserId: context?.userId });
     }
   });
+}
+
+function uploadAndPush(run: Run, claimed: OutboxRow[], before: Received): Promise<SyncRunResult> {
+  return prepareOutboxImageAssets(run.settings, claimed).then(
+    (rows) => pushAndPull(run, rows, before).catch((error) => resultOf(recordFailedPush(run, rows, error, "PUSH"))),
+    (error) => resultOf(recordFailedPush(run, claimed, error, "ASSET_PREPARATION")),
+  );
 }
 
 /** A pull that fails after the push does not undo it: the run goes on and reports both. */

@@ -1,0 +1,107 @@
+// Sends the newest backup of this workstation, a few chunks at each materialization.
+import { open, readdir, stat } from "node:fs/promises";
+import path from "node:path";
+import type { Row } from "../../../schema/tables.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { is, sql } from "../../database/layer/index.ts";
+import { envelopeOf } from "../contract/envelope.ts";
+import { eventTypes } from "../contract/event-types.ts";
+import type { OutgoingModule, Round } from "../outgoing/module.ts";
+import { setOwed, waitingStatuses } from "../outgoing/owed.ts";
+import type { Watched } from "../outgoing/record-kind.ts";
+import {
+  backupChunkBytes,
+  backupEventType,
+  receivedPackageName,
+  type Transfer,
+  type TransferredFile,
+} from "./backup-transfer.ts";
+import { sha256File } from "./file-digests.ts";
+
+/** Sales queue behind the chunks, and the next backup contains them, so the outbox never holds more unsent ones. */
+const maxWaitingChunks = 10;
+
+const watchedBackups: Watched = {
+  name: "CloudBackup",
+  table: "BackupRecord",
+  markings: [{ table: "BackupRecord", id: "ROW.id" }],
+};
+
+export const backupModule: OutgoingModule = {
+  eventType: backupEventType,
+  kinds: [],
+  alsoWatched: [watchedBackups],
+  async send(round) {
+    const [marked] = round.idPages(watchedBackups);
+    if (!marked) return;
+    const backup = newestOwnBackup();
+    const isQueuedWhole = !backup || (await queueNextChunks(backup, round));
+    setOwed(watchedBackups, "newest", !isQueuedWhole);
+  },
+};
+
+/** The cloud already holds a received backup. Sent back under its new name, each chunk would be a conflict. */
+function newestOwnBackup(): Row<"BackupRecord"> | null {
+  const db = getDatabaseClient();
+  const [newest] = db.query<{ id: string }>(sql`
+    SELECT id FROM BackupRecord WHERE status = 'CREATED' AND fileName NOT GLOB ${receivedPackageName("*")}
+    ORDER BY createdAt DESC, id DESC LIMIT 1`);
+  return newest ? db.get("BackupRecord", { id: newest.id }) : null;
+}
+
+/** Returns false if chunks are left for a later materialization. */
+async function queueNextChunks(backup: Row<"BackupRecord">, round: Round): Promise<boolean> {
+  const db = getDatabaseClient();
+  const { aggregateType } = eventTypes[backupEventType];
+  let room = maxWaitingChunks - db.count("SyncOutbox", { aggregateType, status: is({ in: waitingStatuses }) });
+  if (room <= 0) return false;
+  const folder = path.resolve(backup.path);
+  if (!(await stat(folder).catch(() => null))?.isDirectory()) return true;
+  const { id: backupId, fileName, sizeBytes, createdAt } = backup;
+  const files = await describeFiles(folder);
+  const transfer: Transfer = { backupId, fileName, sizeBytes, createdAt: createdAt.toISOString(), files };
+  for (const { relativePath, sha256, chunks } of files) {
+    for (let chunkIndex = 0; chunkIndex < chunks; chunkIndex++) {
+      const id = `${backupId}:${relativePath}:${chunkIndex}`;
+      const idempotencyKey = `cloud_backup:${round.cloudStoreId}:${id}:${sha256}`;
+      if (db.count("SyncOutbox", { idempotencyKey }) > 0) continue;
+      if (room-- === 0) return false;
+      const content = await readChunk(path.join(folder, relativePath), chunkIndex);
+      round.queue({
+        eventType: backupEventType,
+        aggregateType,
+        aggregateId: id,
+        operationId: `cloud_backup:${id}`,
+        idempotencyKey,
+        payload: envelopeOf(backupEventType, round.cloudStoreId, [{ id, transfer, relativePath, chunkIndex, content }]),
+      });
+    }
+  }
+  return true;
+}
+
+/** Links are left out, since they could lead anywhere. */
+async function describeFiles(root: string, folder = ""): Promise<TransferredFile[]> {
+  const files: TransferredFile[] = [];
+  for (const entry of await readdir(path.join(root, folder), { withFileTypes: true })) {
+    const relativePath = path.posix.join(folder, entry.name);
+    if (entry.isDirectory()) files.push(...(await describeFiles(root, relativePath)));
+    if (!entry.isFile()) continue;
+    const file = path.join(root, relativePath);
+    const status = await stat(file);
+    const chunks = Math.max(1, Math.ceil(status.size / backupChunkBytes));
+    files.push({ relativePath, sizeBytes: status.size, sha256: await sha256File(file, status), chunks });
+  }
+  return files;
+}
+
+async function readChunk(file: string, chunkIndex: number): Promise<string> {
+  const handle = await open(file);
+  try {
+    const position = chunkIndex * backupChunkBytes;
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(backupChunkBytes), { position });
+    return buffer.toString("base64", 0, bytesRead);
+  } finally {
+    await handle.close();
+  }
+}

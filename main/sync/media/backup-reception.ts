@@ -1,0 +1,152 @@
+// The chunks of a received backup are staged as files, in any order. The last one rebuilds the package and records it.
+import { createHash } from "node:crypto";
+import { existsSync } from "node:fs";
+import { mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
+import path from "node:path";
+import { z } from "zod";
+import { isPackageOf } from "../../backup/manifest.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { isInside, privateDirectory, renameWithTransientRetry } from "../../runtime/files.ts";
+import { getBackupDirectory } from "../../runtime/profile.ts";
+import { type Applier, type EventFiles, parsedEnvelope, type ReceivedEvent } from "../appliers/received-event.ts";
+import { rowExists } from "../appliers/row-writing.ts";
+import { wholeNumber } from "../transport/reply.ts";
+import {
+  backupChunkBytes,
+  backupEventType,
+  receivedPackageName,
+  type Transfer,
+  type TransferredFile,
+  transferSchema,
+} from "./backup-transfer.ts";
+
+const stagingFolder = (backupId: string) => path.join(getBackupDirectory(), ".cloud-staging", backupId);
+const stagedChunk = (backupId: string, { relativePath }: TransferredFile, chunkIndex: number) =>
+  path.join(stagingFolder(backupId), `${relativePath}.part-${chunkIndex}`);
+
+const removeFolder = (folder: string) => rm(folder, { recursive: true, force: true });
+
+const chunkRowSchema = z.looseObject({ transfer: z.looseObject({ backupId: z.unknown() }) });
+type ChunkRow = z.output<typeof chunkRowSchema>;
+
+const chunkRowsOf = (event: ReceivedEvent): ChunkRow[] =>
+  parsedEnvelope(event, backupEventType).rows.map((row) => chunkRowSchema.parse(row));
+
+/** `apply` gets the package's folder if this event has completed it. */
+export async function withReceivedChunk<T>(event: ReceivedEvent, apply: (files: EventFiles) => T): Promise<T> {
+  for (const row of chunkRowsOf(event)) {
+    if (rowExists("BackupRecord", safeBackupId(row.transfer.backupId))) break;
+    const transfer = transferOf(row);
+    await stageChunk(transfer, row);
+    if (!isStagedWhole(transfer)) break;
+    const result = apply([await rebuildPackage(transfer)]);
+    // The backup is recorded by now, and leftover chunks are no reason to fail its event.
+    await removeFolder(stagingFolder(transfer.backupId)).catch(() => {});
+    return result;
+  }
+  return apply([]);
+}
+
+export const applyBackupChunk: Applier = (event, [packagePath]) => {
+  const [row] = packagePath ? chunkRowsOf(event) : [];
+  if (!packagePath || !row) return;
+  const { backupId, sizeBytes, createdAt } = transferOf(row);
+  getDatabaseClient().insert("BackupRecord", {
+    id: backupId,
+    fileName: path.basename(packagePath),
+    path: packagePath,
+    sizeBytes,
+    status: "CREATED",
+    message: "Backup reçu depuis API Cloud.",
+    createdAt: new Date(createdAt),
+  });
+};
+
+/** With an id and paths that are safe to use as file names. */
+function transferOf(row: ChunkRow): Transfer {
+  const transfer = transferSchema.parse(row.transfer);
+  const files = transfer.files.map((file) => ({ ...file, relativePath: safeBackupRelativePath(file.relativePath) }));
+  return { ...transfer, backupId: safeBackupId(transfer.backupId), files };
+}
+
+function safeBackupId(value: unknown): string {
+  const id = typeof value === "string" ? value.trim() : "";
+  if (/^[\w-]{1,120}$/.test(id)) return id;
+  throw new AppError("SYNC_BACKUP_ID_INVALID", "Identifiant de backup Cloud invalide.");
+}
+
+/** On Windows a colon names a drive or a hidden stream of a file. */
+function safeBackupRelativePath(value: unknown): string {
+  const relativePath = typeof value === "string" ? value.replaceAll("\\", "/") : "";
+  const isPlain = (segment: string) =>
+    !["", ".."].includes(segment) && !segment.includes(":") && !segment.includes("\0");
+  const folder = getBackupDirectory();
+  if (relativePath.split("/").every(isPlain) && isInside(path.join(folder, relativePath), folder)) return relativePath;
+  throw new AppError("SYNC_BACKUP_PATH_INVALID", "Chemin de fichier backup Cloud invalide.");
+}
+
+async function stageChunk({ backupId, files }: Transfer, row: ChunkRow): Promise<void> {
+  const relativePath = safeBackupRelativePath(row.relativePath);
+  const file = files.find((one) => one.relativePath === relativePath);
+  const chunkIndex = wholeNumber(row.chunkIndex) ?? -1;
+  if (!file || chunkIndex < 0 || chunkIndex >= file.chunks) {
+    throw new AppError("SYNC_BACKUP_CHUNK_INVALID", "Index de morceau backup Cloud invalide.");
+  }
+  const bytes = Buffer.from(z.string().parse(row.content), "base64");
+  if (bytes.length > backupChunkBytes) {
+    throw new AppError("SYNC_BACKUP_CHUNK_INVALID", "Morceau backup Cloud trop volumineux.");
+  }
+  const staged = stagedChunk(backupId, file, chunkIndex);
+  await mkdir(path.dirname(staged), privateDirectory);
+  // Once the event is applied, this file is the only copy here.
+  await writeFile(staged, bytes, { flush: true });
+}
+
+/** Chunks mostly arrive in order, so a search from the end stops at once. */
+function isStagedWhole({ backupId, files }: Transfer): boolean {
+  return files.toReversed().every((file) => {
+    let chunkIndex = file.chunks - 1;
+    while (chunkIndex >= 0 && existsSync(stagedChunk(backupId, file, chunkIndex))) chunkIndex--;
+    return chunkIndex < 0;
+  });
+}
+
+/** The package is built aside and renamed, so that half of one is never offered for a restore. */
+async function rebuildPackage({ backupId, files }: Transfer): Promise<string> {
+  const draft = `${stagingFolder(backupId)}.package`;
+  const packagePath = path.join(getBackupDirectory(), receivedPackageName(backupId));
+  await removeFolder(draft);
+  try {
+    for (const file of files) await joinChunks(backupId, file, path.join(draft, file.relativePath));
+    if (!isPackageOf(draft, backupId)) {
+      const message = "Le backup reçu du Cloud ne possède pas un manifeste Orvela POS valide.";
+      throw new AppError("SYNC_BACKUP_INVALID", message);
+    }
+    await removeFolder(packagePath);
+    await renameWithTransientRetry(draft, packagePath);
+    return packagePath;
+  } finally {
+    await removeFolder(draft);
+  }
+}
+
+async function joinChunks(backupId: string, file: TransferredFile, destination: string): Promise<void> {
+  await mkdir(path.dirname(destination), privateDirectory);
+  const hash = createHash("sha256");
+  // One of the files is the key of the promotion codes, and a restore keeps its mode.
+  const handle = await open(destination, "w", 0o600);
+  try {
+    for (let chunkIndex = 0; chunkIndex < file.chunks; chunkIndex++) {
+      const bytes = await readFile(stagedChunk(backupId, file, chunkIndex));
+      hash.update(bytes);
+      await handle.appendFile(bytes);
+    }
+    if ((await handle.stat()).size !== file.sizeBytes || hash.digest("hex") !== file.sha256) {
+      throw new AppError("SYNC_BACKUP_CHECKSUM_FAILED", `Checksum Cloud invalide: ${file.relativePath}.`);
+    }
+    await handle.sync();
+  } finally {
+    await handle.close();
+  }
+}
