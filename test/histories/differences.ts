@@ -3,6 +3,7 @@ import type { DatabaseClient } from "../../main/database/client.ts";
 import { is } from "../../main/database/layer/index.ts";
 import { canonicalJson } from "../../shared/canonical-json.ts";
 import type { Json } from "../cloud/route.ts";
+import { imageLabelOf } from "../fixtures/images.ts";
 
 const sharedTables =
   `CompanySettings Register User Supplier Customer Category Product ProductVariant TaxCategory TaxRate
@@ -16,7 +17,7 @@ const ownColumnsOf: Record<string, string[]> = {
   CompanySettings: ["id", "createdAt"],
   Register: ["createdAt"],
   User: ["lastLoginAt", "createdByUserId", "isRootSuperAdmin", "roleId"],
-  // Two suppliers that were given the same code on two tills become one.
+  // Two suppliers that were given the same code and name on two tills become one.
   Supplier: ["id", "createdAt"],
   Promotion: ["createdByUserId", "updatedByUserId"],
   PromotionCodeBatch: ["createdByUserId", "updatedByUserId"],
@@ -48,6 +49,7 @@ function sharedRows(db: DatabaseClient, table: string): Map<string, Json> {
     // Two tills that cancel the same sale agree on the goods, but each keeps its own record of who did it and when.
     if (row.id.startsWith("sale-cancel:")) return { id: row.id, quantity: row.quantity };
     if (row.supplierId) row.supplierId = db.get("Supplier", { id: row.supplierId as string }).supplierCode;
+    if (row.imagePath) row.imagePath = imageLabelOf(db, row.imagePath);
     if (row.receiptConfig) row.receiptConfig = canonicalJson(JSON.parse(row.receiptConfig));
     return Object.fromEntries(Object.entries(row).filter(([column]) => !own.includes(column)));
   });

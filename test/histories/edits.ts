@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { is } from "../../main/database/layer/index.ts";
 import type { Random } from "../../scripts/fill/filling.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
+import { pngDataUrl } from "../fixtures/images.ts";
 import { promotionForm } from "../fixtures/promotion-form.ts";
 import { returnGoods } from "../fixtures/returns.ts";
 import { sell } from "../fixtures/sales.ts";
@@ -105,7 +106,7 @@ export const edits = {
       },
     });
   },
-  "change price": (scene) => {
+  "change price or image": (scene) => {
     const { request, token, random } = scene;
     const { id, name, categoryId, supplierId, taxCategoryId, stockQuantity, variants } = aProduct(scene);
     // Two tills can sell the same last item, and the form takes no stock below zero.
@@ -114,6 +115,7 @@ export const edits = {
       name,
       stockQuantity: Math.max(0, stockQuantity),
     }));
+    const images = [{}, { imageData: null }, { imageData: pngDataUrl("front") }, { imageData: pngDataUrl("back") }];
     const product = {
       id,
       name,
@@ -125,7 +127,7 @@ export const edits = {
     };
     return request("products:save", {
       token,
-      product: { ...product, taxable: true, salePriceCents: random.of([50_000, 70_000]) },
+      product: { ...product, taxable: true, salePriceCents: random.of([50_000, 70_000]), ...random.of(images) },
     });
   },
   "supply stock": (scene) =>
