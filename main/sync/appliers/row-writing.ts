@@ -69,6 +69,9 @@ export function localIdOf(table: TableName, received: { id: string }, naturalKey
 
 export const rowExists = (table: TableName, id: string): boolean => getDatabaseClient().byName.count(table, { id }) > 0;
 
+export const idSuffix = (id: string): string =>
+  (id.replaceAll(/[^A-Za-z0-9]/g, "").slice(-8) || sha256(id).slice(0, 8)).toUpperCase();
+
 /** Two tills can give out the same reference. The record that arrives second gets a suffix made from its id. */
 export function disambiguatedReference(
   table: "CashSession" | "Sale" | "SaleReturn" | "PurchaseOrder",
@@ -78,7 +81,7 @@ export function disambiguatedReference(
   const reference = z.string().parse(received);
   const holderOf = (candidate: string) => getDatabaseClient().byName.one(table, { reference: candidate })?.id;
   if ((holderOf(reference) ?? localId) === localId) return reference;
-  const suffix = (localId.replaceAll(/[^A-Za-z0-9]/g, "").slice(-8) || sha256(localId).slice(0, 8)).toUpperCase();
+  const suffix = idSuffix(localId);
   for (let attempt = 0; attempt < 100; attempt++) {
     const candidate = `${reference}-${suffix}${attempt > 0 ? `-${attempt}` : ""}`;
     if (!holderOf(candidate)) return candidate;

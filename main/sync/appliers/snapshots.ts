@@ -13,6 +13,7 @@ import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import { optionalLink } from "../identity/optional-links.ts";
 import { assertSameStore, type ReceivedEvent } from "./received-event.ts";
 import { fieldsOf, localIdOf, rowExists, synced, writeRow } from "./row-writing.ts";
+import { placeReceivedSupplier } from "./supplier-codes.ts";
 
 function openSnapshot<Payload extends { cloudStoreId: string }>(
   event: ReceivedEvent,
@@ -45,8 +46,8 @@ export function applySupplierSnapshot(event: ReceivedEvent): void {
     "Le snapshot fournisseurs ne correspond pas au magasin configuré.",
   );
   for (const { id, createdAt, ...supplier } of rows) {
-    const localId = localIdOf("Supplier", { id }, { storeId, supplierCode: supplier.supplierCode });
-    writeRow("Supplier", localId, { storeId, ...supplier, ...synced }, { createdAt });
+    const { id: localId, supplierCode } = placeReceivedSupplier(storeId, { id, ...supplier });
+    writeRow("Supplier", localId, { storeId, ...supplier, supplierCode, ...synced }, { createdAt });
     rememberCloudEntityId("Supplier", id, localId);
   }
 }

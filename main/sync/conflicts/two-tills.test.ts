@@ -36,7 +36,6 @@ const resolutionsOn = ({ database }: Till, aggregateId: string) =>
   database.many("SyncConflict", { aggregateId }).map(({ resolution }) => resolution);
 
 describe("an operator's resolution", () => {
-  // The codes must differ: two suppliers with one code are taken for the same.
   const addSupplier = ({ database }: Till, name: string) =>
     database.insert("Supplier", { storeId: database.get("Store", {}).id, supplierCode: name, name });
   const rename = ({ database }: Till, id: string, name: string) => database.update("Supplier", { id }, { name });
@@ -68,6 +67,39 @@ describe("an operator's resolution", () => {
     const expected = [winner, "new on A", "new on B"].map(named);
     expect([names(a, resolution), names(b, resolution)]).toEqual([expected, expected]);
   });
+
+  test.each([
+    ["KEEP_LOCAL", "A"],
+    ["KEEP_LOCAL", "B"],
+    ["USE_REMOTE", "A"],
+    ["USE_REMOTE", "B"],
+  ] as const)(
+    "%s keeps two suppliers that drew one code, %s being first, but not a namesake",
+    async (resolution, first) => {
+      const prefix = `Code ${resolution} ${first}`;
+      const create = ({ request, token }: Till, name: string) =>
+        request("suppliers:create", { token, supplier: { name: `${prefix} ${name}` } });
+      const [early, late] = first === "A" ? [a, b] : [b, a];
+      const mill = await create(early, "mill");
+      const dairy = await create(late, "dairy");
+      const { supplierCode: sharedCode } = await create(early, "shared");
+      await create(late, "shared");
+      expect(dairy.supplierCode).toBe(mill.supplierCode);
+      await syncTill(a);
+      await syncTill(b);
+      await resolveAll(b, resolution);
+      await settle();
+      for (const { database } of [a, b]) {
+        expect(
+          database.many("Supplier", { name: is({ startsWith: prefix }) }, { orderBy: { name: "asc" } }),
+        ).toMatchObject([
+          { id: dairy.id, supplierCode: `${mill.supplierCode}-${dairy.id.slice(-8).toUpperCase()}` },
+          { id: mill.id, supplierCode: mill.supplierCode },
+          { supplierCode: sharedCode },
+        ]);
+      }
+    },
+  );
 
   test("a cash day that both tills added to keeps the operations of both, after one resolution", async () => {
     const { id: cashSessionId } = await openCashDay(a, 10_000);
