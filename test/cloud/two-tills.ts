@@ -34,7 +34,7 @@ export function connectTwoTills(modules: readonly ModuleKey[], onReady: (tills: 
   afterAll(() => close());
 }
 
-async function settle(tills: readonly Till[], roundsLeft = 5): Promise<void> {
+export async function settle(tills: readonly Till[], roundsLeft = 5): Promise<void> {
   const results = [];
   for (const till of tills) results.push(await syncTill(till));
   if (results.every(({ skipped }) => skipped)) return;
