@@ -1,8 +1,9 @@
 // The interface in a headless browser, connected to the service of this process. It needs no display.
+
 import { type Browser, chromium, type Page } from "playwright-core";
 import { table } from "../bridge/table.ts";
 import { registerCatalogImageProtocol } from "../main/app/image-scheme.ts";
-import { interfaceOrigin } from "../main/desktop/browser/browser.ts";
+import { interfaceOrigin, unusedBrowserFeatures } from "../main/desktop/browser/browser.ts";
 import { readInterfaceFile } from "../main/desktop/browser/interface-files.ts";
 import type { FakeDesktop } from "../main/desktop/fake-desktop.ts";
 import { currentSystem } from "../main/desktop/system.ts";
@@ -22,9 +23,15 @@ interface InterfaceOptions {
   answer?: AskService;
 }
 
+// This list replaces the driver's own, so it repeats the two entries of that list which keep tests steady.
+const disabledFeatures = [...unusedBrowserFeatures, "DestroyProfileOnBrowserClose", "PaintHolding"];
+
 export async function openBrowser(): Promise<Browser> {
   const { findBrowser, browserFlags } = currentSystem();
-  return chromium.launch({ executablePath: findBrowser() ?? "", args: [...browserFlags] });
+  return chromium.launch({
+    executablePath: findBrowser() ?? "",
+    args: [...browserFlags, `--disable-features=${disabledFeatures}`],
+  });
 }
 
 /** The service must be open: `openTestShop()`. */

@@ -32,6 +32,17 @@ export interface PageResponse {
   body: Uint8Array | string;
 }
 
+export const unusedBrowserFeatures = [
+  "Translate",
+  "MediaRouter",
+  "OptimizationHints",
+  // The browser would prepare the pop-ups of its address bar for each new window, in a process of their own.
+  "WebUIOmniboxPopup",
+  "WebUIOmniboxAimPopup",
+  "WebUIOmniboxFullPopup",
+  "PreloadTopChromeWebUI",
+];
+
 const flags = [
   // A key ring that asks for a password would hold up the start.
   "--password-store=basic",
@@ -42,7 +53,7 @@ const flags = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-breakpad",
-  "--disable-features=Translate,MediaRouter,OptimizationHints",
+  `--disable-features=${unusedBrowserFeatures.join(",")}`,
   // A dead proxy blocks the browser's own network traffic. Requests of our pages are intercepted before they reach it.
   "--proxy-server=127.0.0.1:9",
 ];
