@@ -1,7 +1,6 @@
 // Which page answers which path, and who may open it.
 import { type ComponentType, lazy } from "react";
 import { Navigate, useParams } from "react-router";
-import { NotBuiltPage } from "./pages/not-built/not-built-page.tsx";
 import { userPagePermissions } from "./shell/frame/navigation.ts";
 import type { RouteGuard } from "./shell/protected-route.tsx";
 
