@@ -1,4 +1,4 @@
-// Starts on an empty data directory and switches to the training profile and back, in the real window.
+// Starts on an empty data directory and switches to the training profile, resets it and switches back, in the real window.
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
 import type { Page } from "playwright-core";
@@ -24,6 +24,12 @@ const modeOf = (page: Page) => page.evaluate("orvelaPOS.runtime.getMode().then((
 const openings = (logs: string) =>
   logEvents(path.join(dataDirectory, logs)).filter((event) => event === "main_window.opened");
 
+async function openTrainingPage(page: Page) {
+  await page.getByRole("button", { name: /^Caissier/ }).click();
+  await page.locator(".pin input").press("Enter");
+  await page.getByText("MODE FORMATION").click();
+}
+
 beforeAll(startDisplay);
 
 test("one window, two profiles", async () => {
@@ -39,7 +45,21 @@ test("one window, two profiles", async () => {
   expect(await modeOf(training)).toBe("training");
   expect(existsSync(path.join(dataDirectory, "training-profile", "data", "orvela-pos.db"))).toBe(true);
 
-  await training.getByText("Retourner en production").click();
+  // A reset of the training shop keeps the progress.
+  await openTrainingPage(training);
+  await training.getByText("Commencer", { exact: true }).first().click();
+  await training.getByLabel("Espèces comptées").fill("100");
+  await training.getByLabel("Espèces comptées").press("Enter");
+  await training.getByText("Clôturer la journée").first().waitFor();
+  await training.getByText("MODE FORMATION").click();
+  await training.getByText("Réinitialiser la boutique école").click();
+  await training.getByText("Réinitialiser", { exact: true }).click();
+  const resetTraining = await windowWith("Accès rapide");
+  await openTrainingPage(resetTraining);
+  await resetTraining.getByText("Continuer", { exact: true }).click();
+  await resetTraining.getByText("Confirmer l’ouverture").waitFor();
+
+  await resetTraining.getByText("Retourner en production").click();
   const shopAgain = await windowWith("Ouvrir la formation");
   expect(await modeOf(shopAgain)).toBe("production");
   expect([openings("logs"), openings("training-profile/logs")].map(({ length }) => length)).toEqual([2, 1]);

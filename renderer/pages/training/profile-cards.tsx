@@ -1,7 +1,7 @@
 // What stands beside the missions: the progress, what the profile is cut off from, and its accounts.
 import { trainingAccounts, trainingPassword, trainingRoles } from "../../../shared/training/accounts.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Bar, Card, Ledger, LedgerLine } from "../../shell/kit/index.ts";
+import { Bar, Card, Fact, Facts } from "../../shell/kit/index.ts";
 import styles from "./training.module.css";
 
 export function ProgressCard({ completed, total }: { completed: number; total: number }) {
@@ -32,13 +32,13 @@ export function CredentialsCard() {
   const { t } = useI18n();
   return (
     <Card heading={t("training.credentials.title")} description={t("training.credentials.description")}>
-      <Ledger>
+      <Facts across={1} close>
         {trainingRoles.map((role) => (
-          <LedgerLine key={role} label={t(`training.credentials.${role}`)}>
+          <Fact key={role} label={t(`training.credentials.${role}`)}>
             {trainingAccounts[role].username} · PIN {trainingAccounts[role].pin}
-          </LedgerLine>
+          </Fact>
         ))}
-      </Ledger>
+      </Facts>
       <p className="footnote">{t("training.credentials.password", { password: trainingPassword })}</p>
     </Card>
   );

@@ -1,4 +1,3 @@
-import { Eraser, RotateCcw, Store } from "lucide-react";
 import { useState } from "react";
 import { Navigate } from "react-router";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -36,16 +35,15 @@ export function TrainingPage() {
         title={t("training.page.title")}
         description={t("training.page.description")}
       >
-        <Button type="button" variant="ghost" icon={Eraser} onClick={() => setConfirmAction("progress")}>
+        <Button type="button" variant="ghost" onClick={() => setConfirmAction("progress")}>
           {t("training.actions.resetProgress")}
         </Button>
-        <Button type="button" variant="secondary" icon={RotateCcw} onClick={() => setConfirmAction("profile")}>
+        <Button type="button" variant="secondary" onClick={() => setConfirmAction("profile")}>
           {t("training.actions.resetData")}
         </Button>
         <Button
           type="button"
           variant="secondary"
-          icon={Store}
           loading={switching}
           onClick={() => switchMode("production").catch(notifyFailure)}
         >
