@@ -1,4 +1,5 @@
 import { vi } from "vitest";
 
 /** Waits until the condition is truthy. The time-out allows for a heavily loaded machine. */
-export const eventually = <T>(condition: () => T | Promise<T>) => vi.waitUntil(condition, { timeout: 20_000 });
+export const eventually = <T>(condition: () => T | Promise<T>, timeout = 20_000) =>
+  vi.waitUntil(condition, { timeout });

@@ -8,6 +8,8 @@ import { startDisplay } from "./display.ts";
 import { attachToWindow, logEvents, newDataDirectory, startApplication } from "./running-application.ts";
 
 const dataDirectory = newDataDirectory();
+/** A restart may migrate and seed a new database. */
+const restartTimeoutMs = 60_000;
 
 /** Waits for the window to show this text. The process behind the window changes with the profile. */
 const windowWith = (text: string): Promise<Page> =>
@@ -18,7 +20,7 @@ const windowWith = (text: string): Promise<Page> =>
       .isVisible()
       .catch(() => false);
     return isThere && page;
-  }) as Promise<Page>;
+  }, restartTimeoutMs) as Promise<Page>;
 
 const modeOf = (page: Page) => page.evaluate("orvelaPOS.runtime.getMode().then(({ mode }) => mode)");
 const openings = (logs: string) =>
@@ -32,7 +34,7 @@ async function openTrainingPage(page: Page) {
 
 beforeAll(startDisplay);
 
-test("one window, two profiles", async () => {
+test("one window, two profiles", { timeout: 4 * restartTimeoutMs }, async () => {
   const first = startApplication(dataDirectory);
   const shop = await windowWith("Ouvrir la formation");
   expect(await modeOf(shop)).toBe("production");
@@ -45,11 +47,11 @@ test("one window, two profiles", async () => {
   expect(await modeOf(training)).toBe("training");
   expect(existsSync(path.join(dataDirectory, "training-profile", "data", "orvela-pos.db"))).toBe(true);
 
-  // A reset of the training shop keeps the progress.
+  // A reset of the training shop removes the day that was opened, and keeps the progress.
   await openTrainingPage(training);
   await training.getByText("Commencer", { exact: true }).first().click();
   await training.getByLabel("Espèces comptées").fill("100");
-  await training.getByLabel("Espèces comptées").press("Enter");
+  await training.getByText("Confirmer l’ouverture").click();
   await training.getByText("Clôturer la journée").first().waitFor();
   await training.getByText("MODE FORMATION").click();
   await training.getByText("Réinitialiser la boutique école").click();
@@ -57,7 +59,8 @@ test("one window, two profiles", async () => {
   const resetTraining = await windowWith("Accès rapide");
   await openTrainingPage(resetTraining);
   await resetTraining.getByText("Continuer", { exact: true }).click();
-  await resetTraining.getByText("Confirmer l’ouverture").waitFor();
+  await resetTraining.getByText("FORM-CAISSE-HIST-001").first().waitFor();
+  expect(await resetTraining.getByText("Clôturer la journée").count()).toBe(0);
 
   await resetTraining.getByText("Retourner en production").click();
   const shopAgain = await windowWith("Ouvrir la formation");

@@ -109,6 +109,7 @@ test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () =
     await button("Voir détail retour").waitFor();
   });
   await accomplish("Clôturer avec un écart", async () => {
+    await waitForText("Clôturer la journée");
     await field("Espèces comptées").fill("90");
     await field("Note de clôture").fill("Monnaie rendue en trop");
     await button("Confirmer la clôture").click();
