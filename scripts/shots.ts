@@ -56,8 +56,10 @@ if (isTraining) {
   await fillShop(values.products ? { products: Number(values.products) } : {});
   await shootAll("signed out");
   const { token } = await shop.request("auth:loginWithPin", { username: owner.username, pin: owner.pin });
-  for (const area of areas) await area.prepare?.(shop, token);
+  const stops = [];
+  for (const area of areas) stops.push(await area.prepare?.(shop, token));
   await shootAll(undefined, owner);
+  for (const stop of stops) await stop?.();
   if (wanted.length === 0 || wanted.includes("receipts")) await shootReceipts(folder);
 }
 await browser.close();

@@ -19,8 +19,8 @@ export interface Screen {
 /** What a file in areas/ exports. */
 export interface Area {
   screens: readonly Screen[];
-  /** Adds what only these screens need to the demonstration shop, with the owner's token. */
-  prepare?: (shop: TestShop, token: string) => Promise<void>;
+  /** Adds what only these screens need to the demonstration shop, with the owner's token. It may return a stop. */
+  prepare?: (shop: TestShop, token: string) => Promise<(() => Promise<void>) | undefined>;
 }
 
 /** Clicks the selectors in order. */

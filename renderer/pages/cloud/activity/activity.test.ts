@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { type Translate, translate } from "../../../../shared/translations/index.ts";
+import { differenceLines } from "./conflict-explanation.ts";
+import { guidance } from "./journey.ts";
+
+test.each([
+  ["APPLIED", "REVIEW", "review"],
+  ["CONFLICT", "AUTH", "conflict"],
+  ["BLOCKED_PROTOCOL", "DEPENDENCY", "dependency"],
+  ["BLOCKED_PROTOCOL", null, "protocol"],
+  ["FAILED", "TRANSIENT", "transient"],
+  ["FAILED", "NETWORK", "inspect"],
+  ["PENDING", "LOCAL_CHANGES", "waiting"],
+  ["SUPERSEDED", null, "superseded"],
+  ["SYNCED", null, "complete"],
+])("an event that is %s with the failure class %s gets the guidance %s", (status, failureClass, key) => {
+  expect(guidance({ status, failureClass })).toBe(key);
+});
+
+test("a conflict gives the full counts, the names that it has, and how many it leaves out", () => {
+  const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
+  const differences = [
+    { kind: "LOCAL_ONLY", name: "Riz" },
+    { kind: "CHANGED", name: "Sucre" },
+    { kind: "LOCAL_ONLY", name: null },
+  ];
+  const comparison = {
+    available: true,
+    differenceCount: 13,
+    localOnlyCount: 12,
+    remoteOnlyCount: 0,
+    changedCount: 1,
+    differences,
+  };
+  expect(differenceLines(comparison as Parameters<typeof differenceLines>[0], t)).toEqual([
+    "Présent uniquement sur ce poste (12) : Riz, Élément sans nom.",
+    "Modifié différemment sur les deux appareils (1) : Sucre.",
+    "10 autre(s) différence(s) ne sont pas affichée(s).",
+  ]);
+});

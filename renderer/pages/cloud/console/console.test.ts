@@ -1,0 +1,69 @@
+import { expect, test } from "vitest";
+import { normalizeModules } from "../../../../shared/cloud/modules.ts";
+import type { CloudSyncStatus } from "../records.ts";
+import { configurationPayload, formFromSettings, readIntervalMinutes } from "./connection-form.ts";
+import { syncHealth } from "./sync-health.ts";
+
+const noCounts = {
+  pending: 0,
+  syncing: 0,
+  synced: 9,
+  failed: 0,
+  conflicts: 0,
+  quarantined: 0,
+  inboxPending: 0,
+  inboxFailed: 0,
+  inboxBlocked: 0,
+};
+const atRest = {
+  status: "READY",
+  offlineSince: null,
+  revisionLag: 0,
+  autoSyncEnabled: true,
+  lastSuccessfulSyncAt: "2026-03-01T08:00:00.000Z",
+};
+const healthOf = (status: object, counts: object = {}, modules = { syncSuppliers: true }) =>
+  syncHealth(
+    { ...atRest, ...status, queueCounts: { ...noCounts, ...counts } } as CloudSyncStatus,
+    normalizeModules(modules),
+  );
+
+test.each([
+  [{}, {}, "inSync", undefined],
+  [{ autoSyncEnabled: false }, {}, "manual", undefined],
+  [{ lastSuccessfulSyncAt: null }, {}, "neverSynced", undefined],
+  [{ revisionLag: 2 }, {}, "waiting", undefined],
+  [{}, { inboxPending: 1 }, "waiting", undefined],
+  [{ status: "DISABLED" }, { conflicts: 1 }, "disabled", { name: "configuration" }],
+  [{ status: "ERROR", offlineSince: "2026-03-01T09:00:00.000Z" }, { failed: 4 }, "offline", { name: "logs" }],
+  [{ status: "ERROR" }, { conflicts: 1, failed: 4 }, "conflicts", { name: "conflicts" }],
+  [{ status: "ERROR" }, { quarantined: 1, failed: 4 }, "notSent", { name: "outbox", status: "QUARANTINED" }],
+  [{ status: "ERROR" }, { inboxBlocked: 1 }, "notApplied", { name: "inbox" }],
+  [{ status: "ERROR" }, { pending: 3 }, "failed", { name: "logs" }],
+])("the status %j with the counts %j reads as %s", (status, counts, state, remedy) => {
+  expect(healthOf(status, counts)).toEqual({ state, remedy });
+});
+
+test("a till that shares nothing is not called in sync", () => {
+  expect(healthOf({}, {}, { syncSuppliers: false }).state).toBe("noModules");
+});
+
+test("a save holds only the fields that the user may change, and empty texts as null", () => {
+  const form = { ...formFromSettings(), enabled: true, apiUrl: "https://cloud.example.com" };
+  expect(configurationPayload(form, { connect: false, schedule: true })).toEqual({
+    autoSyncEnabled: false,
+    autoSyncIntervalMinutes: 5,
+  });
+  expect(configurationPayload(form, { connect: true, schedule: false })).toEqual({
+    enabled: true,
+    apiUrl: "https://cloud.example.com",
+    activationCode: null,
+    organizationId: null,
+    storeId: null,
+    deviceId: null,
+  });
+});
+
+test("the interval stays between 1 and 60 minutes", () => {
+  expect(["0", "75", "7.9", "", "abc"].map((text) => readIntervalMinutes(text, 5))).toEqual([1, 60, 7, 5, 5]);
+});
