@@ -43,8 +43,16 @@ test("the overview leads from a conflict to its decision, and tells a cut networ
 
   await button("Conserver local").click();
   await button("Annuler", dialog()).click();
-  await button("Utiliser Cloud").click();
-  await button("Utiliser Cloud", dialog()).click();
+  async function takeCloudVersion() {
+    await button("Utiliser Cloud").click();
+    await button("Utiliser Cloud", dialog()).click();
+  }
+  // Signing in was a local change, which a run must look at first.
+  await takeCloudVersion();
+  await waitForToast("Synchronisez avant de résoudre ce conflit.");
+  await button("Synchroniser maintenant").click();
+  await button("Synchroniser maintenant").and(page.locator(":enabled")).waitFor();
+  await takeCloudVersion();
   await waitForToast("Conflit résolu.");
   await waitForText("Aucun conflit ouvert");
   expect(getDatabaseClient().get("Supplier", { id: supplierId }).contactName).toBe("Mariam");
@@ -119,6 +127,19 @@ test("a failed event is found, explained and tried again; the list keeps its pag
   const [file] = await Promise.all([page.waitForEvent("download"), button("Exporter l’audit Cloud en CSV").click()]);
   expect(readFileSync(await file.path(), "utf8")).toContain(id);
   await waitForText(/CSV prêt : \d+ lignes/);
+});
+
+test("inside the settings, the console keeps what was typed while another section is shown", async () => {
+  await openSignedInPage(shop, { path: "/settings" });
+  await button("API Cloud").click();
+  await page.locator("h1:focus").waitFor();
+  await waitForText("La dernière synchronisation a réussi");
+  await tab("Connexion").click();
+  await field("URL API Cloud").fill("https://cloud.example.com");
+  await button("Rafraîchir").click();
+  await button("Retour aux paramètres").click();
+  await button("API Cloud").click();
+  expect(await field("URL API Cloud").inputValue()).toBe("https://cloud.example.com");
 });
 
 test("somebody who may only read can change nothing", async () => {

@@ -12,10 +12,5 @@ interface CloudSectionProps {
 export function CloudSection({ active, onBack }: CloudSectionProps) {
   const [wasOpened, setOpened] = useState(false);
   if (active && !wasOpened) setOpened(true);
-  if (!wasOpened) return null;
-  return (
-    <div className="stack" hidden={!active}>
-      <ApiCloudModuleContent embedded active={active} onBack={onBack} />
-    </div>
-  );
+  return wasOpened && <ApiCloudModuleContent embedded active={active} onBack={onBack} />;
 }

@@ -34,7 +34,7 @@ const tabs = [
 interface CloudConsoleProps {
   /** Inside the settings page, which keeps the console and its form while it shows another section. */
   embedded?: boolean;
-  /** False while it is hidden. */
+  /** While false it shows nothing, but keeps its tab, form, filters and records. */
   active?: boolean;
   onBack?: () => void;
 }
@@ -43,7 +43,8 @@ export function ApiCloudModuleContent(props: CloudConsoleProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
-  if (!can("cloud_api.read")) return <EmptyState icon={Lock} title={t("users.permissionRequired")} />;
+  if (!can("cloud_api.read"))
+    return props.active !== false && <EmptyState icon={Lock} title={t("users.permissionRequired")} />;
   // Another session inherits neither the records nor what was typed.
   return <CloudConsole key={token} {...props} />;
 }
@@ -54,6 +55,7 @@ function CloudConsole({ embedded = false, active = true, onBack }: CloudConsoleP
   const connection = useConnection(records);
   const activity = useActivity();
   const [tab, setTab] = useState<(typeof tabs)[number]["value"]>("overview");
+  if (!active) return null;
 
   function open(place: ConsolePlace) {
     if (place.name === "configuration" || place.name === "modules") return setTab(place.name);
@@ -65,7 +67,7 @@ function CloudConsole({ embedded = false, active = true, onBack }: CloudConsoleP
 
   return (
     <>
-      <ConsoleHead {...{ records, connection, embedded, active, onBack }} />
+      <ConsoleHead {...{ records, connection, embedded, onBack }} />
       <ErrorLine>{records.failure.text}</ErrorLine>
       <nav aria-label={t("apiCloud.tabs.aria")}>
         <Tabs
@@ -84,7 +86,7 @@ function CloudConsole({ embedded = false, active = true, onBack }: CloudConsoleP
       {tab === "overview" && <OverviewTab records={records} onOpen={open} />}
       {tab === "configuration" && <ConnectionTab connection={connection} />}
       {tab === "modules" && <ModulesTab connection={connection} />}
-      {tab === "activity" && active && <ActivityTab records={records} activity={activity} />}
+      {tab === "activity" && <ActivityTab records={records} activity={activity} />}
       {!records.settings && !records.isLoading && (
         <EmptyState icon={CloudOff} title={t("apiCloud.empty.missingConfigTitle")}>
           {t("apiCloud.empty.missingConfigDescription")}
@@ -94,17 +96,17 @@ function CloudConsole({ embedded = false, active = true, onBack }: CloudConsoleP
   );
 }
 
-interface ConsoleHeadProps extends CloudConsoleProps {
+interface ConsoleHeadProps extends Omit<CloudConsoleProps, "active"> {
   records: ConsoleRecords;
   connection: Connection;
 }
 
-function ConsoleHead({ records, connection, embedded, active, onBack }: ConsoleHeadProps) {
+function ConsoleHead({ records, connection, embedded, onBack }: ConsoleHeadProps) {
   const { t } = useI18n();
   const title = useRef<HTMLHeadingElement>(null);
   useEffect(() => {
-    if (embedded && active) title.current?.focus();
-  }, [embedded, active]);
+    if (embedded) title.current?.focus();
+  }, [embedded]);
 
   const askToLeave = () =>
     ask({

@@ -15,6 +15,7 @@ import {
 } from "../../../shell/kit/index.ts";
 import type { ConnectionTest } from "../records.ts";
 import { readIntervalMinutes } from "./connection-form.ts";
+import styles from "./console.module.css";
 import type { Connection } from "./use-connection.ts";
 
 const identityFields = ["organizationId", "storeId", "deviceId"] as const;
@@ -41,7 +42,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
       onSubmit={submitOnly(() => connection.save("configuration"))}
     >
       <Section>
-        <div className="form-grid three">
+        <div className={styles.connection}>
           <ChoiceField
             label={t("apiCloud.config.enable")}
             hint={t("apiCloud.config.enableDescription")}
@@ -80,9 +81,8 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
         </Disclosure>
       </Section>
       <Section>
-        <div className="form-grid three">
+        <div className="form-grid two">
           <ChoiceField
-            className="double"
             label={t("apiCloud.config.autoSync")}
             hint={t("apiCloud.config.autoSyncDescription")}
             disabled={!may.schedule || !isLoaded}

@@ -12,8 +12,18 @@ function Line({ label, children }: { label: LabelKey; children: ReactNode }) {
   const { t } = useI18n();
   return (
     <LedgerLine label={<span className={styles.label}>{t(label)} :</span>}>
-      <span className={styles.sentence}>{children}</span>
+      <span className={styles.value}>{children}</span>
     </LedgerLine>
+  );
+}
+
+/** A message of the service, which is too long to stand beside its label. */
+function Message({ label, children }: { label: LabelKey; children: ReactNode }) {
+  const { t } = useI18n();
+  return (
+    <p className={styles.message}>
+      <span className="soft">{t(label)} :</span> {children}
+    </p>
   );
 }
 
@@ -38,10 +48,10 @@ export function StatusPanel({ status }: { status?: CloudSyncStatus }) {
           )}
         </Line>
         <Line label="apiCloud.statusPanel.lastSuccess">{dateOrDash(status?.lastSuccessfulSyncAt)}</Line>
-        <Line label="apiCloud.statusPanel.lastError">
-          {status?.lastError ? <span className="due">{status.lastError}</span> : "-"}
-        </Line>
       </Ledger>
+      <Message label="apiCloud.statusPanel.lastError">
+        {status?.lastError ? <span className="due">{status.lastError}</span> : "-"}
+      </Message>
       <TechnicalDetails status={status} />
     </Panel>
   );
@@ -95,9 +105,7 @@ export function QueuePanel({ counts, lastLog }: { counts?: CloudSyncStatus["queu
           {line("apiCloud.queue.inboxBlocked", "danger", counts?.inboxBlocked)}
         </Ledger>
       </div>
-      <Ledger>
-        <Line label="apiCloud.queue.lastLog">{lastLog?.message ?? "-"}</Line>
-      </Ledger>
+      <Message label="apiCloud.queue.lastLog">{lastLog?.message ?? "-"}</Message>
     </Panel>
   );
 }

@@ -108,7 +108,7 @@ export function DeviceResults<Row extends { id: string }>({
       <p className={styles.count} role="status">
         {isWaiting ? texts.loading : texts.count}
       </p>
-      {passing.length > 0 && <DataTable columns={columns} rows={passing} getRowKey={({ id }) => id} />}
+      {passing.length > 0 && <DataTable dense columns={columns} rows={passing} getRowKey={({ id }) => id} />}
       {passing.length === 0 && !isWaiting && (
         <EmptyState icon={SearchX} title={t("users.devices.noMatchTitle")}>
           {t("users.devices.noMatchDescription")}
