@@ -8,7 +8,7 @@ import { saveTextFile } from "../../../shell/save-text-file.ts";
 import { service } from "../../../shell/service.ts";
 import { type DayRange, givenDays, noDays } from "./day-range-fields.tsx";
 
-export type ActivityView = "outbox" | "inbox" | "conflicts" | "logs" | "export";
+type ActivityView = "outbox" | "inbox" | "conflicts" | "logs" | "export";
 
 export interface QueueFilter<Status> {
   status: Status | "ALL";

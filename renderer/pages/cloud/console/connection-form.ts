@@ -2,7 +2,7 @@ import { type ModuleFlags, normalizeModules } from "../../../../shared/cloud/mod
 import type { CloudSettings } from "../records.ts";
 import { cloudModulesEqual } from "./module-groups.ts";
 
-export interface ConnectionForm {
+interface ConnectionForm {
   enabled: boolean;
   apiUrl: string;
   organizationId: string;
