@@ -3,6 +3,8 @@
 export const refreshEvent = "orvela-pos-refresh";
 export const addServiceEvent = "orvela-pos-add-service";
 export const settingsRefreshEvent = "orvela-pos-settings-refresh";
+/** A scanner has ended a code in a field that is meant for codes. */
+export const fieldScanEvent = "orvela-pos-field-scan";
 /** A scanner has ended a code where nothing takes it. */
 export const strayScanEvent = "orvela-pos-stray-scan";
 export const openTouchKeyboardEvent = "orvela-pos-touch-keyboard-open";

@@ -23,6 +23,7 @@ import {
   rows,
   scan,
   searchField,
+  touchKeyboard,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -108,9 +109,11 @@ test("never shows a sale under the address of another", async () => {
 
 test("returns scanned goods with a split refund that a manager approves", async () => {
   const sale = await sellRice(5);
-  await openSignedInPage(shop, { path: "/returns/new?source=pos" });
+  await openSignedInPage(shop, { path: "/returns/new?source=pos", touch: true, size: { width: 1440, height: 920 } });
   await waitForText("MODE RETOUR");
+  await touchKeyboard().waitFor();
   await scan(sale.reference);
+  await touchKeyboard().waitFor({ state: "detached" });
   await waitForText("Aucun article sélectionné.");
   await field("Scanner code-barres / SKU produit").click();
   await scan("HUILE");

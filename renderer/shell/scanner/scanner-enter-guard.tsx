@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { defaultPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
-import { sendWindowEvent, strayScanEvent } from "../window-events.ts";
+import { fieldScanEvent, sendWindowEvent, strayScanEvent } from "../window-events.ts";
 import { type BurstRules, createBurstDetector } from "./burst.ts";
 
 /**
@@ -24,8 +24,11 @@ function guardEnter(rules: BurstRules): () => void {
   function beforePage(event: KeyboardEvent) {
     const { target } = event;
     if (!endsBurst(event) || !(target instanceof Element)) return;
-    // The next code replaces this one instead of being appended to it.
-    if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) return target.select();
+    if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
+      // The next code replaces this one instead of being appended to it.
+      target.select();
+      return sendWindowEvent(fieldScanEvent);
+    }
     strayEnter = event;
     // Outside of fields a page may collect the code itself, as the till does: it still hears this Enter.
     if (!target.matches("input, textarea, select")) return;

@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useEffectEvent, useState } from "react";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
-import { openTouchKeyboardEvent } from "../window-events.ts";
+import { fieldScanEvent, openTouchKeyboardEvent } from "../window-events.ts";
 import {
   isEditableTouchTarget,
   isTouchKeyboardMode,
@@ -80,6 +80,9 @@ export function useOpenField({ keyboard, scope, defaultLabel }: Options) {
     if (!isTouchTarget(target) || !isWritable(target)) return;
     afterPress(() => openFor(target, isTouchKeyboardMode(mode) ? mode : undefined, label ?? undefined));
   });
+
+  // The keys would cover what the code has found.
+  useWindowEvent(fieldScanEvent, close);
 
   const followChanges = useEffectEvent(() => {
     if (!openField) return;
