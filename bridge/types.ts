@@ -8,7 +8,7 @@ export type Channel = Row["channel"];
 
 // biome-ignore lint/suspicious/noExplicitAny: operations differ in their arguments
 export type Operation = (...args: any[]) => unknown;
-/** The operations behind the channels; a channel without one is not built yet. */
+/** The operations that one subsystem binds to its channels. */
 export type Operations = { [C in Channel]?: Operation };
 
 type Optional<Name extends string, Value> = undefined extends Value ? { [K in Name]?: Value } : { [K in Name]: Value };
@@ -50,20 +50,20 @@ export type Reply<T> = T extends Date
         ? { [K in keyof T]: Reply<T[K]> }
         : T;
 
-/** What the page sends on a channel: no argument, or its payload. Anything, while the channel is not built. */
+/** What the page sends on a channel: no argument, or its payload. */
 export type Payload<C extends Channel, O> = C extends keyof O
   ? O[C] extends (...args: infer Args) => unknown
     ? Sent<Extract<Row, { channel: C }>["takes"], Args>
     : never
-  : [payload?: unknown];
+  : never;
 
 type Method<R, O> =
   R extends Request<infer C, infer Takes>
     ? C extends keyof O
       ? O[C] extends (...args: infer Args) => infer Result
         ? (...sent: Sent<Takes, Args>) => Promise<Reply<Awaited<Result>>>
-        : (payload?: unknown) => Promise<never>
-      : (payload?: unknown) => Promise<never>
+        : never
+      : never
     : never;
 
 /** The method that sends a channel. */

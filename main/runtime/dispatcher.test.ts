@@ -60,7 +60,7 @@ describe("a failure reaches the page as one line", () => {
   });
 });
 
-test("a channel that is not built yet says so", async () => {
+test("a channel without a handler says so", async () => {
   expect(await answerRequest("products:list", {}, 1)).toEqual({
     refusal: "No handler registered for 'products:list'",
   });
