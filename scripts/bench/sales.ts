@@ -56,6 +56,8 @@ async function measureHistory(report: Report, token: string): Promise<void> {
   await row("Whole history, first page with its count", {}, 20);
   await row("Whole history, paid by mobile money", { paymentMethod: "MOBILE_MONEY" }, 3);
   await row("Whole history, search for a reference", { query: reference }, 3);
+  await reportStall(report, "List of returns", () => listReturns(token, {}), 20);
+  await reportStall(report, "Returns of one sale", () => listReturns(token, { query: reference }), 3);
 }
 
 function measureCustomers(report: Report, token: string): void {
@@ -66,7 +68,6 @@ function measureCustomers(report: Report, token: string): void {
   row("Customer list with its metrics", () => listCustomers(token, {}));
   row("History of a customer", () => getCustomerHistory(token, { customerId }));
   row("Expected cash of the open day", () => currentCashSession(token));
-  row("List of returns", () => listReturns(token, {}));
 }
 
 async function measureReturnLookup(report: Report, token: string): Promise<void> {

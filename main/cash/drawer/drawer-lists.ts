@@ -1,73 +1,39 @@
 // The openings of the open cash day, for the till, and of any period, for the cash control page.
-import { z } from "zod";
-import { cashDrawerHardwareStatuses, cashDrawerReasons } from "../../../shared/cash/cash-drawer.ts";
+import type { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
-import { getDatabaseClient } from "../../database/client.ts";
-import { containing, type Sql, sql } from "../../database/layer/index.ts";
-import {
-  andChosen,
-  andGiven,
-  choiceFilter,
-  controlFilters,
-  findPageIds,
-  sessionsMatching,
-  usersMatching,
-} from "../control-filters.ts";
+import { readInWorker } from "../../database/read-in-worker.ts";
+import { now } from "../../runtime/clock.ts";
 import { currentOpenCashSession, describeOpenSession } from "../sessions/open-session.ts";
 import { loadDrawerEvents, loadSessionDrawerEvents } from "./drawer-events.ts";
+import * as drawerSearch from "./drawer-search.ts";
 
-export interface CashDrawerEventSummary {
-  count: number;
-  notConfiguredCount: number;
-  sentCount: number;
-  failedCount: number;
-  simulatedCount: number;
-  otherReasonCount: number;
-}
+const searchInWorker = readInWorker<typeof drawerSearch>(new URL("./drawer-search.ts", import.meta.url));
+
+const shortPeriodMs = 8 * 86_400_000;
 
 export function listCurrentSessionCashDrawerEvents(token: string) {
   const open = currentOpenCashSession(requireAuth(token, "cash_drawer.read").storeId);
   return { cashSession: open && describeOpenSession(open), events: open ? loadSessionDrawerEvents(open.id) : [] };
 }
 
-const listCashDrawerEventsSchema = z.object({
-  ...controlFilters,
-  reason: choiceFilter(cashDrawerReasons),
-  hardwareStatus: choiceFilter(cashDrawerHardwareStatuses),
-});
-type Filters = z.output<typeof listCashDrawerEventsSchema>;
-
-/** The summary covers every matching opening, not only those of the page. */
-export function listCashDrawerEvents(token: string, input: z.input<typeof listCashDrawerEventsSchema>) {
+export async function listCashDrawerEvents(
+  token: string,
+  input: z.input<typeof drawerSearch.listCashDrawerEventsSchema>,
+) {
   const { storeId } = requireAuth(token, "cash_control.read");
-  const filters = listCashDrawerEventsSchema.parse(input);
-  const matching = matchingEvents(storeId, filters);
-  const items = loadDrawerEvents(findPageIds(sql`CashDrawerEvent`, matching, filters));
-  const summary = summarizeDrawerEvents(matching);
-  return { items, total: summary.count, page: filters.page, pageSize: filters.pageSize, summary };
+  const filters = drawerSearch.listCashDrawerEventsSchema.parse(input);
+  const reader = coversManyDays(filters) ? searchInWorker : drawerSearch;
+  const { ids, summary } = await reader.findDrawerEventIds(storeId, filters);
+  return {
+    items: loadDrawerEvents(ids),
+    total: summary.count,
+    page: filters.page,
+    pageSize: filters.pageSize,
+    summary,
+  };
 }
 
-// Unary + stops SQLite from using the index on the reason, which is the same for nearly every row.
-const matchingEvents = (storeId: string, filters: Filters): Sql =>
-  sql`CashDrawerEvent WHERE storeId = ${storeId}
-    ${andGiven(sql`cashSessionId =`, filters.cashSessionId)} ${andGiven(sql`openedByUserId =`, filters.userId)}
-    ${andGiven(sql`createdAt >=`, filters.from)} ${andGiven(sql`createdAt <=`, filters.to)}
-    ${andChosen(sql`+reason`, filters.reason)} ${andChosen(sql`hardwareStatus`, filters.hardwareStatus)}
-    ${filters.search ? searchCondition(filters.search) : sql``}`;
-
-const searchCondition = (search: string): Sql =>
-  sql`AND (reason ${containing(search)} OR note ${containing(search)} OR hardwareMessage ${containing(search)}
-    OR openedByUserId IN ${usersMatching(search)} OR cashSessionId IN ${sessionsMatching(search)})`;
-
-function summarizeDrawerEvents(matching: Sql): CashDrawerEventSummary {
-  const [summary] = getDatabaseClient().query<CashDrawerEventSummary>(sql`
-    SELECT count(*) AS count,
-      count(*) FILTER (WHERE hardwareStatus = 'NOT_CONFIGURED') AS notConfiguredCount,
-      count(*) FILTER (WHERE hardwareStatus = 'SENT') AS sentCount,
-      count(*) FILTER (WHERE hardwareStatus = 'FAILED') AS failedCount,
-      count(*) FILTER (WHERE hardwareStatus = 'SIMULATED') AS simulatedCount,
-      count(*) FILTER (WHERE reason = 'OTHER') AS otherReasonCount
-    FROM ${matching}`);
-  // An aggregate always gives one row.
-  return summary as CashDrawerEventSummary;
+/** Every cash sale can open the drawer, so the summary of a long period reads about as many rows as it had sales. */
+function coversManyDays({ cashSessionId, from, to = now() }: drawerSearch.Filters): boolean {
+  return !cashSessionId && (!from || to.getTime() - from.getTime() > shortPeriodMs);
 }

@@ -130,6 +130,8 @@ test("the control list filters, pages, and counts all that matches", async () =>
   expect(await notes({ hardwareStatus: "SENT" })).toBe("ba");
   expect(await notes({ search: "non configuré" })).toBe("c");
   expect(await notes({ from: "2999-01-01T00:00:00Z" })).toBe("");
+  // Without a cash day or a period, a worker thread searches.
+  expect(await notes({ cashSessionId: undefined, search: "moussa", pageSize: 3 })).toBe("cba");
   expect(await list({ search: "moussa", page: 2, pageSize: 2 })).toMatchObject({
     items: [{ note: "a" }],
     total: 3,

@@ -3,10 +3,14 @@ import { z } from "zod";
 import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything, ifGiven, is } from "../../database/layer/index.ts";
+import { is } from "../../database/layer/index.ts";
+import { readInWorker } from "../../database/read-in-worker.ts";
 import { instantSchema, pageWindow, paging } from "../../runtime/schemas.ts";
 import { mapReturnSummary, type ReturnSummary } from "./return-detail.ts";
+import * as returnSearch from "./return-search.ts";
 import { asWritten } from "./returnable-sale.ts";
+
+const searchInWorker = readInWorker<typeof returnSearch>(new URL("./return-search.ts", import.meta.url));
 
 export interface ReturnListItem extends ReturnSummary {
   customerName: string | null;
@@ -29,37 +33,18 @@ const filterSchema = z.object({
 });
 export type ReturnFilters = z.input<typeof filterSchema>;
 
-export function listReturns(token: string, filters: ReturnFilters): ReturnListPage {
+export async function listReturns(token: string, filters: ReturnFilters): Promise<ReturnListPage> {
   const { storeId } = requireAuth(token, "returns.read");
-  const { query, dateFrom, dateTo, method, status, page, pageSize } = filterSchema.parse(filters);
-  const db = getDatabaseClient();
-  const where = {
-    // Counting would fetch the sale of every return, only to learn its store. Most databases hold a single store.
-    sale: hasSalesOfAnotherStore(storeId) ? { storeId } : anything,
-    createdAt: is({ gte: ifGiven(dateFrom), lte: ifGiven(dateTo) }),
-    status: status === "ALL" ? anything : status,
-    refunds: method === "ALL" ? anything : { method },
-    or: query ? mentioning(query) : anything,
-  };
-  const returns = db.many("SaleReturn", where, {
-    with: { sale: { with: { customer: true } }, user: true, items: true, refunds: asWritten },
-    orderBy: { createdAt: "desc", id: "desc" },
-    ...pageWindow({ page, pageSize }),
-  });
-  return {
-    items: returns.map((stored) => ({ ...mapReturnSummary(stored), customerName: stored.sale.customer?.name ?? null })),
-    total: db.count("SaleReturn", where),
-    page,
-    pageSize,
-  };
+  const { page, pageSize, ...search } = filterSchema.parse(filters);
+  // A text is compared with the sale and the customer of every return, and each sale's page asks for one as it opens.
+  const reader = search.query ? searchInWorker : returnSearch;
+  const { ids, total } = await reader.findReturnIds(storeId, search, pageWindow({ page, pageSize }));
+  return { items: loadListItems(ids), total, page, pageSize };
 }
 
-/** Two ranges, since an index answers these at once and "not equal" only by reading all of it. */
-const hasSalesOfAnotherStore = (storeId: string): boolean =>
-  [is({ lt: storeId }), is({ gt: storeId })].some((other) => getDatabaseClient().one("Sale", { storeId: other }));
-
-function mentioning(query: string) {
-  const part = is({ contains: query });
-  const customer = { or: [{ name: part }, { customerCode: part }, { phone: part }] };
-  return [{ reference: part }, { sale: { or: [{ reference: part }, { customer }] } }];
+function loadListItems(ids: readonly string[]): ReturnListItem[] {
+  const include = { sale: { with: { customer: true } }, user: true, items: true, refunds: asWritten } as const;
+  return getDatabaseClient()
+    .many("SaleReturn", { id: is({ in: ids }) }, { with: include, ...returnSearch.newestFirst })
+    .map((stored) => ({ ...mapReturnSummary(stored), customerName: stored.sale.customer?.name ?? null }));
 }

@@ -1,0 +1,61 @@
+// Which openings of the drawer match the filters of the cash control page. This may run in a worker thread.
+import { z } from "zod";
+import { cashDrawerHardwareStatuses, cashDrawerReasons } from "../../../shared/cash/cash-drawer.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import {
+  andChosen,
+  andGiven,
+  choiceFilter,
+  controlFilters,
+  findPageIds,
+  sessionsMatching,
+  usersMatching,
+} from "../control-filters.ts";
+
+export interface CashDrawerEventSummary {
+  count: number;
+  notConfiguredCount: number;
+  sentCount: number;
+  failedCount: number;
+  simulatedCount: number;
+  otherReasonCount: number;
+}
+
+export const listCashDrawerEventsSchema = z.object({
+  ...controlFilters,
+  reason: choiceFilter(cashDrawerReasons),
+  hardwareStatus: choiceFilter(cashDrawerHardwareStatuses),
+});
+export type Filters = z.output<typeof listCashDrawerEventsSchema>;
+
+/** The summary covers every matching opening, not only those of the page. */
+export function findDrawerEventIds(storeId: string, filters: Filters) {
+  const matching = matchingEvents(storeId, filters);
+  return { ids: findPageIds(sql`CashDrawerEvent`, matching, filters), summary: summarizeDrawerEvents(matching) };
+}
+
+// Unary + stops SQLite from using the index on the reason, which is the same for nearly every row.
+const matchingEvents = (storeId: string, filters: Filters): Sql =>
+  sql`CashDrawerEvent WHERE storeId = ${storeId}
+    ${andGiven(sql`cashSessionId =`, filters.cashSessionId)} ${andGiven(sql`openedByUserId =`, filters.userId)}
+    ${andGiven(sql`createdAt >=`, filters.from)} ${andGiven(sql`createdAt <=`, filters.to)}
+    ${andChosen(sql`+reason`, filters.reason)} ${andChosen(sql`hardwareStatus`, filters.hardwareStatus)}
+    ${filters.search ? searchCondition(filters.search) : sql``}`;
+
+const searchCondition = (search: string): Sql =>
+  sql`AND (reason ${containing(search)} OR note ${containing(search)} OR hardwareMessage ${containing(search)}
+    OR openedByUserId IN ${usersMatching(search)} OR cashSessionId IN ${sessionsMatching(search)})`;
+
+function summarizeDrawerEvents(matching: Sql): CashDrawerEventSummary {
+  const [summary] = getDatabaseClient().query<CashDrawerEventSummary>(sql`
+    SELECT count(*) AS count,
+      count(*) FILTER (WHERE hardwareStatus = 'NOT_CONFIGURED') AS notConfiguredCount,
+      count(*) FILTER (WHERE hardwareStatus = 'SENT') AS sentCount,
+      count(*) FILTER (WHERE hardwareStatus = 'FAILED') AS failedCount,
+      count(*) FILTER (WHERE hardwareStatus = 'SIMULATED') AS simulatedCount,
+      count(*) FILTER (WHERE reason = 'OTHER') AS otherReasonCount
+    FROM ${matching}`);
+  // An aggregate always gives one row.
+  return summary as CashDrawerEventSummary;
+}

@@ -1,0 +1,41 @@
+// Which returns match the filters of the history. This may run in a worker thread.
+import type { Row } from "../../../schema/tables.ts";
+import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { anything, ifGiven, is } from "../../database/layer/index.ts";
+
+interface ReturnSearch {
+  query?: string;
+  dateFrom?: Date;
+  dateTo?: Date;
+  method: PaymentMethod | "ALL";
+  status: Row<"SaleReturn">["status"] | "ALL";
+}
+
+export const newestFirst = { orderBy: { createdAt: "desc", id: "desc" } } as const;
+
+/** The ids of one page, and the number of matches on all pages. */
+export function findReturnIds(storeId: string, search: ReturnSearch, window: { take: number; skip: number }) {
+  const { query, dateFrom, dateTo, method, status } = search;
+  const db = getDatabaseClient();
+  const where = {
+    // Counting would fetch the sale of every return, only to learn its store. Most databases hold a single store.
+    sale: hasSalesOfAnotherStore(storeId) ? { storeId } : anything,
+    createdAt: is({ gte: ifGiven(dateFrom), lte: ifGiven(dateTo) }),
+    status: status === "ALL" ? anything : status,
+    refunds: method === "ALL" ? anything : { method },
+    or: query ? mentioning(query) : anything,
+  };
+  const ids = db.many("SaleReturn", where, { ...newestFirst, ...window }).map(({ id }) => id);
+  return { ids, total: db.count("SaleReturn", where) };
+}
+
+/** Two ranges, since an index answers these at once and "not equal" only by reading all of it. */
+const hasSalesOfAnotherStore = (storeId: string): boolean =>
+  [is({ lt: storeId }), is({ gt: storeId })].some((other) => getDatabaseClient().one("Sale", { storeId: other }));
+
+function mentioning(query: string) {
+  const part = is({ contains: query });
+  const customer = { or: [{ name: part }, { customerCode: part }, { phone: part }] };
+  return [{ reference: part }, { sale: { or: [{ reference: part }, { customer }] } }];
+}
