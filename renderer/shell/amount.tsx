@@ -13,3 +13,18 @@ export function useAmountText(): (cents: number) => string {
   const currency = useCurrency();
   return (cents) => money(cents, currency, { exact: true });
 }
+
+/** A change of a balance, or a difference in a count, carries a plus sign when it is above zero. */
+export function SignedAmount({ cents }: { cents: number }) {
+  return (
+    <span className="money">
+      {plusSign(cents)}
+      <Amount cents={cents} />
+    </span>
+  );
+}
+
+export const signedMoney = (cents: number, currency: string): string =>
+  plusSign(cents) + money(cents, currency, { exact: true });
+
+export const plusSign = (value: number): string => (value > 0 ? "+" : "");

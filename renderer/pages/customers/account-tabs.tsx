@@ -1,6 +1,6 @@
 // The two accounts of a customer, credit and loyalty, with their movements.
 import { readText, storedKey, type Translate } from "../../../shared/translations/index.ts";
-import { Amount } from "../../shell/amount.tsx";
+import { plusSign, SignedAmount } from "../../shell/amount.tsx";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../shell/format.ts";
@@ -11,7 +11,6 @@ import { HistoryDenied, HistoryList, HistoryRow, remarks } from "./history-rows.
 import { accountFigure, type CustomerDetail, type CustomerHistory } from "./records.ts";
 
 const pointsUnit = " pts";
-const plusSign = (value: number) => (value > 0 ? "+" : "");
 
 interface CreditTabProps {
   detail: CustomerDetail;
@@ -132,15 +131,6 @@ function MaskedMovements({ of }: { of: "credit" | "loyalty" }) {
     <EmptyState title={t(`customers.detail.empty.${of}MaskedTitle`)}>
       {t(`customers.detail.empty.${of}MaskedDescription`)}
     </EmptyState>
-  );
-}
-
-function SignedAmount({ cents }: { cents: number }) {
-  return (
-    <span className="cut">
-      {plusSign(cents)}
-      <Amount cents={cents} />
-    </span>
   );
 }
 

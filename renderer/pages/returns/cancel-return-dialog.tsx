@@ -1,9 +1,10 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useFailureToast } from "../../shell/contexts/toast.tsx";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
+import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
 import { Button, Modal, Notice, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { ManagerFields, managerApproval, noManager } from "./manager-fields.tsx";
@@ -28,15 +29,10 @@ export function CancelReturnDialog({
   const notifyFailure = useFailureToast();
   const failure = useFailure();
   const cancelling = useAction(failure);
-  const isClosed = useRef(false);
+  const isMounted = useIsMounted();
   const [reason, setReason] = useState("");
   const [manager, setManager] = useState(noManager);
   const approval = managerApproval(manager);
-
-  function close() {
-    if (!isClosed.current) onClose();
-    isClosed.current = true;
-  }
 
   const cancel = () =>
     cancelling.run(
@@ -46,11 +42,11 @@ export function CancelReturnDialog({
           .cancelReturn({ token, input })
           .catch(explainRefusal(t, { managerPinProvided: approval !== null }));
         await onCancelled();
-        close();
+        if (isMounted()) onClose();
       },
       {
         done: t("returns.toasts.cancelled", { number }),
-        onFailure: (error) => isClosed.current && notifyFailure(error),
+        onFailure: (error) => !isMounted() && notifyFailure(error),
       },
     );
 
@@ -62,11 +58,11 @@ export function CancelReturnDialog({
       title={t("returns.cancel.title", { number })}
       error={failure.text}
       closesOnEscape={false}
-      onClose={close}
+      onClose={onClose}
       onSubmit={cancel}
       footer={
         <>
-          <Button type="button" variant="secondary" onClick={close}>
+          <Button type="button" variant="secondary" onClick={onClose}>
             {t("common.actions.close")}
           </Button>
           <Button variant="danger" loading={cancelling.isBusy} disabled={!reason.trim() || !approval}>

@@ -1,8 +1,8 @@
+import { SignedAmount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { Card, Figure, Figures } from "../../../shell/kit/index.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
-import { SignedAmount } from "../signed-amount.tsx";
 
 /** Over every matching row of the two lists; absent until the first reply. */
 interface ControlSummaryProps {

@@ -1,11 +1,10 @@
 import { Eye } from "lucide-react";
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { Amount } from "../../../shell/amount.tsx";
+import { Amount, SignedAmount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Button, Card, type Column, DataTable, EmptyState, Pager, type Tone } from "../../../shell/kit/index.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
-import { SignedAmount } from "../signed-amount.tsx";
 import { drawerReasonLabel, hardwareStatusLabel, operationStatusLabel, operationTypeLabel } from "./control-labels.ts";
 
 interface ListProps<Row> {

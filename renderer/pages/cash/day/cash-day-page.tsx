@@ -1,5 +1,6 @@
 import { RefreshCw } from "lucide-react";
 import { useState } from "react";
+import { signedMoney } from "../../../shell/amount.tsx";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
@@ -10,7 +11,6 @@ import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Button, ErrorLine, PageHead } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CashSessionView } from "../records.ts";
-import { signedMoney } from "../signed-amount.tsx";
 import { ClosingDialog } from "./closing-dialog.tsx";
 import { type Count, type CountForm, emptyCountForm, isComplete, readCount } from "./count.ts";
 import { ClosingCard, OpeningCard } from "./count-cards.tsx";

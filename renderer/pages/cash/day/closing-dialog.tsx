@@ -1,9 +1,8 @@
-import { Amount } from "../../../shell/amount.tsx";
+import { Amount, SignedAmount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { Button, Figure, Modal, Notice, Outcome, Sign } from "../../../shell/kit/index.ts";
 import type { CashSessionView } from "../records.ts";
-import { SignedAmount } from "../signed-amount.tsx";
 import styles from "./cash-day.module.css";
 import { type Count, differenceText, differenceTone } from "./count.ts";
 

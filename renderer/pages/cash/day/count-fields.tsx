@@ -1,9 +1,9 @@
 import { Lock, Wallet } from "lucide-react";
+import { SignedAmount } from "../../../shell/amount.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { AmountField, Button, Figure, Notice, Outcome, Section, TextAreaField } from "../../../shell/kit/index.ts";
-import { SignedAmount } from "../signed-amount.tsx";
 import styles from "./cash-day.module.css";
 import { type Count, type CountForm, differenceText, differenceTone, isComplete, needsNote } from "./count.ts";
 

@@ -1,7 +1,7 @@
 // The count of the drawer, at the opening and at the closing, against what is expected in it.
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { signedMoney } from "../../../shell/amount.tsx";
 import { readCents } from "../../../shell/format.ts";
-import { signedMoney } from "../signed-amount.tsx";
 
 export interface CountForm {
   amount: string;

@@ -1,12 +1,11 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { Amount } from "../../../shell/amount.tsx";
+import { Amount, signedMoney } from "../../../shell/amount.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Card, type Column, DataTable, EmptyState, StatusBadge } from "../../../shell/kit/index.ts";
 import type { CashSessionView } from "../records.ts";
-import { signedMoney } from "../signed-amount.tsx";
 import { differenceTone } from "./count.ts";
 
 export function SessionHistory({ sessions, isLoading }: { sessions: readonly CashSessionView[]; isLoading: boolean }) {
