@@ -18,6 +18,7 @@ import {
   link,
   openSignedInPage,
   page,
+  pressKeys,
   refuseRequests,
   row,
   rows,
@@ -109,7 +110,7 @@ test("never shows a sale under the address of another", async () => {
 
 test("returns scanned goods with a split refund that a manager approves", async () => {
   const sale = await sellRice(5);
-  await openSignedInPage(shop, { path: "/returns/new?source=pos", touch: true, size: { width: 1440, height: 920 } });
+  await openSignedInPage(shop, { path: "/returns/new?source=pos", touch: true });
   await waitForText("MODE RETOUR");
   await touchKeyboard().waitFor();
   await scan(sale.reference);
@@ -134,8 +135,11 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await field("Montant").last().fill("12,5");
   await waitForText("ne peut pas dépasser le total du retour");
   await field("Montant").first().fill("17.5");
-  await approve("000000");
-  await button("Enregistrer retour").click();
+  await field("Identifiant manager").fill(manager.managerUsername);
+  await field("PIN manager").tap();
+  await pressKeys(..."0000");
+  expect(await field("PIN manager").inputValue()).toBe("0000");
+  await button("Enregistrer retour").tap();
   await waitForText("Identifiant ou PIN manager invalide.");
   await approve(manager.managerPin);
   await button("Enregistrer retour").click();

@@ -7,6 +7,7 @@ import {
   button,
   dialog,
   field,
+  goTo,
   holdReplies,
   intercept,
   openSignedInPage,
@@ -61,7 +62,12 @@ async function prepareWithdrawal(reason: string) {
 }
 
 test("the day is closed with an explained difference, and the next opens on that count", async () => {
-  await openSignedInPage(shop, { path: "/cash", touch: true });
+  await openSignedInPage(shop, { touch: true });
+  const release = holdReplies("cashSessions:list");
+  await goTo("/cash");
+  await waitForText("Historique des journées");
+  expect(await field("Espèces comptées").count()).toBe(0);
+  release();
   await waitForText("Clôturer la journée");
   expect(await page.locator(".ledger").innerText()).not.toMatch(/-0/);
   await field("Espèces comptées").fill("9 500");

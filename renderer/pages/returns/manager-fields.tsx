@@ -33,7 +33,7 @@ export function ManagerFields({
   return (
     <>
       <Field {...field("username")} maxLength={80} />
-      <Field {...field("pin")} type="password" maxLength={120} />
+      <Field {...field("pin")} type="password" keyboard="integer" maxLength={120} />
     </>
   );
 }

@@ -77,6 +77,8 @@ export function CashSessionsPage() {
 
   const { count: openingCount } = opening;
   const { count: closingCount } = closing;
+  // Until the first answer nobody knows which count is due, and one typed early would go to the wrong form.
+  const isKnown = Boolean(day.data) || !day.isLoading;
   const state = { isLoading: day.isLoading, isBusy: submitting.isBusy };
   return (
     <main className="page">
@@ -90,15 +92,16 @@ export function CashSessionsPage() {
         </Button>
       </PageHead>
       <ErrorLine>{failure.text}</ErrorLine>
-      <CashSessionBanner session={current} />
-      {current ? (
+      {isKnown && <CashSessionBanner session={current} />}
+      {current && (
         <ClosingCard
           session={current}
           {...closing}
           {...state}
           onSubmit={() => setConfirming(isComplete(closingCount))}
         />
-      ) : (
+      )}
+      {isKnown && !current && (
         <OpeningCard
           context={context}
           {...opening}
