@@ -181,6 +181,27 @@ test("a refused sale comes back for editing; a sale whose reply is lost is not m
   expect(countSales()).toBe(before + 1);
 });
 
+test("no tile can join a ticket that is being sold, and the change stays in sight across a lock", async () => {
+  await openTill();
+  await paidTicket();
+  const releaseSale = holdReplies("recovery:submit");
+  await pay();
+  await button("Cartes produits").click();
+  expect(await dialog("Cartes produits").count()).toBe(0);
+  releaseSale();
+  await completedSale().waitFor();
+
+  await button("Verrouiller la caisse").dispatchEvent("click");
+  await dialog("Caisse verrouillée").locator("input").fill(pin);
+  const releaseListing = holdReplies("recovery:getAvailable");
+  await button("Déverrouiller").click();
+  await dialog("Caisse verrouillée").waitFor({ state: "detached" });
+  await expectAmount("À rendre au client", 1000);
+  releaseListing();
+  await newSale();
+  await scannerIs("prêt");
+});
+
 test.each([
   ["retried as it was", () => button("Réessayer à l’identique").click()],
   ["copied for editing", () => button("Créer une copie modifiable").click().then(pay)],

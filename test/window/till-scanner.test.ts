@@ -151,6 +151,13 @@ test("with global capture a code counts wherever no field has the focus", async 
   await page.keyboard.press("Tab");
   await waitForText("Fin de lecture non reconnue.");
   await expectTicket("1 Riz");
+
+  // A key that went astray before a dialog is no part of the code after it.
+  await page.keyboard.press("x");
+  await tool("Vider").click();
+  await button("Annuler", dialog()).click();
+  await scanAll("HUILE");
+  await expectTicket("1 Riz", "1 Huile");
 });
 
 test("the touch keyboard opens on the scan field only by its button, and sends the code", async () => {

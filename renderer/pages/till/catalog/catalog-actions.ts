@@ -50,8 +50,10 @@ export async function refreshTill(till: Till): Promise<void> {
   }
 }
 
+/** Not during a checkout: a tile would go onto the ticket that is being sold, and vanish with it. */
 export function openProductCatalog(till: Till): void {
-  if (till.get().settings.posProductTilesEnabled) till.set({ dialog: { kind: "catalog" } });
+  const state = till.get();
+  if (state.settings.posProductTilesEnabled && !isOccupied(state)) till.set({ dialog: { kind: "catalog" } });
 }
 
 export function openServicePicker(till: Till): void {

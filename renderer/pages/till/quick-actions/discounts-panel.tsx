@@ -3,6 +3,7 @@ import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Input, submitOnly } from "../../../shell/kit/index.ts";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
+import type { Discount } from "../ticket/discount.ts";
 import { DiscountInput } from "../ticket/discount-input.tsx";
 import { totalsOf } from "../ticket/totals.ts";
 import { applyGlobalDiscount, applyPromotionCode, removePromotionCode } from "./discount-actions.ts";
@@ -17,6 +18,9 @@ export function DiscountsPanel() {
   );
 }
 
+const withoutZero = (discount: Discount): Discount =>
+  Number(discount.text.replace(",", ".")) === 0 ? { ...discount, text: "" } : discount;
+
 function GlobalDiscountForm() {
   const { t } = useI18n();
   const till = useTill();
@@ -25,17 +29,19 @@ function GlobalDiscountForm() {
   const applied = state.ticket.discount;
   const isAllowed = state.can("sales.apply_global_discount");
   const { manualDiscountCents, promotionCents } = totalsOf(state);
-  const [discount, setDiscount] = useState(
-    Number(applied.text.replace(",", ".")) === 0 ? { ...applied, text: "" } : applied,
-  );
+  const [discount, setDiscount] = useState(withoutZero(applied));
   const labels = {
     field: t("sales.posUi.quick.globalDiscount"),
     mode: t("sales.posUi.quick.discountType"),
     amount: t("sales.posUi.quick.amountDiscount"),
     percent: t("sales.posUi.quick.percentDiscount"),
   };
+  function apply() {
+    applyGlobalDiscount(till, discount);
+    setDiscount(withoutZero(discount));
+  }
   return (
-    <form onSubmit={submitOnly(() => applyGlobalDiscount(till, discount))}>
+    <form onSubmit={submitOnly(apply)}>
       <label htmlFor={id}>{labels.field}</label>
       <div className="row">
         <DiscountInput

@@ -22,7 +22,8 @@ function persistRecoveryDraft(till: Till, draft: CartRecoveryDraft): Promise<Car
     if (record ? record.state !== "DRAFT" : draft.items.length === 0) return record;
     const input = { draftId: record?.draftId ?? null, expectedRevision: record?.revision ?? null, draft };
     const saved = await till.service.recovery.saveDraft({ token: till.token, input });
-    till.set({ record: saved, saveError: null });
+    // The warning about a failed listing stays, since it leads to the retry.
+    till.set({ record: saved, ...(isReady(till.get()) && { saveError: null }) });
     return saved;
   });
 }

@@ -1,7 +1,7 @@
 // Asks the service which tickets it holds for this user. The answer decides whether the till is ready.
 import { applicationErrorCode, errorMessage } from "../../../shell/errors.ts";
 import type { RecoveryListing } from "../store/records.ts";
-import type { TillState } from "../store/state.ts";
+import { activeRecovery, type TillState } from "../store/state.ts";
 import { type Till, watch } from "../store/till.ts";
 import { autosave, isSavable } from "./draft-writer.ts";
 
@@ -23,7 +23,8 @@ async function checkAvailability(till: Till, signal: AbortSignal): Promise<void>
   // The lock may have caught a change before it was saved. The listing would offer the older ticket in its place.
   if (isSavable(till.get()) && !(await autosave(till))) return;
   if (signal.aborted) return;
-  till.set({ recovery: { status: "asking" }, saveError: null });
+  // A candidate stays in its dialog meanwhile. Without one, that dialog would say that recovery is unavailable.
+  if (!activeRecovery(till.get())) till.set({ recovery: { status: "asking" }, saveError: null });
   try {
     const listing = await askForListing(till);
     if (!signal.aborted) applyListing(till, listing, false);

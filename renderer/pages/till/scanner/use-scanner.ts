@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
 import { isScannerBlocked } from "../store/state.ts";
+import { watch } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { submitScannerValue } from "./scan-actions.ts";
 import {
@@ -36,7 +37,12 @@ export function useGlobalCapture(scanner: ScannerSettings): void {
     const listening = new AbortController();
     window.addEventListener("keydown", capture, { capture: true, signal: listening.signal });
     window.addEventListener("blur", buffer.reset, { signal: listening.signal });
-    return () => listening.abort();
+    // A stray key from before a dialog or a sale must not spoil the first code after it.
+    const stopResetting = watch(till, (state) => [isScannerBlocked(state)], buffer.reset);
+    return () => {
+      listening.abort();
+      stopResetting();
+    };
   }, [till, scanner]);
 }
 
