@@ -45,6 +45,7 @@ export function CountFields({ act, form, count, isLoading, isBusy, onChange }: C
         </Notice>
       )}
       <TextAreaField
+        className={styles.note}
         label={t(`cashSession.${act}.note`)}
         required={needsNote(count)}
         maxLength={500}
