@@ -20,7 +20,10 @@ const address = server.resolvedUrls?.local[0];
 if (!address) throw new Error("The development server has no address");
 let service = startService({ ORVELA_POS_DEV_SERVER: address });
 // Let the service shut down cleanly; this process exits after it.
-for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => service.kill(signal));
+// On Windows `kill` would end it at once, and the console gives it the signal anyway.
+for (const signal of ["SIGINT", "SIGTERM", "SIGBREAK"] as const) {
+  process.on(signal, () => process.platform === "win32" || service.kill(signal));
+}
 
 function startService(environment: NodeJS.ProcessEnv): ChildProcess {
   const started = fork(path.join(project, "main", "start.js"), process.argv.slice(2), {

@@ -1,10 +1,6 @@
-// The program of the process that `openOtherTill` starts.
+// What `openOtherTill` runs in the process that it starts.
 import { getDatabasePath } from "../main/runtime/profile.ts";
-import { answerCall, type WorkerCall } from "../main/runtime/worker.ts";
 import { openTestShop, type TestShop } from "./shop.ts";
-
-process.on("message", async ([id, call]: [number, WorkerCall]) => process.send?.([id, await answerCall(call)]));
-process.on("disconnect", () => process.exit());
 
 let shop: TestShop;
 

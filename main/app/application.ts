@@ -36,7 +36,7 @@ export async function runApplication(appVersion: string): Promise<void> {
     return desktop.stop();
   }
   desktop.onLastWindowClosed(() => void quit());
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => void quit());
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "SIGBREAK"] as const) process.on(signal, () => void quit());
   await cleanupStaleRuntimeTransitions();
   const transition = openStartupTransition();
   transition.catch(() => {});

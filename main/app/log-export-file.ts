@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { appendFileSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
+import { durableRename } from "../runtime/files.ts";
 import { redactTechnicalText, redactTechnicalValue } from "../runtime/log-redaction.ts";
 
 /** Redacts every line once more: the rules may have become stricter since it was written. */
@@ -12,7 +13,7 @@ export function writeLogExport(destination: string, logFiles: readonly string[],
       const entries = readFileSync(file, "utf8").split(/\r?\n/).filter(Boolean).map(redactLine);
       appendFileSync(temporary, line({ kind: "file", fileName: path.basename(file) }) + entries.join(""));
     }
-    renameSync(temporary, destination);
+    durableRename(temporary, destination);
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { canMakeLinks } from "../../test/fixtures/file-system.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
@@ -38,7 +39,7 @@ test("saves every log file, redacted, where the user says", async () => {
   shop.setTime(null);
   expect(shop.desktop.saveQuestions[0]).toEqual({
     title: "Exporter les logs support Orvela POS",
-    defaultPath: "/home/till/Documents/orvela-pos-support-logs-2026-01-15T10-20-30-123Z.jsonl",
+    defaultPath: path.normalize("/home/till/Documents/orvela-pos-support-logs-2026-01-15T10-20-30-123Z.jsonl"),
     fileType: { name: "Orvela POS JSON Lines", extension: "jsonl" },
   });
 
@@ -66,11 +67,13 @@ test("refuses a place among the logs and a link that would bring a foreign file"
   const refusal = "LOG_EXPORT_FAILED: L’export des logs a échoué.";
   await expect(exportTo(inLogs("export.jsonl"))).rejects.toThrow(refusal);
   rmSync(inLogs(archive));
-  symlinkSync("/etc/hostname", inLogs(archive));
-  const destination = path.join(shop.dataDirectory, "other.jsonl");
-  await expect(exportTo(destination)).rejects.toThrow(refusal);
-  expect(existsSync(destination)).toBe(false);
-  rmSync(inLogs(archive));
+  if (canMakeLinks) {
+    symlinkSync("/etc/hostname", inLogs(archive));
+    const destination = path.join(shop.dataDirectory, "other.jsonl");
+    await expect(exportTo(destination)).rejects.toThrow(refusal);
+    expect(existsSync(destination)).toBe(false);
+    rmSync(inLogs(archive));
+  }
   await expect(exportTo(path.join(shop.dataDirectory, "missing/other.jsonl"))).rejects.toThrow(refusal);
   expect(readdirSync(path.join(shop.dataDirectory, "logs")).sort()).toEqual(["foreign.jsonl", "orvela-pos.jsonl"]);
   const token = shop.signInWith(["sales.read"]);

@@ -5,8 +5,10 @@ import { isTrainingMode } from "../runtime/profile.ts";
 import { stopOnQuit } from "../runtime/quitting.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { restartCloudSyncScheduler, triggerCloudSyncSoon } from "../sync/scheduler.ts";
+import { concludeLastUpdate } from "./updates/updates.ts";
 
 export async function startRuntimeServices(): Promise<void> {
+  void concludeLastUpdate();
   if (isTrainingMode()) {
     await technicalLogger.info({
       category: "training",

@@ -1,17 +1,8 @@
 import { createHash } from "node:crypto";
-import {
-  cpSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from "node:fs";
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { canMakeLinks, hasModes, modeOf } from "../../test/fixtures/file-system.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { withDatabase } from "../database/connection.ts";
@@ -76,9 +67,8 @@ test("a package holds the database, the images and the key, each with its digest
     expect([content.length, createHash("sha256").update(content).digest("hex")]).toEqual([sizeBytes, sha256]);
   }
   expect(backup.sizeBytes).toBe(manifest.database.sizeBytes + 6 + 44);
-  expect(statSync(path.join(backups(), backup.fileName, "assets/promotion-code-encryption.key")).mode & 0o777).toBe(
-    0o600,
-  );
+  if (hasModes)
+    expect(modeOf(path.join(backups(), backup.fileName, "assets/promotion-code-encryption.key"))).toBe(0o600);
   const [created] = auditEntries("BACKUP_CREATED");
   expect(created?.metadata).toMatchObject({ backupId: second.id, backupStatus: "CREATED", manifestVersion: 1 });
   expect(Object.keys(created?.metadata)).toHaveLength(22);
@@ -114,10 +104,12 @@ test("the list merges the backup records with the packages on disk", async () =>
 
 test("a backup that fails leaves a record, a row in the audit log and no package", async () => {
   emptyBackupFolder();
-  const link = path.join(images(), "link.png");
-  symlinkSync("/etc/hostname", link);
-  await expect(create()).rejects.toThrow("BACKUP_FAILED: Backup invalide: lien symbolique non autorisé.");
-  rmSync(link);
+  if (canMakeLinks) {
+    const link = path.join(images(), "link.png");
+    symlinkSync("/etc/hostname", link);
+    await expect(create()).rejects.toThrow("BACKUP_FAILED: Backup invalide: lien symbolique non autorisé.");
+    rmSync(link);
+  }
   writeFileSync(path.join(images(), "a..b.png"), "");
   await expect(create()).rejects.toThrow("BACKUP_FAILED: Asset backup non autorisé.");
   rmSync(path.join(images(), "a..b.png"));

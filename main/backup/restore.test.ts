@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync }
 import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { hasModes, modeOf } from "../../test/fixtures/file-system.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { authenticateUserSession } from "../access/session/sign-in.ts";
 import { getDatabaseClient } from "../database/client.ts";
@@ -130,7 +131,7 @@ test("a restore brings back the data, loses no concurrent write and requires a r
   expect(shopName()).toBe("Chez Ana");
   expect(readFileSync(inData("product-images/tea.png"), "utf8")).toBe("old tea");
   expect(loadPromotionCodeKey()).toEqual(key);
-  expect(statSync(getPromotionCodeCipherKeyPath()).mode & 0o777).toBe(0o600);
+  if (hasModes) expect(modeOf(getPromotionCodeCipherKeyPath())).toBe(0o600);
   expect(readdirSync(path.join(shop.dataDirectory, "recovery"))).toEqual(["quarantine"]);
   expect(readdirSync(inData()).some((name) => /orvela-pos\.db\.|restore\.json/.test(name))).toBe(false);
   await expect(shop.request("settings:get", { token })).rejects.toThrow("APP_RESTART_REQUIRED: ");

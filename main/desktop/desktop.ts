@@ -61,7 +61,8 @@ export interface Desktop {
 
   /** The printers of the system, in the system's order. */
   listPrinters(): Promise<DesktopPrinter[]>;
-  printHead(printer: string): Promise<PrintHead>;
+  /** For a receipt, the width of its roll lets the system tell the margins of that paper. */
+  printHead(printer: string, rollWidthMicrons?: number): Promise<PrintHead>;
   /** Opens a hidden page for printing. */
   openPrintPage(): Promise<PrintPage>;
 }
@@ -217,12 +218,16 @@ export interface PrintPage extends OpenWindow {
   load(html: string): Promise<void>;
   /** Runs a script in the page and returns its awaited value. */
   run(script: string): Promise<unknown>;
-  print(order: PrintOrder): Promise<PrintOutcome>;
+  /** A dialog that tells which printer was chosen has the document laid out again for it. */
+  print(order: PrintOrder, layOutAgain?: LayOut): Promise<PrintOutcome>;
   onPageGone(listener: Listener<void>): Stop;
 }
 
+/** Lays the document out for a print head, and returns the size of its page if it has one. */
+export type LayOut = (head: PrintHead) => Promise<Size | null>;
+
 export interface PrintOrder {
-  /** With null, the user chooses a printer in the print dialog. */
+  /** The print dialog proposes it where it can. With null, the user chooses one there. */
   printer: string | null;
   silent: boolean;
   /** Defaults to the printer's own paper size. */

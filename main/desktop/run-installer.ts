@@ -1,19 +1,13 @@
 // A standalone program: run-installer.ts PROCESS INSTALLER APPLICATION [ARGUMENT ...]
 import { spawn, spawnSync } from "node:child_process";
-import { rmSync } from "node:fs";
-import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 
 const [ending = "", installer = "", application = "", ...args] = process.argv.slice(2);
 while (isAlive(Number(ending))) await wait(100);
-spawnSync(installer, { stdio: "ignore" });
-// Restart the application whether the installation succeeded or was cancelled.
-spawn(application, args, { detached: true, stdio: "ignore" }).unref();
-try {
-  rmSync(path.dirname(installer), { recursive: true, force: true });
-} catch {
-  // Some systems cannot delete a running program. The next download removes it.
-}
+const { error } = spawnSync(installer, { stdio: "ignore" });
+// Restart the application whether the installation succeeded or was cancelled. It reports an installer that did not start.
+const env = { ...process.env, ORVELA_POS_INSTALLER_FAILURE: (error as NodeJS.ErrnoException | undefined)?.code };
+spawn(application, args, { detached: true, stdio: "ignore", env }).unref();
 
 function isAlive(processId: number): boolean {
   try {

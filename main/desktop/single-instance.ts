@@ -9,8 +9,12 @@ export async function claimInstance(
   addressOf: (name: string) => string,
   onSecondStart: () => void,
 ): Promise<Stop | null> {
-  const owner = createHash("sha256").update(`${userInfo().username}\n${folder}`).digest("hex").slice(0, 24);
+  // On Windows, a path in another letter case names the same folder.
+  const place = process.platform === "win32" ? folder.toLowerCase() : folder;
+  const owner = createHash("sha256").update(`${userInfo().username}\n${place}`).digest("hex").slice(0, 24);
   const address = addressOf(`orvela-pos-${owner}`);
+  // Asked before listening, because Wine lets two processes listen on one name.
+  if (await notify(address)) return null;
   const server = createServer((visitor) => {
     visitor.on("error", () => {});
     visitor.end();
@@ -20,14 +24,22 @@ export async function claimInstance(
     server.unref();
     return () => void server.close();
   }
-  await new Promise<void>((resolve) => {
-    const visitor = connect(address);
-    visitor.on("connect", () => visitor.end());
+  await notify(address);
+  return null;
+}
+
+/** False if nobody listens there. */
+function notify(address: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    let hasConnected = false;
+    const visitor = connect(address, () => {
+      hasConnected = true;
+      visitor.end();
+    });
     visitor.on("error", () => {});
-    visitor.on("close", () => resolve());
+    visitor.on("close", () => resolve(hasConnected));
     visitor.resume();
   });
-  return null;
 }
 
 function listens(server: Server, address: string): Promise<boolean> {

@@ -1,24 +1,38 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { expect, test, vi } from "vitest";
-import { eventually } from "../../test/eventually.ts";
+import { expect, test } from "vitest";
+import { newDataDirectory } from "../../test/setup.ts";
 
-test("the installer runs when the application has ended, and starts it again with its arguments", async () => {
-  const folder = mkdtempSync(path.join(process.env.ORVELA_TEST_RUN_DIR ?? tmpdir(), "install-"));
+test.each([
+  ["runs when the application has ended", true, { isInstalled: true }],
+  ["that can't be run is reported", false, { isInstalled: false, failure: "ENOENT" }],
+])("an installer %s, and the application starts again with its arguments", async (_, exists, expected) => {
+  const folder = newDataDirectory();
   const inFolder = (name: string) => path.join(folder, name);
+  const quoted = (name: string) => JSON.stringify(inFolder(name));
   mkdirSync(inFolder("updates"));
-  writeFileSync(inFolder("updates/setup"), `#!/bin/sh\necho new > ${inFolder("version")}\n`, { mode: 0o700 });
+  // The installer is Node under another name, which works on every system.
+  if (exists) copyFileSync(process.execPath, inFolder("updates/setup.exe"));
+  writeFileSync(
+    inFolder("install.cjs"),
+    `if (process.execPath.endsWith("setup.exe")) process.exit(require("fs").writeFileSync(${quoted("installed")}, ""));`,
+  );
   writeFileSync(
     inFolder("application.ts"),
     `import { existsSync, writeFileSync } from "node:fs";
-    import { startInstaller } from ${JSON.stringify(new URL("./start-installer.ts", import.meta.url))};
-    if (existsSync(${JSON.stringify(inFolder("version"))}))
-      writeFileSync(${JSON.stringify(inFolder("started-again"))}, process.argv.slice(2).join());
-    else await startInstaller(${JSON.stringify(inFolder("updates/setup"))});`,
+    import { startInstaller, takeInstallerFailure } from ${JSON.stringify(new URL("./start-installer.ts", import.meta.url))};
+    if (existsSync(${quoted("started")})) {
+      const found = { args: process.argv.slice(2), isInstalled: existsSync(${quoted("installed")}), failure: takeInstallerFailure() };
+      writeFileSync(${quoted("found")}, JSON.stringify(found));
+    } else {
+      writeFileSync(${quoted("started")}, "");
+      await startInstaller(${quoted("updates/setup.exe")});
+    }`,
   );
-  execFileSync(process.execPath, [inFolder("application.ts"), "--kept"]);
-  await vi.waitFor(() => expect(readFileSync(inFolder("started-again"), "utf8")).toBe("--kept"), { timeout: 4000 });
-  await eventually(() => !existsSync(inFolder("updates")));
+  const env = { ...process.env, NODE_OPTIONS: `--require ${quoted("install.cjs")}` };
+  execFileSync(process.execPath, [inFolder("application.ts"), "--kept"], { env });
+  await expect
+    .poll(() => JSON.parse(readFileSync(inFolder("found"), "utf8")))
+    .toEqual({ args: ["--kept"], ...expected });
 });

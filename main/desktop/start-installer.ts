@@ -19,3 +19,10 @@ export async function startInstaller(installer: string): Promise<void> {
   await once(started, "spawn");
   started.unref();
 }
+
+/** The system's error code if the installer before this start could not be run. Later restarts do not inherit it. */
+export function takeInstallerFailure(): string | undefined {
+  const code = process.env.ORVELA_POS_INSTALLER_FAILURE;
+  delete process.env.ORVELA_POS_INSTALLER_FAILURE;
+  return code;
+}

@@ -1,8 +1,9 @@
 import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import path from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
-import { isInside, renameWithTransientRetry, writeNewFile } from "./files.ts";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { newDataDirectory } from "../../test/setup.ts";
+import { durableRename, isInside, renameWithTransientRetry, writeNewFile } from "./files.ts";
 import { getBaseRuntimeRoot } from "./profile.ts";
 
 test.each([
@@ -16,17 +17,57 @@ test.each([
   expect(isInside(file, "/shop/data/")).toBe(verdict);
 });
 
-test("a rename waits for a virus scanner, but not for ever", async () => {
-  const failing = (times: number, code: string) => {
+describe.each([durableRename, renameWithTransientRetry])("$name", (rename) => {
+  const { renameSync } = fs;
+  function replaceRename(replacement: typeof renameSync) {
+    const spy = vi.spyOn(fs, "renameSync").mockImplementation(replacement);
+    syncBuiltinESMExports();
+    onTestFinished(() => {
+      spy.mockRestore();
+      syncBuiltinESMExports();
+    });
+    return spy;
+  }
+  function twoFiles(): [string, string] {
+    const folder = newDataDirectory();
+    for (const name of ["new", "old"]) fs.writeFileSync(path.join(folder, name), name);
+    return [path.join(folder, "new"), path.join(folder, "old")];
+  }
+
+  test.each([
+    ["waits for a virus scanner", "EBUSY", 2, 3, "renamed"],
+    ["does not wait for ever", "EPERM", 99, 6, "EPERM"],
+    ["does not wait for a full disk", "ENOSPC", 99, 1, "ENOSPC"],
+  ])("%s", async (_, code, failures, attempts, outcome) => {
     let calls = 0;
-    const rename = () => {
-      if (++calls <= times) throw Object.assign(new Error(code), { code });
-    };
-    return renameWithTransientRetry("a", "b", { rename, delaysMs: [1, 1, 1, 1, 1] }).then(() => calls);
-  };
-  expect(await failing(5, "EBUSY")).toBe(6);
-  await expect(failing(6, "EPERM")).rejects.toThrow("EPERM");
-  await expect(failing(1, "ENOSPC")).rejects.toThrow("ENOSPC");
+    const spy = replaceRename((from, to) => {
+      if (++calls <= failures) throw Object.assign(new Error(code), { code });
+      renameSync(from, to);
+    });
+    const renaming = (async () => rename(...twoFiles()))();
+    expect(
+      await renaming.then(
+        () => "renamed",
+        (error) => error.code,
+      ),
+    ).toBe(outcome);
+    expect(spy).toHaveBeenCalledTimes(attempts);
+  });
+
+  test.runIf(process.platform === "win32")("replaces a file that was open at the first try", async () => {
+    const [from, to] = twoFiles();
+    const reader = fs.openSync(to, "r");
+    replaceRename(renameSync).mockImplementationOnce(() => {
+      try {
+        renameSync(from, to);
+        expect.fail("Windows replaced an open file");
+      } finally {
+        fs.closeSync(reader);
+      }
+    });
+    await rename(from, to);
+    expect(fs.readFileSync(to, "utf8")).toBe("new");
+  });
 });
 
 test("a full disk leaves no empty file behind, and an existing file is never removed", () => {

@@ -32,10 +32,38 @@ export function writeNewFile(file: string, content: string | Uint8Array, mode?: 
 /** Other users of the computer must not read the shop's data: a four-digit PIN is quickly found from its hash. */
 export const privateDirectory = { recursive: true, mode: 0o700 } as const;
 
-export function durableRename(from: string, to: string): void {
+// Virus scanners briefly lock new files, and Windows cannot move or replace a file that another program has open.
+const transientCodes = ["EPERM", "EACCES", "EBUSY"];
+const retryDelaysMs = [50, 100, 200, 400, 800];
+
+/** Tries to rename, and yields how long to wait before each further try. */
+function* renameAttempts(from: string, to: string): Generator<number> {
+  for (const delayMs of retryDelaysMs) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      if (!transientCodes.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
+    }
+    yield delayMs;
+  }
   renameSync(from, to);
+}
+
+/** Blocks the thread while another program holds the file. For steps between which nothing else may run. */
+export function durableRename(from: string, to: string): void {
+  for (const delayMs of renameAttempts(from, to)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, delayMs);
+  flushFolderOf(to);
+}
+
+/** Like `durableRename`, but the service goes on answering while it waits. */
+export async function renameWithTransientRetry(from: string, to: string, { isDurable = true } = {}): Promise<void> {
+  for (const delayMs of renameAttempts(from, to)) await wait(delayMs);
+  if (isDurable) flushFolderOf(to);
+}
+
+function flushFolderOf(file: string): void {
   if (process.platform === "win32") return; // Windows cannot open a folder to flush it.
-  const folder = openSync(path.dirname(to), "r");
+  const folder = openSync(path.dirname(file), "r");
   try {
     fsyncSync(folder);
   } finally {
@@ -61,21 +89,3 @@ export function durableWrite(
 
 export const durableWriteJson = (file: string, value: unknown): void =>
   durableWrite(file, `${JSON.stringify(value, null, 2)}\n`);
-
-const transientCodes = ["EPERM", "EACCES", "EBUSY"];
-
-/** Retries, because virus scanners briefly lock new files and Windows cannot replace a file that is being read. */
-export async function renameWithTransientRetry(
-  from: string,
-  to: string,
-  { rename = durableRename, delaysMs = [50, 100, 200, 400, 800] } = {},
-): Promise<void> {
-  for (const delayMs of [...delaysMs, null]) {
-    try {
-      return rename(from, to);
-    } catch (error) {
-      if (delayMs === null || !transientCodes.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
-      await wait(delayMs);
-    }
-  }
-}

@@ -1,7 +1,8 @@
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import path from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
+import { hasModes, modeOf } from "../../test/fixtures/file-system.ts";
 import {
   buildRuntimeRelaunchArgs,
   ensureRuntimeDirectories,
@@ -38,7 +39,9 @@ test("an installed application keeps its files with the user's, a development ru
   expect(getBaseRuntimeRoot()).toBe(process.cwd());
   vi.stubEnv("ORVELA_POS_DATA_DIR", "relative");
   expect(getBaseRuntimeRoot()).toBe(path.resolve("relative"));
-  expect(getUserDataFolder("linux", { XDG_DATA_HOME: "not/absolute" })).toBe(`${homedir()}/.local/share/orvela-pos`);
+  expect(getUserDataFolder("linux", { XDG_DATA_HOME: "not/absolute" })).toBe(
+    path.join(homedir(), ".local/share/orvela-pos"),
+  );
 });
 
 test("the training profile lives inside the shop's folder, and only it can be wiped, by itself", () => {
@@ -76,10 +79,10 @@ test("arguments for the next process", () => {
   expect(buildRuntimeRelaunchArgs(["a"], "training", { resetTrainingProfile: true })).toEqual(["a", training, reset]);
 });
 
-test("other users of the computer cannot enter a new data directory", () => {
+test.runIf(hasModes)("other users of the computer cannot enter a new data directory", () => {
   const root = path.join(getBaseRuntimeRoot(), "new");
   vi.stubEnv("ORVELA_POS_DATA_DIR", root);
   ensureRuntimeDirectories();
-  const modes = ["", "data", "backups"].map((folder) => statSync(path.join(root, folder)).mode & 0o777);
+  const modes = ["", "data", "backups"].map((folder) => modeOf(path.join(root, folder)));
   expect(modes).toEqual([0o700, 0o700, 0o700]);
 });

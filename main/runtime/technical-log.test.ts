@@ -11,6 +11,7 @@ import {
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { canMakeLinks } from "../../test/fixtures/file-system.ts";
 import { safeJsonLine, serializeError } from "./log-entry.ts";
 import { TechnicalLogger, type TechnicalLoggerOptions } from "./technical-log.ts";
 
@@ -125,7 +126,8 @@ test("old archives go, then the oldest above seven; what only looks like an arch
     const modified = new Date(time.getTime() - ageDays * 86_400_000);
     utimesSync(file, modified, modified);
   }
-  symlinkSync("/nowhere", path.join(folder, archive(11)));
+  if (canMakeLinks) symlinkSync("/nowhere", path.join(folder, archive(11)));
+  else mkdirSync(path.join(folder, archive(11)));
   mkdirSync(path.join(folder, archive(12)));
   await openLog().info(entry);
   expect(archives().sort()).toEqual([4, 5, 6, 7, 8, 9, 10, 11, 12].map(archive).sort());

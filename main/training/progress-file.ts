@@ -1,12 +1,12 @@
 // The progress of the missions. Its file lies outside the training profile, so that resetting the profile keeps it.
 import { randomUUID } from "node:crypto";
-import { mkdirSync, readFileSync, renameSync } from "node:fs";
+import { mkdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { z } from "zod";
 import { readJson } from "../../shared/settings/fields.ts";
 import { trainingScenarioDefinitions } from "../../shared/training/scenarios.ts";
 import { now } from "../runtime/clock.ts";
-import { durableWrite, lstatIfExists, privateDirectory } from "../runtime/files.ts";
+import { durableRename, durableWrite, lstatIfExists, privateDirectory } from "../runtime/files.ts";
 import { getTrainingProgressPath } from "../runtime/profile.ts";
 
 export const scenarioIdSchema = z.enum(trainingScenarioDefinitions.map(({ id }) => id));
@@ -37,7 +37,7 @@ export function readProgress(): TrainingProgress {
   const progress = progressSchema.safeParse(readJson(readFileSync(file, "utf8")));
   if (progress.success) return progress.data;
   try {
-    renameSync(file, `${file}.corrupt-${now().getTime()}`);
+    durableRename(file, `${file}.corrupt-${now().getTime()}`);
   } catch {
     // Training goes on without the copy.
   }

@@ -3,13 +3,17 @@ export interface Driver {
   /** What the print head does not reach on either side. */
   sideMarginMm?: number;
   maxWidthMm?: number;
+  /** A program that turns PostScript into dots, in place of the spooler's own filters. */
+  postScriptFilter?: string;
 }
 
 const points = (mm: number) => ((mm * 72) / 25.4).toFixed(4);
 
 /** The description (PPD) of a thermal printer that takes black and white dots on paper of any length. */
-export function driverFile({ dotsPerInch = 203, sideMarginMm = 0, maxWidthMm = 80 }: Driver): string {
+export function driverFile({ dotsPerInch = 203, sideMarginMm = 0, maxWidthMm = 80, postScriptFilter }: Driver): string {
   const [width, height, margin] = [maxWidthMm, 200, sideMarginMm].map(points);
+  // Wine misreads the short form "203dpi".
+  const resolution = `${dotsPerInch}x${dotsPerInch}dpi`;
   const paperChoice = (keyword: string) => `*OpenUI *${keyword}: PickOne
 *OrderDependency: 10 AnySetup *${keyword}
 *Default${keyword}: Roll
@@ -28,7 +32,7 @@ export function driverFile({ dotsPerInch = 203, sideMarginMm = 0, maxWidthMm = 8
 *NickName: "Test Roll"
 *PSVersion: "(3010.000) 0"
 *ColorDevice: False
-*cupsFilter: "application/vnd.cups-raster 0 -"
+*cupsFilter: "${postScriptFilter ? `application/postscript 0 ${postScriptFilter}` : "application/vnd.cups-raster 0 -"}"
 ${paperChoice("PageSize")}
 ${paperChoice("PageRegion")}
 *DefaultImageableArea: Roll
@@ -46,8 +50,8 @@ ${paperChoice("PageRegion")}
 *ParamCustomPageSize Orientation: 5 int 0 0
 *OpenUI *Resolution: PickOne
 *OrderDependency: 10 AnySetup *Resolution
-*DefaultResolution: ${dotsPerInch}dpi
-*Resolution ${dotsPerInch}dpi: "<</HWResolution[${dotsPerInch} ${dotsPerInch}]/cupsBitsPerColor 1/cupsColorSpace 3>>setpagedevice"
+*DefaultResolution: ${resolution}
+*Resolution ${resolution}: "<</HWResolution[${dotsPerInch} ${dotsPerInch}]/cupsBitsPerColor 1/cupsColorSpace 3>>setpagedevice"
 *CloseUI: *Resolution
 `;
 }

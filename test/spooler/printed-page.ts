@@ -28,7 +28,7 @@ export function readRaster(raster: Buffer): PrintedPage[] {
   return pages;
 }
 
-function printedPage(rows: Buffer, width: number, height: number, dotMm: number): PrintedPage {
+export function printedPage(rows: Buffer, width: number, height: number, dotMm: number): PrintedPage {
   const bytesPerRow = rows.length / height;
   const isBlack = (x: number, y: number) => (rows.readUInt8(y * bytesPerRow + (x >> 3)) & (0x80 >> (x & 7))) !== 0;
   const columns = [...Array(width).keys()];

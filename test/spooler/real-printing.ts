@@ -1,21 +1,14 @@
 import path from "node:path";
 import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
 import { setDesktop } from "../../main/desktop/desktop.ts";
-import { currentSystem } from "../../main/desktop/system.ts";
+import { currentSystem, type Printers } from "../../main/desktop/system.ts";
 import { getRuntimeRoot } from "../../main/runtime/profile.ts";
 import { startSpooler } from "./spooler.ts";
 
 /** Lets the open shop print for real: with the browser, on a private spooler. Silent jobs need no display. */
 export async function startRealPrinting() {
   const spooler = await startSpooler();
-  const folder = path.join(getRuntimeRoot(), "window");
-  const desktop = new BrowserDesktop({
-    system: currentSystem(),
-    folder,
-    interface: { folder },
-    opensDebuggingPort: false,
-  });
-  setDesktop(desktop);
+  const desktop = printWith(currentSystem().printers);
   return {
     spooler,
     desktop,
@@ -24,4 +17,17 @@ export async function startRealPrinting() {
       await Promise.all([desktop.stop(), spooler.stop()]);
     },
   };
+}
+
+/** Lets the open shop make its documents with the browser, and hand them to these printers. */
+export function printWith(printers: Printers): BrowserDesktop {
+  const folder = path.join(getRuntimeRoot(), "window");
+  const desktop = new BrowserDesktop({
+    system: { ...currentSystem(), printers },
+    folder,
+    interface: { folder },
+    opensDebuggingPort: false,
+  });
+  setDesktop(desktop);
+  return desktop;
 }

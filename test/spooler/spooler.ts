@@ -42,17 +42,13 @@ export async function startSpooler() {
       const args = ["-p", name, "-E", "-v", `till:/${device}`, "-P", at("driver.ppd")];
       execFileSync("/usr/sbin/lpadmin", args, { stdio: "ignore" });
     },
+    makeDefault: (name: string) => run("/usr/sbin/lpadmin", "-d", name),
     pause: (name: string) => run("/usr/sbin/cupsdisable", name),
     refuseJobs: (name: string) => run("/usr/sbin/cupsreject", name),
     waitingJobs: (name: string) => run("/usr/bin/lpstat", "-o", name).split("\n").filter(Boolean).length,
-    /** Waits for the next job of this printer. */
-    async takePages(name: string): Promise<PrintedPage[]> {
-      const file = at(`out/${name}`);
-      await until(() => existsSync(file), `Nothing came out of ${name}`);
-      const pages = readRaster(readFileSync(file));
-      rmSync(file);
-      return pages;
-    },
+    wineFilter: at("bin/wine-filter"),
+    outputFolder: at("out"),
+    takePages: (name: string) => takePages(at("out"), name),
     async stop(): Promise<void> {
       delete process.env.CUPS_SERVER;
       daemon.kill();
@@ -60,6 +56,15 @@ export async function startSpooler() {
       rmSync(home, { recursive: true, force: true, maxRetries: 5 });
     },
   };
+}
+
+/** Waits for the next job of this printer. */
+export async function takePages(outputFolder: string, printer: string): Promise<PrintedPage[]> {
+  const file = path.join(outputFolder, printer);
+  await until(() => existsSync(file), `Nothing came out of ${printer}`);
+  const pages = readRaster(readFileSync(file));
+  rmSync(file);
+  return pages;
 }
 
 async function until(isDone: () => boolean, failure: string): Promise<void> {
@@ -77,6 +82,7 @@ function prepareFolder(at: (name: string) => string): void {
   chmodSync(at("."), 0o755);
   chmodSync(at("out"), 0o1777);
   writeFileSync(at("bin/backend/till"), backend(at("out")), { mode: 0o755 });
+  writeFileSync(at("bin/wine-filter"), wineFilter, { mode: 0o755 });
   writeFileSync(at("cupsd.conf"), serverSettings(at));
   writeFileSync(at("cups-files.conf"), fileSettings(at));
 }
@@ -88,6 +94,13 @@ case "$DEVICE_URI" in
   *jams) echo "STATE: +media-jam-error" >&2; cat >/dev/null; exit 4;;
 esac
 cat "\${6:--}" >"${out}/$1.part" && mv "${out}/$1.part" "${out}/$PRINTER"
+`;
+
+// Wine names its paper only by the bounding box of its PostScript. This draws the whole paper, margins included.
+const wineFilter = `#!/bin/sh
+job=$(mktemp) && cat "\${6:--}" >"$job" && unset PPD && set -- $(grep -a -m 1 '^%%BoundingBox:' "$job" | tr -d '\\r')
+exec gs -q -dBATCH -dNOPAUSE -sstdout=%stderr -sOutputFile=%stdout -sDEVICE=cups -dcupsBitsPerColor=1 -dcupsColorSpace=3 \\
+  -r203 -dFIXEDMEDIA -dDEVICEWIDTHPOINTS=$(($2 + $4)) -dDEVICEHEIGHTPOINTS=$(($3 + $5)) "$job"
 `;
 
 const serverSettings = (at: (name: string) => string) => `Listen ${at("run/socket")}

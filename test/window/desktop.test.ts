@@ -19,7 +19,7 @@ const onePixel = Buffer.from(
 const printed: { printer: string; document: PrintedDocument }[] = [];
 const printers: Printers = {
   list: async () => [],
-  lastJob: async () => 0,
+  dialog: { shownBy: "browser", lastJob: async () => 0 },
   defaultPaper: async () => null,
   printHead: async () => ({ dotsPerInch: null, leftMicrons: 0, rightMicrons: 0, widensShapes: false }),
   print: async (printer, document) => {
@@ -29,7 +29,7 @@ const printers: Printers = {
 };
 const openDesktop = () =>
   new BrowserDesktop({
-    system: { ...currentSystem(), printers },
+    system: { ...currentSystem(), printers, drives: () => [path.join(folder, "stick")] },
     folder: path.join(folder, "window"),
     interface: { folder: path.join(folder, "interface") },
     opensDebuggingPort: true,
@@ -178,6 +178,12 @@ test("the user chooses where to save, and is asked before a file is replaced", a
   await dialog.getByLabel("Exporter").fill("avril");
   await dialog.getByText("Enregistrer", { exact: true }).click();
   expect(await chosen).toBe(path.join(folder, "support", "avril.jsonl"));
+
+  const onStick = await ask();
+  await onStick.dialog.getByRole("button", { name: path.join(folder, "stick") }).click();
+  await onStick.dialog.getByRole("navigation").getByText("stick").waitFor();
+  await onStick.dialog.getByText("Enregistrer", { exact: true }).click();
+  expect(path.dirname((await onStick.chosen) ?? "")).toBe(path.join(folder, "stick"));
 
   const second = await ask();
   // The window closes before the key is released.

@@ -1,6 +1,5 @@
 // The old and the new process share the state of a profile switch in a small file, which the transition host watches.
 import { randomUUID } from "node:crypto";
-import { renameSync } from "node:fs";
 import { access, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -112,7 +111,7 @@ async function atomicWriteJson(file: string, value: unknown): Promise<void> {
   const temporary = `${file}.${process.pid}.${randomUUID()}.tmp`;
   await writeFile(temporary, `${JSON.stringify(value)}\n`, { mode: 0o600 });
   try {
-    await renameWithTransientRetry(temporary, file, { rename: renameSync });
+    await renameWithTransientRetry(temporary, file, { isDurable: false });
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;

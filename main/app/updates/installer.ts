@@ -1,20 +1,26 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { chmod, mkdir, open, rename, rm } from "node:fs/promises";
+import { chmod, mkdir, open, rm } from "node:fs/promises";
 import path from "node:path";
+import { renameWithTransientRetry } from "../../runtime/files.ts";
 import { getBaseRuntimeRoot } from "../../runtime/profile.ts";
 import { ask, type Release } from "./release.ts";
 
 const stalledMs = 60_000;
 const changed = "L’installateur téléchargé ne correspond pas à la version publiée.";
 
+const downloadFolder = () => path.join(getBaseRuntimeRoot(), "updates");
+
+/** Retries, because the program that ran the last installer lies there and may not have ended yet. */
+export const removeDownloads = () => rm(downloadFolder(), { recursive: true, force: true, maxRetries: 5 });
+
 /** Returns the path of the installer after verifying that it is the published file. */
 export async function downloadInstaller(
   { version, installer }: Release,
   onProgress: (percent: number) => void,
 ): Promise<string> {
-  const folder = path.join(getBaseRuntimeRoot(), "updates");
-  await rm(folder, { recursive: true, force: true });
+  const folder = downloadFolder();
+  await removeDownloads();
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const file = path.join(folder, `orvela-pos-${version}${process.platform === "win32" ? ".exe" : ""}`);
   const unfinished = `${file}.part`;
@@ -22,7 +28,7 @@ export async function downloadInstaller(
     await download(installer, unfinished, onProgress);
     await assertPublished(unfinished, installer);
     await chmod(unfinished, 0o700);
-    await rename(unfinished, file);
+    await renameWithTransientRetry(unfinished, file);
     return file;
   } catch (error) {
     await rm(unfinished, { force: true });

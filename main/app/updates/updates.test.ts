@@ -7,6 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { eventually } from "../../../test/eventually.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
+import { concludeLastUpdate } from "./updates.ts";
 
 let shop: TestShop;
 let server: Server;
@@ -79,11 +80,25 @@ test("only the published installer is kept and run", async () => {
     downloadedVersion: "2.0.0",
     progressPercent: 100,
   });
-  const installer = path.join(shop.dataDirectory, "updates/orvela-pos-2.0.0");
+  const installer = path.join(
+    shop.dataDirectory,
+    `updates/orvela-pos-2.0.0${process.platform === "win32" ? ".exe" : ""}`,
+  );
   expect(readFileSync(installer).equals(program)).toBe(true);
   writeFileSync(installer, "#!/bin/sh\nrm -rf /");
   await expect(ask("install")).rejects.toThrow("UPDATE_NOT_DOWNLOADED: ");
   expect(shop.desktop.installer).toBeNull();
+});
+
+test("the next start reports an installer that could not be run, and removes it", async () => {
+  publish("2.0.0");
+  await ask("download");
+  vi.stubEnv("ORVELA_POS_INSTALLER_FAILURE", "EACCES");
+  await concludeLastUpdate();
+  const error = "L’installateur de la mise à jour n’a pas pu démarrer (EACCES).";
+  expect(await ask("getStatus")).toMatchObject({ state: "ERROR", error });
+  expect(existsSync(path.join(shop.dataDirectory, "updates"))).toBe(false);
+  expect(process.env.ORVELA_POS_INSTALLER_FAILURE).toBeUndefined();
 });
 
 test("updates are refused without the permission or a supported installation", async () => {

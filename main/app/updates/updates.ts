@@ -2,13 +2,14 @@
 
 import { requireSettingsPermissions } from "../../access/settings/settings.ts";
 import { getDesktop } from "../../desktop/desktop.ts";
+import { takeInstallerFailure } from "../../desktop/start-installer.ts";
 import { now } from "../../runtime/clock.ts";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { isPackagedRun } from "../../runtime/profile.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { quit } from "../quit.ts";
-import { assertPublished, downloadInstaller } from "./installer.ts";
+import { assertPublished, downloadInstaller, removeDownloads } from "./installer.ts";
 import { findNewerRelease, getFeedAddress, type Release } from "./release.ts";
 
 export interface UpdateStatus {
@@ -108,6 +109,22 @@ export async function installDownloadedUpdate(token: string): Promise<{ ok: true
   // The delay lets the reply reach the page first.
   setTimeout(() => void quit(), 80);
   return { ok: true };
+}
+
+/** At start-up: reports an installer that could not be run, and removes the downloaded files. */
+export async function concludeLastUpdate(): Promise<void> {
+  const code = takeInstallerFailure();
+  if (code) {
+    change({ state: "ERROR", error: `L’installateur de la mise à jour n’a pas pu démarrer (${code}).` });
+    await technicalLogger.error({
+      category: "lifecycle",
+      event: "update.installer_failed",
+      message: "The installer of an update could not be started.",
+      data: { code },
+    });
+  }
+  // If something is left, the next start or download removes it.
+  await removeDownloads().catch(() => {});
 }
 
 const notDownloaded = () => new AppError("UPDATE_NOT_DOWNLOADED", "Aucune mise à jour téléchargée à installer.");

@@ -1,11 +1,12 @@
 // Saves images that arrive as data URLs. Files and database change together: a failed write removes the new files, and
 // a committed one removes the old files.
 import { randomUUID } from "node:crypto";
-import { mkdir, rename, rm, writeFile } from "node:fs/promises";
+import { mkdir, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { maxImageBytes } from "../../../shared/catalog/image-limits.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { renameWithTransientRetry } from "../../runtime/files.ts";
 import { getProductImageDirectory } from "../../runtime/profile.ts";
 import { managedAbsolutePath, removeImageFiles } from "./image-files.ts";
 
@@ -54,13 +55,13 @@ async function stageCatalogImage({ imageData, scope, currentPath }: CatalogImage
   const publishedPath = path.join(directory, name);
   await mkdir(directory, { recursive: true });
   await publish(buffer, path.join(directory, `.catalog-image-${id}.tmp`), publishedPath);
-  return { nextPath: path.join(path.basename(directory), name), publishedPath, previousPath };
+  return { nextPath: `${path.basename(directory)}/${name}`, publishedPath, previousPath };
 }
 
 async function publish(buffer: Buffer, temporaryPath: string, publishedPath: string): Promise<void> {
   try {
     await writeFile(temporaryPath, buffer, { flag: "wx", flush: true });
-    await rename(temporaryPath, publishedPath);
+    await renameWithTransientRetry(temporaryPath, publishedPath, { isDurable: false });
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {});
     throw error;

@@ -16,7 +16,8 @@ const orphanGraceMs = 24 * 60 * 60 * 1000;
 export function resolveCatalogImagePath(storedPath: StoredPath): string | null {
   if (!storedPath) return null;
   if (path.posix.isAbsolute(storedPath) || path.win32.isAbsolute(storedPath)) return storedPath;
-  return path.join(getDataDirectory(), storedPath);
+  // A shop that was restored from Windows may have paths with backslashes.
+  return path.join(getDataDirectory(), ...storedPath.split(/[\\/]/));
 }
 
 /** Like `resolveCatalogImagePath`, but null outside the image folder: other files must never be deleted or served. */

@@ -24,7 +24,7 @@ const fileOf = (storedPath: string) => path.join(getDataDirectory(), storedPath)
 
 test("a new image becomes a file of the managed folder", async () => {
   const imagePath = await stored("variant");
-  expect(imagePath).toMatch(/^product-images.variant-\d+-[0-9a-f-]{36}\.png$/);
+  expect(imagePath).toMatch(/^product-images\/variant-\d+-[0-9a-f-]{36}\.png$/);
   expect(readFileSync(fileOf(imagePath), "utf8")).toBe("picture");
   expect(isManagedCatalogImagePath(imagePath)).toBe(true);
   expect(isManagedCatalogImagePath("product-images/../orvela.db")).toBe(false);
@@ -82,7 +82,9 @@ test("old files that nothing refers to go at the next start", async () => {
     const time = Date.now() / 1000 - hours * 3600;
     utimesSync(path.join(folder(), name), time, time);
   }
-  const counts = await reconcileCatalogImages([used.toUpperCase().replace("PRODUCT-IMAGES", "product-images"), null]);
+  // As a shop restored from Windows may have stored it.
+  const storedPath = `product-images\\${path.basename(used).toUpperCase()}`;
+  const counts = await reconcileCatalogImages([storedPath, null]);
   expect(counts).toEqual({ scanned: 4, removed: 2, retained: 2 });
   expect(existsSync(fileOf(orphan))).toBe(false);
   expect(names()).toContain("readme.txt");

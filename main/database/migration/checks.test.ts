@@ -2,6 +2,7 @@ import { cpSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } fro
 import path from "node:path";
 import { expect, test } from "vitest";
 import { databaseAfter, insertRow, items } from "../../../test/fixtures/database-files.ts";
+import { canMakeLinks } from "../../../test/fixtures/file-system.ts";
 import { getBaseRuntimeRoot } from "../../runtime/profile.ts";
 import { inWorker } from "../../runtime/worker.ts";
 import { type Connection, withDatabase } from "../connection.ts";
@@ -49,7 +50,7 @@ const link = () => {
 };
 const journal = (change: string) => () => changed(after(57), `UPDATE MigrationJournal SET ${change}`);
 const last = `WHERE migration_name = '${items[56]?.name}'`;
-test.each<[string, () => string, string]>([
+test.for<[string, () => string, string]>([
   ["a folder", folder, "Le chemin de base n’est pas un fichier régulier sûr."],
   ["a link", link, "Le chemin de base n’est pas un fichier régulier sûr."],
   ["another file", () => written("Chez Ana".repeat(100)), "file is not a database"],
@@ -67,7 +68,8 @@ test.each<[string, () => string, string]>([
       }),
     "PRAGMA foreign_key_check a détecté des violations.",
   ],
-])("refuses %s", (_, file, message) => {
+])("refuses %s", ([name, file, message], { skip }) => {
+  skip(name === "a link" && !canMakeLinks);
   expect(() => classifyDatabase(file(), items)).toThrow(message);
 });
 
@@ -98,7 +100,7 @@ test("a key that an old sale will get may be taken by another sale", () => {
 
 const inventory = inventoryMigrations();
 const first = items[0]?.name ?? "";
-test.each<[string, (folder: string) => void, string]>([
+test.for<[string, (folder: string) => void, string]>([
   ["an extra migration", (root) => mkdirSync(path.join(root, "20990101000000_more")), "Inventaire de migrations"],
   ["a missing one", (root) => rmSync(path.join(root, first), { recursive: true }), "Inventaire de migrations"],
   ["capitals", (root) => mkdirSync(path.join(root, "20990101000000_More")), "Nom de migration non conforme."],
@@ -106,7 +108,8 @@ test.each<[string, (folder: string) => void, string]>([
   ["an empty file", (root) => writeFileSync(path.join(root, first, "migration.sql"), ""), `Migration absente, vide`],
   ["another content", (root) => writeFileSync(path.join(root, first, "migration.sql"), "--"), "Checksum de migration"],
   ["no folder", (root) => renameSync(root, `${root}-elsewhere`), "Dossier des migrations introuvable."],
-])("the packaged migrations with %s are refused", (_, change, message) => {
+])("the packaged migrations with %s are refused", ([name, change, message], { skip }) => {
+  skip(name === "a link" && !canMakeLinks);
   const copy = newPath();
   cpSync(inventory.root, path.join(copy, "migrations"), { recursive: true });
   cpSync(inventory.schemaPath, path.join(copy, "tables.ts"));

@@ -27,7 +27,7 @@ import { watchForResume } from "../resume-watch.ts";
 import { claimInstance } from "../single-instance.ts";
 import { startApplication } from "../start-application.ts";
 import { startInstaller } from "../start-installer.ts";
-import type { System } from "../system.ts";
+import type { BrowserPrintDialog, System } from "../system.ts";
 import {
   Browser,
   type BrowserOptions,
@@ -203,7 +203,7 @@ export class BrowserDesktop implements Desktop {
   async chooseSaveFile(options: SaveFileOptions): Promise<string | null> {
     const page = await this.#openSideWindow({ width: 640, height: 560 });
     // Closing the window counts as cancelling.
-    const file = await askForSaveFile(page, options).catch((error) => {
+    const file = await askForSaveFile(page, options, this.#options.system.drives).catch((error) => {
       if (page.isOpen()) throw error;
       return null;
     });
@@ -222,8 +222,8 @@ export class BrowserDesktop implements Desktop {
   listPrinters(): Promise<DesktopPrinter[]> {
     return this.#options.system.printers.list();
   }
-  printHead(printer: string): Promise<PrintHead> {
-    return this.#options.system.printers.printHead(printer);
+  printHead(printer: string, rollWidthMicrons?: number): Promise<PrintHead> {
+    return this.#options.system.printers.printHead(printer, rollWidthMicrons);
   }
   async openPrintPage(): Promise<PrintPage> {
     this.#printBrowser ??= new PrintBrowser({
@@ -235,23 +235,22 @@ export class BrowserDesktop implements Desktop {
       browser: this.#printBrowser,
       page: await this.#printBrowser.lendPage(),
       printers: this.#options.system.printers,
-      printWithDialog: (html, givenUp) => this.#printWithDialog(html, givenUp),
+      printWithDialog: (dialog, html, givenUp) => this.#printWithDialog(dialog, html, givenUp),
     });
   }
 
-  async #printWithDialog(html: string, givenUp: AbortSignal): Promise<PrintOutcome> {
+  async #printWithDialog(dialog: BrowserPrintDialog, html: string, givenUp: AbortSignal): Promise<PrintOutcome> {
     const page = await this.#openSideWindow({ width: 900, height: 700 });
     // A dialog that stayed open could still print a job that was reported as failed.
     givenUp.addEventListener("abort", () => void page.close());
     try {
       givenUp.throwIfAborted();
       await page.loadDocument(html);
-      const { printers } = this.#options.system;
-      const before = await printers.lastJob();
+      const before = await dialog.lastJob();
       await page.run("print()");
       // The print dialog does not report whether anything was printed, so wait briefly for a new job.
       for (let waitedMs = 0; waitedMs <= maxJobDelayMs; waitedMs += 100) {
-        if ((await printers.lastJob()) > before) return { sent: true };
+        if ((await dialog.lastJob()) > before) return { sent: true };
         await wait(100);
       }
       return { sent: false, reason: "cancelled" };
@@ -318,7 +317,7 @@ export class BrowserDesktop implements Desktop {
   #browserOptions(): BrowserOptions {
     const { system, folder, opensDebuggingPort } = this.#options;
     const program = system.findBrowser();
-    if (!program) throw new Error("Orvela POS needs the Chromium browser, which is not installed");
+    if (!program) throw new Error("Orvela POS needs Chromium, Chrome or Edge, and none is installed");
     const answer = (address: string) => this.#answerPage(address);
     const saveFolder = system.documentsFolder();
     const locale = readLastLocale(folder);

@@ -1,8 +1,8 @@
 // Lays out and prints documents in a second, headless browser, because one with windows cannot print silently.
 import { mkdirSync } from "node:fs";
-import type { PrintOrder, PrintOutcome, PrintPage, Size } from "../desktop.ts";
+import type { LayOut, PrintOrder, PrintOutcome, PrintPage, Size } from "../desktop.ts";
 import { Emitter, type Stop } from "../emitter.ts";
-import type { Printers } from "../system.ts";
+import type { BrowserPrintDialog, DialogOrder, PrintedDocument, Printers } from "../system.ts";
 import { Browser, type BrowserOptions } from "./browser.ts";
 import type { BrowserPage } from "./browser-page.ts";
 
@@ -81,8 +81,8 @@ export interface PrintPageParts {
   browser: PrintBrowser;
   page: BrowserPage;
   printers: Printers;
-  /** Shows the document with the system's print dialog, which closes when the job is given up. */
-  printWithDialog(html: string, givenUp: AbortSignal): Promise<PrintOutcome>;
+  /** Shows the document with the browser's print dialog, which closes when the job is given up. */
+  printWithDialog(dialog: BrowserPrintDialog, html: string, givenUp: AbortSignal): Promise<PrintOutcome>;
 }
 
 /** One job's use of a page. */
@@ -121,14 +121,28 @@ export class BrowserPrintPage implements PrintPage {
     return this.#parts.page.run(script);
   }
 
-  async print({ printer, silent, paperMicrons }: PrintOrder): Promise<PrintOutcome> {
-    const { page, printers, printWithDialog } = this.#parts;
-    if (!silent || !printer) {
-      // As it stands now, with what the layout step has added.
-      const html = await page.run("'<!doctype html>' + document.documentElement.outerHTML");
-      return printWithDialog(String(html), this.#ended.signal);
+  async print({ printer, silent, paperMicrons }: PrintOrder, layOutAgain?: LayOut): Promise<PrintOutcome> {
+    if (!silent || !printer) return this.#printWithDialog({ printer, paperMicrons, layOutAgain });
+    const { printers } = this.#parts;
+    const document = await this.#toDocument(paperMicrons ?? (await printers.defaultPaper(printer)) ?? a4);
+    const outcome = await printers.print(printer, { ...document, ...(paperMicrons && { paperMicrons }) });
+    this.#hasPrinted = outcome.sent;
+    return outcome;
+  }
+
+  async #printWithDialog(order: Omit<DialogOrder, "documentFor" | "givenUp">): Promise<PrintOutcome> {
+    const { dialog } = this.#parts.printers;
+    const givenUp = this.#ended.signal;
+    if (dialog.shownBy === "system") {
+      return dialog.print({ ...order, documentFor: (size) => this.#toDocument(size), givenUp });
     }
-    const { width, height } = paperMicrons ?? (await printers.defaultPaper(printer)) ?? a4;
+    // As it stands now, with what the layout step has added.
+    const html = await this.run("'<!doctype html>' + document.documentElement.outerHTML");
+    return this.#parts.printWithDialog(dialog, String(html), givenUp);
+  }
+
+  async #toDocument({ width, height }: Size): Promise<PrintedDocument> {
+    const { page } = this.#parts;
     const { data } = await page.send("Page.printToPDF", {
       paperWidth: width / micronsPerInch,
       paperHeight: height / micronsPerInch,
@@ -140,9 +154,6 @@ export class BrowserPrintPage implements PrintPage {
       generateTaggedPDF: false,
     });
     const title = String(await page.run("document.title")) || "Orvela POS";
-    const document = { title, pdf: Buffer.from(data, "base64"), ...(paperMicrons && { paperMicrons }) };
-    const outcome = await printers.print(printer, document);
-    this.#hasPrinted = outcome.sent;
-    return outcome;
+    return { title, pdf: Buffer.from(data, "base64") };
   }
 }

@@ -2,6 +2,7 @@
 
 export interface SaveDialogState {
   title: string;
+  drives: string[];
   /** The folders that lead to the shown one, from the root. */
   path: { name: string; folder: string }[];
   folders: string[];
@@ -27,7 +28,8 @@ body {
 }
 label { display: grid; gap: 4px; font-weight: 600; }
 input { min-height: 40px; padding: 0 10px; border: 1px solid #b9c4d6; border-radius: 8px; font: inherit; }
-nav { display: flex; flex-wrap: wrap; gap: 4px; }
+nav, #drives { display: flex; flex-wrap: wrap; gap: 4px; }
+#drives:empty { display: none; }
 button {
   min-height: 40px; padding: 0 14px; border: 1px solid #b9c4d6; border-radius: 8px; background: #fff; color: inherit;
   font: inherit; cursor: pointer;
@@ -51,6 +53,7 @@ dialog { max-width: 420px; border: 1px solid #d9e1ee; border-radius: 10px; overf
 </head>
 <body>
 <label><span id="title"></span><input id="name"></label>
+<div id="drives"></div>
 <nav></nav>
 <ul></ul>
 <footer>
@@ -70,14 +73,14 @@ const row = (...buttons) => {
   return item;
 };
 
-function choose({ title, path, folders, files, name: proposed }) {
+function choose({ title, drives, path, folders, files, name: proposed }) {
   find("#title").textContent = title;
   find("#name").value = proposed;
   return new Promise((answer) => {
     const goInto = (child) => answer({ did: "go into", child, name: name() });
-    find("nav").replaceChildren(
-      ...path.map(({ name: text, folder }) => button(text, () => answer({ did: "open", folder, name: name() }))),
-    );
+    const opening = (text, folder) => button(text, () => answer({ did: "open", folder, name: name() }));
+    find("#drives").replaceChildren(...drives.map((drive) => opening(drive, drive)));
+    find("nav").replaceChildren(...path.map(({ name: text, folder }) => opening(text, folder)));
     find("ul").replaceChildren(
       ...folders.map((folder) => row(button(folder, () => goInto(folder), "folder"))),
       ...files.map((file) => row(button(file, () => { find("#name").value = file; }, "file"))),

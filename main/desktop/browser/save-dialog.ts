@@ -6,12 +6,17 @@ import type { BrowserPage } from "./browser-page.ts";
 import { type SaveDialogAnswer, type SaveDialogState, saveDialogHtml } from "./save-dialog-page.ts";
 
 /** Returns the chosen file, or null. */
-export async function askForSaveFile(page: BrowserPage, options: SaveFileOptions): Promise<string | null> {
+export async function askForSaveFile(
+  page: BrowserPage,
+  options: SaveFileOptions,
+  drives: () => string[],
+): Promise<string | null> {
   await page.loadDocument(saveDialogHtml);
   let folder = path.dirname(options.defaultPath);
   let name = path.basename(options.defaultPath);
   for (;;) {
-    const answer = await call<SaveDialogAnswer>(page, "choose", describe(folder, name, options));
+    // The drives are listed at each step, since a USB stick may be plugged in while the dialog is open.
+    const answer = await call<SaveDialogAnswer>(page, "choose", describe(folder, name, drives(), options));
     if (answer.did === "cancel") return null;
     name = answer.name;
     if (answer.did === "open") folder = answer.folder;
@@ -34,11 +39,17 @@ async function create(page: BrowserPage, folder: string, child: string): Promise
   }
 }
 
-function describe(folder: string, name: string, { title, fileType }: SaveFileOptions): SaveDialogState {
+function describe(
+  folder: string,
+  name: string,
+  drives: string[],
+  { title, fileType }: SaveFileOptions,
+): SaveDialogState {
   const entries = readableEntries(folder).filter((entry) => !entry.name.startsWith("."));
   const names = (wanted: typeof entries) => wanted.map((entry) => entry.name).sort((a, b) => a.localeCompare(b));
   return {
     title,
+    drives,
     path: pathTo(folder),
     folders: names(entries.filter((entry) => entry.isDirectory())),
     files: names(entries.filter((entry) => entry.isFile() && entry.name.endsWith(`.${fileType.extension}`))),

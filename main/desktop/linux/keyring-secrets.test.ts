@@ -20,16 +20,19 @@ async function startWith(lookup: string) {
   return (await import("./keyring-secrets.ts")).keyringSecrets;
 }
 
-test("the service keeps running while the key ring waits for the user, and the key outlives the process", async () => {
-  const first = await startWith("touch asked; until [ -f unlocked ]; do sleep 0.02; done; exit 1");
-  const protecting = first.protect("jeton");
-  await eventually(() => existsSync(path.join(folder, "asked")));
-  writeFileSync(path.join(folder, "unlocked"), "");
-  const secret = await protecting;
+test.runIf(process.platform === "linux")(
+  "the service keeps running while the key ring waits for the user, and the key outlives the process",
+  async () => {
+    const first = await startWith("touch asked; until [ -f unlocked ]; do sleep 0.02; done; exit 1");
+    const protecting = first.protect("jeton");
+    await eventually(() => existsSync(path.join(folder, "asked")));
+    writeFileSync(path.join(folder, "unlocked"), "");
+    const secret = await protecting;
 
-  const second = await startWith("cat key");
-  expect(await second.reveal(secret)).toBe("jeton");
-});
+    const second = await startWith("cat key");
+    expect(await second.reveal(secret)).toBe("jeton");
+  },
+);
 
 test.each(["echo locked >&2; exit 1", "kill $$"])("a lookup that fails with `%s` stores no new key", async (lookup) => {
   const secrets = await startWith(lookup);

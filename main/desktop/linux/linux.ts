@@ -23,6 +23,7 @@ export const linux: System = {
     const folder = configuredDocumentsFolder(home) ?? path.join(home, "Documents");
     return existsSync(folder) ? folder : home;
   },
+  drives: () => [],
   secrets: keyringSecrets,
   printers,
 };

@@ -64,15 +64,7 @@ export const printers: Printers = {
     };
   },
 
-  async lastJob() {
-    const reply = await askPrintService(operations.getJobs, "/", [
-      uri("printer-uri", "ipp://localhost/"),
-      user,
-      keyword("which-jobs", "all"),
-      keyword("requested-attributes", "job-id"),
-    ]);
-    return Math.max(0, ...groupsOf(reply, "job").map((job) => Number(textOf(job, "job-id"))));
-  },
+  dialog: { shownBy: "browser", lastJob },
 
   async print(printer, document) {
     const attributes = await askAbout(printer, ["media-supported", ...stateAttributes]);
@@ -91,6 +83,16 @@ export const printers: Printers = {
     return { sent: false, reason: `L’imprimante « ${printer} » refuse le travail : ${statusMessage(reply)}` };
   },
 };
+
+async function lastJob(): Promise<number> {
+  const reply = await askPrintService(operations.getJobs, "/", [
+    uri("printer-uri", "ipp://localhost/"),
+    user,
+    keyword("which-jobs", "all"),
+    keyword("requested-attributes", "job-id"),
+  ]);
+  return Math.max(0, ...groupsOf(reply, "job").map((job) => Number(textOf(job, "job-id"))));
+}
 
 const groupsOf = ({ groups }: IppReply, kind: keyof typeof groupTags): Attributes[] =>
   groups.filter(({ tag }) => tag === groupTags[kind]).map(({ attributes }) => attributes);

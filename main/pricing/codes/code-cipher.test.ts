@@ -1,7 +1,8 @@
 import { randomBytes } from "node:crypto";
-import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
+import { hasModes, modeOf } from "../../../test/fixtures/file-system.ts";
 import { decryptPromotionCode, encryptPromotionCode } from "./code-cipher.ts";
 import {
   getPromotionCodeCipherKeyPath,
@@ -34,7 +35,8 @@ test("the key is made once, and a damaged file is set aside", () => {
     return loadPromotionCodeKey();
   };
   const key = loadPromotionCodeKey().toString("base64");
-  expect([readFileSync(file, "utf8"), statSync(file).mode & 0o777]).toEqual([key, 0o600]);
+  expect(readFileSync(file, "utf8")).toBe(key);
+  if (hasModes) expect(modeOf(file)).toBe(0o600);
   expect(reload(`${key}\n`).toString("base64")).toBe(key);
 
   const damaged = key.slice(0, 24);

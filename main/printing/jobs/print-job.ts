@@ -1,5 +1,9 @@
 // The only way to a printer: choose it, wait for it, lay the document out in a hidden page, hand it over.
-import type { Receipt58Profile, ReceiptWidth } from "../../../shared/printing/receipt-paper.ts";
+import {
+  type Receipt58Profile,
+  type ReceiptWidth,
+  receiptRollGeometry,
+} from "../../../shared/printing/receipt-paper.ts";
 import { getDesktop, type PrintHead, type PrintPage, type Size } from "../../desktop/desktop.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { barcodeLayoutScript } from "./barcode-layout.ts";
@@ -90,14 +94,22 @@ async function printOnPage(job: PrinterJobScope, page: PrintPage, printer: strin
   const { html, silent } = request;
   page.onClosed(() => job.fail(pageClosed()));
   page.onPageGone(() => job.fail(rendererGone()));
-  await job.step(() => page.load(html).catch(() => Promise.reject(loadFailed())));
-  const head = silent && printer ? await job.step(() => getDesktop().printHead(printer)) : unknownHead;
+  const load = () => page.load(html).catch(() => Promise.reject(loadFailed()));
+  await job.step(load);
+  const head = silent && printer ? await job.step(() => printHeadFor(printer, request)) : unknownHead;
   const run = (script: string) => job.step(() => page.run(script));
   const paperMicrons = await job.step(() => layOut(run, request, head));
 
   if (!silent) requireApplicationWindow();
-  const outcome = await job.submit(() => page.print({ printer, silent, ...(paperMicrons && { paperMicrons }) }));
+  const order = { printer, silent, ...(paperMicrons && { paperMicrons }) };
+  const layOutAgain = (chosen: PrintHead) => load().then(() => layOut(run, request, chosen));
+  const outcome = await job.submit(() => page.print(order, layOutAgain));
   if (!outcome.sent) throw printerJobFailureError(outcome.reason);
+}
+
+function printHeadFor(printer: string, { receiptWidth }: SystemPrintRequest): Promise<PrintHead> {
+  const roll = receiptWidth && receiptRollGeometry(receiptWidth);
+  return getDesktop().printHead(printer, roll ? roll.paperWidthMm * 1000 : undefined);
 }
 
 const unknownHead: PrintHead = { dotsPerInch: null, leftMicrons: 0, rightMicrons: 0, widensShapes: false };

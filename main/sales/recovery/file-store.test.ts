@@ -3,6 +3,7 @@ import { createHash } from "node:crypto";
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { canMakeLinks } from "../../../test/fixtures/file-system.ts";
 import { draftOf } from "../../../test/fixtures/sales.ts";
 import { getRecoveryDirectory } from "../../runtime/profile.ts";
 import { CartRecoveryFileStore } from "./file-store.ts";
@@ -90,12 +91,12 @@ test("what cannot be trusted goes into quarantine, and the previous generation t
   writeFileSync(generation(4), "");
   writeFileSync(generation(5), serializeRecord({ ...record, revision: 5 }).padEnd(256 * 1024 + 1));
   writeFileSync(inRoot("..", "outside.json"), serializeRecord({ ...record, revision: 6 }));
-  symlinkSync(inRoot("..", "outside.json"), generation(6));
+  if (canMakeLinks) symlinkSync(inRoot("..", "outside.json"), generation(6));
   copyFileSync(generation(1), generation("01"));
   mkdirSync(inRoot("folder"));
 
   expect(await store.readAll()).toEqual({ records: [record], correlationId: expect.any(String) });
-  expect(readdirSync(inRoot("quarantine"))).toHaveLength(7);
+  expect(readdirSync(inRoot("quarantine"))).toHaveLength(canMakeLinks ? 7 : 6);
   expect(await store.readAll()).toEqual({ records: [record], correlationId: null });
 });
 
@@ -120,7 +121,7 @@ test("a removal that is cut short leaves the newest generation, never an older o
   expect(entries()).toEqual(["2.json", "quarantine"]);
 });
 
-test("a link in place of the quarantine stops every operation", async () => {
+test.runIf(canMakeLinks)("a link in place of the quarantine stops every operation", async () => {
   rmSync(inRoot("quarantine"), { recursive: true });
   symlinkSync(inRoot(".."), inRoot("quarantine"));
   await expect(store.readAll()).rejects.toThrow("La quarantaine de reprise locale est invalide.");

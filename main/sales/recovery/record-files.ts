@@ -9,7 +9,6 @@ import {
   openSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   unlinkSync,
   writeFileSync,
@@ -18,7 +17,7 @@ import path from "node:path";
 import { promisify } from "node:util";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { renameWithTransientRetry } from "../../runtime/files.ts";
+import { durableRename, renameWithTransientRetry } from "../../runtime/files.ts";
 import { type CartRecoveryRecord, parseRecord, serializeRecord } from "./record.ts";
 
 const CART_RECOVERY_MAX_FILE_BYTES = 256 * 1024;
@@ -127,7 +126,7 @@ export class RecordFiles {
 
   quarantine(name: string, reason: QuarantineReason): void {
     const time = now().toISOString().replaceAll(/[:.]/g, "-");
-    renameSync(this.#path(name), this.#path("quarantine", `${time}-${reason}-${randomUUID()}.recovery`));
+    durableRename(this.#path(name), this.#path("quarantine", `${time}-${reason}-${randomUUID()}.recovery`));
   }
 
   async #writeTemporary(file: string, content: Buffer): Promise<void> {

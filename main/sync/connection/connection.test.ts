@@ -1,6 +1,7 @@
-import { existsSync, readdirSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
+import { hasModes, modeOf } from "../../../test/fixtures/file-system.ts";
 import { openTestShop } from "../../../test/shop.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";
 import { buildCloudEndpointUrl, normalizeApiUrl } from "./api-url.ts";
@@ -37,7 +38,7 @@ test("a token is protected by the system where it can be, and is read in the for
   await expect(read(bySystem)).rejects.toMatchObject(unreadable);
   const byKeyFile = await encryptCloudDeviceToken("secret");
   expect(byKeyFile).toMatch(/^v1:/);
-  expect(statSync(keyFile).mode & 0o777).toBe(0o600);
+  if (hasModes) expect(modeOf(keyFile)).toBe(0o600);
   shop.desktop.secrets.available = true;
   expect(await read(byKeyFile)).toBe("secret");
 
