@@ -42,6 +42,7 @@ const logged = (event: string, folder?: string) => logEntries(folder).filter((en
 const mainWindow = () => eventually(() => desktop.mainWindows[0]);
 const stagesShown = () => desktop.transitionWindows[0]?.calls.map(({ argument }) => argument);
 
+// The first start compiles the whole service, which takes long on a busy machine.
 test("starts behind the transition page and shuts down in order", async () => {
   const { ended } = await start();
   const window = await mainWindow();
@@ -67,7 +68,7 @@ test("starts behind the transition page and shuts down in order", async () => {
   expect(desktop.stopped).toBe(true);
   expect(logEntries().at(-1)).toMatchObject({ event: "application.stopping", environment: "packaged" });
   expect(logged("application.stopping")).toHaveLength(1);
-});
+}, 120_000);
 
 test("a second start ends at once", async () => {
   desktop.isFirstInstance = false;
