@@ -96,13 +96,16 @@ test("a role is assigned only when it was chosen and confirmed", async () => {
   expect(savedUser("koffi2").roleId).toBe(chosen);
 });
 
-test("a reset keeps the other typed secret, a refusal closes its dialog, and the log shows what was done", async () => {
+test("a reset keeps what else is typed, a refusal closes its dialog, and the log shows what was done", async () => {
   addUser("brenda");
   await openSignedInPage(shop, { path: "/users" });
   await openUser("brenda");
   await field("Nouveau PIN").fill("975");
   expect(await button("Réinitialiser PIN").isDisabled()).toBe(true);
   await field("Nouveau mot de passe").fill("Un autre secret");
+  await button("Enregistrer").click();
+  await waitForToast("Utilisateur mis à jour.");
+  await field("Téléphone").fill("96 11");
   await button("Réinitialiser mot de passe").click();
   await confirmWith("brenda");
   await waitForToast("Mot de passe réinitialisé.");
@@ -121,8 +124,30 @@ test("a reset keeps the other typed secret, a refusal closes its dialog, and the
   await button("Désactiver").click();
   await confirmWith("brenda");
   await button("Réactiver").waitFor();
+  expect([await field("Téléphone").inputValue(), savedUser("brenda").phone]).toEqual(["96 11", null]);
   await button("Journal sécurité").click();
   await row("USER_DISABLED").waitFor();
+});
+
+test("a refresh keeps a new user and a new role that are being typed", async () => {
+  await openSignedInPage(shop, { path: "/users" });
+  await page.getByRole("heading", { name: "Fiche utilisateur" }).waitFor();
+  await button("Nouvel utilisateur").click();
+  await field("Nom complet").fill("En cours");
+  await button("Rôles & permissions").click();
+  await waitForText("Ce rôle protégé est en lecture seule.");
+  await button("Nouveau rôle").first().click();
+  await box("sales.read").check();
+
+  addUser("arrivant", { roleId: addRole("Arrivé", []).id });
+  await button("Rafraîchir").click();
+  await roleCard("Arrivé").waitFor();
+  await page.getByRole("heading", { name: "Nouveau rôle" }).waitFor();
+  expect(await box("sales.read").isChecked()).toBe(true);
+  await button("Utilisateurs").click();
+  await row("arrivant").waitFor();
+  await page.getByRole("heading", { name: "Nouveau compte" }).waitFor();
+  expect(await field("Nom complet").inputValue()).toBe("En cours");
 });
 
 test("a late user detail is dropped, and a failed one leaves the shown user selected", async () => {

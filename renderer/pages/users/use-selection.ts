@@ -9,6 +9,8 @@ interface SelectionOptions<Detail> {
   read: (id: string) => Promise<Detail>;
   /** The shown record stays while the next one loads, and is selected again if that fails. */
   keepsShown?: boolean;
+  /** Whether the editor holds anything that a new record does not start with. */
+  isEditorFilled: boolean;
   /** Fills the editor; null begins a new record. */
   onShow: (detail: Detail | null) => void;
   /** Null when a request begins. */
@@ -17,7 +19,7 @@ interface SelectionOptions<Detail> {
 
 /** The selected row of a list and its loaded detail. Only the reply to the latest selection counts. */
 export function useSelection<Detail extends Identified>(options: SelectionOptions<Detail>) {
-  const { canRead, read, keepsShown = false, onShow, onError } = options;
+  const { canRead, read, keepsShown = false, isEditorFilled, onShow, onError } = options;
   const [selection, setSelection] = useState({
     id: null as string | null,
     detail: null as Detail | null,
@@ -25,6 +27,8 @@ export function useSelection<Detail extends Identified>(options: SelectionOption
   });
   // Read after an `await`, where the state of the render that began it is out of date.
   const latest = useRef(selection);
+  const isFilled = useRef(isEditorFilled);
+  isFilled.current = isEditorFilled;
 
   function set(next: typeof selection) {
     latest.current = next;
@@ -56,8 +60,9 @@ export function useSelection<Detail extends Identified>(options: SelectionOption
     if (id !== latest.current.id) void load(id);
   }
 
-  /** Keeps a selection that the loaded list still holds, and otherwise takes its first row. */
+  /** Keeps a selection that the loaded list still holds, or a new record being typed; else takes the first row. */
   function follow(rows: readonly Identified[] | null) {
+    if (latest.current.id === null && isFilled.current) return;
     if (!rows || rows.some(({ id }) => id === latest.current.id)) return;
     if (rows[0]) select(rows[0].id);
     else show(null);

@@ -7,8 +7,8 @@ interface SecurityActionRule {
   question: TranslationKey;
   done: LabelKey;
   send: (target: { token: string; userId: string }, form: UserForm) => Promise<UserDetail>;
-  /** The field that stays as typed when the form is filled from the reply. */
-  keeps: ResetField | null;
+  /** The field whose secret it sends. The rest of the form stays as typed. */
+  empties: ResetField | null;
 }
 
 /** What is done to an account only after its username has been typed. */
@@ -17,25 +17,25 @@ export const securityActions = {
     question: "users.user.disableConfirm",
     done: "users.toasts.userDisabled",
     send: (target) => service.users.disable(target),
-    keeps: null,
+    empties: null,
   },
   reactivate: {
     question: "users.user.reactivateConfirm",
     done: "users.toasts.userReactivated",
     send: (target) => service.users.reactivate(target),
-    keeps: null,
+    empties: null,
   },
   resetPassword: {
     question: "users.user.resetPasswordConfirm",
     done: "users.toasts.passwordReset",
     send: (target, form) => service.users.resetPassword({ ...target, newPassword: form.resetPassword }),
-    keeps: "resetPin",
+    empties: "resetPassword",
   },
   resetPin: {
     question: "users.user.resetPinConfirm",
     done: "users.toasts.pinReset",
     send: (target, form) => service.users.resetPin({ ...target, newPin: form.resetPin.trim() }),
-    keeps: "resetPassword",
+    empties: "resetPin",
   },
 } as const satisfies Record<string, SecurityActionRule>;
 

@@ -10,7 +10,7 @@ import type { AccessLists } from "../use-access-lists.ts";
 import { useSelection } from "../use-selection.ts";
 import { type SecurityAction, securityActions } from "./security-actions.ts";
 import { useUserForm } from "./use-user-form.ts";
-import { createUserInputFromForm, populateUserForm, updateUserInputFromForm } from "./user-form.ts";
+import { createUserInputFromForm, populateUserForm, unsavedEdits, updateUserInputFromForm } from "./user-form.ts";
 
 export type UserEditor = ReturnType<typeof useUserEditor>;
 
@@ -28,6 +28,7 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
     canRead: can("users.read"),
     read: (userId) => service.users.getById({ token, userId }),
     keepsShown: true,
+    isEditorFilled: Object.values(form.values).some(Boolean),
     onShow: (user) => form.fill(populateUserForm(user)),
     onError: failure.report,
   });
@@ -56,6 +57,8 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
       const saved = await writing.catch(form.markRefusal);
       if (!saved) return;
       selection.show(saved);
+      // A save does not send the new password and PIN, which have buttons of their own.
+      form.setValues((now) => ({ ...now, resetPassword: values.resetPassword, resetPin: values.resetPin }));
       notify(t(user ? "users.toasts.userUpdated" : "users.toasts.userCreated"), "good");
       await reloadUsers();
     });
@@ -76,10 +79,11 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
   }
 
   async function runSecurityAction(action: SecurityAction, userId: string) {
-    const { send: sendAction, done, keeps } = securityActions[action];
+    const { send: sendAction, done, empties } = securityActions[action];
     await saving.run(async () => {
       selection.show(await sendAction({ token, userId }, values));
-      if (keeps) form.setValues((now) => ({ ...now, [keeps]: values[keeps] }));
+      const sentSecret = empties && { [empties]: "" };
+      form.setValues((now) => ({ ...now, ...unsavedEdits(values, user), ...sentSecret }));
       notify(t(done), "good");
       await Promise.all([reloadUsers(), lists.load("auditRows")]);
     });

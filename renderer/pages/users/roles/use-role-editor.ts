@@ -49,6 +49,7 @@ export function useRoleEditor(lists: AccessLists) {
   const selection = useSelection({
     canRead: can("roles.read"),
     read: (roleId) => service.roles.getById({ token, roleId }),
+    isEditorFilled: roleEditorChanges(null, draft).dirty,
     onShow: (shown) => edit(() => populateRoleDraft(shown)),
     onError: failure.report,
   });
