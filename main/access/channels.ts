@@ -1,6 +1,5 @@
 import type { Operations } from "../../bridge/types.ts";
-import { exportAuditLogsCsv } from "./audit/audit-export.ts";
-import { listAuditLogDtos } from "./audit/audit-log.ts";
+import { exportAuditLogsCsv, listAuditLogDtos } from "./audit/audit-requests.ts";
 import { getMyPermissions, listPermissionGroups } from "./roles/permission-groups.ts";
 import { createRole, deleteRole, disableRole, duplicateRole, updateRole } from "./roles/role-changes.ts";
 import { updateRolePermissions } from "./roles/role-permissions.ts";

@@ -1,9 +1,7 @@
-// Reads the audit log of a store, with filters and paging.
+// Reads the audit log of a store, with filters and paging. A text filter scans the whole log, so it runs in a worker.
 import { isRecord, readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
-import { AppError } from "../../runtime/errors.ts";
-import { requireAuth } from "../session/session.ts";
 import { redactJsonText } from "./audit-redaction.ts";
 
 /** Filters as the page sends them. A null, absent or empty filter is ignored. */
@@ -22,23 +20,8 @@ export interface AuditLogFilters {
 }
 
 const defaultPageSize = 100;
-const maxPageSize = 200;
 /** Far beyond any real log, and small enough for the offset to stay an exact integer. */
 const maxPage = 1_000_000_000;
-const maxFiltersLength = 2000;
-
-export function listAuditLogDtos(token: string, filters: AuditLogFilters) {
-  const { storeId } = requireAuth(token, "audit.read");
-  const { logs, total, page, pageSize } = findAuditLogPage(storeId, filters);
-  return {
-    items: logs.map(mapAuditLog),
-    total,
-    page,
-    pageSize,
-    totalPages: Math.max(1, Math.ceil(total / pageSize)),
-    hasMore: page * pageSize < total,
-  };
-}
 
 interface AuditLogRow {
   id: string;
@@ -54,8 +37,7 @@ interface AuditLogRow {
 }
 
 /** Newest first. */
-export function findAuditLogPage(storeId: string, filters: AuditLogFilters, largestPage = maxPageSize) {
-  if (jsonLength(filters) > maxFiltersLength) throw new AppError("VALIDATION_ERROR", "Données invalides.");
+export function findAuditLogPage(storeId: string, filters: AuditLogFilters, largestPage: number) {
   const page = Math.min(Math.max(1, wholeNumber(filters.page) ?? 1), maxPage);
   const asked = wholeNumber(filters.pageSize ?? filters.limit) ?? defaultPageSize;
   const pageSize = Math.min(Math.max(1, asked), largestPage);
@@ -67,16 +49,7 @@ export function findAuditLogPage(storeId: string, filters: AuditLogFilters, larg
           log.before, log.after, log.metadata, log.createdAt
         FROM ${matching} ORDER BY log.createdAt DESC, log.id DESC LIMIT ${pageSize} OFFSET ${(page - 1) * pageSize}`,
   );
-  return { logs, total: db.countFrom(matching), page, pageSize };
-}
-
-function jsonLength(value: object): number {
-  try {
-    return JSON.stringify(value).length;
-  } catch {
-    // The value is nested too deeply to be written at all.
-    return Infinity;
-  }
+  return { items: logs.map(mapAuditLog), total: db.countFrom(matching), page, pageSize };
 }
 
 const wholeNumber = (value: unknown) => (Number.isFinite(value) ? Math.trunc(value as number) : undefined);
@@ -118,7 +91,7 @@ function readTime(value: unknown): Date | null {
 }
 
 /** Redacts secrets again, because some rows are inserted without `writeAuditLog`. */
-export function mapAuditLog({ before, after, metadata, createdAt, ...row }: AuditLogRow) {
+function mapAuditLog({ before, after, metadata, createdAt, ...row }: AuditLogRow) {
   return {
     ...row,
     before: redactSerialized(before),
