@@ -19,6 +19,7 @@ import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { authenticateUserSession } from "../access/session/sign-in.ts";
 import type { CashOperationInput } from "../cash/operations/operation-payloads.ts";
 import { getDatabaseClient } from "../database/client.ts";
+import { buildProfitSummary } from "./profit-summary.ts";
 import type { ReportPeriodInput } from "./report-period.ts";
 
 let shop: TestShop;
@@ -295,6 +296,15 @@ test("estimates the profit at today's purchase price for the lines without a rec
     cogsCoveragePercent: 0,
     warning: PROFIT_ESTIMATED_WARNING,
   });
+});
+
+test.each([
+  [46, 80, 57],
+  [7, 8, 88],
+])("%i of %i lines with a recorded cost are a coverage of %i per cent", (covered, lineCount, percent) => {
+  const amounts = { soldQuantity: lineCount, beforeTaxCents: 0, costCents: 0 };
+  const profit = buildProfitSummary({ ...amounts, lineCount, missingCostLineCount: lineCount - covered });
+  expect(profit.cogsCoveragePercent).toBe(percent);
 });
 
 test("keeps the twenty best items in the order of the language, and a renamed product apart", async () => {

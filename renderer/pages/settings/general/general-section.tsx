@@ -38,6 +38,7 @@ export function GeneralSection({ editor }: { editor: SettingsEditor }) {
           />
           <Field
             label={t("settings.general.receiptEmail")}
+            keyboard="email"
             maxLength={160}
             {...receiptTextField(editor, "email", identity)}
           />
