@@ -30,11 +30,6 @@ export function promotionRefusal(promotion: PromotionRecord, now: Date, allowMan
   return null;
 }
 
-export function assertPromotionCanApply(promotion: PromotionRecord, now: Date, allowManagerOverride: boolean): void {
-  const refusal = promotionRefusal(promotion, now, allowManagerOverride);
-  if (refusal) throw new AppError(...refusal);
-}
-
 export function assertSupportedStackPolicy(promotion: Pick<PromotionRecord, "stackPolicy">): void {
   if (promotion.stackPolicy === "BEST_PRICE") return;
   throw new AppError("PROMOTION_STACK_POLICY_UNSUPPORTED", "Cette politique de cumul n’est pas supportée en V1.");
