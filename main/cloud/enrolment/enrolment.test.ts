@@ -183,7 +183,7 @@ test("a till that is killed at each step in turn joins after its last restart", 
   ];
   for (const [prepare, bootstrapState] of steps) {
     await prepare();
-    await expect(till.request("auth:activateInitialDevice", form)).rejects.toThrow("The other till has ended.");
+    await expect(till.request("auth:activateInitialDevice", form)).rejects.toThrow("ended without an answer");
     await till.kill();
     till = await openOtherTill(till.dataDirectory);
     expect(till.database.get("CloudConnectionSettings", {})).toMatchObject({ bootstrapState });
