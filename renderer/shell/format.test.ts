@@ -1,14 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import {
-  centsFromDecimal,
-  dateOnly,
-  dateTime,
-  decimalFromCents,
-  localImageSrc,
-  money,
-  percentFromBps,
-  userInitials,
-} from "./format.ts";
+import { centsFromDecimal, dateOnly, dateTime, localImageSrc, money, percentFromBps, userInitials } from "./format.ts";
 import { languageStorageKey } from "./language.ts";
 
 const storage = new Map<string, string>();
@@ -28,10 +19,6 @@ test.each([
   [" 7 ", 700],
 ])("centsFromDecimal(%j) is %i", (text, cents) => {
   expect(centsFromDecimal(text)).toBe(cents);
-});
-
-test("decimal fields are filled with a point and two decimals", () => {
-  expect([1234, -5, 0].map(decimalFromCents)).toEqual(["12.34", "-0.05", "0.00"]);
 });
 
 test.each([

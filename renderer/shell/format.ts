@@ -78,10 +78,6 @@ export function readCents(text: string): number | null {
   return Number.isSafeInteger(cents) ? cents : null;
 }
 
-export function decimalFromCents(cents: number): string {
-  return (cents / 100).toFixed(2);
-}
-
 export function dateTime(value: string | Date): string {
   return formatDate(new Date(value), { dateStyle: "medium", timeStyle: "short" });
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { allocateCents, allocateDiscount, applyBps, sumCents } from "./amounts.ts";
+import { allocateCents, allocateDiscount, applyBps, decimalFromCents, sumCents } from "./amounts.ts";
 
 test.each([
   ["12.5 % of 3 × 3.33", 999, 1250, 125],
@@ -34,4 +34,8 @@ test("a discount never takes more than a line has, nor gives it anything", () =>
       }
     }
   }
+});
+
+test("decimal fields are filled with a point and two decimals", () => {
+  expect([1234, -5, 0].map(decimalFromCents)).toEqual(["12.34", "-0.05", "0.00"]);
 });

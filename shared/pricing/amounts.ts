@@ -3,6 +3,9 @@ export const wholeBps = 10000;
 
 export const sumCents = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
 
+/** With a point and two decimals, in every language. It also turns basis points into a percentage. */
+export const decimalFromCents = (cents: number): string => (cents / 100).toFixed(2);
+
 export const clamp = (value: number, minimum: number, maximum: number): number =>
   Math.min(Math.max(value, minimum), maximum);
 

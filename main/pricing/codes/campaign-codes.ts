@@ -6,9 +6,8 @@ import { requireAuth, type SessionContext } from "../../access/session/session.t
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
-import { decryptPromotionCode } from "./code-cipher.ts";
 import { hashPromotionCode } from "./code-lookup.ts";
-import { loadPromotionCodeKey } from "./promotion-code-key.ts";
+import { decryptPromotionCode, loadPromotionCodeKey } from "./promotion-code-key.ts";
 
 export interface PromotionCodeListItem
   extends Pick<

@@ -5,9 +5,8 @@ import { writeAuditLog } from "../../access/audit/audit.ts";
 import type { SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { increment } from "../../database/layer/index.ts";
-import { encryptPromotionCode } from "./code-cipher.ts";
 import { type DrawnCode, generatePromotionCodes } from "./code-drawing.ts";
-import { loadPromotionCodeKey } from "./promotion-code-key.ts";
+import { encryptPromotionCode, loadPromotionCodeKey } from "./promotion-code-key.ts";
 
 type Batch = Row<"PromotionCodeBatch">;
 

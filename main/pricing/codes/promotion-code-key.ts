@@ -1,6 +1,6 @@
 // The key that encrypts promotion codes, so that a copy of the database alone does not reveal them.
 import path from "node:path";
-import { loadKeyFile } from "../../runtime/encryption.ts";
+import { decryptText, encryptText, loadKeyFile } from "../../runtime/encryption.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";
 
 let loaded: { key: Buffer; file: string } | null = null;
@@ -19,3 +19,8 @@ export function loadPromotionCodeKey(): Buffer {
   if (loaded?.file !== file) loaded = { key: loadKeyFile(file), file };
   return loaded.key;
 }
+
+export const encryptPromotionCode = encryptText;
+
+export const decryptPromotionCode = (payload: string, key: Uint8Array): string =>
+  decryptText(payload, key, "promotion code");

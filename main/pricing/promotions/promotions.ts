@@ -1,5 +1,7 @@
 // Promotions as the screens read them.
+
 import { z } from "zod";
+import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import type { PromotionRecord, PromotionTargetRecord } from "../../../shared/pricing/promotion.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -87,14 +89,12 @@ export const loadPromotion = (storeId: string, id: string): StoredPromotion =>
     "Promotion introuvable.",
   );
 
-const decimalText = (hundredths: number): string => (hundredths / 100).toFixed(2);
-
 function mapPromotionToDto(row: StoredPromotion): PromotionDto {
   const { productId, categoryId, minCartSubtotalCents, ...record } = mapPromotionToRecord(row);
   return {
     ...record,
-    discountValue: decimalText(row.discountValue),
-    minCartSubtotal: minCartSubtotalCents === null ? null : decimalText(minCartSubtotalCents),
+    discountValue: decimalFromCents(row.discountValue),
+    minCartSubtotal: minCartSubtotalCents === null ? null : decimalFromCents(minCartSubtotalCents),
     active: row.active,
     createdAt: row.createdAt,
     updatedAt: row.updatedAt,

@@ -1,5 +1,7 @@
 // The till prices nothing itself: it asks for a quote whenever its ticket changes. A quote writes nothing.
+
 import type { z } from "zod";
+import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import type { CartAppliedPromotion, PricedLine, PromotionPricing } from "../../../shared/pricing/promotion.ts";
 import { calculateCartTaxes, type TaxLine } from "../../../shared/pricing/taxes.ts";
 import { requireAuth } from "../../access/session/session.ts";
@@ -72,5 +74,5 @@ function taxPricedLines(storeId: string, lines: readonly QuoteLine[], { items }:
 
 const quotePromotion = (promotion: CartAppliedPromotion): QuotedPromotion => ({
   ...promotion,
-  discountValue: (promotion.discountValue / 100).toFixed(2),
+  discountValue: decimalFromCents(promotion.discountValue),
 });

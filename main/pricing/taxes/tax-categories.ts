@@ -1,5 +1,7 @@
 // A tax category groups the rates that apply to its products.
+
 import type { Row } from "../../../schema/tables.ts";
+import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import { forbidden } from "../../access/identity.ts";
 import { can, requireAuth } from "../../access/session/session.ts";
 import { findSettingsByStore } from "../../access/settings/stored-settings.ts";
@@ -71,5 +73,5 @@ export function getProductTaxCategoryOptions(token: string): ProductTaxCategoryO
 function rateSummary({ rateLinks }: StoredTaxCategory): string {
   const active = rateLinks.map(({ taxRate }) => taxRate).filter((rate) => rate.active);
   if (active.length === 0) return "Aucun taux";
-  return active.map(({ name, rateBps }) => `${name} ${(rateBps / 100).toFixed(2)} %`).join(" + ");
+  return active.map(({ name, rateBps }) => `${name} ${decimalFromCents(rateBps)} %`).join(" + ");
 }

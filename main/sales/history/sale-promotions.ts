@@ -1,5 +1,7 @@
 // The promotions that a sale got. Older sales have no snapshot rows and keep them only as JSON text.
+
 import type { Row } from "../../../schema/tables.ts";
+import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import type { SalePromotionSnapshotView } from "../../../shared/sales/sale-detail.ts";
 import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
 
@@ -65,6 +67,6 @@ const textOrNull = (value: unknown): string | null => (typeof value === "string"
 
 /** Basis points become a percentage, cents become currency units. */
 function discountValueText(value: unknown): string {
-  if (typeof value === "number") return (value / 100).toFixed(2);
+  if (typeof value === "number") return decimalFromCents(value);
   return typeof value === "string" && value.trim() !== "" ? value : "0.00";
 }

@@ -1,6 +1,7 @@
+import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { FieldError } from "../../shell/errors.ts";
-import { decimalFromCents, readCents } from "../../shell/format.ts";
+import { readCents } from "../../shell/format.ts";
 import { composeCustomerName, splitCustomerName } from "./customer-identity.ts";
 import type { CustomerRecord } from "./records.ts";
 

@@ -1,10 +1,11 @@
 import { useState } from "react";
+import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import { Amount, useAmountText } from "../../shell/amount.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { textFields } from "../../shell/form-fields.ts";
-import { centsFromDecimal, decimalFromCents } from "../../shell/format.ts";
+import { centsFromDecimal } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import {

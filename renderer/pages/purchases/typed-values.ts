@@ -1,5 +1,5 @@
 // How the purchase pages read what is typed. Other pages have rules of their own.
-import { centsFromDecimal } from "../../shell/format.ts";
+import { readCents } from "../../shell/format.ts";
 
 export const normalizeSearch = (text: string | null): string => (text ?? "").trim().toLowerCase();
 
@@ -10,9 +10,6 @@ export function parsePositiveInteger(text: string): number | null {
 }
 
 /** "12,5" gives 1250 cents. Zero is a cost; ".5", "1.234" and "1 000" are none. */
-export function parseCostCents(text: string): number | null {
-  const cents = /^\d+([.,]\d{1,2})?$/.test(text.trim()) ? centsFromDecimal(text) : Number.NaN;
-  return Number.isFinite(cents) ? cents : null;
-}
+export const parseCostCents = (text: string): number | null => readCents(text.trim());
 
 export const parseOptionalCostCents = (text: string): number | null => (text.trim() === "" ? 0 : parseCostCents(text));

@@ -1,12 +1,12 @@
 import { Percent, Plus } from "lucide-react";
 import { useRef, useState } from "react";
-import { wholeBps } from "../../../shared/pricing/amounts.ts";
+import { decimalFromCents, wholeBps } from "../../../shared/pricing/amounts.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { FieldError, refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
-import { decimalFromCents, percentFromBps, readCents } from "../../shell/format.ts";
+import { percentFromBps, readCents } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import {
   ask,

@@ -1,5 +1,5 @@
 // Between a product and the texts of its form.
-import { decimalFromCents } from "../../../shell/format.ts";
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import type {
   ProductDetail,
   ProductSaveInput,

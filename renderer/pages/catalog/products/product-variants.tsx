@@ -1,9 +1,9 @@
 import { Layers } from "lucide-react";
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
-import { decimalFromCents } from "../../../shell/format.ts";
 import { Badge, EmptyState, Field, Money, submitOnly, Thumb } from "../../../shell/kit/index.ts";
 import { statusTone } from "../../../shell/statuses.ts";
 import { codeProps } from "../product-form/barcode-field.tsx";

@@ -1,8 +1,10 @@
 // The form of a service: what it starts with, and what it sends.
+
 import { imageTypes, maxImageBytes } from "../../../../shared/catalog/image-limits.ts";
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import type { LabelKey, Translate } from "../../../../shared/translations/index.ts";
 import { FieldError } from "../../../shell/errors.ts";
-import { decimalFromCents, readCents } from "../../../shell/format.ts";
+import { readCents } from "../../../shell/format.ts";
 import type { PayloadOf } from "../../../shell/service.ts";
 import { largestNumber } from "../product-form/amounts.ts";
 import { assertTaxTreatment, productTaxFieldsFromTreatment } from "../product-form/tax-treatment.ts";

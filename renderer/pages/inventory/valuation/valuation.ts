@@ -1,7 +1,8 @@
 // What the valuation is asked for, and how its lines are selected and exported.
+
 import { csvCell } from "../../../../shared/csv.ts";
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { decimalFromCents } from "../../../shell/format.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
 
 export type StockValuation = ReplyOf<"stock:getValuation">;

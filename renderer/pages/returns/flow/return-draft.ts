@@ -1,6 +1,7 @@
 // What the cashier has chosen and typed for a return. The service prices and checks it.
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
-import { centsFromDecimal, decimalFromCents } from "../../../shell/format.ts";
+import { centsFromDecimal } from "../../../shell/format.ts";
 import type { ReturnPreview, SaleForReturn } from "../records.ts";
 
 export type SaleLine = SaleForReturn["items"][number];

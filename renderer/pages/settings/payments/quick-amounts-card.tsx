@@ -1,8 +1,8 @@
 import { Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import { maxQuickAmounts } from "../../../../shared/settings/settings.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { decimalFromCents } from "../../../shell/format.ts";
 import { AmountField, Button, Card, Money, submitOnly } from "../../../shell/kit/index.ts";
 import type { SettingsEditor } from "../use-settings-editor.ts";
 import styles from "./payments.module.css";

@@ -1,13 +1,14 @@
 import { Check, Keyboard, QrCode } from "lucide-react";
 import { type MouseEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import {
   isMobileMoneyAccountConfigured,
   isValidMobileMoneyCustomerPhone,
   type MobileMoneyMerchantAccount,
 } from "../../../../shared/settings/mobile-money-config.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { currencySign, decimalFromCents } from "../../../shell/format.ts";
+import { currencySign } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Field, Notice, Thumb } from "../../../shell/kit/index.ts";
 import { isTouch } from "../../../shell/kit/input.tsx";
 import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts";

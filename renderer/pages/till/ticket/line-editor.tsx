@@ -1,8 +1,8 @@
 import { Minus, Plus, Trash2 } from "lucide-react";
 import { useId, useState } from "react";
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import { maxLineQuantity } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { decimalFromCents } from "../../../shell/format.ts";
 import { Button, ErrorLine, Modal, QuantityInput, submitOnly } from "../../../shell/kit/index.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";

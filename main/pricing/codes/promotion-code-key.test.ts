@@ -3,8 +3,9 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import { hasModes, modeOf } from "../../../test/fixtures/file-system.ts";
-import { decryptPromotionCode, encryptPromotionCode } from "./code-cipher.ts";
 import {
+  decryptPromotionCode,
+  encryptPromotionCode,
   getPromotionCodeCipherKeyPath,
   loadPromotionCodeKey,
   resetPromotionCodeCipherCache,
