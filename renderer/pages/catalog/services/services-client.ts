@@ -5,7 +5,6 @@ import type { ProductDetail } from "../records.ts";
 
 type ServicesApi = typeof service.services;
 
-export type ServicePage = Awaited<ReturnType<ServicesApi["listPage"]>>;
 export type ServiceSection = Awaited<ReturnType<ServicesApi["listSections"]>>[number];
 
 export const listServices: ServicesApi["listPage"] = async (payload) => {
