@@ -1,9 +1,8 @@
-import { createHash } from "node:crypto";
+import { plainDigest } from "./contract/digests.ts";
 
 /** Two tills that cancel the same sale make the same id, so its goods come back into stock once. */
 export function saleCancellationMovementId(storeIdentity: string, saleId: string, saleItemId: string): string {
-  const identity = JSON.stringify([storeIdentity, saleId, saleItemId]);
-  return `sale-cancel:${createHash("sha256").update(identity).digest("hex")}`;
+  return `sale-cancel:${plainDigest([storeIdentity, saleId, saleItemId])}`;
 }
 
 /** Other tills recognise the movements of a cancellation by this wording. */

@@ -181,6 +181,20 @@ describe("reviews", () => {
     await receive(role("stock"));
     expect([cloudUser("awa").username, cloudUser("admin").fullName]).toEqual(["awa", "Autre"]);
   });
+
+  test("a held publication is tried again by every run, and leaves once its proof is there", async () => {
+    await receive({ ...cloudUser("admin"), fullName: "Autre" });
+    const { lastStoreRevision } = db().get("SyncAggregateCheckpoint", chunk());
+    db().update("SyncAggregateCheckpoint", chunk(), { lastStoreRevision: null });
+    addUser("awa");
+    await sync();
+    await sync();
+    expect(db().many("SyncOutbox", { failureClass: "REVIEW" })).toMatchObject([{ status: "QUARANTINED" }]);
+
+    db().update("SyncAggregateCheckpoint", chunk(), { lastStoreRevision });
+    expect(await sync()).toMatchObject({ success: true });
+    expect([cloudUsernames(), cloudUser("admin").fullName]).toEqual([["admin", "awa"], "Autre"]);
+  });
 });
 
 describe("unconfirmed publications", () => {

@@ -108,6 +108,8 @@ function closeOriginals(plan: CapturePlan, replacements: readonly OutboxRow[], r
     supersede(
       outbox.id,
       "Intention locale conservée dans une nouvelle projection après fusion vérifiée des accès Cloud.",
+      // A row that was under review is never pruned.
+      outbox.failureClass,
     );
     if (conflict) closeAsConverged(conflict, phase, evidence);
   }

@@ -285,6 +285,20 @@ describe("operations", () => {
   });
 });
 
+test("a product keeps a supplier and a tax category that were never sent, and a device loses a deleted role", async () => {
+  const supplierId = db.insert("Supplier", { storeId: storeId(), supplierCode: "F1", name: "Rizerie" }).id;
+  const taxCategoryId = db.insert("TaxCategory", { storeId: storeId(), code: "RIZ", name: "Riz" }).id;
+  db.insert("CloudEntityMap", { entityType: "Role", cloudId: "deleted", localId: "deleted" });
+  const device = { entity: "DEVICE", id: "tablet", code: "T1", name: "Tablette", roleId: "deleted" };
+  await receive([
+    catalog(product("rice", { supplierId, taxCategoryId })),
+    eventWith("REGISTERS_DEVICES_SNAPSHOT_V1", device),
+  ]);
+  expect(db.get("Product", { id: "rice" })).toMatchObject({ supplierId, taxCategoryId });
+  expect(db.get("StoreDevice", { id: "tablet" }).roleId).toBeNull();
+  await sendChanges();
+});
+
 test("received settings keep this till's paper width", async () => {
   const receiptConfig = (width: string, fontSize: string) => JSON.stringify({ appearance: { width, fontSize } });
   db.update("CompanySettings", {}, { receiptConfig: receiptConfig("80MM", "LARGE") });

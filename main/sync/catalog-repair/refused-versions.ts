@@ -15,7 +15,7 @@ import { createSyncLogOnce } from "../log/sync-log.ts";
 import { catalogBusinessEquivalent } from "../outgoing/projections.ts";
 import { type Checkpoint, findCheckpoint } from "../queue/checkpoints.ts";
 import { enqueueLocalEvent } from "../queue/outbox.ts";
-import { type InboxRow, previousFailure } from "../queue/rows.ts";
+import { type InboxRow, previousQuarantine } from "../queue/rows.ts";
 import { isVersionOf } from "../queue/stored-events.ts";
 import {
   type CatalogPayload,
@@ -172,9 +172,7 @@ function release({ row, payload, checkpoint, confirmed }: RefusedVersion): void 
       storeRevision: row.storeRevision,
       lastStoreRevision: checkpoint.lastStoreRevision,
       remoteEventId: checkpoint.lastEventId,
-      previousStatus: row.status,
-      ...previousFailure(row),
-      firstFailedAt: row.firstFailedAt,
+      ...previousQuarantine(row),
       rowCount: payload.rows.length,
       currentRowCount: confirmed.payload.rows.length,
       context: sourceOf(confirmed),

@@ -46,8 +46,8 @@ export function provenVersionConflict(conflict: Conflict, cloudStoreId: string):
 }
 
 /** The row is never sent again. It keeps its payload, and tells why it ended. */
-export function supersede(outboxId: string, reason: string): void {
-  const ended = { status: "SUPERSEDED", nextRetryAt: null, failureClass: null, lastError: reason } as const;
+export function supersede(outboxId: string, reason: string, failureClass: string | null = null): void {
+  const ended = { status: "SUPERSEDED", nextRetryAt: null, failureClass, lastError: reason } as const;
   getDatabaseClient().update("SyncOutbox", { id: outboxId }, { ...ended, ...noClaim });
 }
 

@@ -7,6 +7,7 @@ import { type Alias, identifierSchema, referenceTypes } from "../contract/alias-
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { type EventType, eventTypes } from "../contract/event-types.ts";
 import type { InboxRow } from "../queue/rows.ts";
+import { inboxRowsOfEvent } from "../queue/stored-events.ts";
 import { type DependencyScope, missingDependency, resolveSyncDependencyId } from "./dependencies.ts";
 import { boundStoreId } from "./local-store.ts";
 
@@ -31,7 +32,7 @@ export function scopedStoreId(cloudStoreId: string, requestedStoreId?: string | 
 
 /** This till's id for the alias's record, after checking the proof. */
 export function provenTarget(alias: Alias, scope: AliasScope): string {
-  const [proof, second] = getDatabaseClient().many("SyncInbox", { remoteId: alias.sourceEventId }, { take: 2 });
+  const [proof, second] = inboxRowsOfEvent(alias.sourceEventId);
   if (!proof || second) throw proofInvalid("Le référentiel servant de preuve est absent ou ambigu.");
   assertProofEvent(proof, alias, scope);
   return referenceTarget(alias, provenReference(proof, alias, scope), scope.storeId);

@@ -1,6 +1,7 @@
 // An optional reference can arrive before its record. It is then stored as null, and a note keeps the received id: this
 // till goes on sending that id, so it never erases the link on the others, and fills it in when the record arrives.
 import type { TableName } from "../../../schema/tables.ts";
+import { getDatabaseClient } from "../../database/client.ts";
 import { deleteNotes, readNotes, writeNote } from "../outgoing/notes.ts";
 import { type DependencyScope, type DependencyType, optionalDependencyId, type ParentKey } from "./dependencies.ts";
 import { mappedLocalId } from "./entity-map.ts";
@@ -11,9 +12,18 @@ export interface Link {
   resolve(cloudId: unknown, owner: DependencyScope): string | null;
 }
 
+/**
+ * A row whose module is off was never sent and has no mapping, but its id comes back in the rows that refer to it.
+ * A mapping, in turn, outlives a deleted role.
+ */
 const byMapping = (entityType: TableName): Link => ({
   entityType,
-  resolve: (cloudId) => mappedLocalId(entityType, cloudId),
+  resolve(cloudId, { storeId }) {
+    if (!cloudId || typeof cloudId !== "string") return null;
+    const id = mappedLocalId(entityType, cloudId) ?? cloudId;
+    const row = getDatabaseClient().byName.one(entityType, { id });
+    return row && (row.storeId ?? storeId) === storeId ? id : null;
+  },
 });
 
 /** The target must be of the local store, and share those of the named parents that the referring row has. */

@@ -19,8 +19,8 @@ import { boundStoreId } from "../identity/local-store.ts";
 import { hasAppliedReferenceAlias } from "../identity/received-aliases.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
 import { findCheckpoint } from "../queue/checkpoints.ts";
-import { createQuarantineScan, previousFailure } from "../queue/quarantine-scan.ts";
-import type { InboxRow } from "../queue/rows.ts";
+import { createQuarantineScan } from "../queue/quarantine-scan.ts";
+import { type InboxRow, previousQuarantine } from "../queue/rows.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 import { maxInboxRetryCount } from "./failure.ts";
 import { hasReferences, refersTo } from "./reference-paths.ts";
@@ -50,7 +50,7 @@ export function resumeResolvedInboxDependencies({ storeId: cloudStoreId, modules
     const { phase, message, ...evidence } = proof;
     const subject = { phase, inboxId: id, changeType, aggregateType, aggregateId, cloudStoreId };
     const logId = `inbox-dependency-recovery:${sha256(`${id}\0${row.lastError}`)}`;
-    if (createSyncLogOnce(logId, "INFO", message, { ...subject, ...evidence, ...previousFailure(row) })) {
+    if (createSyncLogOnce(logId, "INFO", message, { ...subject, ...evidence, ...previousQuarantine(row) })) {
       getDatabaseClient().update("SyncInbox", { id }, { status: "PENDING", nextRetryAt: null });
     }
   }

@@ -5,7 +5,7 @@ import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts"
 import { addSelfRows } from "../identity/entity-map.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import type { OutgoingModule, Round } from "./module.ts";
-import { isCollectionDue, setCollectionState } from "./owed.ts";
+import { isCollectionDue, isHeldForReview, setCollectionState } from "./owed.ts";
 import {
   allIdPages,
   compareWithNotes,
@@ -53,7 +53,8 @@ export function collectionEvents(collection: Collection, cloudStoreId: string): 
 
 function* sendCollection(collection: Collection, round: Round): Steps {
   const { eventType } = collection;
-  if (!round.isForced && !isCollectionDue(eventType) && !(yield* hasChanged(collection, round))) return;
+  const isDue = round.isForced || isCollectionDue(eventType) || isHeldForReview(eventType);
+  if (!isDue && !(yield* hasChanged(collection, round))) return;
   // If the rebuild is cut short, the change that caused it may already have its note.
   setCollectionState(eventType, "OWED");
   const read = (kind: RecordKind, ids: string[]) => readAndTidy(kind, ids, round.storeId);

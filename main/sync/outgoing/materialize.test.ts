@@ -21,9 +21,9 @@ import { getDatabasePath } from "../../runtime/profile.ts";
 import { plainDigest, stablePayloadHash } from "../contract/digests.ts";
 import { validSyncPayload } from "../contract/payload-shape.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
-import { collectionEvents } from "./collections.ts";
+import { collectionEvents, collectionModule } from "./collections.ts";
+import { catalogKinds } from "./kinds/master-data.ts";
 import { enqueueEnabledModuleSnapshots, hasChangesToSend, noteAllRecords } from "./materialize.ts";
-import { catalogCollection } from "./modules.ts";
 import { oweCollection } from "./owed.ts";
 
 let shop: TestShop;
@@ -98,7 +98,7 @@ test("the catalog lists parents first and variants by product, without stock or 
   insertProduct({ id: "p2", imagePath: "images/p2.png" }, [{ id: "v1" }]);
   insertProduct({ id: "p1" }, [{ id: "v2" }]);
 
-  const [event] = collectionEvents(catalogCollection, cloudStoreId);
+  const [event] = collectionEvents(collectionModule("CATALOG_SNAPSHOT_V1", catalogKinds), cloudStoreId);
   const rows = event?.payload.rows ?? [];
   expect(rows.map(({ id }) => id)).toEqual(["c", "D", "b", "a", "p1", "p2", "v2", "v1"]);
   expect(event?.idempotencyKey).toBe(`catalog:${cloudStoreId}:${plainDigest(rows)}:0`);

@@ -29,8 +29,6 @@ import type { OutgoingModule } from "./module.ts";
 
 const snapshotKeys = { serialize: canonicalJson, chunkLabel: "chunk:" };
 
-export const catalogCollection = collectionModule("CATALOG_SNAPSHOT_V1", catalogKinds);
-
 export const outgoingModules: readonly OutgoingModule[] = [
   aggregateModule("STORE_SETTINGS_SNAPSHOT_V1", [storeSettingsKind], storeSettingsEvent),
   collectionModule("SUPPLIERS_SNAPSHOT_V1", [supplierKind], snapshotKeys),
@@ -38,7 +36,7 @@ export const outgoingModules: readonly OutgoingModule[] = [
   aggregateModule("AUDIT_LOG_APPENDED_V1", [auditEntryKind], auditEntryEvent),
   accessCollection,
   collectionModule("REGISTERS_DEVICES_SNAPSHOT_V1", registerKinds),
-  catalogCollection,
+  collectionModule("CATALOG_SNAPSHOT_V1", catalogKinds),
   collectionModule("TAXES_SNAPSHOT_V1", taxKinds),
   collectionModule("PROMOTIONS_SNAPSHOT_V1", promotionKinds),
   aggregateModule("CASH_SESSION_AGGREGATE_V1", [cashSessionKind]),

@@ -1,7 +1,7 @@
 // What is owed must be sent although no record differs from its note: the cloud lacks something that this till holds.
 import type { OutboxStatus } from "../../../shared/cloud/queue-statuses.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, sql } from "../../database/layer/index.ts";
 import { type EventType, eventTypes, isSupportedEventType } from "../contract/event-types.ts";
 import { deleteNotes, readNote, readNotes, writeNote } from "./notes.ts";
 import type { Watched } from "./record-kind.ts";
@@ -37,6 +37,12 @@ export function oweCollection(type: string): void {
     if (collectionState(owed)) setCollectionState(owed, "OWED");
   }
 }
+
+/** Its records have their notes already, so no change would bring it up again once it can be published. */
+export const isHeldForReview = (type: EventType): boolean =>
+  getDatabaseClient().countFrom(
+    sql`SyncOutbox WHERE status = 'QUARANTINED' AND failureClass = 'REVIEW' AND +eventType = ${type}`,
+  ) > 0;
 
 /** An owed collection waits until both queues are through with it. Sent earlier, it would conflict again. */
 export function isCollectionDue(type: EventType): boolean {

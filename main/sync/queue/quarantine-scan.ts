@@ -1,5 +1,4 @@
 // Both queues look for quarantined rows whose cause is gone, a few at a time.
-import type { InboxRow, OutboxRow } from "./rows.ts";
 
 /**
  * Each call of the scan gives the page after the one before, and starts over at the end or for another store. Rows that
@@ -17,12 +16,3 @@ export function createQuarantineScan<Row extends { id: string }, Extra extends u
     return rows;
   };
 }
-
-/** For the log entry that proves why a row left the quarantine. */
-export const previousFailure = (row: OutboxRow | InboxRow) => ({
-  previousStatus: row.status,
-  previousError: row.lastError,
-  previousFailureClass: row.failureClass,
-  previousRetryCount: row.retryCount,
-  firstFailedAt: row.firstFailedAt,
-});

@@ -63,6 +63,13 @@ export const previousFailure = ({ lastError, failureClass, retryCount }: ShownOu
   previousRetryCount: retryCount,
 });
 
+/** For the log entry that proves why a row left the quarantine. */
+export const previousQuarantine = (row: ShownOutbox | ShownInbox) => ({
+  previousStatus: row.status,
+  ...previousFailure(row),
+  firstFailedAt: row.firstFailedAt,
+});
+
 export const mapOutbox = (row: ShownOutbox) => ({
   id: row.id,
   ...describeOutbox(row),
@@ -78,8 +85,6 @@ export const mapInbox = (row: ShownInbox) => ({
   createdAt: row.createdAt,
   appliedAt: row.appliedAt,
 });
-
-export type QueueCounts = ReturnType<typeof queueCounts>;
 
 export type OpenCounts = ReturnType<typeof openQueueCounts>;
 

@@ -9,8 +9,8 @@ import { mayPush, writeCapabilityForEvent } from "../contract/event-types.ts";
 import { validSyncPayload } from "../contract/payload-shape.ts";
 import { sanitizeCloudDiagnosticMetadata } from "../log/metadata-redaction.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
-import { createQuarantineScan, previousFailure } from "../queue/quarantine-scan.ts";
-import type { OutboxRow } from "../queue/rows.ts";
+import { createQuarantineScan } from "../queue/quarantine-scan.ts";
+import { type OutboxRow, previousQuarantine } from "../queue/rows.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 import type { JournalPullResult } from "./journal-pull.ts";
 
@@ -58,7 +58,7 @@ function resumeOnce(row: OutboxRow, cloudStoreId: string): boolean {
       aggregateId,
       cloudStoreId,
       requiredCapability,
-      ...previousFailure(row),
+      ...previousQuarantine(row),
     },
   );
   if (isFirstTime) getDatabaseClient().update("SyncOutbox", { id }, { status: "PENDING", nextRetryAt: null });
