@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, utimesSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Channel } from "../../bridge/types.ts";
 import { eventually } from "../../test/eventually.ts";
 import { FakeDesktop } from "../desktop/fake-desktop.ts";
 import { getBaseRuntimeRoot } from "../runtime/profile.ts";
@@ -102,6 +103,50 @@ test("a database that can't be used is named to the user with its reference", as
   expect(desktop.transitionWindows[0]?.isOpen()).toBe(false);
   expect(desktop.stopped).toBe(true);
 });
+
+test("a damaged database is set aside, and the shop comes back from its last backup", async () => {
+  const database = path.join(dataDirectory, "data", "orvela-pos.db");
+  const image = path.join(dataDirectory, "data", "product-images", `product-1-${randomUUID()}.png`);
+  const password = "Grand marché 7";
+  async function ask(channel: Channel, payload: object) {
+    const answer = await desktop.request(channel, payload, (await mainWindow()).page);
+    if ("refusal" in answer) throw new Error(answer.refusal);
+    return JSON.parse(answer.reply);
+  }
+  const setUp = (username: string) =>
+    ask("auth:completeInitialSetup", { fullName: username, username, password, confirmPassword: password });
+  const signIn = async (username: string) => (await ask("auth:loginWithPassword", { username, password })).token;
+  async function run(work: () => Promise<unknown>) {
+    vi.resetModules();
+    desktop = new FakeDesktop();
+    const { ended } = await start();
+    await mainWindow();
+    await work();
+    desktop.lastWindowClosed.emit();
+    await ended;
+  }
+
+  await run(async () => {
+    await setUp("awa");
+    await ask("backup:create", { token: await signIn("awa") });
+  });
+  writeFileSync(image, "newer than the backup");
+  utimesSync(image, 0, 0);
+  renameSync(database, `${database}.damaged`);
+
+  await run(async () => {
+    expect(existsSync(image)).toBe(true);
+    await setUp("rescue");
+    const token = await signIn("rescue");
+    const backups = await ask("backup:list", { token });
+    expect(backups).toMatchObject([{ source: "MANUAL" }]);
+    await ask("backup:restore", { token, backupId: backups[0].id, confirmationText: "RESTAURER" });
+  });
+  await run(async () => {
+    await signIn("awa");
+    await expect(signIn("rescue")).rejects.toThrow("INVALID_LOGIN");
+  });
+}, 120_000);
 
 test("a window that the user closes while it opens is no failure", async () => {
   vi.spyOn(desktop, "openMainWindow").mockImplementation(async () => {

@@ -5,6 +5,7 @@ import {
   reconcileSessionsAfterSystemResume,
 } from "../access/session/session-sweeps.ts";
 import { startRootPasswordCheck } from "../access/users/initial-password.ts";
+import { isSetupRequired } from "../access/users/initial-setup.ts";
 import { completeInterruptedRestore, undoInterruptedRestore } from "../backup/replacement.ts";
 import { reconcileCatalogImages } from "../catalog/images/image-files.ts";
 import { listReferencedImagePaths } from "../catalog/images/referenced-images.ts";
@@ -43,7 +44,8 @@ export async function startPrimaryApplication(transition: Promise<void>): Promis
   if (isQuitting()) return;
   startRootPasswordCheck();
   await expireSessions();
-  await removeUnusedImages();
+  // Images beside an empty shop belong to a database that was set aside, and may still be repaired.
+  if (!isSetupRequired()) await removeUnusedImages();
   const [{ registerIpcHandlers }, { startRuntimeServices }] = await loadServices();
   registerIpcHandlers();
   getDesktop().answerRequests(answerRequest);

@@ -1,5 +1,6 @@
 // Makes one backup a day when enabled. It is tried at start-up and then hourly until one succeeds.
 import { resolveOperationalStore } from "../access/operational-store.ts";
+import { isSetupRequired } from "../access/users/initial-setup.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { now } from "../runtime/clock.ts";
 import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "../runtime/restore-state.ts";
@@ -11,6 +12,8 @@ const automaticBackupIntervalMs = 60 * 60 * 1000;
 
 export async function runAutomaticBackupIfNeeded(): Promise<void> {
   if (isBackupOperationActive() || isRestartRequiredAfterRestore() || getRecoveryModeReason() !== null) return;
+  // After a damaged database was set aside, a backup of the empty shop would be offered as the newest one.
+  if (isSetupRequired()) return;
   await withBackupOperation("backup", async () => {
     const settings = getDatabaseClient().one("CompanySettings", { storeId: resolveOperationalStore().id });
     if (!settings?.backupEnabled || isToday(settings.lastAutomaticBackupAt)) return;

@@ -3,6 +3,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symli
 import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { canMakeLinks, hasModes, modeOf } from "../../test/fixtures/file-system.ts";
+import { giveRootCredentials } from "../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { withDatabase } from "../database/connection.ts";
@@ -14,6 +15,7 @@ import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
 let shop: TestShop;
 beforeAll(async () => {
   shop = await openTestShop();
+  giveRootCredentials();
 });
 afterAll(() => shop.close());
 

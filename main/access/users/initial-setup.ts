@@ -31,7 +31,7 @@ export async function getSetupStatus(): Promise<{ required: boolean }> {
   return { required: isSetupRequired() };
 }
 
-function isSetupRequired(): boolean {
+export function isSetupRequired(): boolean {
   const db = getDatabaseClient();
   const users = { storeId: resolveOperationalStore().id, active: true, deletedAt: null };
   const hasPassword = { passwordHash: is({ not: null }) };
