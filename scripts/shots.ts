@@ -104,7 +104,7 @@ async function shoot(page: Page, screen: Screen, language: string, user?: User):
     await page.reload();
   }
   if (sizes[0]) await page.setViewportSize(sizes[0]);
-  if (user && (await page.locator(".shell").count()) === 0) await signIn(page, user);
+  if (user && (await page.locator("[data-frame]").count()) === 0) await signIn(page, user);
   await page.evaluate(`location.hash = "${path}"`);
   await stableScreenshot(page);
   await act?.(page);
@@ -121,7 +121,7 @@ async function signIn(page: Page, { username, pin }: User) {
   await nameField.fill(username);
   await pinField.fill(pin);
   await pinField.press("Enter");
-  await page.locator(".shell").waitFor();
+  await page.locator("[data-frame]").waitFor();
 }
 
 /** Takes screenshots until two in a row are identical, which means that the page has finished loading. */

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
+import styles from "./boot-screen.module.css";
 import { useI18n } from "./contexts/i18n.tsx";
-import { Button } from "./kit/index.ts";
+import { Button, classNames } from "./kit/index.ts";
 
 interface BootScreenProps {
   /** Why it can't go on; without it the application is loading. */
@@ -15,13 +16,13 @@ export function BootScreen({ error, onRetry, children }: BootScreenProps) {
   const { t } = useI18n();
   if (!error) {
     return (
-      <main className="boot-screen waiting" aria-busy="true">
+      <main className={classNames(styles.screen, styles.waiting)} aria-busy="true">
         <p>{t("common.messages.loadingApp")}</p>
       </main>
     );
   }
   return (
-    <main className="boot-screen">
+    <main className={styles.screen}>
       <p role="alert">{error}</p>
       <div className="row">
         {children}

@@ -1,6 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { renderFailureEvent } from "../../shared/runtime/interface-errors.ts";
 import { translate } from "../../shared/translations/index.ts";
+import styles from "./boot-screen.module.css";
 import { reportRendererError, safeErrorDetails } from "./error-reports.ts";
 import { Button } from "./kit/button.tsx";
 import { activeLanguage } from "./language.ts";
@@ -23,7 +24,7 @@ export class GlobalErrorBoundary extends Component<{ children: ReactNode }, { fa
     // The language's provider is gone with everything else.
     const language = activeLanguage();
     return (
-      <div className="boot-screen" role="alert">
+      <div className={styles.screen} role="alert">
         <b>{translate(language, "common.messages.unknownError")}</b>
         <Button type="button" onClick={() => location.reload()}>
           {translate(language, "common.actions.retry")}

@@ -18,7 +18,7 @@ export interface DeviceActivation {
 interface Auth {
   token: string | null;
   user: SignedInUser | null;
-  /** Until it is known whether this till needs its first setup. */
+  /** True until it is known whether this till needs its first setup. */
   booting: boolean;
   setupRequired: boolean;
   isSessionLocked: boolean;
@@ -31,7 +31,7 @@ interface Auth {
   /** Takes the PIN or the password. */
   unlockSession(secret: string): Promise<void>;
   refreshUser(): Promise<SignedInUser | null>;
-  /** What is shown and enabled; the service checks each request again. */
+  /** Decides what is shown and enabled; the service checks each request again. */
   can(permission: PermissionKey): boolean;
 }
 
@@ -107,7 +107,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       async lockSession() {
         if (!session) return;
         await service.auth.lockSession({ token: session.token }).catch((error) => {
-          // Nobody was here for too long: it has locked itself.
+          // The session may already have locked itself after its idle time.
           if (applicationErrorCode(error) !== "SESSION_LOCKED") throw error;
         });
         setSession(whileHolding(session.token, lock));
@@ -143,7 +143,7 @@ export function useToken(): string {
   return token;
 }
 
-/** Changes the session that an answer belongs to, and no later one. */
+/** Changes the session only if it still has this token, so that a late reply cannot affect the next user. */
 function whileHolding(token: string, change: (held: Session) => Session | null) {
   return (session: Session | null) => (session?.token === token ? change(session) : session);
 }

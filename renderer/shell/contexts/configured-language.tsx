@@ -4,18 +4,18 @@ import { useI18n } from "./i18n.tsx";
 import { useRuntimeSettings } from "./runtime-settings.tsx";
 
 /**
- * Puts on the language that the shop has saved: at sign-in and when another one is saved. One that somebody is only
- * trying out on the settings page stays until then.
+ * Applies the shop's saved language at each sign-in and whenever another one is saved. A language that is only being
+ * tried on the settings page is left alone until then.
  */
 export function ConfiguredLanguage() {
   const { setLanguage } = useI18n();
   const { token } = useAuth();
   const savedLanguage = useRuntimeSettings().settings?.displayLanguage;
-  const putOn = useEffectEvent(setLanguage);
+  const applyLanguage = useEffectEvent(setLanguage);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another user's sign-in puts it on again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another user's sign-in applies it again
   useEffect(() => {
-    if (savedLanguage) putOn(savedLanguage);
+    if (savedLanguage) applyLanguage(savedLanguage);
   }, [token, savedLanguage]);
   return null;
 }

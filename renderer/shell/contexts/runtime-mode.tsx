@@ -10,7 +10,7 @@ interface RuntimeMode {
   info: RuntimeModeInfo | null;
   isTraining: boolean;
   booting: boolean;
-  /** From the wish to change the profile until the application starts again in it. */
+  /** True from the request for another profile until the application restarts. */
   switching: boolean;
   error: string | null;
   switchMode(mode: RuntimeModeInfo["mode"]): Promise<void>;

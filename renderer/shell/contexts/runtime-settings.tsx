@@ -10,7 +10,7 @@ import { useAuth } from "./auth.tsx";
 interface RuntimeSettingsState {
   /** The shop's settings, for the session that is held now. */
   settings: RuntimeSettings | null;
-  /** Those of the sign-in page while nobody is signed in. */
+  /** The touch keyboard's settings, which are also known while nobody is signed in. */
   keyboardPreferences: LoginKeyboardPreferences | null;
   currency: string | null;
   loading: boolean;
@@ -46,7 +46,7 @@ export function RuntimeSettingsProvider({ children }: { children: ReactNode }) {
   return <RuntimeSettingsContext value={state}>{children}</RuntimeSettingsContext>;
 }
 
-/** Says for which session it asked, so that nobody ever sees the settings of the user before. */
+/** The result carries its token, so that a new session never gets the settings of the previous one. */
 async function loadSettings(token: string) {
   try {
     return { token, settings: await service.settings.getRuntime({ token }), failure: null };

@@ -8,8 +8,8 @@ const marginMs = 250;
 const unknownDeadlineMs = 60_000;
 
 /**
- * Tells the service that somebody is at the till, now and then, and asks again right after each deadline, so that the
- * lock shows without waiting for the next touch. A signal that is forced does not wait its turn.
+ * Reports activity to the service at most every 15 seconds, and asks again right after each deadline, so that the
+ * lock shows without waiting for the next touch. A forced signal ignores the 15 seconds.
  */
 export function startActivityReports(report: () => Promise<Deadlines>, onRefused: (error: unknown) => void) {
   let askedAt = 0;
@@ -18,7 +18,7 @@ export function startActivityReports(report: () => Promise<Deadlines>, onRefused
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   async function signal({ isForced }: { isForced: boolean }) {
-    // The clock of a till may be put right, in either direction.
+    // The absolute value allows for a clock that has been set back.
     const isQuiet = Math.abs(Date.now() - askedAt) < quietMs;
     if (isStopped || isAsking || (isQuiet && !isForced)) return;
     askedAt = Date.now();

@@ -42,7 +42,7 @@ export function useToast(): PushToast {
   return useContext(ToastContext);
 }
 
-/** Says why something failed that has no place on the page for it: `lockSession().catch(notifyFailure)`. */
+/** For a failure that has no error line on the page: `lockSession().catch(notifyFailure)`. */
 export function useFailureToast(): (error: unknown) => void {
   const notify = useToast();
   return (error) => notify(errorMessage(error), "bad");

@@ -6,6 +6,7 @@ import { useBusy } from "../hooks/use-busy.ts";
 import { Button, type ButtonProps } from "../kit/index.ts";
 import { addServiceEvent, refreshEvent, sendWindowEvent } from "../window-events.ts";
 import type { CashPanel } from "./cash-panels.tsx";
+import styles from "./frame.module.css";
 
 interface ActionStackProps {
   isMenuHidden: boolean;
@@ -18,7 +19,7 @@ interface ActionStackProps {
 export function ActionStack({ isMenuHidden, onMenuToggle, till }: ActionStackProps) {
   const { t } = useI18n();
   return (
-    <div className="action-stack">
+    <div className={styles.actionStack}>
       <StackButton
         icon={Menu}
         title={t(isMenuHidden ? "nav.shell.showSidebar" : "nav.shell.hideSidebar")}

@@ -6,6 +6,7 @@ import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { Questions } from "../kit/index.ts";
 import { ActionStack } from "./action-stack.tsx";
 import { type CashPanel, CashPanels } from "./cash-panels.tsx";
+import styles from "./frame.module.css";
 import { LockOverlay } from "./lock-overlay.tsx";
 import { isAutoHideSidebarRoute } from "./navigation.ts";
 import { Sidebar } from "./sidebar.tsx";
@@ -24,8 +25,8 @@ export function AppShell() {
 
   return (
     <>
-      {/* Behind the lock nothing hears a key: the next PIN could end up in clear text in a field of the page. */}
-      <div className="shell" inert={isSessionLocked}>
+      {/* The page is inert behind the lock, or a PIN could be typed in clear text into one of its fields. */}
+      <div className={styles.shell} data-frame inert={isSessionLocked}>
         {isTraining && <TrainingBar />}
         {!(hasStack && isMenuHidden) && <Sidebar />}
         <Workspace hasStack={hasStack}>

@@ -1,12 +1,14 @@
 import { Lock } from "lucide-react";
 import { useRef, useState } from "react";
+import { Brand } from "../brand.tsx";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
-import { Button, ErrorLine, Input, Segmented, submitOnly, useLayer } from "../kit/index.ts";
+import { Button, classNames, ErrorLine, Input, Segmented, submitOnly, useLayer } from "../kit/index.ts";
 import { useSending } from "../sign-in/use-sending.ts";
 import { AuthTouchLayout } from "../touch-keyboard/auth-touch-layout.tsx";
+import styles from "./frame.module.css";
 
 /** Covers everything until the same person, or another one, has identified themselves. */
 export function LockOverlay() {
@@ -23,7 +25,7 @@ export function LockOverlay() {
 
   async function attempt(request: () => Promise<void>) {
     if (await send(request)) return;
-    // The next try takes the place of this one.
+    // The refused secret is selected, so that the next attempt overwrites it.
     secretField.current?.focus();
     secretField.current?.select();
   }
@@ -39,20 +41,15 @@ export function LockOverlay() {
       aria-modal="true"
       aria-label={t("nav.shell.lockedTitle")}
       tabIndex={-1}
-      className="backdrop lock till pos-lock-overlay"
+      className={classNames("backdrop till pos-lock-overlay", styles.lock)}
       onKeyDown={keepTabInside}
     >
-      <AuthTouchLayout preferences={keyboardPreferences}>
-        <form className="card spacious lock-card" onSubmit={submitOnly(unlock)}>
-          <div className="brand">
-            <span className="mark">
-              <Lock className="icon" />
-            </span>
-            <div>
-              <span className="eyebrow">{t("nav.shell.lockedTitle")}</span>
-              <h1>{t("nav.shell.lockedSubtitle")}</h1>
-            </div>
-          </div>
+      <AuthTouchLayout size="small" preferences={keyboardPreferences}>
+        <form className="card spacious" onSubmit={submitOnly(unlock)}>
+          <Brand large icon={Lock}>
+            <span className="eyebrow">{t("nav.shell.lockedTitle")}</span>
+            <h1>{t("nav.shell.lockedSubtitle")}</h1>
+          </Brand>
           <p className="soft">{t("nav.shell.lockedDescription", { user: user?.fullName || t("sales.user") })}</p>
           {keyboardPreferences?.touchKeyboardEnabled && (
             <Segmented

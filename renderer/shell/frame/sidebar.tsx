@@ -1,11 +1,13 @@
 import { CreditCard, Store } from "lucide-react";
 import type { ReactNode } from "react";
 import { useMatch } from "react-router";
+import { Brand } from "../brand.tsx";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
-import { PageLink, ScrollArea } from "../kit/index.ts";
+import { classNames, PageLink, ScrollArea } from "../kit/index.ts";
+import styles from "./frame.module.css";
 import { isItemShown, navGroups } from "./navigation.ts";
 import { UserMenu } from "./user-menu.tsx";
 
@@ -15,19 +17,14 @@ export function Sidebar() {
   const { isTraining } = useRuntimeMode();
   const storeName = useRuntimeSettings().settings?.companyName.trim() || t("common.appName");
   return (
-    <aside className="sidebar">
-      <div className="brand">
-        <span className="mark">
-          <Store className="icon" />
-        </span>
-        <div>
-          <b>{t("common.appName")}</b>
-          <div className="small soft cut" title={storeName}>
-            {storeName}
-          </div>
+    <aside className={styles.sidebar} data-sidebar>
+      <Brand icon={Store} className={styles.logo}>
+        <b>{t("common.appName")}</b>
+        <div className="small soft cut" title={storeName}>
+          {storeName}
         </div>
-      </div>
-      <NavLink to="/sales" className="button secondary to-till">
+      </Brand>
+      <NavLink to="/sales" className={classNames("button secondary", styles.toTill)}>
         <CreditCard className="icon" />
         {t("nav.items.pos")}
       </NavLink>

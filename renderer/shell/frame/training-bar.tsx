@@ -4,6 +4,7 @@ import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
 import { useFailureToast } from "../contexts/toast.tsx";
 import { useTraining } from "../contexts/training.tsx";
 import { Button, PageLink } from "../kit/index.ts";
+import styles from "./frame.module.css";
 
 /** Shown above every page, so that nobody mistakes the training profile for production. */
 export function TrainingBar() {
@@ -13,7 +14,7 @@ export function TrainingBar() {
   const notifyFailure = useFailureToast();
   const progress = { completed: dashboard?.completedCount ?? 0, total: dashboard?.totalCount ?? 0 };
   return (
-    <div className="training-bar">
+    <div className={styles.trainingBar}>
       <PageLink to="/training" className="row">
         <GraduationCap className="icon" />
         <b>{t("training.modeBar.label")}</b>

@@ -8,12 +8,13 @@ import { useFailureToast } from "../contexts/toast.tsx";
 import { userInitials } from "../format.ts";
 import { useBusy } from "../hooks/use-busy.ts";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
-import { Badge, PageLink, Popup } from "../kit/index.ts";
+import { Badge, classNames, PageLink, Popup } from "../kit/index.ts";
+import styles from "./frame.module.css";
 
 export function UserMenu() {
   const trigger = useRef<HTMLButtonElement>(null);
   const { key: place } = useLocation();
-  // Belongs to the place where it was opened, so that going elsewhere closes it.
+  // The menu remembers the location at which it was opened, so that navigating closes it.
   const [openedAt, setOpenedAt] = useState<string | null>(null);
   const isOpen = openedAt === place;
   const close = () => setOpenedAt(null);
@@ -22,7 +23,7 @@ export function UserMenu() {
       <button
         ref={trigger}
         type="button"
-        className="user"
+        className={styles.user}
         aria-haspopup="menu"
         aria-expanded={isOpen}
         onClick={() => setOpenedAt(isOpen ? null : place)}
@@ -32,7 +33,7 @@ export function UserMenu() {
           ›
         </span>
       </button>
-      <Popup open={isOpen} anchor={trigger} onClose={close} className="user-menu">
+      <Popup open={isOpen} anchor={trigger} onClose={close} className={styles.userMenu}>
         <MenuItems onClose={close} />
       </Popup>
     </>
@@ -48,7 +49,7 @@ function Person() {
       <span className="initials" aria-hidden="true">
         {userInitials(name)}
       </span>
-      <span className="person">
+      <span className={styles.person}>
         <b className="cut">{name}</b>
         <span className="soft cut">{user?.roleName ?? t("nav.shell.noRole")}</span>
       </span>
@@ -78,7 +79,7 @@ function MenuItems({ onClose }: { onClose: () => void }) {
   const StatusIcon = isTraining ? GraduationCap : Shield;
   return (
     <div ref={menu} role="menu" tabIndex={-1} aria-label={t("common.messages.unknownUser")} onKeyDown={followKeys}>
-      <div className="row user-menu-head">
+      <div className={classNames("row", styles.userMenuHead)}>
         <Person />
       </div>
       <p className="row small soft">
@@ -96,7 +97,7 @@ function MenuItems({ onClose }: { onClose: () => void }) {
           {t("nav.items.settings")}
         </PageLink>
       )}
-      <button type="button" role="menuitem" className="danger" disabled={isLeaving} onClick={signOut}>
+      <button type="button" role="menuitem" className={styles.signOut} disabled={isLeaving} onClick={signOut}>
         <LogOut className="icon" />
         {t("nav.shell.logout")}
       </button>

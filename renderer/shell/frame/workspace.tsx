@@ -2,6 +2,7 @@ import { type ReactNode, type UIEvent, useEffect } from "react";
 import { useLocation } from "react-router";
 import { useScrollMarker } from "../hooks/use-scroll-marker.ts";
 import { classNames } from "../kit/index.ts";
+import styles from "./frame.module.css";
 
 /** Where the page stands. The long pages of the sales history show a thin marker instead of a scroll bar. */
 export function Workspace({ hasStack, children }: { hasStack: boolean; children: ReactNode }) {
@@ -18,7 +19,7 @@ export function Workspace({ hasStack, children }: { hasStack: boolean; children:
   }
   return (
     <div
-      className={classNames("workspace", hasStack && "with-stack", hasMarker && "with-marker")}
+      className={classNames(styles.workspace, hasStack && styles.withStack, hasMarker && styles.withMarker)}
       onScrollCapture={followPage}
     >
       {children}

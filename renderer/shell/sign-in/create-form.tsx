@@ -3,6 +3,7 @@ import { userValidationRules as rules } from "../../../shared/access/user-issues
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button, ErrorLine, Field, submitOnly } from "../kit/index.ts";
+import styles from "./sign-in.module.css";
 import type { Sending } from "./use-sending.ts";
 
 export interface Administrator {
@@ -38,7 +39,7 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
   async function create() {
     const pin = administrator.pin.trim() || null;
     const isCreated = await sending.send(() => completeInitialSetup({ ...administrator, pin }));
-    // The service judges, and says only that something is wrong: the field that can't be right shows where.
+    // The service's refusal names no field, so the first one that breaks its own constraints gets the focus.
     if (!isCreated) return form.current?.querySelector<HTMLInputElement>("input:invalid")?.focus();
     onAdministrator({ ...administrator, password: "", confirmPassword: "", pin: "" });
     onCreated(administrator.username);
@@ -51,7 +52,7 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
   });
   return (
     <form ref={form} noValidate onSubmit={submitOnly(create)}>
-      <div className="fields">
+      <div className={styles.fields}>
         <Field label={t("auth.fullName")} required {...field("fullName")} autoComplete="off" autoFocus />
         <Field label={t("auth.username")} required {...field("username")} autoComplete="off" />
         <Field

@@ -33,7 +33,7 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
       isPin ? loginWithPin({ username, pin }) : login({ username, password }),
     );
     if (isSignedIn) return;
-    // Nobody corrects dots: a wrong secret is typed anew.
+    // A masked text is typed again rather than corrected: the PIN is emptied and the password selected.
     if (isPin) type({ pin: "" });
     secretField.current?.focus();
     secretField.current?.select();

@@ -41,6 +41,6 @@ const signedIn: readonly Screen[] = [
 ];
 
 export const screens: readonly Screen[] = [
-  { name: "training-sign-in", when: "training, signed out", act: press(".accounts .button") },
+  { name: "training-sign-in", when: "training, signed out", act: press("section .button") },
   ...signedIn.map((screen) => ({ ...screen, when: "training" as const })),
 ];

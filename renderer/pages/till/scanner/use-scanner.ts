@@ -104,7 +104,7 @@ export function useFocusAfterDialog(): void {
 export function useFocusAfterPress(): void {
   const till = useTill();
   function returnToScanner({ target }: Event) {
-    const isMenu = target instanceof Element && target.closest(".sidebar, .popup") !== null;
+    const isMenu = target instanceof Element && target.closest("[data-sidebar], .popup") !== null;
     if (isMenu || isScannerEditableTarget(target) || !till.get().settings.peripheralConfig.scanner.enabled) return;
     focusScanLater(1, () => isScannerBlocked(till.get()));
   }
