@@ -25,6 +25,12 @@ describe("what people read about a failure", () => {
       "fr",
       "NIP ou mot de passe invalide.",
     ],
+    [
+      "a code without a text, by its sentence",
+      new Error("CUSTOMER_NOT_FOUND: Client introuvable."),
+      "en",
+      "Customer not found.",
+    ],
     ["an unknown code, other", new Error("INVALID_UNLOCK: NIP invalide."), "pt", failed("pt", "INVALID_UNLOCK")],
     ["a message of several lines", new Error("X1: un\ndeux"), "fr", "un\ndeux"],
     ["a blank before the colon is no code", new Error("X1 : two"), "en", "X1 : two"],

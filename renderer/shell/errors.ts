@@ -1,6 +1,13 @@
 import type { UserIssue } from "../../shared/access/user-issues.ts";
 import { isPrinterErrorCode, printerErrorText } from "../../shared/printing/printer-errors.ts";
-import { type LabelKey, type Language, readText, storedKey, translate } from "../../shared/translations/index.ts";
+import {
+  type LabelKey,
+  type Language,
+  readText,
+  storedKey,
+  translate,
+  translateSentence,
+} from "../../shared/translations/index.ts";
 import { activeLanguage } from "./language.ts";
 import { parseUserValidationError, userIssuesText } from "./user-issues.ts";
 
@@ -86,7 +93,12 @@ function codedMessage(code: string, message: string, text: string, language: Lan
   const key = codesWithTextsElsewhere[code];
   if (key) return translate(language, key);
   if (readText(`errors.${code}`)) return translate(language, storedKey("errors", code));
-  return language === "fr" ? message : translate(language, "errors.operationFailed", { code });
+  return translateSentence(language, message) ?? translate(language, "errors.operationFailed", { code });
+}
+
+/** A French sentence that came in a reply, in the reader's language. Without a translation it reads as `otherwise`. */
+export function serviceSentence(french: string, otherwise = french): string {
+  return translateSentence(activeLanguage(), french) ?? otherwise;
 }
 
 function looksFrench(text: string): boolean {

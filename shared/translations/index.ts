@@ -1,5 +1,5 @@
 import type { ParametersOf, ParameterValues, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
-import { nodeAt, type Text } from "./text.ts";
+import { flatten, nodeAt, type Text } from "./text.ts";
 import { texts } from "./texts/index.ts";
 
 export { type Dictionary, dictionaries, readPath } from "./dictionaries.ts";
@@ -55,6 +55,15 @@ export function storedKey(group: TextGroup, value: string, otherwise?: string): 
 export function readText(key: string): Text | undefined {
   const node = nodeAt(texts, key);
   return Array.isArray(node) ? (node as unknown as Text) : undefined;
+}
+
+let textsByFrench: ReadonlyMap<string, Text> | undefined;
+
+/** A French sentence of the service in the given language; undefined when no text has these very words. */
+export function translateSentence(language: Language, french: string): string | undefined {
+  if (language === "fr") return french;
+  textsByFrench ??= new Map(flatten(texts).map(([, text]) => [text[0], text]));
+  return textsByFrench.get(french)?.[supportedLanguageCodes.indexOf(language)];
 }
 
 export function interpolate(text: string, parameters?: ParameterValues): string {

@@ -5,6 +5,13 @@ export function isText(node: Text | TextTree): node is Text {
   return Array.isArray(node);
 }
 
+/** Every text of the tree with its dotted key. */
+export function flatten(tree: TextTree, prefix = ""): [key: string, text: Text][] {
+  return Object.entries(tree).flatMap(([segment, node]) =>
+    isText(node) ? [[prefix + segment, node]] : flatten(node, `${prefix}${segment}.`),
+  );
+}
+
 /** Returns the node at a dotted key. Inherited properties and the elements of a text are not followed. */
 export function nodeAt(tree: object, key: string): unknown {
   let node: unknown = tree;

@@ -8,7 +8,7 @@ import {
   storedKey,
   translate,
 } from "./index.ts";
-import { isText, type Text, type TextTree } from "./text.ts";
+import { flatten } from "./text.ts";
 import { texts } from "./texts/index.ts";
 
 const numberOfTexts = {
@@ -49,18 +49,13 @@ const numberOfTexts = {
   modules: 11,
 };
 
-function flatten(tree: TextTree, prefix = ""): [key: string, text: Text][] {
-  return Object.entries(tree).flatMap(([segment, node]) =>
-    isText(node) ? [[prefix + segment, node]] : flatten(node, `${prefix}${segment}.`),
-  );
-}
-
 function placeholders(text: string): string[] {
   return (text.match(/\{\w+\}/g) ?? []).sort();
 }
 
 test("every namespace holds its texts", () => {
-  const counts = Object.entries(texts).map(([name, tree]) => [name, flatten(tree).length]);
+  const { serviceSentences: _, ...screenTexts } = texts;
+  const counts = Object.entries(screenTexts).map(([name, tree]) => [name, flatten(tree).length]);
   expect(Object.fromEntries(counts)).toEqual(numberOfTexts);
 });
 

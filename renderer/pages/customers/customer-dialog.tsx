@@ -8,7 +8,7 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { AmountField, Button, Field, Modal, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
-import { buildUpdatePayload, type CustomerForm, maySetCreditLimit, toForm } from "./customer-form.ts";
+import { buildUpdatePayload, type CustomerForm, checkEmail, maySetCreditLimit, toForm } from "./customer-form.ts";
 import { CustomerCodeBadge } from "./customer-marks.tsx";
 import { KindFields } from "./kind-fields.tsx";
 import type { CustomerRecord } from "./records.ts";
@@ -38,6 +38,7 @@ export function CustomerDialog({ customer, failure, onClose, onSaved }: Customer
   });
 
   function send() {
+    checkEmail(form.email, t);
     const profile = buildUpdatePayload(form, setsCreditLimit, t);
     return customer
       ? service.customers.update({ token, customerId: customer.id, customer: profile })

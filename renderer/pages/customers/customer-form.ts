@@ -1,3 +1,4 @@
+import { z } from "zod";
 import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { FieldError } from "../../shell/errors.ts";
@@ -44,6 +45,12 @@ export function buildUpdatePayload(form: CustomerForm, includesCreditLimit: bool
     ...mapContact((name) => form[name] || null),
     ...(includesCreditLimit && { creditLimitCents: readCreditLimit(form.creditLimit, t) }),
   };
+}
+
+/** The service would refuse it too, but without naming the field. */
+export function checkEmail(text: string, t: Translate): void {
+  const email = text.trim();
+  if (email && !z.email().safeParse(email).success) throw new FieldError("email", t("users.validation.invalidEmail"));
 }
 
 /** Whoever can't see a customer's limit must not overwrite it. */

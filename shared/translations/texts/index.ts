@@ -23,6 +23,7 @@ import { reports } from "./reports.ts";
 import { returnReceipt } from "./return-receipt.ts";
 import { returns } from "./returns.ts";
 import { sales } from "./sales/index.ts";
+import { serviceSentences } from "./service-sentences.ts";
 import { services } from "./services.ts";
 import { settings } from "./settings/index.ts";
 import { stores } from "./stores.ts";
@@ -42,6 +43,7 @@ export const texts = {
   nav,
   auth,
   errors,
+  serviceSentences,
   touchKeyboard,
   receiptDocument,
   returnReceipt,

@@ -2,6 +2,7 @@ import { Ban } from "lucide-react";
 import { Amount } from "../../../shell/amount.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { serviceSentence } from "../../../shell/errors.ts";
 import { dateTime } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Modal, Section, TextAreaField } from "../../../shell/kit/index.ts";
 import { ApprovalFields } from "../approval-fields.tsx";
@@ -105,7 +106,7 @@ export function DrawerDetail({ opening, onClose }: { opening: CashDrawerEventVie
         <Fact label={t("tables.columns.user")}>{opening.openedByName}</Fact>
         <Fact label={t("tables.columns.cashSession")}>{opening.cashSessionReference}</Fact>
         <Fact label={t("tables.columns.hardwareStatus")}>{hardwareStatusLabel(opening.hardwareStatus, t)}</Fact>
-        <Fact label={t("tables.columns.hardwareMessage")}>{opening.hardwareMessage ?? "—"}</Fact>
+        <Fact label={t("tables.columns.hardwareMessage")}>{serviceSentence(opening.hardwareMessage ?? "—")}</Fact>
         <Fact label={t("tables.columns.date")}>{dateTime(opening.createdAt)}</Fact>
       </Facts>
     </Modal>

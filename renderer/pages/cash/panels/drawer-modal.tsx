@@ -5,7 +5,7 @@ import type { Translate } from "../../../../shared/translations/index.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFailureToast, useToast } from "../../../shell/contexts/toast.tsx";
-import { FieldError } from "../../../shell/errors.ts";
+import { FieldError, serviceSentence } from "../../../shell/errors.ts";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { type Busy, useBusy } from "../../../shell/hooks/use-busy.ts";
@@ -125,7 +125,8 @@ function readOpening(form: DrawerForm, t: Translate) {
 
 /** The opening is recorded whatever became of the command. */
 function outcomeToast(opening: CashDrawerEventView, t: Translate): Parameters<ReturnType<typeof useToast>> {
-  if (opening.hardwareStatus === "FAILED") return [opening.hardwareMessage ?? t("cashDrawer.toasts.failed"), "bad"];
+  const failed = t("cashDrawer.toasts.failed");
+  if (opening.hardwareStatus === "FAILED") return [serviceSentence(opening.hardwareMessage ?? failed, failed), "bad"];
   if (opening.hardwareStatus === "NOT_CONFIGURED") return [t("cashDrawer.toasts.notConfigured"), "neutral"];
   return [t("cashDrawer.toasts.opened"), "good"];
 }

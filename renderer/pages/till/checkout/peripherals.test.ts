@@ -22,6 +22,7 @@ test("asks once for a sale, and again only after a failure, a reprint or another
 });
 
 test("joins what went wrong with the receipt and the drawer", () => {
+  vi.stubGlobal("document", { documentElement: { lang: "fr" } });
   const warning = (result: object) => peripheralWarning(result as SalePeripheralsResult, t);
   const failed = { print: "FAILED", printErrorCode: "RECEIPT_AUTOMATIC_NOT_SENT", printMessage: "Texte du service." };
   expect(warning({ ...failed, drawer: "NOT_CONFIGURED", drawerMessage: "Tiroir absent." })).toBe(

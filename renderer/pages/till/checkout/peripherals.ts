@@ -1,5 +1,6 @@
 import { printerErrorText } from "../../../../shared/printing/printer-errors.ts";
 import { storedKey, type Translate } from "../../../../shared/translations/index.ts";
+import { serviceSentence } from "../../../shell/errors.ts";
 import type { SalePeripheralsResult } from "../store/records.ts";
 
 interface PeripheralRequest {
@@ -36,7 +37,9 @@ export function peripheralWarning(result: SalePeripheralsResult, t: Translate): 
   const parts = [
     print === "FAILED" && (printErrorCode ? printerErrorText(printErrorCode, printMessage ?? "", t) : printMessage),
     printWarningCode && t(storedKey("errors", printWarningCode)),
-    (drawer === "FAILED" || drawer === "NOT_CONFIGURED") && drawerMessage,
+    (drawer === "FAILED" || drawer === "NOT_CONFIGURED") &&
+      drawerMessage &&
+      serviceSentence(drawerMessage, t("cashDrawer.toasts.failed")),
   ];
   return parts.filter(Boolean).join(" · ") || null;
 }

@@ -2,6 +2,7 @@ import { errorMessage } from "../../../shell/errors.ts";
 import { money } from "../../../shell/format.ts";
 import type { Till } from "../store/till.ts";
 import type { Discount } from "../ticket/discount.ts";
+import { codeRefusalText } from "../ticket/quote.ts";
 import { pricingItems } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
 import { globalDiscountCents } from "../ticket/totals.ts";
@@ -29,7 +30,7 @@ export async function applyPromotionCode(till: Till): Promise<void> {
     // The code of one customer must not land on the ticket of the next.
     if (till.get().ticket.clientRequestId !== clientRequestId) return;
     if (!check.valid) {
-      return changeTicket(till, { promotionCode: null }, refusal(check.reason ?? t("sales.posUi.promotion.invalid")));
+      return changeTicket(till, { promotionCode: null }, refusal(codeRefusalText(check.reason, t)));
     }
     const gainCents = check.discountAmountCents ?? 0;
     const message = t("sales.posUi.promotion.applied", {

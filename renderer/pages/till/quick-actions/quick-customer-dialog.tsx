@@ -1,25 +1,28 @@
 import { useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useBusy } from "../../../shell/hooks/use-busy.ts";
+import { textFields } from "../../../shell/form-fields.ts";
+import { useAction } from "../../../shell/hooks/use-action.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { Button, Field, Modal } from "../../../shell/kit/index.ts";
+import { checkEmail } from "../../customers/customer-form.ts";
 import { KindFields } from "../../customers/kind-fields.tsx";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { emptyQuickCustomerForm, type QuickCustomerForm } from "./customer.ts";
 import { createQuickCustomer } from "./customer-actions.ts";
 
-const textFields: readonly TextField[] = [
+const entries: readonly Entry[] = [
   { name: "lastName", touchLabel: "lastNameTouch", required: true },
   { name: "postName", touchLabel: "postNameTouch" },
   { name: "otherName", touchLabel: "otherNameTouch" },
   { name: "companyName", touchLabel: "companyName", isOptional: true },
-  { name: "phone", touchLabel: "phoneTouch", isOptional: true, keyboard: "phone" },
+  { name: "phone", touchLabel: "phoneTouch", isOptional: true, keyboard: "phone", maxLength: 80 },
   { name: "email", touchLabel: "emailTouch", isOptional: true, keyboard: "email" },
   { name: "district", touchLabel: "districtTouch", isOptional: true },
-  { name: "landmark", touchLabel: "landmark", isOptional: true },
+  { name: "landmark", touchLabel: "landmark", isOptional: true, maxLength: 240 },
 ];
 
-interface TextField {
+interface Entry {
   name: Exclude<keyof QuickCustomerForm, "customerType" | "salutation">;
   touchLabel:
     | "companyName"
@@ -28,6 +31,7 @@ interface TextField {
   required?: boolean;
   isOptional?: boolean;
   keyboard?: "phone" | "email";
+  maxLength?: number;
 }
 
 /** What was typed stays until a customer has been created from it. */
@@ -36,10 +40,13 @@ export function QuickCustomerDialog({ open }: { open: boolean }) {
   const till = useTill();
   const error = useTillValue((state) => state.dialogError);
   const [form, setForm] = useState(emptyQuickCustomerForm);
-  const [isCreating, whileCreating] = useBusy();
+  const failure = useFailure();
+  const { isBusy: isCreating, run } = useAction(failure);
+  const field = textFields({ form, setForm, failure });
   const close = () => closeDialog(till);
   const create = () =>
-    whileCreating(async () => {
+    run(async () => {
+      checkEmail(form.email, t);
       if (await createQuickCustomer(till, form)) setForm(emptyQuickCustomerForm);
     });
 
@@ -74,16 +81,15 @@ export function QuickCustomerDialog({ open }: { open: boolean }) {
           form={form}
           onForm={setForm}
         />
-        {textFields.map(({ name, touchLabel, isOptional, ...rest }) => (
+        {entries.map(({ name, touchLabel, isOptional, ...rest }) => (
           <Field
-            {...rest}
             key={name}
-            name={name}
+            maxLength={160}
+            {...rest}
+            {...field(name)}
             label={t(`sales.posUi.quickCustomer.${name}`)}
             placeholder={isOptional ? t("customers.form.optional") : undefined}
             data-touch-label={t(`sales.posUi.quickCustomer.${touchLabel}`)}
-            value={form[name]}
-            onValue={(text) => setForm((now) => ({ ...now, [name]: text }))}
           />
         ))}
       </div>

@@ -1,4 +1,5 @@
-import { applicationErrorCode, errorMessage } from "../../../shell/errors.ts";
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { applicationErrorCode, errorMessage, serviceSentence } from "../../../shell/errors.ts";
 import type { TillState } from "../store/state.ts";
 import { runAfter, type Till, watch } from "../store/till.ts";
 import { pricingItems } from "./ticket.ts";
@@ -30,7 +31,7 @@ async function requestQuote(till: Till, state: TillState, signal: AbortSignal): 
     if (signal.aborted) return;
     till.set({ quote: { pricing, pricingKey: pricingKey(state) }, servicePriceStale: false });
     if (promotionCode && pricing.invalidCodeReason) {
-      const promotionFeedback = { tone: "bad", message: pricing.invalidCodeReason } as const;
+      const promotionFeedback = { tone: "bad", message: codeRefusalText(pricing.invalidCodeReason, till.t) } as const;
       changeTicket(till, { promotionCode: null }, { promotionFeedback });
     }
   } catch (failure) {
@@ -39,4 +40,9 @@ async function requestQuote(till: Till, state: TillState, signal: AbortSignal): 
     // A changed service price has a notice of its own with the same sentence.
     till.set({ quote: null, servicePriceStale, ...(!servicePriceStale && { error: errorMessage(failure) }) });
   }
+}
+
+export function codeRefusalText(reason: string | null, t: Translate): string {
+  const invalid = t("sales.posUi.promotion.invalid");
+  return reason ? serviceSentence(reason, invalid) : invalid;
 }

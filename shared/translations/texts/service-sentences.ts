@@ -1,0 +1,67 @@
+// Sentences that the service sends in French and no screen has a text for. `translateSentence` finds them by their French.
+import type { TextTree } from "../text.ts";
+
+export const serviceSentences = {
+  invalidData: ["Données invalides.", "Some of what was entered is not valid.", "Alguns dos dados introduzidos não são válidos."],
+  access: {
+    wrongUnlock: ["NIP ou mot de passe invalide.", "Wrong PIN or password.", "PIN ou palavra-passe inválidos."],
+    managerRequired: ["Validation manager requise.", "A manager must approve this. Check the username and the PIN.", "É necessária a aprovação do gestor. Verifique o utilizador e o PIN."],
+  },
+  cash: {
+    wrongPin: ["PIN utilisateur invalide.", "Wrong PIN.", "PIN inválido."],
+    alreadyCancelled: ["Cette opération caisse est déjà annulée.", "This cash operation is already cancelled.", "Esta operação de caixa já está cancelada."],
+    sessionChanged: ["La session de caisse a changé. Relancez la vente.", "The cash session has changed. Confirm the sale again.", "A sessão de caixa mudou. Confirme novamente a venda."],
+    sessionClosed: ["Impossible d’annuler une opération sur une session de caisse fermée.", "An operation of a closed cash session cannot be cancelled.", "Não é possível cancelar uma operação de uma sessão de caixa fechada."],
+    alreadyOpen: ["Une journée de caisse est déjà ouverte.", "A cash day is already open.", "Já há um dia de caixa aberto."],
+    openingNote: ["La note d’ouverture est obligatoire en cas d’écart d’ouverture.", "The amount differs from the last closing: an opening note is required.", "O valor difere do último fecho: a nota de abertura é obrigatória."],
+    closingNote: ["La note de clôture est obligatoire en cas d’écart de clôture.", "A closing note is required when there is a difference.", "A nota de fecho é obrigatória quando há uma diferença."],
+    noDrawer: ["Tiroir non configuré.", "No drawer is set up.", "Gaveta não configurada."],
+    drawerSimulated: ["Ouverture du tiroir simulée en mode formation.", "In training the drawer opening is only simulated.", "Em formação, a abertura da gaveta é apenas simulada."],
+  },
+  customers: {
+    notFound: ["Client introuvable.", "Customer not found.", "Cliente não encontrado."],
+    inactive: ["Client inactif.", "This customer is inactive.", "Este cliente está inativo."],
+    emailTaken: ["Un client avec cet email existe déjà.", "Another customer has this email.", "Já existe um cliente com este email."],
+    phoneTaken: ["Un client avec ce téléphone existe déjà.", "Another customer has this phone number.", "Já existe um cliente com este telefone."],
+    stillOwes: ["Impossible de désactiver ce client : il possède encore un solde crédit ouvert.", "This customer still has unpaid credit and cannot be deactivated.", "Este cliente ainda tem crédito em aberto e não pode ser desativado."],
+    inUse: ["Impossible de désactiver ce client pendant une opération active.", "This customer cannot be deactivated while an operation is in progress.", "Não é possível desativar este cliente durante uma operação em curso."],
+    owesNothing: ["Ce client n’a pas de solde crédit ouvert.", "This customer has no unpaid credit.", "Este cliente não tem crédito em aberto."],
+    limitForbidden: ["Permission insuffisante pour modifier la limite crédit client.", "You do not have permission to change the credit limit.", "Não tem permissão para alterar o limite de crédito."],
+    settlementForbidden: ["Permission insuffisante pour régler le crédit client.", "You do not have permission to settle customer credit.", "Não tem permissão para liquidar o crédito do cliente."],
+  },
+  sales: {
+    creditForbidden: ["Permission insuffisante pour vendre à crédit client.", "You do not have permission to sell on credit.", "Não tem permissão para vender a crédito."],
+    loyaltyForbidden: ["Permission insuffisante pour utiliser la fidélité client.", "You do not have permission to use loyalty points.", "Não tem permissão para usar pontos de fidelização."],
+    lineDiscountForbidden: ["Permission insuffisante pour appliquer une remise de ligne.", "You do not have permission to give a line discount.", "Não tem permissão para aplicar um desconto na linha."],
+    priceForbidden: ["Permission insuffisante pour modifier le prix de ligne.", "You do not have permission to change the price of a line.", "Não tem permissão para alterar o preço da linha."],
+    overpaid: ["Le paiement ne peut pas dépasser le reste à payer.", "The payment cannot be more than the amount due.", "O pagamento não pode ultrapassar o valor em dívida."],
+    covered: ["Le total de la vente est déjà couvert.", "The total of the sale is already covered.", "O total da venda já está coberto."],
+    variantNotFound: ["Variante introuvable.", "Variant not found.", "Variante não encontrada."],
+    locked: ["Cette vente ne peut plus être annulée.", "This sale can no longer be cancelled.", "Esta venda já não pode ser cancelada."],
+    usesAccounts: [
+      "Cette vente utilise du crédit client ou de la fidélité. Une régularisation dédiée est nécessaire avant annulation.",
+      "This sale uses customer credit or loyalty points. They must be put right before it can be cancelled.",
+      "Esta venda usa crédito de cliente ou pontos de fidelização. É preciso regularizá-los antes de a cancelar.",
+    ],
+  },
+  returns: {
+    saleCancelled: ["Cette vente est annulée et ne peut pas être retournée.", "This sale is cancelled and cannot be returned.", "Esta venda está cancelada e não pode ser devolvida."],
+    severalSales: ["Plusieurs ventes correspondent. Utilisez le numéro exact de facture.", "Several sales match. Use the exact invoice number.", "Há várias vendas correspondentes. Use o número exato da fatura."],
+    alreadyCancelled: ["Ce retour est déjà annulé.", "This return is already cancelled.", "Esta devolução já está cancelada."],
+    pointsSpent: ["Le solde fidélité actuel est insuffisant pour annuler ce retour.", "The customer has too few loyalty points left to cancel this return.", "O cliente já não tem pontos suficientes para cancelar esta devolução."],
+  },
+  promotionCodes: {
+    notFound: ["Code promo introuvable.", "Promo code not found.", "Código promocional não encontrado."],
+    used: ["Code promo déjà utilisé.", "This promo code has already been used.", "Este código promocional já foi utilizado."],
+    expired: ["Code promo expiré.", "This promo code has expired.", "Este código promocional expirou."],
+    disabled: ["Code promo désactivé.", "This promo code is deactivated.", "Este código promocional está desativado."],
+    campaignInactive: ["Campagne promo inactive.", "The campaign of this code is not active.", "A campanha deste código não está ativa."],
+    promotionInactive: ["Promotion inactive.", "This promotion is not active.", "Esta promoção não está ativa."],
+    wrongDate: ["La promotion n’est pas valide à cette date.", "The promotion is not valid on this date.", "A promoção não é válida nesta data."],
+    needsManager: ["Cette promotion nécessite une autorisation manager.", "A manager must authorise this promotion.", "Esta promoção requer a autorização de um gestor."],
+    needsCustomer: ["Ce code nécessite un client.", "This code needs a customer.", "Este código requer um cliente."],
+    otherCustomer: ["Ce code appartient à un autre client.", "This code belongs to another customer.", "Este código pertence a outro cliente."],
+    belowMinimum: ["Le panier ne respecte pas le minimum requis.", "The cart is below the minimum for this code.", "O carrinho não atinge o mínimo exigido."],
+    noProduct: ["Aucun produit admissible dans le panier.", "No product in the cart qualifies.", "Nenhum produto do carrinho é elegível."],
+  },
+} as const satisfies TextTree;
