@@ -51,6 +51,7 @@ export const PurchaseList = memo(function PurchaseList({
         label={t(`purchases.workspace.${list}`)}
         columns={[...purchaseColumns(t, isHistory), actionColumn(t, actions, onSelect)]}
         rows={purchases}
+        batchSize={30}
         empty={isLoading ? loading : t(`purchases.list.${list}Empty`)}
         getRowKey={({ id }) => id}
         selectedRowKey={selectedId}

@@ -4,6 +4,7 @@ import { Below } from "./cells.tsx";
 import { classNames } from "./class-names.ts";
 import type { Dispensable } from "./column-fit.ts";
 import { ScrollArea } from "./scroll-area.tsx";
+import { useDrawnRows } from "./use-drawn-rows.ts";
 import { useFittedColumns } from "./use-fitted-columns.ts";
 
 export interface Column<Row> {
@@ -33,6 +34,8 @@ type RowKey = string | number;
 interface DataTableProps<Row> {
   columns: readonly Column<Row>[];
   rows: readonly Row[];
+  /** For a long list without pages: draws this many rows, and more as it is scrolled. */
+  batchSize?: number;
   /** Stands in the place of the rows when there are none. */
   empty?: ReactNode;
   /** Names the table for screen readers where no heading does. */
@@ -55,7 +58,8 @@ interface DataTableProps<Row> {
 
 export function DataTable<Row>({
   columns: allColumns,
-  rows,
+  rows: allRows,
+  batchSize,
   empty,
   label,
   dense,
@@ -69,7 +73,8 @@ export function DataTable<Row>({
   className,
 }: DataTableProps<Row>) {
   const { t } = useI18n();
-  const { table, columns, droppedKeys, isMeasuring } = useFittedColumns(allColumns, rows);
+  const { rows, refOfRow } = useDrawnRows(allRows, batchSize);
+  const { table, columns, droppedKeys, isMeasuring } = useFittedColumns(allColumns, allRows);
   const isSelected = (row: Row, index: number) =>
     isRowSelected?.(row) ?? (Boolean(selectedRowKey) && getRowKey?.(row, index) === selectedRowKey);
 
@@ -103,6 +108,7 @@ export function DataTable<Row>({
             return (
               <Fragment key={getRowKey?.(row, index) ?? index}>
                 <tr
+                  ref={refOfRow(index)}
                   className={classNames(Boolean(follows) && "chosen", isRowDimmed?.(row) && "soft") || undefined}
                   aria-selected={isSelected(row, index) || undefined}
                   {...(onRowClick && pressable(() => onRowClick(row)))}
