@@ -100,7 +100,7 @@ test.each([tillSize, { width: 1180, height: 760 }, { width: 1440, height: 920 }]
   },
 );
 
-test("a touched amount is replaced, and a scan into the name saves nothing", async () => {
+test("a touched amount is replaced, and a scan into the name neither changes nor saves it", async () => {
   await openSignedInPage(shop, { path: "/products", touch: true });
   const saves = vi.fn((askService: () => Promise<Answer>) => askService());
   intercept("products:save", saves);
@@ -108,7 +108,9 @@ test("a touched amount is replaced, and a scan into the name saves nothing", asy
   await field("Régime fiscal").selectOption({ index: 1 });
   await field("Nom").tap();
   await scan("6180000000690");
-  await field("Nom").fill("Savon");
+  await field("Prix vente").tap();
+  await tapKeys("4");
+  // The first key writes the text that is already there.
   await field("Prix vente").tap();
   await tapKeys(..."450");
   await page.keyboard.press("Enter");

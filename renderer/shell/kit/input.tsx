@@ -54,6 +54,8 @@ export interface InputProps
   selectsOnEntry?: boolean;
   /** A scanner's Enter reaches this field and sends its form. In every other field it does nothing. */
   takesCodes?: boolean;
+  /** For a name: a code that is scanned into it by mistake is taken out again. */
+  rejectsCodes?: boolean;
   /** Width in characters. */
   nativeSize?: number;
   "data-touch-keyboard"?: string;
@@ -94,6 +96,7 @@ function TextInput({
   zero,
   selectsOnEntry = zero !== undefined,
   takesCodes,
+  rejectsCodes,
   onValue,
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
@@ -104,6 +107,7 @@ function TextInput({
       data-touch-keyboard={keyboard}
       data-touch-clear-value={zero}
       data-takes-codes={takesCodes || undefined}
+      data-rejects-codes={rejectsCodes || undefined}
       autoComplete="off"
       {...rest}
       {...(selectsOnEntry && selectingHandlers(rest))}

@@ -15,11 +15,11 @@ test.each<[string, Keys, boolean]>([
   ["a second Enter", [...typed("61800", 10), ["Enter", 10], ["Enter", 10]], false],
   ["a key that is held", [["0", 10], ...Array(5).fill(["0", 30, true]), ["Enter", 30]], false],
 ])("%s", (_name, keys, isScan) => {
-  const endsBurst = createBurstDetector({ minCodeLength: 1, maxInterKeyDelayMs: 80 });
+  const placeInBurst = createBurstDetector({ minCodeLength: 1, maxInterKeyDelayMs: 80 });
   let timeStamp = 1000;
   const answers = keys.map(([key, gapMs, repeat = false]) => {
     timeStamp += gapMs;
-    return endsBurst({ key, repeat, timeStamp });
+    return placeInBurst({ key, repeat, timeStamp }) === "end";
   });
   expect(answers.at(-1)).toBe(isScan);
 });

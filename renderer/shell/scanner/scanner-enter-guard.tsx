@@ -1,12 +1,14 @@
 import { useEffect } from "react";
 import { defaultPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
+import { resetValue } from "../touch-keyboard/writing.ts";
 import { fieldScanEvent, sendWindowEvent, strayScanEvent } from "../window-events.ts";
 import { type BurstRules, createBurstDetector } from "./burst.ts";
 
 /**
  * A scanner types into whatever has the focus and then presses Enter, which would save a product under a garbled name or
- * confirm a dialog. That Enter acts only in a field with `takesCodes`.
+ * confirm a dialog. That Enter acts only in a field with `takesCodes`. A field with `rejectsCodes` also gets its
+ * former text back.
  */
 export function ScannerEnterGuard() {
   const scanner = useRuntimeSettings().settings?.peripheralConfig.scanner;
@@ -16,19 +18,24 @@ export function ScannerEnterGuard() {
 }
 
 function guardEnter(rules: BurstRules): () => void {
-  const endsBurst = createBurstDetector(rules);
+  const placeInBurst = createBurstDetector(rules);
   const guarding = new AbortController();
   const { signal } = guarding;
   let strayEnter: KeyboardEvent | null = null;
+  let textBeforeBurst = "";
 
   function beforePage(event: KeyboardEvent) {
     const { target } = event;
-    if (!endsBurst(event) || !(target instanceof Element)) return;
+    const place = placeInBurst(event);
+    if (place === "start" && target instanceof HTMLInputElement) textBeforeBurst = target.value;
+    if (place !== "end" || !(target instanceof Element)) return;
     if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
       // The next code replaces this one instead of being appended to it.
       target.select();
       return sendWindowEvent(fieldScanEvent);
     }
+    if (target instanceof HTMLInputElement && target.matches("[data-rejects-codes]"))
+      resetValue(target, textBeforeBurst);
     strayEnter = event;
     // Outside of fields a page may collect the code itself, as the till does: it still hears this Enter.
     if (!target.matches("input, textarea, select")) return;

@@ -19,7 +19,10 @@ export function removeBeforeCursor(field: TouchField): void {
 }
 
 export function clearTarget(field: TouchField): void {
-  const value = field.dataset.touchClearValue ?? "";
+  resetValue(field, field.dataset.touchClearValue ?? "");
+}
+
+export function resetValue(field: TouchField, value: string): void {
   setNativeValue(field, value, value.length, "deleteContentBackward");
 }
 
@@ -52,19 +55,21 @@ function setNativeValue(
   if (value !== "" && field.value === "") writeValue(field, former);
   else field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType, data }));
   field.focus({ preventScroll: true });
+  // Writing the same text again leaves it selected: "12" typed over a selected "1" would give "2".
+  if (field.value === value) selectRange(field, caret, caret);
   scheduleSelection(field, caret, caret, value);
 }
 
-/** Past the setter that the interface library puts on the element, which would hide the change from it. */
+/** Uses the prototype's setter: React replaces the element's own, and would ignore a change made through it. */
 function writeValue(field: TouchField, value: string): void {
   const prototype = field instanceof HTMLTextAreaElement ? HTMLTextAreaElement.prototype : HTMLInputElement.prototype;
   Object.getOwnPropertyDescriptor(prototype, "value")?.set?.call(field, value);
 }
 
-/** Again and again for a moment: a field that is drawn anew may lose its caret. A value that the page has tidied is let be. */
+/** Repeated for a moment, since a field may lose its caret when it is redrawn. Skipped once the value has changed. */
 function scheduleSelection(field: TouchField, start: number, end: number, expectedValue: string): void {
   const apply = () => {
-    // Drawing never selects text: the user or the page has done that since.
+    // A selection was made on purpose, by the user or the page, and is kept.
     const isSelected = field.selectionStart !== field.selectionEnd;
     if (field.isConnected && field.value === expectedValue && !isSelected) selectRange(field, start, end);
   };

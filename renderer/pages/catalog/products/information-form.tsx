@@ -51,6 +51,7 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
         label={t("products.fields.name")}
         required
         maxLength={productTextLimits.name}
+        rejectsCodes
         {...field("name")}
       />
       <AmountField
