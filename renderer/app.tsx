@@ -9,6 +9,7 @@ import { RuntimeModeProvider, useRuntimeMode } from "./shell/contexts/runtime-mo
 import { RuntimeSettingsProvider, useRuntimeSettings } from "./shell/contexts/runtime-settings.tsx";
 import { ToastProvider, useFailureToast } from "./shell/contexts/toast.tsx";
 import { TrainingProvider } from "./shell/contexts/training.tsx";
+import { DoublePressGuard } from "./shell/double-press-guard.tsx";
 import { AppShell } from "./shell/frame/app-shell.tsx";
 import { Button } from "./shell/kit/index.ts";
 import { ProtectedRoute } from "./shell/protected-route.tsx";
@@ -28,6 +29,7 @@ export function App() {
                 <RendererReadySignal />
                 <ConfiguredLanguage />
                 <ScannerEnterGuard />
+                <DoublePressGuard />
                 <AppRoutes />
                 <ConfiguredTouchKeyboard />
               </TrainingProvider>

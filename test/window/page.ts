@@ -141,6 +141,14 @@ export async function pressKeys(...keys: string[]): Promise<void> {
   for (const key of keys) await button(key, touchKeyboard()).click();
 }
 
+/** A double click whose second half comes only when the page shows `outcome`, as it does with a quick service. */
+export async function pressTwice(target: Locator, outcome: Locator): Promise<void> {
+  await target.click();
+  await outcome.waitFor();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+}
+
 /**
  * Types a code and Enter into whatever has the focus, as a barcode scanner does. The keys carry one time stamp, so
  * they count as scanned however slowly a busy machine delivers them.

@@ -12,6 +12,7 @@ import {
   openSignedInPage,
   page,
   pressKeys,
+  pressTwice,
   row,
   rows,
   scan,
@@ -112,7 +113,8 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await waitForToast("Achat fournisseur créé.");
   expect(await rows().allInnerTexts()).toEqual([expect.stringMatching(/Grossiste du Port.*11.400/s)]);
 
-  await button("Réceptionner stock").tap();
+  // The button that books the whole order appears under the finger.
+  await pressTwice(button("Réceptionner stock"), button("Valider la réception stock"));
   await field("Quantité à recevoir Beurre 200 g").tap();
   await pressKeys("5");
   await button("Valider la réception stock").tap();
@@ -146,4 +148,18 @@ test("cancels an order without ever showing its costs to somebody who may not se
   await waitForToast("Achat annulé.");
   expect(await panel().innerText()).toMatch(new RegExp(`Annulé\\s+${reference}`));
   expect(await page.locator("main .money").count()).toBe(0);
+});
+
+test("draws a long list of orders as it is scrolled", async () => {
+  const { reference } = await orderButter(1);
+  for (let count = 0; count < 70; count++) await orderButter(1);
+  await openSignedInPage(shop, { path: "/purchases" });
+  await rows().first().waitFor();
+  expect(await row(reference).count()).toBe(0);
+  await expect
+    .poll(async () => {
+      await rows().last().scrollIntoViewIfNeeded();
+      return row(reference).count();
+    })
+    .toBe(1);
 });

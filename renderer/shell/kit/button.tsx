@@ -5,7 +5,7 @@ import type { Icon } from "./icon.ts";
 export interface ButtonProps extends ComponentProps<"button"> {
   variant?: "primary" | "secondary" | "ghost" | "warning" | "danger" | "success";
   size?: "sm" | "md" | "lg" | "xl";
-  /** Shows a spinner and takes no press until the work is done. */
+  /** Shows a spinner and takes no press until the work is done. A button that has it counts a double press as one. */
   loading?: boolean;
   icon?: Icon;
   iconPosition?: "start" | "end";
@@ -16,7 +16,7 @@ export interface ButtonProps extends ComponentProps<"button"> {
 export function Button({
   variant = "primary",
   size = "md",
-  loading = false,
+  loading,
   icon: ButtonIcon,
   iconPosition = "start",
   fullWidth = false,
@@ -41,7 +41,7 @@ export function Button({
         className,
       )}
       disabled={disabled || loading}
-      aria-busy={loading || rest["aria-busy"]}
+      aria-busy={loading || (rest["aria-busy"] ?? loading)}
     >
       {loading ? <span className="spinner" aria-hidden="true" /> : startIcon}
       {children}

@@ -118,8 +118,7 @@ function EditorFooter({ editor, onRefresh }: { editor: CapabilityEditor; onRefre
       <Button variant="secondary" disabled={isSaving} onClick={() => goTo("edit")}>
         {t("users.cloudDevices.permissions.back")}
       </Button>
-      {/* It stands where the button of the last step stood: a double click there must not skip the review. */}
-      <Button loading={isSaving} disabled={!canSave} onClick={(event) => event.detail < 2 && editor.save()}>
+      <Button loading={isSaving} disabled={!canSave} onClick={() => editor.save()}>
         {t("users.cloudDevices.permissions.confirm")}
       </Button>
     </>
