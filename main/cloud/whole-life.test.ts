@@ -6,7 +6,7 @@ import type { Channel } from "../../bridge/types.ts";
 import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import { bootstrapToken } from "../../test/cloud/activation-routes.ts";
 import { startTestCloud, type TestCloud } from "../../test/cloud/cloud.ts";
-import { cutConnection, loseReply } from "../../test/cloud/faults.ts";
+import { loseReply } from "../../test/cloud/faults.ts";
 import { settle, syncTill, type Till } from "../../test/cloud/two-tills.ts";
 import { eventually } from "../../test/eventually.ts";
 import { openCashDay } from "../../test/fixtures/cash-day.ts";
@@ -96,8 +96,10 @@ describe("a shop's life in the cloud", { timeout: 120_000 }, () => {
 
     const form = { ...(await newCode()), deviceName: "Caisse 2" };
     // An unexpected failure writes the technical log, which the last test reads.
-    cloud.failNext("/activation/exchange", cutConnection);
+    const fullDisk = "TEMP TRIGGER full_disk BEFORE INSERT ON SyncInbox BEGIN SELECT RAISE(ABORT, 'full'); END";
+    b.database.connection.exec(`CREATE ${fullDisk}`);
     await expect(b.request("auth:activateInitialDevice", form)).rejects.toThrow(/^INTERNAL_ERROR/);
+    b.database.connection.exec("DROP TRIGGER full_disk");
     await b.request("auth:activateInitialDevice", form);
     await signIn(b, "admin");
     await signIn(b, "awa");

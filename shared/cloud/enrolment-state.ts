@@ -1,3 +1,3 @@
-/** Such a workstation holds its first-run data, or a part of the shop's, and must finish joining before all else. */
+/** Such a workstation holds its first-run data, or a part of the shop's, and must send none of it. */
 export const isEnrolmentUnfinished = (connection: { bootstrapState: string } | null): boolean =>
   ["ACTIVATING", "APPLYING", "FAILED"].includes(connection?.bootstrapState ?? "");

@@ -12,8 +12,11 @@ afterAll(() => shop.close());
 const form = { fullName: "Inês Rocha", username: "ines", password: "Mercado 2026", confirmPassword: "Mercado 2026" };
 const setUp = (changes: object = {}) => shop.request("auth:completeInitialSetup", { ...form, ...changes });
 const isRequired = async () => (await shop.request("auth:getSetupStatus")).required;
-const connect = (fields: { bootstrapState: "IDLE" | "APPLYING" | "COMPLETE"; enabled?: boolean }) =>
-  getDatabaseClient().upsert("CloudConnectionSettings", ["id"], { id: "local", ...fields }, fields);
+const connect = (fields: {
+  bootstrapState: "IDLE" | "APPLYING" | "COMPLETE";
+  enabled?: boolean;
+  storeId?: string | null;
+}) => getDatabaseClient().upsert("CloudConnectionSettings", ["id"], { id: "local", ...fields }, fields);
 
 test("the first person at the till becomes its root, and only the first", async () => {
   expect(await isRequired()).toBe(true);
@@ -21,9 +24,9 @@ test("the first person at the till becomes its root, and only the first", async 
   await expect(setUp({ confirmPassword: "other" })).rejects.toThrow(/^SETUP_PASSWORD_MISMATCH: /);
   addUser("taken");
   await expect(setUp({ username: "taken" })).rejects.toThrow(/^USERNAME_CONFLICT: /);
-  connect({ bootstrapState: "APPLYING" });
+  connect({ bootstrapState: "APPLYING", storeId: "another-shop" });
   await expect(setUp()).rejects.toThrow(/^CLOUD_ACTIVATION_RECOVERY_REQUIRED: /);
-  connect({ bootstrapState: "IDLE" });
+  connect({ bootstrapState: "IDLE", storeId: null });
   getDatabaseClient().insert("Role", { name: "Super Admin", createdAt: new Date(0) });
 
   const both = await Promise.allSettled([setUp({ pin }), setUp({ username: "other", fullName: "Somebody else" })]);

@@ -82,13 +82,28 @@ export async function completeInitialSetup(payload: z.input<typeof initialSetupS
       entityId: id,
       metadata: { username, pinConfigured: pinHash !== null },
     });
+    abandonEnrolment();
   });
   return { ok: true as const };
 }
 
+/** An attempt to join another shop that came to nothing would otherwise stop every later synchronisation. */
+function abandonEnrolment(): void {
+  if (!isEnrolmentUnfinished(cloudConnection())) return;
+  const proposal = { apiUrl: null, deviceId: null, encryptedDeviceToken: null };
+  const progress = { bootstrapState: "IDLE", bootstrapStartedAt: null, lastError: null } as const;
+  getDatabaseClient().update("CloudConnectionSettings", { id: "local" }, { ...proposal, ...progress });
+}
+
+/** Once a till has taken its identity in another shop it may hold some of that shop's data, and must finish joining. */
+function isHalfJoined(): boolean {
+  const connection = cloudConnection();
+  return isEnrolmentUnfinished(connection) && connection?.storeId !== null;
+}
+
 /** Returns the store, role and existing account for the root user. Throws if setup is not allowed. */
 function resolveRootAccount(username: string) {
-  if (isEnrolmentUnfinished(cloudConnection())) {
+  if (isHalfJoined()) {
     throw new AppError(
       "CLOUD_ACTIVATION_RECOVERY_REQUIRED",
       "Une activation Cloud est en cours ou doit être reprise avant de créer un nouveau magasin.",

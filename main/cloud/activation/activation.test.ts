@@ -95,6 +95,8 @@ describe("generating", { timeout: 60_000 }, () => {
       // This till never gets that far, so its snapshot would lack what the new till is told to skip.
       ["/sync/bootstrap/checkpoint", changingReply(() => ({ baseRevision: "999" })), "CLOUD_BOOTSTRAP_UPLOAD_FAILED"],
       ["/sync/bootstrap/publish", changingReply(() => ({ bootstrapId: "other" })), "CLOUD_BOOTSTRAP_PUBLISH_FAILED"],
+      ["/sync/bootstrap/checkpoint", cutConnection, "CLOUD_BOOTSTRAP_CHECKPOINT_FAILED: Connexion API Cloud"],
+      ["/sync/bootstrap/publish", loseReply, "CLOUD_BOOTSTRAP_PUBLISH_FAILED: Connexion API Cloud"],
       ["/activation/grants", answering(200, { ok: false }), "CLOUD_ACTIVATION_PUBLISH_FAILED: Publication refusée"],
       ["/activation/grants", loseReply, "CLOUD_ACTIVATION_PUBLISH_FAILED: Connexion API Cloud impossible."],
     ];

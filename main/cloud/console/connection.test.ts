@@ -53,6 +53,7 @@ describe("settings", () => {
     [{ modules: { other: true } }, "VALIDATION_ERROR"],
     [{ apiUrl: "http://cloud.test" }, "CLOUD_API_URL_INSECURE"],
     [{ activationCode: "code" }, "CLOUD_API_NOT_CONFIGURED"],
+    [{ activationCode: "code", apiUrl: "http://127.0.0.1:1" }, "CLOUD_ACTIVATION_FAILED: Connexion API Cloud"],
   ])("%j is refused", async (settings, code) => {
     await expect(shop.requestUnchecked("cloudApi:updateSettings", { token, settings })).rejects.toThrow(code);
   });

@@ -10,6 +10,7 @@ import {
   exchangeCloudActivationCode,
   proposeDeviceToken,
 } from "../enrolment/device-activation.ts";
+import { refuseNoReply } from "../requests.ts";
 import type { IdentityChange } from "./identity-guard.ts";
 
 export type Activation = DeviceIdentity & { encryptedDeviceToken: string };
@@ -36,6 +37,6 @@ export async function activateWithCode(
     const first =
       organizationId && storeId && (await bootstrapCloudDevice(apiUrl, code, { organizationId, storeId }, proposal));
     return first || exchangeCloudActivationCode(apiUrl, code, proposal);
-  });
+  }).catch(refuseNoReply("CLOUD_ACTIVATION_FAILED"));
   return { organizationId, storeId, deviceId, encryptedDeviceToken };
 }

@@ -15,10 +15,10 @@ import { AppError } from "../../runtime/errors.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { writeCloudAuditLog } from "../../sync/log/cloud-audit.ts";
 import { type CloudLink, cloudRequest } from "../../sync/transport/cloud-request.ts";
-import { type CloudReply, stringValue } from "../../sync/transport/reply.ts";
+import { type CloudReply, capabilityListSchema, stringValue } from "../../sync/transport/reply.ts";
 import { cloudTimeSchema, refuseNoReply } from "../requests.ts";
 import { cloudDeviceRequestContext, type Inventory, readInventory } from "./inventory.ts";
-import { type ActivatedDevice, capabilityListSchema, cloudIdSchema } from "./inventory-page.ts";
+import { type ActivatedDevice, cloudIdSchema } from "./inventory-page.ts";
 
 const editSchema = z.strictObject({
   /** The `id` of the device's record in the inventory, not its `deviceId`. */

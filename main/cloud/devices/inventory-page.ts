@@ -1,12 +1,9 @@
 // One page of the cloud's list of devices. A member that is not listed here refuses the page.
 import { z } from "zod";
+import { capabilityListSchema } from "../../sync/transport/reply.ts";
 import { cloudTimeSchema } from "../requests.ts";
 
 export const cloudIdSchema = z.string().min(1).max(200);
-export const capabilityListSchema = z
-  .array(z.string().min(1).max(120))
-  .max(100)
-  .refine((capabilities) => new Set(capabilities).size === capabilities.length);
 
 const optionalTime = cloudTimeSchema.nullable();
 

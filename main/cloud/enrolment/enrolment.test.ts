@@ -1,4 +1,5 @@
 // A new till joins a store that another process has published. Attempts fail, or are killed, at every step.
+import { writeFileSync } from "node:fs";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { startTestCloud, type TestCloud } from "../../../test/cloud/cloud.ts";
 import { answering, changingReply, cutConnection, type Fault, loseReply } from "../../../test/cloud/faults.ts";
@@ -6,8 +7,9 @@ import { type IssuingTill, openIssuingTill } from "../../../test/cloud/issuing-t
 import type { Json } from "../../../test/cloud/route.ts";
 import { syncTill, type Till } from "../../../test/cloud/two-tills.ts";
 import type * as crash from "../../../test/fixtures/crash.ts";
+import { imageFileOf, imageLabelOf, png, pngDataUrl } from "../../../test/fixtures/images.ts";
 import type * as products from "../../../test/fixtures/products.ts";
-import { pin } from "../../../test/fixtures/users.ts";
+import { password, pin } from "../../../test/fixtures/users.ts";
 import { openOtherTill } from "../../../test/other-till.ts";
 import { newDataDirectory } from "../../../test/setup.ts";
 import { openTestShop } from "../../../test/shop.ts";
@@ -28,8 +30,18 @@ beforeAll(async () => {
   );
   for (let number = 1; number <= productCount; number++)
     await insertProduct({ name: `Thé ${number}`, stockQuantity: 3 });
+  await addProductWithImage("Café");
+  const logoPath = imageFileOf(owner.database, "logo.png");
+  writeFileSync(logoPath, png("logo"));
+  await owner.request("settings:update", { token: owner.token, settings: { logoPath } });
 }, slow.timeout);
 afterAll(() => Promise.all([owner.close(), cloud.stop()]));
+
+const addProductWithImage = (name: string) =>
+  owner.request("products:save", {
+    token: owner.token,
+    product: { name, salePriceCents: 500, imageData: pngDataUrl(name) },
+  });
 
 async function openNewTill() {
   process.env.ORVELA_POS_DATA_DIR = newDataDirectory();
@@ -38,27 +50,37 @@ async function openNewTill() {
   return { ...shop, database: getDatabaseClient() };
 }
 
+const exchange = "/activation/exchange";
+const served: Fault = (serve) => serve();
 const snapshotPath = () => `/sync/bootstrap/${[...cloud.store.snapshots.keys()].at(-1)}`;
 const pushCount = () => cloud.calls.filter(({ path }) => path === "/sync/push").length;
 const isSetupRequired = async (till: Till) => (await till.request("auth:getSetupStatus")).required;
 
-/** It can neither found a shop of its own nor publish what it holds. */
-async function expectUnfinished(till: Till): Promise<void> {
+function foundShop(till: Till) {
+  const root = { fullName: "Inês Rocha", username: "ines", password, confirmPassword: password };
+  return till.request("auth:completeInitialSetup", root);
+}
+
+/** It publishes nothing of what it holds. Once it has an identity in the store, it can't found a shop either. */
+async function expectUnfinished(till: Till, { hasIdentity = true } = {}): Promise<void> {
   expect(await isSetupRequired(till)).toBe(true);
-  const root = { fullName: "Intrus", username: "intrus", password: "Mercado 2026", confirmPassword: "Mercado 2026" };
-  await expect(till.request("auth:completeInitialSetup", root)).rejects.toThrow(/^CLOUD_ACTIVATION_RECOVERY_REQUIRED/);
+  if (hasIdentity) await expect(foundShop(till)).rejects.toThrow(/^CLOUD_ACTIVATION_RECOVERY_REQUIRED/);
   const callCount = cloud.calls.length;
   expect(await syncTill(till)).toMatchObject({ skipped: true });
   expect(cloud.calls).toHaveLength(callCount);
 }
 
-/** It holds the store, the store's user can sign in, and it has nothing of its own to send. */
+/** It holds the store with its images, the store's user can sign in, and it has nothing of its own to send. */
 async function expectJoined(till: Till): Promise<void> {
   expect(await isSetupRequired(till)).toBe(false);
   await till.request("auth:loginWithPin", { username: "awa", pin });
-  const stock = ({ database }: Till) =>
-    database.many("Product", {}, { orderBy: { name: "asc" } }).map((product) => [product.name, product.stockQuantity]);
-  expect(stock(till)).toEqual(stock(owner));
+  const catalog = ({ database }: Till) =>
+    database
+      .many("Product", {}, { orderBy: { name: "asc" } })
+      .map(({ name, stockQuantity, imagePath }) => [name, stockQuantity, imageLabelOf(database, imagePath)]);
+  expect(catalog(till)).toEqual(catalog(owner));
+  expect(catalog(till)).toContainEqual(["Café", 0, "Café"]);
+  expect(imageLabelOf(till.database, till.database.get("CompanySettings", {}).logoPath)).toBe("logo");
   const pushes = pushCount();
   expect(await syncTill(till)).toMatchObject({ success: true });
   expect(pushCount()).toBe(pushes);
@@ -68,6 +90,7 @@ async function expectJoined(till: Till): Promise<void> {
 test("a new till gets the store, and what changed since the code was made", slow, async () => {
   const form = await owner.issueCode();
   owner.database.update("Product", { name: "Thé 1" }, { name: "Thé vert" });
+  await addProductWithImage("Cacao");
   await syncTill(owner);
   const till = await openNewTill();
   const join = (changes: object = {}) => till.requestUnchecked("auth:activateInitialDevice", { ...form, ...changes });
@@ -99,9 +122,9 @@ test("a new till gets the store, and what changed since the code was made", slow
 test("attempts that fail at each step in turn leave a till that can still join", slow, async () => {
   const form = await owner.issueCode();
   const till = await openNewTill();
-  const exchange = "/activation/exchange";
   const page = snapshotPath();
-  const served: Fault = (serve) => serve();
+  const image = `/assets/${[...cloud.storage.objects.keys()][0]}/download`;
+  const unreachable = "CLOUD_ACTIVATION_FAILED: Connexion API Cloud impossible.";
   const changing = (changes: Json) => changingReply(() => changes);
   const changingItems = (change: (item: Json) => Json) =>
     changingReply(({ items }) => ({ items: items.map((item: Json) => ({ ...item, ...change(item) })) }));
@@ -113,7 +136,7 @@ test("attempts that fail at each step in turn leave a till that can still join",
   }));
   const attempts: [path: string, faults: Fault[], refusal: string][] = [
     [exchange, [answering(403, { message: "Code inconnu." })], "CLOUD_ACTIVATION_FAILED: Code inconnu."],
-    [exchange, [loseReply], "INTERNAL_ERROR"],
+    [exchange, [loseReply], unreachable],
     [exchange, [changing({ bootstrapSnapshotId: null })], "CLOUD_BOOTSTRAP_UNAVAILABLE"],
     [exchange, [changing({ deviceToken: "another" })], "CLOUD_ACTIVATION_RESPONSE_INVALID"],
     [page, [answering(500)], "CLOUD_BOOTSTRAP_DOWNLOAD_FAILED: Téléchargement du magasin refusé (HTTP 500)."],
@@ -126,16 +149,20 @@ test("attempts that fail at each step in turn leave a till that can still join",
     [page, [forgeNames], "CLOUD_BOOTSTRAP_CHECKSUM_FAILED"],
     [page, [forgeKeys], "CLOUD_BOOTSTRAP_CHECKSUM_FAILED"],
     [page, [forgeNames, changing({ baseRevision: "99999" })], "CLOUD_BOOTSTRAP_CHANGED"],
-    ["/sync/events", [cutConnection], "INTERNAL_ERROR"],
-    [page, [served, cutConnection], "INTERNAL_ERROR"],
+    [image, [answering(500)], "CLOUD_R2_DOWNLOAD_PREPARE_FAILED"],
+    ["/sync/events", [cutConnection], unreachable],
+    [page, [served, cutConnection], unreachable],
+    [exchange, [cutConnection], unreachable],
   ];
   const deviceCount = cloud.store.devices.length;
   cloud.calls.length = 0;
+  let hasIdentity = false;
   for (const [path, faults, refusal] of attempts) {
+    hasIdentity ||= path !== exchange;
     for (const fault of faults) cloud.failNext(path, fault);
     await expect(till.request("auth:activateInitialDevice", form)).rejects.toThrow(refusal);
     expect(ensureLocalSettings()).toMatchObject({ bootstrapState: "FAILED", lastError: expect.any(String) });
-    await expectUnfinished(till);
+    await expectUnfinished(till, { hasIdentity });
   }
   const { message } = await till.request("auth:activateInitialDevice", form);
   expect(message).toMatch(/, 0 reçu\(s\)\.$/);
@@ -145,6 +172,29 @@ test("attempts that fail at each step in turn leave a till that can still join",
   expect(new Set(proposed).size).toBe(1);
   expect(cloud.store.devices).toHaveLength(deviceCount + 1);
 });
+
+test.each([
+  ["after a refused code", "CLOUD_ACTIVATION_FAILED", false, answering(403)],
+  ["while its code is being refused", "CLOUD_ACTIVATION_FAILED", true, answering(403)],
+  ["while its code is being accepted", "INITIAL_ACTIVATION_CLOSED", true, served],
+])(
+  "a till founds a shop of its own %s, and keeps nothing of the attempt",
+  slow,
+  async (_, code, isMeanwhile, fault) => {
+    const form = await owner.issueCode();
+    const till = await openNewTill();
+    const { createdAt, updatedAt, ...untouched } = ensureLocalSettings();
+    cloud.failNext(exchange, async (serve) => {
+      if (isMeanwhile) await foundShop(till);
+      return fault(serve);
+    });
+    await expect(till.request("auth:activateInitialDevice", form)).rejects.toThrow(code);
+    if (!isMeanwhile) await foundShop(till);
+    expect(ensureLocalSettings()).toMatchObject(untouched);
+    expect(till.database.count("Product")).toBe(0);
+    await till.request("auth:loginWithPassword", { username: "ines", password });
+  },
+);
 
 test("a till whose snapshot could not be applied joins with a new code", slow, async () => {
   const form = await owner.issueCode();
@@ -166,7 +216,7 @@ test("a till that is killed at each step in turn joins after its last restart", 
   onTestFinished(() => till.close());
   /** The cloud does the work of this request, and the till dies before the reply. */
   const dieAt = (path: string, requestsBefore = 0) => {
-    for (let count = 0; count < requestsBefore; count++) cloud.failNext(path, (serve) => serve());
+    for (let count = 0; count < requestsBefore; count++) cloud.failNext(path, served);
     cloud.failNext(path, async (serve) => {
       serve();
       await till.kill();
@@ -175,7 +225,7 @@ test("a till that is killed at each step in turn joins after its last restart", 
   };
   const crashes = () => till.module<typeof crash>(new URL("../../../test/fixtures/crash.ts", import.meta.url));
   const steps: [prepare: () => unknown, bootstrapState: string][] = [
-    [() => dieAt("/activation/exchange"), "ACTIVATING"],
+    [() => dieAt(exchange), "ACTIVATING"],
     [() => dieAt(snapshotPath(), 1), "APPLYING"],
     [() => crashes().dieOnInsertInto("StockMovement"), "APPLYING"],
     [() => dieAt("/sync/events"), "APPLYING"],
@@ -187,7 +237,7 @@ test("a till that is killed at each step in turn joins after its last restart", 
     await till.kill();
     till = await openOtherTill(till.dataDirectory);
     expect(till.database.get("CloudConnectionSettings", {})).toMatchObject({ bootstrapState });
-    await expectUnfinished(till);
+    await expectUnfinished(till, { hasIdentity: bootstrapState === "APPLYING" });
   }
   await till.request("auth:activateInitialDevice", form);
   await expectJoined(till);

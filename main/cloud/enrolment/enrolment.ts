@@ -1,9 +1,11 @@
 // A new workstation joins its store with an activation code, before anybody can sign in on it. An attempt that fails
 // or is killed leaves a state in which no sync run starts, and the next attempt begins again at the top.
+// Until the identity is stored, the workstation may still found a shop of its own instead.
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { normalizeModules, storeBootstrapModules } from "../../../shared/cloud/modules.ts";
-import { getSetupStatus } from "../../access/users/initial-setup.ts";
+import { rootPasswordsChecked } from "../../access/users/initial-password.ts";
+import { isSetupRequired } from "../../access/users/initial-setup.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -19,6 +21,7 @@ import { syncFailureMessage } from "../../sync/queue/failures.ts";
 import { catchUpCloudJournal } from "../../sync/run/catch-up.ts";
 import { holdingSingleFlight } from "../../sync/run/single-flight.ts";
 import { restartCloudSyncScheduler } from "../../sync/scheduler.ts";
+import { refuseNoReply } from "../requests.ts";
 import { downloadCloudBootstrap } from "../snapshot/download.ts";
 import { type DeviceIdentity, exchangeCloudActivationCode, proposeDeviceToken } from "./device-activation.ts";
 
@@ -30,15 +33,16 @@ const initialActivationSchema = z.strictObject({
 type InitialActivation = z.input<typeof initialActivationSchema>;
 
 export async function activateInitialDevice(payload: InitialActivation) {
-  await assertSetupRequired();
+  await rootPasswordsChecked();
+  assertSetupRequired();
   const input = initialActivationSchema.parse(payload);
-  return holdingSingleFlight(() => enrol(input));
+  return holdingSingleFlight(() => enrol(input)).catch(refuseNoReply("CLOUD_ACTIVATION_FAILED"));
 }
 
 async function enrol(input: InitialActivation) {
-  // Checked again: this request may have waited for another enrolment.
-  await assertSetupRequired();
   const { bootstrapSnapshotId, ...identity } = await obtainIdentity(input);
+  // Checked again: a shop may have been founded here while the cloud answered.
+  assertSetupRequired();
   try {
     transaction(() => storeIdentity(identity, bootstrapSnapshotId));
     const counts = await receiveStore(bootstrapSnapshotId);
@@ -52,9 +56,8 @@ async function enrol(input: InitialActivation) {
   }
 }
 
-async function assertSetupRequired(): Promise<void> {
-  if (!(await getSetupStatus()).required)
-    throw new AppError("INITIAL_ACTIVATION_CLOSED", "Ce poste est déjà configuré.");
+function assertSetupRequired(): void {
+  if (!isSetupRequired()) throw new AppError("INITIAL_ACTIVATION_CLOSED", "Ce poste est déjà configuré.");
 }
 
 async function obtainIdentity({ activationCode, deviceName, ...typed }: InitialActivation) {
@@ -63,11 +66,14 @@ async function obtainIdentity({ activationCode, deviceName, ...typed }: InitialA
   const stored = ensureLocalSettings();
   const installationId = stored.deviceId ?? randomUUID();
   const deviceToken = await proposeDeviceToken(stored, apiUrl);
+  const encryptedDeviceToken = await encryptCloudDeviceToken(deviceToken);
+  // Checked again: this request may have waited for another enrolment.
+  assertSetupRequired();
   // Stored before the cloud learns it, so that a retry after a lost reply proposes the same token.
   updateLocalSettings({
     apiUrl,
     deviceId: installationId,
-    encryptedDeviceToken: await encryptCloudDeviceToken(deviceToken),
+    encryptedDeviceToken,
     bootstrapState: "ACTIVATING",
     bootstrapStartedAt: stored.bootstrapStartedAt ?? now(),
     bootstrapCompletedAt: null,
@@ -76,7 +82,7 @@ async function obtainIdentity({ activationCode, deviceName, ...typed }: InitialA
   try {
     return await exchangeCloudActivationCode(apiUrl, activationCode, { installationId, deviceName, deviceToken });
   } catch (error) {
-    recordFailure(error, null);
+    if (isSetupRequired()) recordFailure(error, null);
     throw error;
   }
 }

@@ -62,11 +62,12 @@ async function assertCloudBootstrapInfrastructureReady(link: CloudLink): Promise
 
 /** The revision from which the new workstation will read the journal. */
 async function fetchCloudBootstrapCheckpoint(link: CloudLink): Promise<bigint> {
-  const reply = await cloudRequest(link, "/sync/bootstrap/checkpoint");
+  const failed = "CLOUD_BOOTSTRAP_CHECKPOINT_FAILED";
+  const reply = await cloudRequest(link, "/sync/bootstrap/checkpoint").catch(refuseNoReply(failed));
   const revision = isConfirmed(reply) ? parseRevision(stringValue(reply.body.baseRevision)) : null;
   if (revision !== null) return revision;
   throw new AppError(
-    "CLOUD_BOOTSTRAP_CHECKPOINT_FAILED",
+    failed,
     reply.message ?? `Le Cloud n’a pas fourni de point de reprise valide (HTTP ${reply.status}).`,
   );
 }
@@ -111,10 +112,8 @@ async function publishManifest(manifest: {
   // The token is read again, since it may have been rotated during the upload.
   const link = await storedLink(ensureLocalSettings());
   const request = { body: manifest, timeout: "bulk", replySize: "bulk" } as const;
-  const reply = await cloudRequest(link, "/sync/bootstrap/publish", request);
+  const failed = "CLOUD_BOOTSTRAP_PUBLISH_FAILED";
+  const reply = await cloudRequest(link, "/sync/bootstrap/publish", request).catch(refuseNoReply(failed));
   if (isConfirmed(reply) && stringValue(reply.body.bootstrapId) === manifest.bootstrapId) return;
-  throw new AppError(
-    "CLOUD_BOOTSTRAP_PUBLISH_FAILED",
-    reply.message ?? `Publication du snapshot refusée (HTTP ${reply.status}).`,
-  );
+  throw new AppError(failed, reply.message ?? `Publication du snapshot refusée (HTTP ${reply.status}).`);
 }

@@ -1,5 +1,4 @@
 // Tells the scheduler whether a run has anything to do. Local signs come first, since they cost no request.
-import { z } from "zod";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -9,7 +8,7 @@ import { parseRevision } from "../contract/revisions.ts";
 import { hasChangesToSend } from "../outgoing/materialize.ts";
 import { dueConditions, expiredClaims } from "../queue/due-rows.ts";
 import { cloudRequest, storedLink } from "../transport/cloud-request.ts";
-import { isConfirmed, stringValue } from "../transport/reply.ts";
+import { capabilityListSchema, isConfirmed, stringValue } from "../transport/reply.ts";
 import { resumeAuthorizedCloudOutbox } from "./capability-resume.ts";
 
 type Reason = "LOCAL_CHANGES" | "LOCAL_QUEUE" | "LEGACY_SERVER" | "REMOTE_CHECK_FAILED" | "REMOTE_CHANGES" | "IDLE";
@@ -38,11 +37,6 @@ function hasDueRows({ modulesJson }: CloudSettings): boolean {
   );
 }
 
-const cloudCapabilitiesSchema = z
-  .array(z.string().min(1).max(120))
-  .max(100)
-  .refine((capabilities) => new Set(capabilities).size === capabilities.length);
-
 async function askHead(settings: CloudSettings): Promise<Reason> {
   const askedAt = now();
   const reply = await cloudRequest(await storedLink(settings), "/sync/head");
@@ -55,7 +49,7 @@ async function askHead(settings: CloudSettings): Promise<Reason> {
     lastConnectedAt: askedAt,
     offlineSince: null,
   });
-  const capabilities = cloudCapabilitiesSchema.safeParse(reply.body.capabilities).data;
+  const capabilities = capabilityListSchema.safeParse(reply.body.capabilities).data;
   if (storeId && capabilities && resumeAuthorizedCloudOutbox(storeId, capabilities) > 0) return "LOCAL_QUEUE";
   return head > (parseRevision(appliedRevision) ?? 0n) ? "REMOTE_CHANGES" : "IDLE";
 }

@@ -1,4 +1,5 @@
 // Strict readers for the cloud's replies: a field of another type counts as missing.
+import { z } from "zod";
 import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
 import { AppError } from "../../runtime/errors.ts";
 
@@ -34,6 +35,12 @@ export const hashValue = (value: unknown): string | null =>
   stringValue(value)
     ?.toLowerCase()
     .match(/^[0-9a-f]{64}$/)?.[0] ?? null;
+
+/** What a device may do. It may name capabilities that this version does not know. */
+export const capabilityListSchema = z
+  .array(z.string().min(1).max(120))
+  .max(100)
+  .refine((capabilities) => new Set(capabilities).size === capabilities.length);
 
 export const isUnhealthyRemoteStatus = (status: string | null): boolean =>
   /^(?:error|failed|down|unhealthy|not_ready)$/i.test(status ?? "");
