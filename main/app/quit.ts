@@ -3,7 +3,6 @@ import { disconnectDatabaseClient } from "../database/client.ts";
 import { getDesktop } from "../desktop/desktop.ts";
 import { beginQuitting, waitForUnfinishedWork } from "../runtime/quitting.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
-import { stopCloudSyncScheduler } from "../sync/scheduler.ts";
 
 let shutdown: Promise<void> | null = null;
 const { promise: ended, resolve: end } = Promise.withResolvers<void>();
@@ -18,7 +17,6 @@ export function quit(): Promise<void> {
 
 async function shutDown(): Promise<void> {
   beginQuitting();
-  stopCloudSyncScheduler();
   await technicalLogger.info({
     category: "lifecycle",
     event: "application.stopping",

@@ -4,7 +4,7 @@ import { getDesktop } from "../desktop/desktop.ts";
 import { isTrainingMode } from "../runtime/profile.ts";
 import { stopOnQuit } from "../runtime/quitting.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
-import { restartCloudSyncScheduler, triggerCloudSyncSoon } from "../sync/scheduler.ts";
+import { restartCloudSyncScheduler, stopCloudSyncScheduler, triggerCloudSyncSoon } from "../sync/scheduler.ts";
 import { concludeLastUpdate } from "./updates/updates.ts";
 
 export async function startRuntimeServices(): Promise<void> {
@@ -27,6 +27,7 @@ export async function startRuntimeServices(): Promise<void> {
   );
   stopOnQuit(startAutomaticBackupScheduler());
   await restartCloudSyncScheduler();
+  stopOnQuit(stopCloudSyncScheduler);
   getDesktop().onResume(() => {
     triggerCloudSyncSoon().catch((error) =>
       technicalLogger.error({

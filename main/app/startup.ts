@@ -1,5 +1,6 @@
 // The start-up sequence of the service.
 
+import { setTimeout as wait } from "node:timers/promises";
 import {
   expireActiveSessionsAfterRestart,
   reconcileSessionsAfterSystemResume,
@@ -27,8 +28,26 @@ import {
 import { quit } from "./quit.ts";
 import { createWindow, registerRendererReadyChannel } from "./window/main-window.ts";
 
-/** Imports most of the service's code. */
-const loadServices = () => Promise.all([import("./register-channels.ts"), import("./startup-services.ts")]);
+/**
+ * An import blocks the thread until all its files are loaded, and the opening window waits for this thread at each of
+ * its steps. So most of the service's code is imported in portions, with a pause after each.
+ */
+const portions = [
+  () => import("../access/channels.ts"),
+  () => import("../catalog/channels.ts"),
+  () => import("../pricing/channels.ts"),
+  () => import("../sales/channels.ts"),
+  () => import("../printing/channels.ts"),
+  () => import("../cash/channels.ts"),
+  () => import("../sync/outgoing/marks.ts"),
+  () => import("../sync/channels.ts"),
+  () => import("../cloud/channels.ts"),
+];
+
+async function loadServices() {
+  for (const load of portions) await load().then(() => wait(1));
+  return Promise.all([import("./register-channels.ts"), import("./startup-services.ts")]);
+}
 
 /** `transition` resolves when the transition page is open. */
 export async function startPrimaryApplication(transition: Promise<void>): Promise<void> {
@@ -40,13 +59,16 @@ export async function startPrimaryApplication(transition: Promise<void>): Promis
   ensureRuntimeDirectories();
   // The user may close the window at any time.
   if (isQuitting()) return;
+  // The services are imported while a worker thread checks the database. A failure surfaces when they are awaited.
+  const services = loadServices();
+  services.catch(() => {});
   await finishBeforeQuit(prepareDatabase());
   if (isQuitting()) return;
   startRootPasswordCheck();
   await expireSessions();
   // Images beside an empty shop belong to a database that was set aside, and may still be repaired.
   if (!isSetupRequired()) await removeUnusedImages();
-  const [{ registerIpcHandlers }, { startRuntimeServices }] = await loadServices();
+  const [{ registerIpcHandlers }, { startRuntimeServices }] = await services;
   registerIpcHandlers();
   getDesktop().answerRequests(answerRequest);
   registerRendererReadyChannel();
@@ -67,10 +89,7 @@ async function prepareDatabase(): Promise<void> {
     message: "Local database bootstrap started.",
   });
   await undoInterruptedRestore();
-  const bootstrap = bootstrapDatabase();
-  // Import the services while a worker thread checks the database. A failure surfaces when they are awaited later.
-  loadServices().catch(() => {});
-  const { correlationId, classification, migrationCount, appliedBefore } = await bootstrap;
+  const { correlationId, classification, migrationCount, appliedBefore } = await bootstrapDatabase();
   await completeInterruptedRestore();
   clearBackupRecoveryMode();
   await technicalLogger.info({

@@ -1,6 +1,6 @@
 // Runs slow work in a worker thread, so that the till never stalls.
 import { Worker } from "node:worker_threads";
-import { AppError } from "./errors.ts";
+import { AppError } from "../../shared/app-error.ts";
 
 export type Threaded<Module> = {
   [Name in keyof Module as Module[Name] extends (...args: never[]) => unknown ? Name : never]: Module[Name] extends (

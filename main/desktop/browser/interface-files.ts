@@ -1,5 +1,5 @@
 // Serves the files of the built interface.
-import { readFile } from "node:fs/promises";
+import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { PageResponse } from "./browser.ts";
 
@@ -20,7 +20,8 @@ export async function readInterfaceFile(folder: string, address: string): Promis
   if (!file.startsWith(folder + path.sep)) return missing;
   const headers = { "content-type": contentTypes[path.extname(file)] ?? "application/octet-stream" };
   try {
-    return { status: 200, headers, body: await readFile(file) };
+    // Synchronous, because each step of an asynchronous read would wait for the imports of the starting service.
+    return { status: 200, headers, body: readFileSync(file) };
   } catch {
     return missing;
   }

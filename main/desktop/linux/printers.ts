@@ -1,7 +1,6 @@
 // The printers of the system's print service.
 import { printerStatusBits as bits } from "../../../shared/printing/printer-status.ts";
 import type { DesktopPrinter, PrintOutcome } from "../desktop.ts";
-import { stoppedPrinter } from "../stopped-printer.ts";
 import type { PrintedDocument, Printers } from "../system.ts";
 import {
   type Attribute,
@@ -154,7 +153,12 @@ export function statusBits(state: Value | undefined, reasons: readonly Value[]):
 const statusOf = (attributes: Attributes): number =>
   statusBits(attributes.get("printer-state")?.[0], attributes.get("printer-state-reasons") ?? []);
 const isStopped = (attributes: Attributes) => attributes.get("printer-state")?.[0] === printerStates.stopped;
-const stopped = (printer: string, attributes: Attributes) => stoppedPrinter(printer, statusOf(attributes));
+
+async function stopped(printer: string, attributes: Attributes): Promise<PrintOutcome> {
+  // Imported late: it brings all texts with it, and the window opens only when this file is loaded.
+  const { stoppedPrinter } = await import("../stopped-printer.ts");
+  return stoppedPrinter(printer, statusOf(attributes));
+}
 
 const submit = (printer: string, { title, pdf }: PrintedDocument, jobAttributes: Attribute[]) =>
   askPrinter(
