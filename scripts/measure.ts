@@ -38,6 +38,13 @@ export async function measureStall(work: () => unknown): Promise<{ totalMs: numb
   }
 }
 
+/** The medians of `measureStall`. */
+export async function medianStall(work: () => unknown, rounds: number): ReturnType<typeof measureStall> {
+  const runs = [];
+  for (let round = 0; round < rounds; round++) runs.push(await measureStall(work));
+  return { totalMs: median(runs.map((run) => run.totalMs)), stallMs: median(runs.map((run) => run.stallMs)) };
+}
+
 function elapsedMs(work: () => void): number {
   const start = performance.now();
   work();

@@ -81,6 +81,8 @@ export const Product = table(
       ["storeId", "kind", "active"],
       ["taxCategoryId"],
       ["name"],
+      // biome-ignore format: one index a line
+      ["categoryId", "storeId", "kind", "deletedAt", "active", "hasVariants", "stockQuantity", "lowStockThreshold", "purchasePriceCents"],
     ],
   },
 );

@@ -20,7 +20,7 @@ import { acknowledgeCompletedCartRecovery } from "../../main/sales/recovery/tick
 import { addDays, dayOf, endOfDayIso, startOfDayIso } from "../../shared/days.ts";
 import { type CartRecoveryDraft, saleInputFromDraft } from "../../shared/sales/cart-recovery-draft.ts";
 import { Random } from "../fill/filling.ts";
-import { measureStall, median, medianMs, type Report } from "../measure.ts";
+import { measureStall, median, medianMs, medianStall, type Report } from "../measure.ts";
 
 export const size = { products: 100_000, customers: 20_000, sales: 1_000_000, days: 1000 };
 
@@ -38,9 +38,7 @@ export async function measure(report: Report): Promise<void> {
 }
 
 async function reportStall(report: Report, what: string, work: () => unknown, rounds: number): Promise<void> {
-  const runs = [];
-  for (let round = 0; round < rounds; round++) runs.push(await measureStall(work));
-  const [totalMs, stallMs] = [median(runs.map((run) => run.totalMs)), median(runs.map((run) => run.stallMs))];
+  const { totalMs, stallMs } = await medianStall(work, rounds);
   report(what, `${totalMs.toFixed(1)} ms, the till waits ${stallMs.toFixed(1)} ms`);
 }
 

@@ -1,11 +1,10 @@
 // Measures the queries of the stock pages in a large shop, against hand-written SQL.
-import { requireAuth } from "../../main/access/session/session.ts";
 import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
 import { getInventoryOverview } from "../../main/catalog/stock/inventory-overview.ts";
 import { getMovements } from "../../main/catalog/stock/stock-journal.ts";
 import { getStockValuation } from "../../main/catalog/stock/valuation.ts";
 import { type DatabaseClient, getDatabaseClient } from "../../main/database/client.ts";
-import { compare, measureStall, medianMs, type Report } from "../measure.ts";
+import { medianMs, medianStall, type Report } from "../measure.ts";
 
 export const size = { products: 100_000, movements: 1_000_000, sales: 0 };
 
@@ -14,21 +13,19 @@ export async function measure(report: Report): Promise<void> {
   const user = db.get("User", { isRootSuperAdmin: true });
   const { token } = authenticateUserSession(user.id, "PIN_LOGIN_SUCCESS");
   const byHand = readByHand(db, user.storeId);
-  const row = (what: string, ours: () => unknown, other: () => unknown) => {
-    const behindSession = () => {
-      requireAuth(token, "stock.read");
-      other();
-    };
-    const { oursMs, otherMs } = compare(ours, behindSession, 20);
-    report(what, `${oursMs.toFixed(1)} ms, by hand ${otherMs.toFixed(1)} ms: ${(oursMs / otherMs).toFixed(2)} times`);
+  const row = async (what: string, ours: () => unknown, other: () => unknown) => {
+    const { totalMs, stallMs } = await medianStall(ours, 5);
+    const byHandMs = medianMs(other, 5);
+    const ratio = (totalMs / byHandMs).toFixed(2);
+    report(what, `${totalMs.toFixed(0)} ms, ${ratio} times by hand; the till waits ${stallMs.toFixed(0)} ms`);
   };
 
-  row(
-    "First page of a million movements with their number",
+  await row(
+    "First page of the movements with their number",
     () => getMovements(token, {}),
     () => byHand.movements(0),
   );
-  row(
+  await row(
     "Page 10,000",
     () => getMovements(token, { page: 10_000 }),
     () => byHand.movements(9999 * 50),
@@ -37,12 +34,14 @@ export async function measure(report: Report): Promise<void> {
     ["Valuation of the whole stock, dearest first", "PURCHASE_VALUE_DESC", "purchaseValueCents DESC, productName"],
     ["The same by name", "NAME_ASC", "productName, variantName"],
   ] as const) {
-    const { totalMs, stallMs } = await measureStall(() => getStockValuation(token, { sort }));
-    const byHandMs = medianMs(() => byHand.valuation(order), 5);
-    report(what, `${totalMs.toFixed(0)} ms, by hand ${byHandMs.toFixed(0)} ms; longest stall ${stallMs.toFixed(0)} ms`);
+    await row(
+      what,
+      () => getStockValuation(token, { sort }),
+      () => byHand.valuation(order),
+    );
   }
-  const ms = medianMs(() => getInventoryOverview(token, {}), 10);
-  report("Inventory overview", `${ms.toFixed(1)} ms`);
+  const { totalMs } = await medianStall(() => getInventoryOverview(token, {}), 10);
+  report("Inventory overview", `${totalMs.toFixed(1)} ms`);
 }
 
 type Loose = Record<string, unknown>;

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
+import { countedProducts } from "../products/counted-products.ts";
 
 /** Also used for the id of a service section. */
 export const categoryIdSchema = z.string().trim().min(1);
@@ -28,12 +29,12 @@ export const findEveryCategory = (storeId: string): CategoryDetail[] => readCate
 export const findProductCategory = (storeId: string, id: string): CategoryDetail | undefined =>
   readCategories(storeId, sql`c.kind = 'PRODUCT' AND c.id = ${id}`)[0];
 
-/** Root categories come first. Unary + stops SQLite from using the index on `kind` for each category's count. */
+/** Root categories come first. */
 const readCategories = (storeId: string, which: Sql) =>
   getDatabaseClient().query<CategoryDetail>(sql`
     SELECT c.id, c.parentId, c.name, c.description, c.active, (
-      SELECT count(*) FROM Product p
-      WHERE p.storeId = c.storeId AND p.categoryId = c.id AND +p.kind = 'PRODUCT' AND p.deletedAt IS NULL
+      SELECT count(*) FROM ${countedProducts}
+      WHERE p.storeId = c.storeId AND p.categoryId = c.id AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL
     ) AS productCount
     FROM Category c WHERE c.storeId = ${storeId} AND c.deletedAt IS NULL AND ${which}
     ORDER BY c.parentId, c.name, c.id`);

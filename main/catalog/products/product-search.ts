@@ -6,6 +6,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, paging } from "../../runtime/schemas.ts";
 import { categoryIdSchema } from "../categories/categories.ts";
+import { countedProducts } from "./counted-products.ts";
 import { findProductsByIds, type Product } from "./products.ts";
 
 const defaultPageSize = 25;
@@ -32,10 +33,11 @@ export interface ProductRowPage {
 export function findProductsPage(storeId: string, options: ProductSearchOptions): ProductRowPage {
   const { page = 1, pageSize = defaultPageSize, query } = options;
   const where = productSearchWhere(storeId, options);
-  const total = getDatabaseClient().countFrom(sql`Product p WHERE ${where}`);
+  const hasText = Boolean(query?.trim());
+  const total = getDatabaseClient().countFrom(sql`${hasText ? sql`Product p` : countedProducts} WHERE ${where}`);
   const { skip } = pageWindow({ page, pageSize });
   if (skip >= total) return { items: [], total, page, pageSize };
-  const isNearStart = !query?.trim() && (skip + pageSize) * 10 < total;
+  const isNearStart = !hasText && (skip + pageSize) * 10 < total;
   return { items: readInNameOrder(storeId, where, { take: pageSize, skip, isNearStart }), total, page, pageSize };
 }
 

@@ -1,44 +1,15 @@
 // The data of the inventory screen: its totals, and the stock lines that match the search or the selection.
 
 import { z } from "zod";
-import { getStockStatus, type StockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
-import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { requireAuth } from "../../access/session/session.ts";
-import { getDatabaseClient } from "../../database/client.ts";
-import { containing, sql } from "../../database/layer/index.ts";
-import { byName } from "../name-order.ts";
+import { readInWorker } from "../../database/read-in-worker.ts";
 import { canSeeCost } from "../products/product-queries.ts";
-import { findProductsPage } from "../products/product-search.ts";
-import { findProductById, findProductsByIds, type Product, type ProductVariant } from "../products/products.ts";
 import { getInventorySummary, type InventorySummary } from "./inventory-summary.ts";
-import { type StockTrackingMode, stockTargetSchema } from "./stock-target.ts";
+import type { InventoryTarget } from "./inventory-targets.ts";
+import * as inventoryTargets from "./inventory-targets.ts";
+import { stockTargetSchema } from "./stock-target.ts";
 
-export interface InventoryTarget {
-  key: string;
-  productId: string;
-  variantId: string | null;
-  productName: string;
-  variantName: string | null;
-  label: string;
-  stockQuantity: number;
-  lowStockThreshold: number;
-  stockTrackingMode: StockTrackingMode;
-  stockStatus: StockStatus;
-  isLowStock: boolean;
-  isOutOfStock: boolean;
-  active: boolean;
-  /** Whether stock movements can be recorded on it. False for a product with variants. */
-  writable: boolean;
-  productSku: string | null;
-  productBarcode: string | null;
-  variantSku: string | null;
-  variantBarcode: string | null;
-  imagePath: string | null;
-  categoryName: string | null;
-  supplierName: string | null;
-  /** 0 for users who may not see costs. */
-  purchasePriceCents: number;
-}
+const searchInWorker = readInWorker<typeof inventoryTargets>(new URL("./inventory-targets.ts", import.meta.url));
 
 export interface InventoryOverview {
   summary: InventorySummary;
@@ -54,93 +25,23 @@ const inventoryOverviewSchema = z.object({
   pageSize: z.int().min(1).max(100).default(75),
 });
 export type InventoryOverviewOptions = z.input<typeof inventoryOverviewSchema>;
-type SelectedTarget = z.output<typeof stockTargetSchema>;
 
-export function getInventoryOverview(token: string, options: InventoryOverviewOptions): InventoryOverview {
+export async function getInventoryOverview(
+  token: string,
+  options: InventoryOverviewOptions,
+): Promise<InventoryOverview> {
   const session = requireAuth(token, "stock.read");
-  const { storeId } = session;
-  const { query, selectedTargets, pageSize } = inventoryOverviewSchema.parse(options);
-  const summary = getInventorySummary(storeId);
-  const products = findProductsPage(storeId, { query, pageSize });
-  const variants = findVariants(storeId, query, pageSize);
-  const found = [...products.items.map(productLine), ...variants.lines].sort(byName).slice(0, pageSize);
-  const chosen = selectedTargets.flatMap((target) => findSelectedLines(storeId, target));
-  const lines = new Map([...found, ...chosen].map((line) => [line.key, line]));
+  const search = inventoryOverviewSchema.parse(options);
+  const summary = getInventorySummary(session.storeId);
+  // A text is compared with every product.
+  const reader = search.query ? searchInWorker : inventoryTargets;
+  const { targets, targetTotal } = await reader.findInventoryTargets(session.storeId, search);
   const hideCost = (line: InventoryTarget) => ({ ...line, purchasePriceCents: 0 });
-  const targets = [...lines.values()].sort(byName);
   const seesCost = canSeeCost(session);
   return {
     summary: seesCost ? summary : { ...summary, stockValueCents: 0 },
     targets: seesCost ? targets : targets.map(hideCost),
-    targetTotal: products.total + variants.total,
-    query,
+    targetTotal,
+    query: search.query,
   };
 }
-
-function findVariants(storeId: string, query: string, take: number): { total: number; lines: InventoryTarget[] } {
-  const db = getDatabaseClient();
-  const part = containing(query);
-  const fits = query
-    ? sql`AND (v.name ${part} OR v.sku ${part} OR v.barcode ${part} OR p.name ${part} OR p.sku ${part} OR p.barcode ${part})`
-    : sql``;
-  const matching = sql`Product p JOIN ProductVariant v ON v.productId = p.id
-    WHERE p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL AND v.deletedAt IS NULL ${fits}`;
-  const found = db.query<{ id: string; productId: string }>(sql`
-    SELECT v.id, v.productId FROM ${matching} ORDER BY p.name, v.name, v.id LIMIT ${take}`);
-  const products = findProductsByIds(storeId, [...new Set(found.map(({ productId }) => productId))]);
-  const ids = new Set(found.map(({ id }) => id));
-  const lines = products.flatMap(variantLines).filter(({ variantId }) => variantId && ids.has(variantId));
-  return { total: db.countFrom(matching), lines };
-}
-
-/** A selected product or variant that has been deleted is skipped. */
-function findSelectedLines(storeId: string, { productId, variantId }: SelectedTarget): InventoryTarget[] {
-  const product = findProductById(storeId, productId);
-  if (product?.kind !== "PRODUCT") return [];
-  const variants = variantLines(product);
-  return variantId ? variants.filter((line) => line.variantId === variantId) : [productLine(product), ...variants];
-}
-
-const variantLines = (product: Product) => product.variants.map((variant) => variantLine(product, variant));
-
-/** For a product with variants, this is their stored sum with the product's own threshold. */
-const productLine = (product: Product): InventoryTarget => ({
-  ...commonFields(product, product),
-  variantId: null,
-  variantName: null,
-  key: targetKey({ productId: product.id }),
-  label: product.hasVariants ? `${product.name} (toutes variantes)` : product.name,
-  stockTrackingMode: product.hasVariants ? "AGGREGATED_VARIANTS" : "PRODUCT",
-  active: product.active,
-  writable: !product.hasVariants,
-  variantSku: null,
-  variantBarcode: null,
-  imagePath: product.imagePath,
-});
-
-const variantLine = (product: Product, variant: ProductVariant): InventoryTarget => ({
-  ...commonFields(product, variant),
-  variantId: variant.id,
-  variantName: variant.name,
-  key: targetKey({ productId: product.id, variantId: variant.id }),
-  label: `${product.name} - ${variant.name}`,
-  stockTrackingMode: "VARIANT",
-  active: variant.active && product.active,
-  writable: true,
-  variantSku: variant.sku,
-  variantBarcode: variant.barcode,
-  imagePath: variant.imagePath ?? product.imagePath,
-});
-
-const commonFields = (product: Product, { stockQuantity, lowStockThreshold }: Product | ProductVariant) => ({
-  productId: product.id,
-  productName: product.name,
-  stockQuantity,
-  lowStockThreshold,
-  ...shownStatus(getStockStatus(stockQuantity, lowStockThreshold)),
-  productSku: product.sku,
-  productBarcode: product.barcode,
-  categoryName: product.category?.name ?? null,
-  supplierName: product.supplier?.name ?? null,
-  purchasePriceCents: product.purchasePriceCents,
-});

@@ -1,5 +1,6 @@
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
+import { countedProducts, variantsWithProduct } from "../products/counted-products.ts";
 
 export interface InventorySummary {
   /** Products without variants, and variants; inactive ones too. */
@@ -13,11 +14,8 @@ export interface InventorySummary {
 
 export function getInventorySummary(storeId: string): InventorySummary {
   const inStore = sql`p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL`;
-  const products = summarize(sql`p`, sql`Product p WHERE ${inStore} AND NOT p.hasVariants`);
-  const variants = summarize(
-    sql`v`,
-    sql`Product p JOIN ProductVariant v ON v.productId = p.id WHERE ${inStore} AND v.deletedAt IS NULL`,
-  );
+  const products = summarize(sql`p`, sql`${countedProducts} WHERE ${inStore} AND NOT p.hasVariants`);
+  const variants = summarize(sql`v`, sql`${variantsWithProduct} WHERE ${inStore} AND v.deletedAt IS NULL`);
   return {
     trackedItemCount: products.trackedItemCount + variants.trackedItemCount,
     lowStockCount: products.lowStockCount + variants.lowStockCount,

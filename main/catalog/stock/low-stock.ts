@@ -6,6 +6,7 @@ import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
 import { byName } from "../name-order.ts";
+import { countedProducts, variantsWithProduct } from "../products/counted-products.ts";
 
 type LowStockRow = Omit<LowStockItem, "stockTrackingMode" | "stockStatus" | "isLowStock" | "isOutOfStock" | "active">;
 
@@ -33,11 +34,11 @@ function lowStockRows(storeId: string): Sql {
     SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
       p.stockQuantity, p.lowStockThreshold, p.sku AS productSku, NULL AS variantSku,
       p.barcode AS productBarcode, NULL AS variantBarcode, p.imagePath
-    FROM Product p WHERE ${onSale} AND NOT p.hasVariants AND p.stockQuantity <= p.lowStockThreshold
+    FROM ${countedProducts} WHERE ${onSale} AND NOT p.hasVariants AND p.stockQuantity <= p.lowStockThreshold
     UNION ALL
     SELECT p.id, v.id, p.name, v.name, v.stockQuantity, v.lowStockThreshold, p.sku, v.sku, p.barcode, v.barcode,
       coalesce(v.imagePath, p.imagePath)
-    FROM Product p JOIN ProductVariant v ON v.productId = p.id
+    FROM ${variantsWithProduct}
     WHERE ${onSale} AND v.active AND v.deletedAt IS NULL AND v.stockQuantity <= v.lowStockThreshold`;
 }
 

@@ -1,6 +1,7 @@
 // Reads the stock lines that match a valuation filter, with their prices.
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { variantsWithProduct } from "../products/counted-products.ts";
 
 /** Only the fields needed to sum and sort, because there may be 100,000 lines. */
 export interface ValuationLine {
@@ -34,7 +35,7 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
     FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)} ${textCondition(query, sql`FALSE`)}
     UNION ALL
     SELECT p.id, v.id, p.name, v.name, v.stockQuantity, p.purchasePriceCents, coalesce(v.priceCents, p.salePriceCents)
-    FROM Product p JOIN ProductVariant v ON v.productId = p.id
+    FROM ${variantsWithProduct}
     WHERE ${inStore} AND p.hasVariants AND v.deletedAt IS NULL ${fits(sql`v`)}
       ${textCondition(query, sql`v.name ${containing(query)} OR v.sku ${containing(query)} OR v.barcode ${containing(query)}`)}`);
 }
