@@ -5,6 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Channel } from "../../bridge/types.ts";
 import { eventually } from "../../test/eventually.ts";
 import { FakeDesktop } from "../desktop/fake-desktop.ts";
+// Compiles the whole service before the first test waits for a start, since that takes long on a busy machine.
+import "../operations.ts";
 import { getBaseRuntimeRoot } from "../runtime/profile.ts";
 
 // Each test simulates one process: it reloads the modules and has its own arguments and data directory.
@@ -43,7 +45,6 @@ const logged = (event: string, folder?: string) => logEntries(folder).filter((en
 const mainWindow = () => eventually(() => desktop.mainWindows[0]);
 const stagesShown = () => desktop.transitionWindows[0]?.calls.map(({ argument }) => argument);
 
-// The first start compiles the whole service, which takes long on a busy machine.
 test("starts behind the transition page and shuts down in order", async () => {
   const { ended } = await start();
   const window = await mainWindow();

@@ -89,7 +89,9 @@ export class ConditionWriter {
     const link = relation.many
       ? `${otherName}.${other.field(relation.field).sql} = ${name}."id"`
       : `${otherName}."id" = ${name}.${layout.field(relation.field).sql}`;
-    const inner = this.write(other, conditions, otherName);
+    // Unary + leaves SQLite only the link's index. By another, such as a payment's method, it would search most of the
+    // related table once for every row.
+    const inner = this.write(other, conditions, relation.many ? `+${otherName}` : otherName);
     return `EXISTS (SELECT 1 FROM ${other.sql} AS ${otherName} WHERE ${link} AND ${inner})`;
   }
 }

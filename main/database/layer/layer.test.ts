@@ -1,5 +1,5 @@
 import Sqlite from "better-sqlite3";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import {
   bigint,
   boolean,
@@ -144,6 +144,16 @@ test("conditions", () => {
   }
   expect(db.count("Item", { stock: is({ gt: 0 }) })).toBe(2);
   expect(names(db.many("Item", {}, { orderBy: { id: "desc" }, take: 1, skip: 1 }))).toEqual(["Coffret_1"]);
+});
+
+test("a condition on a row's children looks only at those children, whatever else is indexed", () => {
+  db.connection.exec("CREATE INDEX byParent ON Item (parentId); CREATE INDEX byActive ON Item (active)");
+  const box = addItem("Coffret");
+  addItem("Thé", { parentId: box.id, isActive: false });
+  const prepare = vi.spyOn(db.connection, "prepare");
+  expect(names(db.many("Item", { parts: { isActive: false } }))).toEqual(["Coffret"]);
+  const plan = db.connection.prepare(`EXPLAIN QUERY PLAN ${prepare.mock.lastCall?.[0]}`).all(0);
+  expect(JSON.stringify(plan)).toContain("byParent");
 });
 
 test("changes say what they did", () => {

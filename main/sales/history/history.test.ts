@@ -87,9 +87,12 @@ test.each<[() => SaleListFilter, string[]]>([
   [() => ({ returnFilter: "TOTAL", status: "PAID" }), ["fully"]],
   [() => ({ query: sales.partly.reference.slice(3) }), ["partly"]],
   [() => ({ query: sales.plain.cashierName }), ["plain"]],
-  ...["cust-été", "%", "001234", "bon 7"].map((query): [() => SaleListFilter, string[]] => [
-    () => ({ query }),
-    ["credit"],
+  [() => ({ query: sales.partly.reference.slice(3), from: "2025-03-01T00:00:00Z" }), ["partly"]],
+  [() => ({ query: "awa", paymentMethod: "MOBILE_MONEY" }), []],
+  // A period and all time are searched in different ways.
+  ...["cust-été", "%", "001234", "bon 7"].flatMap((query): [() => SaleListFilter, string[]][] => [
+    [() => ({ query }), ["credit"]],
+    [() => ({ query, from: "2025-03-01T00:00:00Z" }), ["credit"]],
   ]),
 ])("filter %# of the history finds its sales, newest first", async (filter, names) => {
   const { items, total } = await list(filter());

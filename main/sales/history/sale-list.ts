@@ -43,11 +43,13 @@ export async function listSales(token: string, filter: SaleListFilter): Promise<
   return { ...(await reader.findSales(storeId, search, paging)), ...paging };
 }
 
-/** Indexes answer for a cash day and for a period. The other filters look at each sale, which takes seconds after years. */
+/** Indexes answer at once for a cash day and for a period. All time is counted, and other filters look at each sale. */
 function mayReadEverySale(search: saleSearch.SaleSearch): boolean {
-  const { cashSessionId, query, cashierId, creditOnly, status, paymentMethod, returnFilter } = search;
+  const { cashSessionId, from, query, cashierId, creditOnly, status, paymentMethod, returnFilter } = search;
   if (cashSessionId) return false;
   return (
-    Boolean(query || cashierId || creditOnly) || [status, paymentMethod, returnFilter].some((one) => one !== "ALL")
+    !from ||
+    Boolean(query || cashierId || creditOnly) ||
+    [status, paymentMethod, returnFilter].some((one) => one !== "ALL")
   );
 }

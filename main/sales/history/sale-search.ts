@@ -2,7 +2,7 @@
 import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sales/sale-detail.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow } from "../../runtime/schemas.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
 
@@ -44,6 +44,7 @@ const returnedSaleIds = sql`SELECT saleId FROM SaleReturn WHERE status <> 'CANCE
 function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
   const { cashSessionId, cashierId, paymentMethod, returnFilter, from, to, query, creditOnly } = filter;
   const status = wantedStatus(filter);
+  const few = query && !cashSessionId && !from ? fewMentioning(query) : null;
   const conditions = [
     cashierId && sql`userId = ${cashierId}`,
     status !== "ALL" && sql`+status = ${status}`,
@@ -53,11 +54,11 @@ function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
     returnFilter === "WITH_RETURNS" && sql`id IN (${returnedSaleIds})`,
     returnFilter === "WITHOUT_RETURNS" && sql`id NOT IN (${returnedSaleIds})`,
     creditOnly && sql`(amountRemainingCents > 0 OR status IN ('PARTIAL', 'UNPAID') OR ${paidBy("CUSTOMER_CREDIT")})`,
-    query && mentions(query),
+    query && (few ? sql`rowid ${among(few)}` : mentions(query)),
   ];
   const scope = cashSessionId
     ? sql`cashSessionId = ${cashSessionId} AND +storeId = ${storeId}`
-    : sql`storeId = ${storeId}`;
+    : sql`${few ? sql`+storeId` : sql`storeId`} = ${storeId}`;
   return conditions.reduce<Sql>((all, condition) => (condition ? sql`${all} AND ${condition}` : all), scope);
 }
 
@@ -67,11 +68,28 @@ function wantedStatus({ status, returnFilter }: SaleSearch): SaleSearch["status"
   return returnFilter === "TOTAL" ? "REFUNDED" : status;
 }
 
-function mentions(query: string): Sql {
-  const like = containing(query);
-  return sql`(reference ${like}
-    OR customerId IN (
-      SELECT id FROM Customer WHERE customerCode ${containing(query.toUpperCase())} OR name ${like} OR phone ${like})
-    OR userId IN (SELECT id FROM User WHERE fullName ${like})
-    OR EXISTS (SELECT 1 FROM Payment WHERE saleId = Sale.id AND Payment.reference ${like}))`;
+const customersMentioning = (query: string) => sql`SELECT id FROM Customer
+  WHERE customerCode ${containing(query.toUpperCase())} OR name ${containing(query)} OR phone ${containing(query)}`;
+const usersMentioning = (query: string) => sql`SELECT id FROM User WHERE fullName ${containing(query)}`;
+
+const mentions = (query: string) => sql`(reference ${containing(query)}
+  OR customerId IN (${customersMentioning(query)}) OR userId IN (${usersMentioning(query)})
+  OR EXISTS (SELECT 1 FROM Payment WHERE saleId = Sale.id AND Payment.reference ${containing(query)}))`;
+
+const fewAtMost = 20_000;
+
+/**
+ * The rowids of the sales that `mentions` accepts, found in the indexes alone, which is several times faster than
+ * looking at every sale. Null when they are many, as a cashier's sales are.
+ */
+function fewMentioning(query: string): number[] | null {
+  const db = getDatabaseClient();
+  if (db.query(usersMentioning(query)).length > 0) return null;
+  const found = db.query<{ place: number }>(sql`
+    SELECT rowid AS place FROM Sale WHERE customerId IN (${customersMentioning(query)})
+    UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE reference ${containing(query)}
+    UNION ALL SELECT s.rowid FROM Payment p INDEXED BY Payment_reference_idx CROSS JOIN Sale s ON s.id = p.saleId
+      WHERE p.reference IS NOT NULL AND p.reference ${containing(query)}
+    LIMIT ${fewAtMost + 1}`);
+  return found.length > fewAtMost ? null : found.map(({ place }) => place);
 }
