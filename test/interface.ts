@@ -3,7 +3,7 @@
 import { type Browser, chromium, type Page } from "playwright-core";
 import { table } from "../bridge/table.ts";
 import { registerCatalogImageProtocol } from "../main/app/image-scheme.ts";
-import { interfaceOrigin, unusedBrowserFeatures } from "../main/desktop/browser/browser.ts";
+import { interfaceOrigin, pageLanguageFlag, unusedBrowserFeatures } from "../main/desktop/browser/browser.ts";
 import { readInterfaceFile } from "../main/desktop/browser/interface-files.ts";
 import type { FakeDesktop } from "../main/desktop/fake-desktop.ts";
 import { currentSystem } from "../main/desktop/system.ts";
@@ -30,7 +30,7 @@ export async function openBrowser(): Promise<Browser> {
   const { findBrowser, browserFlags } = currentSystem();
   return chromium.launch({
     executablePath: findBrowser() ?? "",
-    args: [...browserFlags, `--disable-features=${disabledFeatures}`],
+    args: [...browserFlags, pageLanguageFlag, `--disable-features=${disabledFeatures}`],
   });
 }
 

@@ -6,7 +6,7 @@ import { paymentMethodCodes } from "../../shared/settings/payment-methods.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
 
-const maxReportDays = 370;
+export const maxReportDays = 370;
 const dayMs = 24 * 60 * 60 * 1000;
 const dayPattern = /^\d{4}-\d{2}-\d{2}$/;
 const calendarDaySchema = z.iso.date();

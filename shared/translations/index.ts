@@ -35,8 +35,11 @@ export function translate<Key extends TranslationKey | StoredKey>(
   ...[parameters]: ParametersOf<Key>
 ): string {
   const text = readText(key)?.[supportedLanguageCodes.indexOf(normalizeLanguageCode(language))];
-  return interpolate(text ?? key, parameters);
+  return interpolate(text?.replaceAll("Windows", systemName) ?? key, parameters);
 }
+
+/** The texts about printers are written for Windows, where most tills run. Elsewhere they name the system in use. */
+const systemName = () => ({ Lin: "Linux", Mac: "macOS" })[navigator.platform.slice(0, 3)] ?? "Windows";
 
 /** `translate` in a language that is already chosen. */
 export type Translate = <Key extends TranslationKey | StoredKey>(key: Key, ...parameters: ParametersOf<Key>) => string;

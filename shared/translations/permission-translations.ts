@@ -21,7 +21,7 @@ export const permissionTranslations: Translations<PermissionKey> = {
   "settings.general.language.update": { en: "Change the language", pt: "Alterar o idioma" },
   "settings.receipt.read": { en: "Access Receipt", pt: "Aceder a Recibo" },
   "settings.receipt.appearance.update": { en: "Change the receipt’s appearance", pt: "Alterar o aspeto do recibo" },
-  "settings.receipt.logo.update": { en: "Change the receipt logo", pt: "Alterar o logótipo do recibo" },
+  "settings.receipt.logo.update": { en: "Change the receipt’s logo", pt: "Alterar o logótipo do recibo" },
   "settings.receipt.content.update": { en: "Choose what the receipt shows", pt: "Escolher as informações do recibo" },
   "settings.receipt.messages.update": { en: "Change the receipt’s messages", pt: "Alterar as mensagens do recibo" },
   "settings.receipt.scannable_code.update": { en: "Set up the receipt’s code", pt: "Configurar o código do recibo" },
@@ -33,7 +33,7 @@ export const permissionTranslations: Translations<PermissionKey> = {
   },
   "settings.peripherals.printer.test": { en: "Test a printer", pt: "Testar uma impressora" },
   "settings.peripherals.scanner.update": { en: "Set up the scanner", pt: "Configurar o leitor de códigos" },
-  "settings.peripherals.cash_drawer.update": { en: "Set up the cash drawer", pt: "Configurar a gaveta da caixa" },
+  "settings.peripherals.cash_drawer.update": { en: "Set up the cash drawer", pt: "Configurar a gaveta de dinheiro" },
   "settings.peripherals.keyboard.update": {
     en: "Set up the physical keyboard’s shortcuts",
     pt: "Configurar os atalhos do teclado físico",
@@ -44,10 +44,10 @@ export const permissionTranslations: Translations<PermissionKey> = {
     pt: "Configurar a apresentação dos produtos na caixa",
   },
   "settings.payments.read": { en: "Access Payments", pt: "Aceder a Pagamentos" },
-  "settings.payments.quick_amounts.update": { en: "Change the quick amounts", pt: "Alterar os montantes rápidos" },
+  "settings.payments.quick_amounts.update": { en: "Change the quick amounts", pt: "Alterar os valores rápidos" },
   "settings.payments.methods.update": {
     en: "Turn on and order payment methods",
-    pt: "Ativar e ordenar os meios de pagamento",
+    pt: "Ativar e ordenar os métodos de pagamento",
   },
   "settings.payments.mobile_money.accounts.update": {
     en: "Change Mobile Money merchant numbers and QR codes",

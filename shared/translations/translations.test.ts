@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import {
   dictionaries,
   interpolate,
@@ -18,7 +18,7 @@ const numberOfTexts = {
   validation: 6,
   nav: 42,
   auth: 22,
-  errors: 95,
+  errors: 97,
   touchKeyboard: 16,
   receiptDocument: 50,
   returnReceipt: 19,
@@ -34,7 +34,7 @@ const numberOfTexts = {
   dashboard: 58,
   purchases: 167,
   taxes: 129,
-  users: 397,
+  users: 402,
   stores: 24,
   promotions: 201,
   sales: 474,
@@ -44,7 +44,7 @@ const numberOfTexts = {
   labels: 66,
   inventory: 186,
   returns: 178,
-  reports: 212,
+  reports: 213,
   training: 83,
   modules: 11,
 };
@@ -114,4 +114,13 @@ test("a stored value without a text of its own reads as the given other one", ()
   expect(translate("fr", storedKey("common.status", "paid", "unknown"))).toBe("Payé");
   expect(translate("fr", storedKey("common.status", "archived", "unknown"))).toBe("Inconnu");
   expect(translate("fr", storedKey("common.status", "archived"))).toBe("common.status.archived");
+});
+
+test.each([
+  ["Win32", "Default Windows printer"],
+  ["Linux x86_64", "Default Linux printer"],
+])("on %s the texts about printers name that system", (platform, text) => {
+  vi.stubGlobal("navigator", { platform });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  expect(translate("en", "settings.devices.systemDefault")).toBe(text);
 });

@@ -37,7 +37,7 @@ test("a backup is made and restored, in English", async () => {
   expect(await button("Restore, then restart").isDisabled()).toBe(true);
   await field("Type RESTORE").fill("RESTORE");
   await button("Restore, then restart").click();
-  await waitForText("BACKUP_RESTORE_DENIED", dialog());
+  await waitForText("Close the cash day first.", dialog());
 
   await closeCashDay(shop);
   await button("Restore, then restart").click();

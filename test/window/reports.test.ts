@@ -1,7 +1,8 @@
 // The dashboard and the reports page, end to end, on a few sales of today and one of the day before.
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
+import { maxReportDays } from "../../main/reports/report-period.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { insertProduct } from "../fixtures/products.ts";
@@ -75,7 +76,7 @@ test("the dashboard shows the day, then the week, and drops its figures when a r
   await expectCard("Remboursements par méthode", "Montant remboursé Espèces 1 12,00 €");
   await expectCard("Riz", "Riz 3/5");
   await page.getByText("1 note").click();
-  await waitForText("les règlements proviennent");
+  await waitForText("sont présentés séparément");
 
   const release = holdReplies("reports:range");
   await button("Cette semaine").click();
@@ -109,7 +110,7 @@ test("the reports page shows one report in nine views, and keeps it when a perio
     ["Ventes", "Du brut au net de période", "Remises manuelles 0,00 € Promotions 0,00 € Retours -12,00 €"],
     ["Profit", "Statut profit et couverture COGS", "COGS 42,00 € Coût estimé"],
     ["Paiements", "Détail encaissement", "Total encaissé 96,00 € Ventes crédit 12,00 €"],
-    ["Produits", "Top 20 période", "Riz Sans code 84,00 € Qté nette 7 · Retournée 1"],
+    ["Produits", "Top 20 période", "10 article(s) R Riz Sans code 84,00 € Qté nette 7 · Retournée 1"],
     ["Services", "Prestations nettes", "2 prestation(s) vendue(s)"],
     ["Caisse", "Sessions et écarts", "Espèces comptées Non disponible"],
     ["Crédit", "Solde actuel et activité période", "Crédit impayé actuel 12,00 €"],
@@ -126,6 +127,22 @@ test("the reports page shows one report in nine views, and keeps it when a perio
   await button("Filtrer").click();
   await waitForText("La période ne peut pas dépasser 370 jours.");
   await expectCard("Ventes nettes", "96,00 €");
+});
+
+test("in English the dashboard and a refused period show none of the service's French", async () => {
+  const setLanguage = (displayLanguage: "fr" | "en") =>
+    void getDatabaseClient().update("CompanySettings", {}, { displayLanguage });
+  setLanguage("en");
+  onTestFinished(() => setLanguage("fr"));
+  await open("/");
+  await expectCard("Payments received by method", "Cash 1 €36.00 Customer credit 1 €12.00");
+  await page.getByText("1 note").click();
+  await waitForText("Credit sales and credit payments are shown separately.");
+
+  await goTo("/reports");
+  await field("From").fill("2020-01-01");
+  await button("Filter").click();
+  await waitForText(`The period cannot be longer than ${maxReportDays} days.`);
 });
 
 test("both pages say what the user may not see", async () => {

@@ -43,6 +43,9 @@ export const unusedBrowserFeatures = [
   "PreloadTopChromeWebUI",
 ];
 
+/** Date fields and calendars follow the page's `lang`, and with it a change of language, instead of the browser's own. */
+export const pageLanguageFlag = "--enable-features=LangAttributeAwareFormControlUI";
+
 const flags = [
   // A key ring that asks for a password would hold up the start.
   "--password-store=basic",
@@ -54,6 +57,7 @@ const flags = [
   "--disable-sync",
   "--disable-breakpad",
   `--disable-features=${unusedBrowserFeatures.join(",")}`,
+  pageLanguageFlag,
   // A dead proxy blocks the browser's own network traffic. Requests of our pages are intercepted before they reach it.
   "--proxy-server=127.0.0.1:9",
 ];

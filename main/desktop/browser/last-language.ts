@@ -1,5 +1,5 @@
-// The browser writes date fields, calendars and its print dialog in the language that it was started in. It starts
-// before the shop's database is open, so it takes the language that the interface showed last.
+// The browser writes its own words (the print dialog, "Today" in a calendar) in the language that it was started in.
+// It starts before the shop's database is open, so it takes the language that the interface showed last.
 import { readFileSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import path from "node:path";
@@ -21,6 +21,6 @@ export function readLastLocale(folder: string): string {
 
 export async function keepLanguage(folder: string, language: unknown): Promise<void> {
   if (!isLanguage(language) || locales[language] === readLastLocale(folder)) return;
-  // A failure only costs the language of the calendars, and the next start tries again.
+  // A failure only costs the language of those words, and the next start tries again.
   await writeFile(fileIn(folder), language).catch(() => {});
 }

@@ -1,7 +1,7 @@
 import type { Translate } from "../../../shared/translations/index.ts";
 import { dateTime } from "../../shell/format.ts";
 import type { Column } from "../../shell/kit/index.ts";
-import { type AuditLogItem, entityText } from "./audit-entry.ts";
+import { type AuditLogItem, entityText, resultText } from "./audit-entry.ts";
 
 /** What the audit viewer, its detail and the security log show of an entry. */
 export const auditColumns = (t: Translate) =>
@@ -18,7 +18,7 @@ export const auditColumns = (t: Translate) =>
         </div>
       ),
     },
-    result: { key: "result", header: t("tables.columns.result"), render: ({ result }) => result ?? "-" },
+    result: { key: "result", header: t("tables.columns.result"), render: (entry) => resultText(entry, t) },
     user: {
       key: "user",
       header: t("tables.columns.user"),

@@ -1,7 +1,21 @@
 import { isRecord } from "../../../shared/settings/fields.ts";
+import type { LabelKey, Translate } from "../../../shared/translations/index.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 
 export type AuditLogItem = ReplyOf<"audit:list">["items"][number];
+
+/** The results that have a name. An entry may also carry any other word. */
+export const resultLabels = new Map<string, LabelKey>([
+  ["success", "common.status.success"],
+  ["failed", "common.status.error"],
+  ["denied", "audit.results.denied"],
+]);
+
+export function resultText({ result }: AuditLogItem, t: Translate): string {
+  if (result === null) return "-";
+  const label = resultLabels.get(result);
+  return label ? t(label) : result;
+}
 
 export const entityText = ({ entityType, entityId }: AuditLogItem): string =>
   entityId ? `${entityType} / ${entityId}` : entityType;

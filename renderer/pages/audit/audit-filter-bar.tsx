@@ -2,14 +2,8 @@ import { useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Button, DateField, Field, SelectField, submitOnly } from "../../shell/kit/index.ts";
 import styles from "./audit.module.css";
+import { resultLabels } from "./audit-entry.ts";
 import { type AuditFilterForm, emptyFilters, type UserOption } from "./audit-filters.ts";
-
-const resultOptions = [
-  ["", "common.filters.all"],
-  ["success", "common.status.success"],
-  ["failed", "common.status.error"],
-  ["denied", "audit.results.denied"],
-] as const;
 
 interface AuditFilterBarProps {
   users: readonly UserOption[];
@@ -33,7 +27,8 @@ export function AuditFilterBar({ users, isLoading, onApply }: AuditFilterBarProp
       <Field label={t("tables.columns.actions")} {...narrow} {...field("action")} />
       <Field label={t("tables.columns.entity")} {...narrow} {...field("entityType")} />
       <SelectField label={t("tables.columns.result")} {...narrow} {...field("result")}>
-        {resultOptions.map(([value, label]) => (
+        <option value="">{t("common.filters.all")}</option>
+        {[...resultLabels].map(([value, label]) => (
           <option key={value} value={value}>
             {t(label)}
           </option>

@@ -7,7 +7,7 @@ import { errorMessage } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
-import { Button, ErrorLine, PageHead } from "../../shell/kit/index.ts";
+import { Button, ErrorLine, Notice, PageHead } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { BackupHistory } from "./backup-history.tsx";
 import { BackupOverview } from "./backup-overview.tsx";
@@ -76,7 +76,11 @@ export function BackupModuleContent({ embedded = false }: { embedded?: boolean }
           {createButton}
         </PageHead>
       )}
-      <ErrorLine>{needsRestart && t("backup.messages.restartRequired")}</ErrorLine>
+      {needsRestart && (
+        <Notice tone="warning" role="alert">
+          {t("backup.messages.restartRequired")}
+        </Notice>
+      )}
       <ErrorLine>{status?.recoveryMode && `${t("backup.messages.recoveryMode")} ${recoveryReason}`}</ErrorLine>
       <ErrorLine>{failure.text}</ErrorLine>
       <BackupOverview backups={backups} />

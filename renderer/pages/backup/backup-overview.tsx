@@ -1,6 +1,6 @@
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../shell/format.ts";
-import { Card } from "../../shell/kit/index.ts";
+import { Card, Fact, Facts } from "../../shell/kit/index.ts";
 import { type Backup, localizedRecordMessage } from "./backup-texts.ts";
 
 /** How healthy the backups are, and what to know before restoring one. The newest backup comes first. */
@@ -12,24 +12,21 @@ export function BackupOverview({ backups }: { backups: readonly Backup[] }) {
   return (
     <div className="panels">
       <Card heading={t("backup.health.title")}>
-        <div className="stack small">
-          <p>
-            <b>{t("backup.health.lastValid")} :</b>{" "}
+        <Facts across={2} wraps>
+          <Fact label={t("backup.health.lastValid")}>
             {lastValid ? dateTime(lastValid.createdAt) : t("common.notAvailable")}
-          </p>
-          <p>
-            <b>{t("backup.health.health")} :</b>{" "}
+          </Fact>
+          <Fact label={t("backup.health.detectedOnDisk")}>
+            {formatNumber(backups.filter((backup) => backup.detectedOnDisk).length)}
+          </Fact>
+          <Fact label={t("backup.health.health")} wide>
             {lastError ? (
               <span className="due">{t("backup.health.recentError", { message: lastError })}</span>
             ) : (
               t("backup.health.noError")
             )}
-          </p>
-          <p>
-            <b>{t("backup.health.detectedOnDisk")} :</b>{" "}
-            {formatNumber(backups.filter((backup) => backup.detectedOnDisk).length)}
-          </p>
-        </div>
+          </Fact>
+        </Facts>
       </Card>
       <Card heading={t("backup.restore.title")}>
         <div className="stack small">

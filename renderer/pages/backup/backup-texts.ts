@@ -1,8 +1,7 @@
 // The service describes backups in French. These functions put what it says into the reader's language.
 import { backupTexts } from "../../../shared/backups/texts.ts";
-import type { Language } from "../../../shared/translations/index.ts";
-import { translate } from "../../../shared/translations/index.ts";
-import { errorMessage } from "../../shell/errors.ts";
+import { type Language, translate } from "../../../shared/translations/index.ts";
+import { errorMessage, serviceSentence } from "../../shell/errors.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 
 export type Backup = ReplyOf<"backup:list">[number];
@@ -17,7 +16,7 @@ export function backupLocationLabel(
 
 function placeLabel(label: string, language: Language): string {
   if (label === backupTexts.sameDiskLocation) return translate(language, "backup.location.sameDisk");
-  return label === backupTexts.localLocation ? translate(language, "backup.location.local") : label;
+  return label === backupTexts.localLocation ? translate(language, "backup.location.local") : serviceSentence(label);
 }
 
 export function localizedRecordMessage(message: string | null, language: Language): string {

@@ -5,6 +5,7 @@ import { isCashCalendarWarning } from "../../../shared/reports/report-warnings.t
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Card, classNames, Notice } from "../../shell/kit/index.ts";
 import { WarningList } from "../reports/panel-parts.tsx";
+import { reportWarningLabel } from "../reports/report-texts.ts";
 import styles from "./dashboard.module.css";
 
 const blockNames = {
@@ -45,7 +46,7 @@ export function ReportNotes({ warnings }: { warnings: readonly string[] }) {
           <ChevronDown className={classNames("icon", styles.chevron)} />
         </span>
       </summary>
-      <WarningList warnings={notes} />
+      <WarningList warnings={notes.map((note) => reportWarningLabel(note, t))} />
     </Card>
   );
 }

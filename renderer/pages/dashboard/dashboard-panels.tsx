@@ -22,6 +22,7 @@ import {
   Money,
   type Tone,
 } from "../../shell/kit/index.ts";
+import { paymentMethodLabel } from "../reports/report-texts.ts";
 import styles from "./dashboard.module.css";
 
 export function CashPanel({ cash, meta }: { cash: CashSessionSummary; meta: MainReport["meta"] }) {
@@ -70,9 +71,14 @@ function cashState(cash: CashSessionSummary, t: Translate): { label: string; det
 }
 
 export function PaymentsPanel({ payments, currency }: { payments: PaymentsSummary; currency: string }) {
-  const { t } = useI18n();
+  const { t, language } = useI18n();
   const columns = (amountHeader: string): Column<PaymentMethodLine>[] => [
-    { key: "method", kind: "name", header: t("tables.columns.method"), render: ({ label }) => <b>{label}</b> },
+    {
+      key: "method",
+      kind: "name",
+      header: t("tables.columns.method"),
+      render: (line) => <b>{language === "fr" ? line.label : paymentMethodLabel(line, t)}</b>,
+    },
     { key: "count", kind: "number", header: t("tables.columns.count"), render: ({ count }) => count },
     {
       key: "amount",

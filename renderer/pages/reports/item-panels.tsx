@@ -4,7 +4,6 @@ import type { ItemSalesLine, ProductSales } from "../../../shared/reports/report
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../shell/format.ts";
 import { Badge, Card, EmptyState, Money, Ranking } from "../../shell/kit/index.ts";
-import { LinesBadge } from "./panel-parts.tsx";
 import { formatQuantity } from "./report-texts.ts";
 
 interface ProductLeaderboardProps {
@@ -21,7 +20,11 @@ export function ProductLeaderboard({ productSales, currency, compact }: ProductL
     <Card
       eyebrow={t("reports.products.eyebrow")}
       heading={t(compact ? "reports.products.overview" : "reports.products.title")}
-      actions={productSales && <LinesBadge count={productSales.itemCount} />}
+      actions={
+        productSales && (
+          <Badge tone="info">{t("reports.products.soldCount", { count: formatNumber(productSales.itemCount) })}</Badge>
+        )
+      }
     >
       {lines.length === 0 ? (
         <EmptyState icon={Boxes} title={t("reports.products.emptyTitle")}>

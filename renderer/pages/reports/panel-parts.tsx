@@ -1,8 +1,7 @@
 // Pieces that several panels of a report share.
 import { Lock } from "lucide-react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { formatNumber } from "../../shell/format.ts";
-import { Badge, Card, EmptyState, Figure, type FigureTone, Money, Notice } from "../../shell/kit/index.ts";
+import { Card, EmptyState, Figure, type FigureTone, Money, Notice } from "../../shell/kit/index.ts";
 import { reportWarningLabel } from "./report-texts.ts";
 
 type Subject = "sales" | "profit" | "payments" | "cash" | "credit" | "taxes";
@@ -36,11 +35,6 @@ export function MoneyFigure({ cents, currency, exact, tone, ...texts }: MoneyFig
       {cents === null ? t("reports.common.unavailable") : <Money cents={cents} currency={currency} exact={exact} />}
     </Figure>
   );
-}
-
-export function LinesBadge({ count }: { count: number }) {
-  const { t } = useI18n();
-  return <Badge tone="info">{t("reports.common.linesCount", { count: formatNumber(count) })}</Badge>;
 }
 
 export function WarningNote({ warning }: { warning: string | null }) {

@@ -11,8 +11,10 @@ import {
   Wallet,
 } from "lucide-react";
 import type { MainReport } from "../../../shared/reports/report-record.ts";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { Card, Signal, Signals } from "../../shell/kit/index.ts";
 import { CashHealthPanel, CreditPanel } from "./cash-panels.tsx";
-import { InsightRail } from "./insight-rail.tsx";
+import { buildInsights } from "./insights.ts";
 import { ProductLeaderboard, ServiceSalesPanel } from "./item-panels.tsx";
 import { UnavailableSection } from "./panel-parts.tsx";
 import { PaymentDetailsPanel, PaymentMixPanel } from "./payment-panels.tsx";
@@ -81,4 +83,20 @@ export function ViewPanels({ view, report }: { view: ReportView; report: MainRep
       if (!sales || !report.permissions.canViewTaxes) return <UnavailableSection subject="taxes" />;
       return <TaxPanels sales={sales} currency={currency} />;
   }
+}
+
+function InsightRail({ report }: { report: MainReport }) {
+  const { t } = useI18n();
+  return (
+    <Card as="aside" eyebrow={t("reports.insights.eyebrow")} heading={t("reports.insights.title")}>
+      <Signals>
+        {buildInsights(report, t).map(({ kicker, title, body, tone }) => (
+          <Signal key={title} eyebrow={kicker} title={title} tone={tone}>
+            {body}
+          </Signal>
+        ))}
+      </Signals>
+      <p className="footnote">{t("reports.insights.note")}</p>
+    </Card>
+  );
 }

@@ -2,9 +2,9 @@
 import { Percent } from "lucide-react";
 import type { SalesSummary, TaxReportLine } from "../../../shared/reports/report-record.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { percentFromBps } from "../../shell/format.ts";
-import { Card, type Column, DataTable, EmptyState, Figures, Money } from "../../shell/kit/index.ts";
-import { LinesBadge, MoneyFigure } from "./panel-parts.tsx";
+import { formatNumber, percentFromBps } from "../../shell/format.ts";
+import { Badge, Card, type Column, DataTable, EmptyState, Figures, Money } from "../../shell/kit/index.ts";
+import { MoneyFigure } from "./panel-parts.tsx";
 
 export function TaxPanels({ sales, currency }: { sales: SalesSummary; currency: string }) {
   const { t } = useI18n();
@@ -63,4 +63,9 @@ function TaxBreakdown({ lines, currency }: { lines: readonly TaxReportLine[]; cu
       )}
     </Card>
   );
+}
+
+function LinesBadge({ count }: { count: number }) {
+  const { t } = useI18n();
+  return <Badge tone="info">{t("reports.common.linesCount", { count: formatNumber(count) })}</Badge>;
 }

@@ -12,6 +12,7 @@ import { useToast } from "../../shell/contexts/toast.tsx";
 import { FieldError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
 import { service } from "../../shell/service.ts";
 import { sendWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
 import { applySectionSnapshot, changedSectionPayload } from "./section-changes.ts";
@@ -153,18 +154,12 @@ export const hasPendingLanguage = ({ draft, saved }: Copies): boolean =>
 function useCopies(loaded: SettingsDetail) {
   const [copies, setCopies] = useState<Copies>({ draft: loaded, saved: loaded });
   const latest = useRef(copies);
-  const isShown = useRef(true);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isMounted = useIsMounted();
 
   function update(change: (copies: Copies) => Copies): Copies | null {
     latest.current = change(latest.current);
     setCopies(latest.current);
-    return isShown.current ? latest.current : null;
+    return isMounted() ? latest.current : null;
   }
   return [copies, update] as const;
 }

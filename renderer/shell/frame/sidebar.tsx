@@ -1,6 +1,6 @@
 import { CreditCard, Store } from "lucide-react";
-import type { ReactNode } from "react";
-import { useMatch } from "react-router";
+import { type ReactNode, useEffect, useRef } from "react";
+import { useLocation, useMatch } from "react-router";
 import { Brand } from "../brand.tsx";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
@@ -16,6 +16,14 @@ export function Sidebar() {
   const { can } = useAuth();
   const { isTraining } = useRuntimeMode();
   const storeName = useRuntimeSettings().settings?.companyName.trim() || t("common.appName");
+  const menu = useRef<HTMLElement>(null);
+  const { pathname } = useLocation();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: on a low screen the entry of the new page may be out of sight
+  useEffect(() => {
+    menu.current?.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" });
+  }, [pathname]);
+
   return (
     <aside className={styles.sidebar} data-sidebar>
       <Brand icon={Store} className={styles.logo}>
@@ -29,7 +37,7 @@ export function Sidebar() {
         {t("nav.items.pos")}
       </NavLink>
       <ScrollArea>
-        <nav>
+        <nav ref={menu}>
           {navGroups.map(({ labelKey, items }) => (
             <section key={labelKey}>
               <h3>{t(labelKey)}</h3>

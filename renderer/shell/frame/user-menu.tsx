@@ -9,6 +9,7 @@ import { userInitials } from "../format.ts";
 import { useBusy } from "../hooks/use-busy.ts";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
 import { Badge, classNames, PageLink, Popup } from "../kit/index.ts";
+import { roleLabel } from "../role-label.ts";
 import styles from "./frame.module.css";
 
 export function UserMenu() {
@@ -51,7 +52,7 @@ function Person() {
       </span>
       <span className={styles.person}>
         <b className="cut">{name}</b>
-        <span className="soft cut">{user?.roleName ?? t("nav.shell.noRole")}</span>
+        <span className="soft cut">{roleLabel(user?.roleName, t)}</span>
       </span>
     </>
   );

@@ -2,6 +2,8 @@ import type { TextTree } from "../text.ts";
 
 export const errors = {
   TRAINING_EXTERNAL_ACTION_BLOCKED: ["Cette action externe est désactivée dans le profil de formation.", "This external action is turned off in the training profile.", "Esta ação externa está desativada no perfil de formação."],
+  REPORT_DATE_INVALID: ["Choisissez une date de début et une date de fin.", "Choose a start date and an end date.", "Escolha uma data de início e uma data de fim."],
+  REPORT_PERIOD_TOO_LONG: ["La période ne peut pas dépasser 370 jours.", "The period cannot be longer than 370 days.", "O período não pode exceder 370 dias."],
   PRINTER_LAYOUT_FAILED: ["Le reçu n’a pas pu être préparé pour l’impression. Réessayez ou vérifiez le format du reçu.", "The receipt could not be prepared for printing. Try again or check the receipt format.", "Não foi possível preparar o recibo para impressão. Tente novamente ou verifique o formato do recibo."],
   PRINTER_AUDIT_FAILED: ["Impression transmise, mais journalisation incomplète. Ne réimprimez pas sans vérifier le reçu.", "Sent to the printer, but not fully logged. Check the receipt before you reprint it.", "Impressão enviada, mas o registo ficou incompleto. Não reimprima sem verificar o recibo."],
   PRINTER_SETTINGS_UNSAVED: ["Enregistrez les réglages du reçu et de son imprimante avant de lancer le test.", "Save the settings of the receipt and its printer before running the test.", "Guarde as definições do recibo e da respetiva impressora antes de iniciar o teste."],

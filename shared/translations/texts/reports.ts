@@ -176,6 +176,7 @@ export const reports = {
     title: ["Top 20 période", "Top 20 of the period", "Top 20 do período"],
     emptyTitle: ["Aucun produit", "No products", "Sem produtos"],
     emptyDescription: ["Aucun produit vendu sur cette période.", "No products sold in this period.", "Nenhum produto vendido neste período."],
+    soldCount: ["{count} article(s)", "{count} item(s)", "{count} artigo(s)"],
     noCode: ["Sans code", "No code", "Sem código"],
     netQuantity: ["Qté nette {quantity}", "Net qty {quantity}", "Qtd. líquida {quantity}"],
     returned: ["Retournée {quantity}", "Returned {quantity}", "Devolvida {quantity}"],

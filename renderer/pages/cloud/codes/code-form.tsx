@@ -1,9 +1,11 @@
 import { KeyRound } from "lucide-react";
 import { useState } from "react";
 import { instantOf } from "../../../../shared/days.ts";
+import type { Translate } from "../../../../shared/translations/index.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, DateField, ErrorLine, Panel, SelectField, submitOnly } from "../../../shell/kit/index.ts";
+import { roleLabel } from "../../../shell/role-label.ts";
 import type { ReferenceUser } from "../records.ts";
 
 interface CodeFormProps {
@@ -13,8 +15,8 @@ interface CodeFormProps {
   onGenerate: (input: { userId: string; expiresAt: string | null }) => void;
 }
 
-const userOptionLabel = ({ fullName, username, roleName }: ReferenceUser) =>
-  `${fullName} (${username})${roleName ? ` · ${roleName}` : ""}`;
+const userOptionLabel = ({ fullName, username, roleName }: ReferenceUser, t: Translate) =>
+  `${fullName} (${username})${roleName ? ` · ${roleLabel(roleName, t)}` : ""}`;
 
 export function CodeForm({ users, disabled, isSaving, onGenerate }: CodeFormProps) {
   const { t } = useI18n();
@@ -37,7 +39,7 @@ export function CodeForm({ users, disabled, isSaving, onGenerate }: CodeFormProp
           <option value="">{t("stores.form.choose")}</option>
           {selectable.map((user) => (
             <option key={user.id} value={user.id}>
-              {userOptionLabel(user)}
+              {userOptionLabel(user, t)}
             </option>
           ))}
         </SelectField>

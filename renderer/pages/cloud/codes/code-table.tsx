@@ -3,6 +3,7 @@ import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime, formatDate } from "../../../shell/format.ts";
 import { Button, type Column, DataTable, EmptyState, NameCell, StatusBadge } from "../../../shell/kit/index.ts";
+import { roleLabel } from "../../../shell/role-label.ts";
 import type { ActivationCode } from "../records.ts";
 import styles from "./codes.module.css";
 
@@ -35,9 +36,7 @@ export function CodeTable({ codes, isLoading, onRevoke }: CodeTableProps) {
       key: "user",
       header: t("tables.columns.user"),
       kind: "name",
-      render: ({ userName, roleName }) => (
-        <NameCell name={userName ?? "-"} detail={roleName ?? t("nav.shell.noRole")} />
-      ),
+      render: ({ userName, roleName }) => <NameCell name={userName ?? "-"} detail={roleLabel(roleName, t)} />,
     },
     {
       key: "status",

@@ -2,6 +2,7 @@ import { Monitor } from "lucide-react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, Button, type Column, Disclosure, StatusBadge } from "../../../shell/kit/index.ts";
+import { roleLabel } from "../../../shell/role-label.ts";
 import cloudStyles from "../cloud.module.css";
 import type { StoreDevice } from "../records.ts";
 import { DeviceDate } from "./device-date.tsx";
@@ -28,7 +29,7 @@ export const recordColumns = (t: Translate, isBlocked: IsBlocked): Column<StoreD
     header: t("users.devices.userRole"),
     maxWidthPx: 180,
     render: ({ userName }) => userName ?? t("users.devices.unassigned"),
-    below: { render: ({ roleName }) => roleName ?? t("users.devices.noRole") },
+    below: { render: ({ roleName }) => (roleName ? roleLabel(roleName, t) : t("users.devices.noRole")) },
   },
   {
     key: "activation",

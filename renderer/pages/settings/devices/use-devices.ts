@@ -3,7 +3,7 @@ import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
-import { errorMessage } from "../../../shell/errors.ts";
+import { errorMessage, serviceSentence } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { type ReplyOf, service } from "../../../shell/service.ts";
@@ -49,7 +49,8 @@ export function useDevices() {
 
   async function openDrawer(userPin: string): Promise<Verdict> {
     const { status, message } = await service.cashDrawer.test({ token, userPin });
-    return { text: message, tone: drawerTones[status] };
+    const summary = t(status === "FAILED" ? "cashDrawer.toasts.failed" : "cashDrawer.toasts.opened");
+    return { text: serviceSentence(message, summary), tone: drawerTones[status] };
   }
 
   return {

@@ -2,6 +2,7 @@ import { Download, Power, RefreshCw } from "lucide-react";
 import manifest from "../../../../package.json" with { type: "json" };
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { serviceSentence } from "../../../shell/errors.ts";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Button, Card, Fact, Facts, Notice, type ToneName } from "../../../shell/kit/index.ts";
 import { type UpdateAction, type UpdateState, type Updates, updateStateLabel } from "./use-updates.ts";
@@ -59,7 +60,7 @@ export function UpdatesSection({ updates: { status, running, run } }: { updates:
         </Facts>
         {status?.error && (
           <Notice tone="warn" slim title={t("settings.updates.unavailable")}>
-            {status.error}
+            {serviceSentence(status.error)}
           </Notice>
         )}
         <div className="row">

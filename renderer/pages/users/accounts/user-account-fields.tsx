@@ -3,6 +3,7 @@ import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import type { FieldProps } from "../../../shell/kit/field.tsx";
 import { Field, QuantityField, SelectField } from "../../../shell/kit/index.ts";
+import { roleLabel } from "../../../shell/role-label.ts";
 import type { RoleListItem, UserDetail } from "../records.ts";
 import type { UserEditor } from "./use-user-editor.ts";
 
@@ -47,10 +48,10 @@ export function UserAccountFields({ user, roles, field, disabled }: UserAccountF
         disabled={disabled || user?.id === signedIn?.id}
       >
         <option value="">{t("users.user.noRole")}</option>
-        {user?.roleId && isRoleUnlisted && <option value={user.roleId}>{user.roleName}</option>}
+        {user?.roleId && isRoleUnlisted && <option value={user.roleId}>{roleLabel(user.roleName, t)}</option>}
         {roles.map(({ id, name }) => (
           <option key={id} value={id}>
-            {name}
+            {roleLabel(name, t)}
           </option>
         ))}
       </SelectField>

@@ -13,6 +13,7 @@ import {
   NameCell,
   TypedConfirmation,
 } from "../../../shell/kit/index.ts";
+import { roleLabel } from "../../../shell/role-label.ts";
 import { PermissionRequired } from "../permission-required.tsx";
 import type { RoleListItem, UserSummary } from "../records.ts";
 import { securityActions } from "./security-actions.ts";
@@ -83,7 +84,7 @@ const userColumns = (t: Translate): Column<UserSummary>[] => [
     key: "role",
     header: t("tables.columns.role"),
     maxWidthPx: 190,
-    render: ({ roleName }) => roleName ?? <Badge>{t("nav.shell.noRole")}</Badge>,
+    render: ({ roleName }) => (roleName ? roleLabel(roleName, t) : <Badge>{t("nav.shell.noRole")}</Badge>),
     below: {
       header: t("tables.columns.lastLogin"),
       render: ({ lastLoginAt }) => (lastLoginAt ? dateTime(lastLoginAt) : t("common.status.never")),

@@ -15,6 +15,7 @@ import {
   Section,
   TextAreaField,
 } from "../../../shell/kit/index.ts";
+import { roleLabel } from "../../../shell/role-label.ts";
 import { PermissionRequired } from "../permission-required.tsx";
 import type { PermissionGroup } from "../records.ts";
 import styles from "../users.module.css";
@@ -30,7 +31,7 @@ export function RolePanel({ groups, editor }: EditorProps & { groups: readonly P
   const { t } = useI18n();
   const { can } = useAuth();
   const { role } = editor;
-  const heading = role?.name ?? t(editor.isLoading ? "users.role.loading" : "users.role.new");
+  const heading = role ? roleLabel(role.name, t) : t(editor.isLoading ? "users.role.loading" : "users.role.new");
   return (
     <Card heading={heading} actions={role && <RoleActions editor={editor} />} aria-busy={editor.isLoading}>
       {can("roles.read") ? (

@@ -2,6 +2,7 @@ import { Plus } from "lucide-react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, Button, Card, RecordRow, Records, ScrollArea, TypedConfirmation } from "../../../shell/kit/index.ts";
+import { roleLabel } from "../../../shell/role-label.ts";
 import { PermissionRequired } from "../permission-required.tsx";
 import type { PermissionGroup, RoleListItem } from "../records.ts";
 import { RolePanel } from "./role-panel.tsx";
@@ -47,7 +48,7 @@ function RoleCard({ role, editor }: { role: RoleListItem; editor: RoleEditor }) 
   return (
     <RecordRow current={role.id === editor.selectedId} disabled={editor.isBusy} onPress={() => editor.select(role.id)}>
       <span className="row">
-        <b className="cut grow">{role.name}</b>
+        <b className="cut grow">{roleLabel(role.name, t)}</b>
         {role.isProtected && <Badge tone="warning">{t("users.user.protected")}</Badge>}
         <Badge tone={role.active ? "success" : "warning"}>
           {t(role.active ? "common.status.active" : "common.status.inactive")}

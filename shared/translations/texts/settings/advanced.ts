@@ -2,7 +2,7 @@ import type { TextTree } from "../../text.ts";
 
 export const advanced = {
   modulesTitle: ["Modules dédiés", "Separate modules", "Módulos próprios"],
-  modulesDescription: ["Ces réglages existent dans le modèle, mais restent gérés ailleurs pour éviter les doublons métier.", "These settings exist here but are managed elsewhere, so that nothing is set twice.", "Estas definições são geridas noutras páginas, para não existirem em dois lugares."],
+  modulesDescription: ["Ces réglages existent dans le modèle, mais restent gérés ailleurs pour éviter les doublons métier.", "These settings are managed on other pages, so that nothing is set twice.", "Estas definições são geridas noutras páginas, para não existirem em dois lugares."],
   taxes: ["Taxes", "Taxes", "Impostos"],
   taxesDescription: ["Gérées par le module Taxes. Les champs fiscaux legacy ne sont pas exposés ici.", "Managed in the Taxes module. Old tax fields are not shown here.", "Geridos no módulo Impostos. Os campos fiscais antigos não são apresentados aqui."],
   access: ["Accès & sécurité", "Access & security", "Acessos e segurança"],
@@ -16,7 +16,7 @@ export const advanced = {
   compatibility: ["Compatibilité", "Compatibility", "Compatibilidade"],
   compatibilityDescription: [
     "Le backend conserve la compatibilité avec les champs existants de CompanySettings, sans les exposer comme réglages actifs dans Paramètres.",
-    "Orvela POS still accepts the existing CompanySettings fields, without showing them as active settings here.",
+    "Settings saved by earlier versions are kept, but are no longer shown here.",
     "As definições guardadas por versões anteriores são mantidas, mas já não aparecem nas Definições.",
   ],
 } as const satisfies TextTree;

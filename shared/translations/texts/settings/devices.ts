@@ -73,7 +73,7 @@ export const devices = {
   scannerDetails: ["Configurez le scanner en mode clavier avec le même suffixe. Les lectures sont traitées en série.", "Set the scanner to keyboard mode with the same suffix. Scans are handled one after the other.", "Configure o leitor em modo teclado com o mesmo sufixo. As leituras são tratadas uma a uma."],
   drawerTitle: ["Tiroir-caisse", "Cash drawer", "Gaveta de dinheiro"],
   drawerDescription: ["Ouverture via le pilote de l’imprimante ou commande ESC/POS réseau.", "Opens through the printer driver or an ESC/POS network command.", "Abertura através do controlador da impressora ou de um comando ESC/POS de rede."],
-  drawerDriver: ["Canal matériel", "Hardware channel", "Ligação da gaveta"],
+  drawerDriver: ["Canal matériel", "Drawer connection", "Ligação da gaveta"],
   drawerDisabled: ["Désactivé", "Off", "Desativado"],
   drawerPrinterDriver: ["Pilote imprimante Windows", "Windows printer driver", "Controlador da impressora do Windows"],
   drawerNetwork: ["ESC/POS réseau", "ESC/POS over network", "ESC/POS de rede"],
@@ -100,8 +100,8 @@ export const devices = {
   keyboardConnected: ["Pris en charge par Windows", "Handled by Windows", "Gerido pelo Windows"],
   keyboardDetails: [
     "Le clavier tactile reste configurable dans la section Interface. Le bouton OK soumet maintenant la saisie scanner.",
-    "The touch keyboard is set up in the Interface section. The OK button now submits what is typed in the scanner field.",
-    "O teclado tátil configura-se na secção Interface. O botão OK confirma agora o código introduzido no campo do leitor.",
+    "The touch keyboard is set up in the Interface section. Its OK key submits what is typed in the scanner field.",
+    "O teclado tátil configura-se na secção Interface. A tecla OK confirma o código introduzido no campo do leitor.",
   ],
   printerStatus: {
     paused: ["Impression en pause", "Printing paused", "Impressão em pausa"],

@@ -10,5 +10,5 @@ export const page = {
   changesQuestion: ["Quitter cette section sans enregistrer les modifications?", "Leave this section without saving the changes?", "Sair desta secção sem guardar as alterações?"],
   leave: ["Quitter sans enregistrer", "Leave without saving", "Sair sem guardar"],
   loading: ["Chargement...", "Loading...", "A carregar..."],
-  saved: ["{section} sauvegardé.", "{section} saved.", "{section} guardado."],
+  saved: ["{section} sauvegardé.", "{section}: saved.", "{section}: alterações guardadas."],
 } as const satisfies TextTree;

@@ -13,7 +13,7 @@ export const validation = {
   quickAmountPositive: ["Le montant rapide doit être supérieur à 0.", "The quick amount must be above 0.", "O valor rápido deve ser superior a 0."],
   quickAmountMaximum: ["Maximum 5 boutons de montant rapide.", "At most 5 quick amount buttons.", "Máximo de 5 botões de valor rápido."],
   quickAmountMinimum: ["Gardez au moins un bouton de montant rapide.", "Keep at least one quick amount button.", "Mantenha pelo menos um botão de valor rápido."],
-  autoPrintRequiresSilent: ["L’impression automatique exige le mode d’impression silencieuse.", "Automatic printing needs the direct printing mode.", "A impressão automática exige a opção “Imprimir diretamente”."],
-  autoDrawerRequiresDriver: ["Sélectionnez un pilote de tiroir avant d’activer l’ouverture automatique.", "Choose a drawer channel before you turn on automatic opening.", "Selecione um controlador da gaveta antes de ativar a abertura automática."],
+  autoPrintRequiresSilent: ["L’impression automatique exige le mode d’impression silencieuse.", "Automatic printing needs “Print directly”.", "A impressão automática exige a opção “Imprimir diretamente”."],
+  autoDrawerRequiresDriver: ["Sélectionnez un pilote de tiroir avant d’activer l’ouverture automatique.", "Choose a drawer connection before you turn on automatic opening.", "Selecione uma ligação da gaveta antes de ativar a abertura automática."],
   drawerHostRequired: ["L’adresse réseau de l’imprimante ESC/POS est obligatoire.", "The network address of the ESC/POS printer is required.", "O endereço de rede da impressora ESC/POS é obrigatório."],
 } as const satisfies TextTree;

@@ -1,13 +1,20 @@
 import type { TextTree } from "../../text.ts";
 
 export const role = {
+  system: {
+    SUPER_ADMIN: ["Super Admin", "Super Admin", "Super Admin"],
+    ADMIN: ["Administrateur", "Administrator", "Administrador"],
+    MANAGER: ["Manager", "Manager", "Gestor"],
+    CASHIER: ["Caissier", "Cashier", "Operador de caixa"],
+    TRAINING_CASHIER: ["Caissier école", "Training cashier", "Operador em formação"],
+  },
   listTitle: ["Rôles", "Roles", "Funções"],
   new: ["Nouveau rôle", "New role", "Nova função"],
   permissionDescription: ["La permission roles.read est nécessaire pour voir les rôles.", "You need the roles.read permission to see roles.", "É necessária a permissão roles.read para ver as funções."],
   noDescription: ["Aucune description.", "No description.", "Sem descrição."],
-  permissionCount: ["{count} permission(s)", "{count} permission(s)", "{count} permissão(ões)"],
+  permissionCount: ["{count} permission(s)", "{count} permission(s)", "Permissões: {count}"],
   sensitiveCount: ["{count} sensible(s)", "{count} sensitive", "Sensíveis: {count}"],
-  userCount: ["{count} utilisateur(s)", "{count} user(s)", "{count} utilizador(es)"],
+  userCount: ["{count} utilisateur(s)", "{count} user(s)", "Utilizadores: {count}"],
   duplicate: ["Dupliquer", "Duplicate", "Duplicar"],
   limitedDescription: ["Votre rôle ne permet pas de consulter les rôles et leurs permissions.", "Your role does not allow you to see roles and their permissions.", "A sua função não permite consultar as funções e as respetivas permissões."],
   name: ["Nom du rôle", "Role name", "Nome da função"],
@@ -17,7 +24,7 @@ export const role = {
   permissionSearchPlaceholder: ["Chercher par nom, clé ou description", "Search by name, key or description", "Pesquisar por nome, chave ou descrição"],
   unsaved: ["Modifications non enregistrées", "Unsaved changes", "Alterações não guardadas"],
   upToDate: ["À jour", "Up to date", "Atualizado"],
-  groupCount: ["{count} permission(s)", "{count} permission(s)", "{count} permissão(ões)"],
+  groupCount: ["{count} permission(s)", "{count} permission(s)", "Permissões: {count}"],
   loading: ["Chargement du rôle...", "Loading role...", "A carregar a função..."],
   sensitiveConfirm: ["Vous êtes sur le point d’attribuer des permissions sensibles à ce rôle.", "You are about to give sensitive permissions to this role.", "Está prestes a atribuir permissões sensíveis a esta função."],
   disableConfirm: ["Désactiver le rôle {name} peut bloquer des accès.", "Deactivating the role {name} may block people’s access.", "Desativar a função {name} pode bloquear acessos."],
