@@ -119,7 +119,7 @@ test("makes a promotion on a product, shows its price, and names its target when
   await waitForText("Le nom de la promotion est obligatoire.", dialog());
   await field("Nom de la promotion").fill("Semaine du riz");
   await field("Statut").selectOption("Active");
-  await field("Valeur (%)").fill("12,5");
+  await field("Valeur (%)").fill("150");
   await field("Début").fill("2020-01-01T08:00");
   await field("Portée").selectOption("Produit spécifique");
   await button("Créer la promotion").click();
@@ -135,6 +135,9 @@ test("makes a promotion on a product, shows its price, and names its target when
   await button("Créer la promotion").click();
   await waitForText("La date de fin est invalide.", dialog());
   await field("Fin").fill("2099-01-01T08:00");
+  await button("Créer la promotion").click();
+  await waitForText("entre 0 et 100", page.locator(".field", { has: field("Valeur (%)") }));
+  await field("Valeur (%)").fill("12,5");
   await button("Créer la promotion").click();
   await waitForText("12.50 %", row("Semaine du riz"));
 

@@ -3,6 +3,7 @@ import { instantOf } from "../../../../shared/days.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
+import { refusalsAt } from "../../../shell/errors.ts";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
@@ -38,6 +39,11 @@ const toPayload = (form: typeof emptyForm) => ({
   expiresAt: new Date(form.expiresAt).toISOString(),
 });
 
+const refusedFields = {
+  PROMOTION_CODE_QUANTITY_LIMIT: "campaign-quantity",
+  PROMOTION_CODE_EXPIRY_INVALID: "campaign-expiresAt",
+};
+
 interface CampaignDialogProps {
   /** The promotion that is chosen at first; empty for none. */
   promotionId: string;
@@ -60,7 +66,9 @@ export function CampaignDialog({ promotionId, promotions, failure, onGenerated, 
   const generate = () =>
     generating.run(
       async () => {
-        const generation = await service.promotionCodes.generateBatch({ token, batch: toPayload(form) });
+        const generation = await service.promotionCodes
+          .generateBatch({ token, batch: toPayload(form) })
+          .catch(refusalsAt(refusedFields));
         onClose();
         onGenerated(generation);
         notify(t("promotions.toasts.generated", { count: generation.generatedCodes.length }), "good");

@@ -2,6 +2,7 @@ import { Save } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { refusalsAt } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -10,7 +11,13 @@ import { service } from "../../../shell/service.ts";
 import type { CategoryRow } from "../../catalog/records.ts";
 import type { Promotion } from "../records.ts";
 import { PromotionFields } from "./promotion-fields.tsx";
-import { type PromotionForm, toPromotionForm, toPromotionPayload, validatePromotionForm } from "./promotion-form.ts";
+import {
+  type PromotionForm,
+  refusedFields,
+  toPromotionForm,
+  toPromotionPayload,
+  validatePromotionForm,
+} from "./promotion-form.ts";
 import { PromotionTargetPicker } from "./target-picker.tsx";
 import { mergePromotionTargetDetails } from "./targets.ts";
 
@@ -49,13 +56,13 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
     const fault = validatePromotionForm({ ...form, ...incompleteDates(fields.current) }, t);
     if (fault) return report(fault);
     const payload = { token, promotion: toPromotionPayload(form, promotion) };
-    const isSaved = await saving.run(
-      () =>
-        promotion
-          ? service.promotions.update({ ...payload, promotionId: promotion.id })
-          : service.promotions.create(payload),
-      { done: t(promotion ? "promotions.toasts.updated" : "promotions.toasts.created") },
-    );
+    const send = () =>
+      promotion
+        ? service.promotions.update({ ...payload, promotionId: promotion.id })
+        : service.promotions.create(payload);
+    const isSaved = await saving.run(() => send().catch(refusalsAt(refusedFields(form))), {
+      done: t(promotion ? "promotions.toasts.updated" : "promotions.toasts.created"),
+    });
     if (!isSaved) return;
     onClose();
     onSaved();

@@ -67,6 +67,13 @@ export function validatePromotionForm(form: PromotionForm, t: Translate): FieldE
   return new FieldError(unreadable, t("validation.invalid", { field: t(`promotions.form.${unreadable}`) }));
 }
 
+/** The field that each refusal of the service is about. */
+export const refusedFields = ({ minCartSubtotal }: PromotionForm) => ({
+  PROMOTION_PERCENT_INVALID: "discountValue",
+  // The service does not say which of two amounts is wrong.
+  PROMOTION_VALUE_INVALID: minCartSubtotal ? undefined : "discountValue",
+});
+
 export function toPromotionPayload(form: PromotionForm, stored: Promotion | null): PromotionInput {
   const { targetSelection, ...fields } = form;
   return {
