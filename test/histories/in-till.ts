@@ -4,6 +4,7 @@ import { getDatabaseClient } from "../../main/database/client.ts";
 import { ensureLocalSettings, updateLocalSettings } from "../../main/sync/connection/settings.ts";
 import { applyBootstrapInboxEvents } from "../../main/sync/inbox/bootstrap.ts";
 import { persistCloudEvents } from "../../main/sync/inbox/persist.ts";
+import { hydrateCloudImageAssets } from "../../main/sync/media/asset-download.ts";
 import { distrustMarks } from "../../main/sync/outgoing/marks.ts";
 import { noteAllRecords } from "../../main/sync/outgoing/materialize.ts";
 import { probeScheduledCloudSync } from "../../main/sync/run/probe.ts";
@@ -31,11 +32,8 @@ export async function joinShop(journal: readonly JournalEvent[]): Promise<void> 
   const { id } = db.get("User", { isRootSuperAdmin: true });
   db.update("User", { id }, { username: `admin-${id.slice(-8)}` });
   const settings = updateLocalSettings({ bootstrapState: "APPLYING" });
-  persistCloudEvents(
-    settings,
-    journal.map((event) => ({ ...event })),
-    { strict: true },
-  );
+  const events = journal.map((event) => ({ ...event }));
+  await hydrateCloudImageAssets(settings, events, (items) => persistCloudEvents(settings, items, { strict: true }));
   await applyBootstrapInboxEvents(settings);
   await noteAllRecords();
   const revision = String(journal.length);
