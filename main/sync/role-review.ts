@@ -3,7 +3,7 @@
 import { getDatabaseClient } from "../database/client.ts";
 import { acknowledgeCloudRbacRoleFields, findMergeState, mergeIdentity } from "./access/merge-state.ts";
 import { accessEventType } from "./access/payload.ts";
-import { proofFor } from "./access/proof.ts";
+import { proofFor, proofOfDroppedRole } from "./access/proof.ts";
 import { differingFields } from "./access/three-way-merge.ts";
 import { findLocalRole, isSystemRole, type LocalRole, rightsFields, rightsOf } from "./access/values.ts";
 import { stablePayloadHash } from "./contract/digests.ts";
@@ -23,7 +23,8 @@ function closeReview(cloudStoreId: string, cloudId: string, role: LocalRole): bo
   if (cloudId !== role.id && mappedLocalId("Role", cloudId) !== role.id) return false;
   const record = mergeIdentity({ cloudStoreId, storeRevision: null }, "Role", cloudId, role.id);
   const state = findMergeState(record);
-  const proof = proofFor(state?.localId === role.id ? state : record);
+  const subject = state?.localId === role.id ? state : record;
+  const proof = proofFor(subject) ?? proofOfDroppedRole(subject);
   // A role holds only permissions of this workstation, so equal rights also prove that it knows all of the cloud's.
   if (proof?.row.entity !== "ROLE" || differingFields(rightsOf(role), rightsOf(proof.row)).length > 0) return false;
 

@@ -14,15 +14,16 @@ import type { OutboxRow } from "../queue/rows.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 import { accessCollection } from "./collection.ts";
 import { isPublicationReview, overlayUsersRbacPublication } from "./overlay.ts";
-import { type AccessVersion, validIncoming } from "./own-receipt.ts";
 import {
   type AccessPayload,
   type AccessRow,
+  type AccessVersion,
   accessAggregateType,
   accessEventType,
   identityOf,
   readAccessPayload,
   usersRbacBusinessEquivalent,
+  validIncoming,
 } from "./payload.ts";
 
 interface CapturedRow {

@@ -17,7 +17,7 @@ import {
   usersOf,
   usersRbacBusinessEquivalent,
 } from "./payload.ts";
-import { proofFor } from "./proof.ts";
+import { proofFor, proofOfDroppedRole } from "./proof.ts";
 import { fingerprint, isConverged, type Values } from "./three-way-merge.ts";
 import {
   findLocalRole,
@@ -82,12 +82,15 @@ function aliasesOf({ states }: Overlay, entityType: AccessEntityType, id: string
   return aliases.some(({ cloudId }) => cloudId !== localId) ? { localId, aliases } : null;
 }
 
-/** The one alias under which the cloud holds the row at present. */
+/** The one alias under which the cloud holds the row at present, or held a role that was deleted elsewhere. */
 function provenAlias(aliases: readonly MergeState[]) {
-  const [proven, other] = aliases.flatMap((state) => {
-    const proof = proofFor(state);
-    return proof ? [{ state, cloudRow: proof.row }] : [];
-  });
+  const provenBy = (prove: typeof proofFor) =>
+    aliases.flatMap((state) => {
+      const proof = prove(state);
+      return proof ? [{ state, cloudRow: proof.row }] : [];
+    });
+  const current = provenBy(proofFor);
+  const [proven, other] = current.length > 0 ? current : provenBy(proofOfDroppedRole);
   return proven && !other ? proven : refuse();
 }
 
@@ -159,7 +162,7 @@ function restoreCloudValues({ rows, cloudIds, standIns }: Overlay, { state, guar
   const [row, other] = rows.filter((row) => entityTypeOf(row) === entityType && row.id === (chosenId ?? localId));
   if (!row) return;
   if (other || row.id !== cloudId) refuse();
-  const cloudRow = proofFor(state)?.row ?? refuse();
+  const cloudRow = (proofFor(state) ?? proofOfDroppedRole(state))?.row ?? refuse();
   for (const field of guarded) {
     if (field === "identity") {
       if (!standIns.has(cloudId)) refuse();

@@ -1,31 +1,14 @@
 // After a lost reply, a publication of users and roles comes back in the journal while its outbox row still waits.
-import { readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
-import { isChunkOf } from "../contract/envelope.ts";
-import { positiveRevision, strictRevision } from "../contract/revisions.ts";
+import { strictRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
-import { confirmedAt, type InboxRow, type OutboxRow } from "../queue/rows.ts";
-import { isVersionOf } from "../queue/stored-events.ts";
+import { confirmedAt, type OutboxRow } from "../queue/rows.ts";
 import { rememberLocalCloudAccessReceipt } from "./confirmation.ts";
-import { accessAggregateType, accessEventType, readAccessPayload } from "./payload.ts";
-
-/** An inbox row that holds a complete version of a chunk of users and roles. */
-export type AccessVersion = InboxRow &
-  Record<"aggregateId" | "aggregateVersion" | "sourceStoreId" | "storeRevision" | "remoteId", string>;
-
-export function validIncoming(row: InboxRow, cloudStoreId: string): row is AccessVersion {
-  const { aggregateId } = row;
-  return (
-    isChunkOf(cloudStoreId, aggregateId) &&
-    isVersionOf(row, { eventType: accessEventType, aggregateId, cloudStoreId }) &&
-    Boolean(row.remoteId && positiveRevision(row.aggregateVersion) && positiveRevision(row.storeRevision)) &&
-    readAccessPayload(readJson(row.payloadJson), cloudStoreId) !== null
-  );
-}
+import { type AccessVersion, accessAggregateType, accessEventType } from "./payload.ts";
 
 /** The outbox row of which the received version is the exact copy. */
 export function ownPublicationOf(row: AccessVersion, { deviceId }: CloudSettings): OutboxRow | null {

@@ -1,8 +1,13 @@
 // The rows in which users and roles travel.
 import { z } from "zod";
+import { readJson } from "../../../shared/settings/fields.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { isChunkOf } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
+import { positiveRevision } from "../contract/revisions.ts";
 import { usersRbacBusinessProjection, usersRbacEnvelopeSchema } from "../outgoing/projections.ts";
+import type { InboxRow } from "../queue/rows.ts";
+import { isVersionOf } from "../queue/stored-events.ts";
 
 export const accessEventType = "USERS_RBAC_SNAPSHOT_V1";
 export const { aggregateType: accessAggregateType, module: accessModule } = eventTypes[accessEventType];
@@ -43,4 +48,18 @@ export function readAccessPayload(value: unknown, cloudStoreId?: string): Access
 export function usersRbacBusinessEquivalent(left: unknown, right: unknown): boolean {
   const projection = usersRbacBusinessProjection(left);
   return projection !== null && projection === usersRbacBusinessProjection(right);
+}
+
+/** An inbox row that holds a complete version of a chunk of users and roles. */
+export type AccessVersion = InboxRow &
+  Record<"aggregateId" | "aggregateVersion" | "sourceStoreId" | "storeRevision" | "remoteId", string>;
+
+export function validIncoming(row: InboxRow, cloudStoreId: string): row is AccessVersion {
+  const { aggregateId } = row;
+  return (
+    isChunkOf(cloudStoreId, aggregateId) &&
+    isVersionOf(row, { eventType: accessEventType, aggregateId, cloudStoreId }) &&
+    Boolean(row.remoteId && positiveRevision(row.aggregateVersion) && positiveRevision(row.storeRevision)) &&
+    readAccessPayload(readJson(row.payloadJson), cloudStoreId) !== null
+  );
 }

@@ -5,11 +5,19 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { ifGiven } from "../../database/layer/index.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import { isChunkOf } from "../contract/envelope.ts";
-import { positiveRevision } from "../contract/revisions.ts";
-import type { Checkpoint } from "../queue/checkpoints.ts";
+import { parseRevision, positiveRevision } from "../contract/revisions.ts";
+import { type Checkpoint, checkpointVersion } from "../queue/checkpoints.ts";
 import { inboxRowsOfEvent, isVersionOf, syncedOutboxRows } from "../queue/stored-events.ts";
 import type { CloudRecord } from "./merge-state.ts";
-import { type AccessRow, accessAggregateType, accessEventType, entityTypeOf, readAccessPayload } from "./payload.ts";
+import {
+  type AccessRow,
+  accessAggregateType,
+  accessEventType,
+  entityTypeOf,
+  readAccessPayload,
+  rolesOf,
+  validIncoming,
+} from "./payload.ts";
 
 interface Proof {
   row: AccessRow;
@@ -31,6 +39,23 @@ export function proofFor(record: CloudRecord): Proof | null {
     }
   }
   return new Set(proofs.map(canonicalJson)).size === 1 ? (proofs[0] ?? null) : null;
+}
+
+/**
+ * A workstation that deletes a role leaves it out of its next version, and the others keep the role. The last version
+ * that held it then tells what the cloud knew of it.
+ */
+export function proofOfDroppedRole(record: CloudRecord): Proof | null {
+  const { cloudStoreId, entityType, cloudId, storeRevision } = record;
+  const storeRevisionNumber = positiveRevision(storeRevision);
+  if (entityType !== "Role" || !storeRevisionNumber) return null;
+  const version = getDatabaseClient().one("SyncInbox", { status: "APPLIED", storeRevisionNumber });
+  if (!version || !validIncoming(version, cloudStoreId)) return null;
+  const current = checkpointVersion({ aggregateType: accessAggregateType, aggregateId: version.aggregateId });
+  if ((parseRevision(current) ?? 0n) <= BigInt(version.aggregateVersion)) return null;
+  const rows = readAccessPayload(readJson(version.payloadJson))?.rows ?? [];
+  const row = rolesOf(rows).find(({ id }) => id === cloudId);
+  return row ? { row, storeRevision } : null;
 }
 
 /** A record without a revision is looked for at every revision. */

@@ -18,8 +18,16 @@ import { accessCollection } from "./collection.ts";
 import { rememberLocalCloudAccessReceipt } from "./confirmation.ts";
 import { fieldsUnderReview, mergeStatesOf } from "./merge-state.ts";
 import { assertUsersRbacPublicationSafe } from "./overlay.ts";
-import { type AccessVersion, confirmOwnAccessJournalReceipt, ownPublicationOf, validIncoming } from "./own-receipt.ts";
-import { type AccessRow, accessAggregateType, entityTypeOf, identityOf, readAccessPayload } from "./payload.ts";
+import { confirmOwnAccessJournalReceipt, ownPublicationOf } from "./own-receipt.ts";
+import {
+  type AccessRow,
+  type AccessVersion,
+  accessAggregateType,
+  entityTypeOf,
+  identityOf,
+  readAccessPayload,
+  validIncoming,
+} from "./payload.ts";
 
 export interface AccessRecovery {
   /** The version is this workstation's own publication, so there is nothing to apply. */

@@ -86,6 +86,33 @@ test("a field changed on both tills stays on each until one takes the other's va
   expect(userOn(a, "binta")).toMatchObject({ fullName: "Binta Sow", phone: "691000000" });
 });
 
+test.each([
+  ["known there under another id", "Livreur", ["sales.read"]],
+  ["under review there", "Gardien", []],
+] as const)("a role deleted on one till does not hold back the other's users when it is %s", async (_, name, same) => {
+  const save = (till: Till, input: { id?: string; role?: { name: string }; permissionKeys: string[] }) =>
+    till.request("roles:save", { token: till.token, input });
+  const { id: roleId } = await save(a, { role: { name }, permissionKeys: ["sales.read"] });
+  await syncTill(a);
+  if (same.length > 0) await save(b, { role: { name }, permissionKeys: [...same] });
+  else {
+    await syncTill(b);
+    await save(a, { id: roleId, permissionKeys: ["customers.read"] });
+    await save(b, { id: roleId, permissionKeys: ["products.read"] });
+    await syncTill(a);
+  }
+  await settle();
+  expect([roleOn(b, name).id === roleId, b.database.count("CloudRbacRoleReview", { cloudRoleId: roleId })]).toEqual(
+    same.length > 0 ? [false, 0] : [true, 1],
+  );
+
+  await a.request("roles:delete", { token: a.token, roleId });
+  await settle();
+  await hire(b, name.toLowerCase(), "CASHIER");
+  await settle();
+  expect([userOn(a, name.toLowerCase()).active, a.database.count("Role", { name })]).toEqual([true, 0]);
+});
+
 test("more users than one chunk holds arrive with their roles, and a sign-in sends nothing", async () => {
   const { storeId, passwordHash, roleId } = userOn(a, "awa");
   const addUsers = ({ database }: Till, prefix: string, count: number, fields: object) => {

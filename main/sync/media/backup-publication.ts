@@ -21,6 +21,11 @@ import { sha256File } from "./file-digests.ts";
 /** Sales queue behind the chunks, and the next backup contains them, so the outbox never holds more unsent ones. */
 const maxWaitingChunks = 10;
 
+const { aggregateType } = eventTypes[backupEventType];
+
+const roomForChunks = (): number =>
+  maxWaitingChunks - getDatabaseClient().count("SyncOutbox", { aggregateType, status: is({ in: waitingStatuses }) });
+
 const watchedBackups: Watched = {
   name: "CloudBackup",
   table: "BackupRecord",
@@ -31,6 +36,7 @@ export const backupModule: OutgoingModule = {
   eventType: backupEventType,
   kinds: [],
   alsoWatched: [watchedBackups],
+  canSendOwed: () => roomForChunks() > 0,
   async send(round) {
     const [marked] = round.idPages(watchedBackups);
     if (!marked) return;
@@ -52,8 +58,7 @@ function newestOwnBackup(): Row<"BackupRecord"> | null {
 /** Returns false if chunks are left for a later materialization. */
 async function queueNextChunks(backup: Row<"BackupRecord">, round: Round): Promise<boolean> {
   const db = getDatabaseClient();
-  const { aggregateType } = eventTypes[backupEventType];
-  let room = maxWaitingChunks - db.count("SyncOutbox", { aggregateType, status: is({ in: waitingStatuses }) });
+  let room = roomForChunks();
   if (room <= 0) return false;
   const folder = path.resolve(backup.path);
   if (!(await stat(folder).catch(() => null))?.isDirectory()) return true;

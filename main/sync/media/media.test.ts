@@ -16,6 +16,7 @@ import { ensureLocalSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { envelopeOf } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
+import { probeScheduledCloudSync } from "../run/probe.ts";
 import { syncNowFromScheduler } from "../run/sync-run.ts";
 import { backupChunkBytes, backupEventType } from "./backup-transfer.ts";
 import { decodeSyncImageData } from "./image-payload.ts";
@@ -110,13 +111,19 @@ describe("a received image", () => {
     expect([(await sync()).success, imageOf(id)]).toEqual([true, "theirs"]);
   });
 
-  test("that is malformed is refused alone, and removes no image", async () => {
+  test("that is malformed is refused alone, removes no image and keeps none of this till's back", async () => {
     const id = await publishedProduct();
-    const refused = [appendImage(id, undefined, { asset: { assetId: "asset_1" } }), append(imageType, "product:x", [])];
+    const refused = [
+      appendImage(id, undefined, { asset: { assetId: "asset_1" } }),
+      append(imageType, "product:x", []),
+      appendImage(insertProduct({}).id, undefined, { asset: null, imageData: pngDataUrl("x".repeat(5_242_880)) }),
+    ];
     const other = insertProduct({});
     appendImage(other.id);
+    await saveImage("next");
     await sync();
-    expect(refused.map((row) => row().status)).toEqual(["QUARANTINED", "QUARANTINED"]);
+    expect(refused.map((row) => row().status)).toEqual(["QUARANTINED", "QUARANTINED", "FAILED"]);
+    expect(db().count("SyncOutbox", { eventType: imageType, status: "SYNCED" })).toBe(2);
     expect([imageOf(id), imageOf(other.id)]).toEqual(["ours", "theirs"]);
   });
 
@@ -156,14 +163,19 @@ describe("the repair", () => {
     const [old] = cloud.store.journal.filter(({ eventType }) => eventType === imageType);
     const kept = { supported: true, inspectedCount: 1, repairedCount: 0, preservedLocalCount: 1 };
     await saveImage("newer", id);
-    expect(await repair()).toEqual(kept);
+    expect(await repair()).toMatchObject(kept);
     cloud.failNext("/sync/events", answering(500));
     await sync();
-    expect(await repair()).toEqual(kept);
+    expect(await repair()).toMatchObject(kept);
     await sync();
     cloud.failNext(manifestPath, answering(200, { ok: true, items: [old] }));
-    expect(await repair()).toEqual(kept);
+    expect(await repair()).toMatchObject(kept);
     expect([imageOf(id), readdirSync(getProductImageDirectory()).length]).toEqual(["newer", 1]);
+  });
+
+  test("does not fail the run that sends a replaced image", async () => {
+    await saveImage("newer", await publishedProduct());
+    expect(await sync()).toMatchObject({ success: true, message: expect.not.stringContaining("conservé") });
   });
 
   test("refuses a manifest that is incoherent, foreign or endless, and does without a missing one", async () => {
@@ -190,6 +202,21 @@ describe("the repair", () => {
     await syncNowFromScheduler();
     expect(imageOf(id)).toBe("ours");
   });
+});
+
+test("a backup whose chunks are refused gives the scheduler nothing to do, and goes on once they are allowed", async () => {
+  for (let count = 0; count < 10; count++) await saveImage(`image ${count}`);
+  await sync();
+  const [device] = cloud.store.devices;
+  Object.assign(device ?? {}, { capabilities: ["sync:read"] });
+  await shop.request("backup:create", { token: shop.token });
+  const chunks = (status: "QUARANTINED" | "SYNCED") => db().count("SyncOutbox", { eventType: backupEventType, status });
+  while (chunks("QUARANTINED") < 10) await sync();
+  expect((await probeScheduledCloudSync(ensureLocalSettings(), true)).reason).toBe("IDLE");
+
+  Object.assign(device ?? {}, { capabilities: ["*"] });
+  while ((await probeScheduledCloudSync(ensureLocalSettings(), true)).shouldSync) await syncNowFromScheduler();
+  expect([chunks("QUARANTINED"), chunks("SYNCED") > 10]).toEqual([0, true]);
 });
 
 describe("a received backup", () => {

@@ -1,5 +1,6 @@
 // The journal brings each image once. A file that is lost or damaged afterwards is repaired from the cloud's manifest.
 // A local change always wins over a repair.
+import { ZodError } from "zod";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -14,6 +15,7 @@ import { createSyncLog, createSyncLogOnce } from "../log/sync-log.ts";
 import { waitingStatuses } from "../outgoing/owed.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
+import { syncFailureMessage } from "../queue/failures.ts";
 import { storedLink } from "../transport/cloud-request.ts";
 import { hashValue, stringValue } from "../transport/reply.ts";
 import { hydrateCloudImageAssets } from "./asset-download.ts";
@@ -29,6 +31,14 @@ export interface MediaReconciliation {
   inspectedCount: number;
   repairedCount: number;
   preservedLocalCount: number;
+  /** Those of the preserved images whose local change waited in the outbox. */
+  queuedChanges: ImageAggregates[];
+}
+
+/** One image, under every id that the cloud has for it. */
+interface ImageAggregates {
+  aggregateType: string;
+  aggregateIds: string[];
 }
 
 const noCounts = { inspectedCount: 0, repairedCount: 0, preservedLocalCount: 0 };
@@ -38,32 +48,46 @@ let lastWalkMs: number | null = null;
 /** The walk costs a request per 50 images, which is too much for the run that follows every sale. */
 export async function reconcileMediaOncePerHeartbeat(settings: CloudSettings): Promise<MediaReconciliation> {
   const isDue = lastWalkMs === null || Math.abs(now().getTime() - lastWalkMs) >= heartbeatMsOf(settings);
-  return isDue ? reconcileCloudMediaProjections(settings) : { supported: true, ...noCounts };
+  return isDue ? reconcileCloudMediaProjections(settings) : { supported: true, ...noCounts, queuedChanges: [] };
 }
 
 /** The caller holds the single flight. Repairs that were made before a failure stay. */
 export async function reconcileCloudMediaProjections(settings: CloudSettings): Promise<MediaReconciliation> {
   const counts = { ...noCounts };
+  const queuedChanges: ImageAggregates[] = [];
   const enabledTypes = enabledIncomingEventTypes(settings.modulesJson).filter(isImageEventType);
   const link = settings.apiUrl && enabledTypes.length > 0 ? await storedLink(settings) : null;
-  if (!link?.headers.Authorization) return { supported: true, ...counts };
+  if (!link?.headers.Authorization) return { supported: true, ...counts, queuedChanges };
   lastWalkMs = now().getTime();
   const supported = await walkMediaManifest(link, settings.storeId, async (page) => {
     const candidates: Projection[] = [];
     for (const projection of page.filter(({ eventType }) => enabledTypes.includes(eventType))) {
       counts.inspectedCount++;
-      const finding = await inspect(projection);
-      if (finding === "DIFFERS") candidates.push(projection);
-      if (finding === "CHANGED_HERE") counts.preservedLocalCount++;
+      const image = await differingImage(projection).catch(passingOver(projection));
+      if (!image) continue;
+      if (hasQueuedChange(image)) {
+        queuedChanges.push(image);
+        counts.preservedLocalCount++;
+      } else candidates.push(projection);
     }
     await hydrateCloudImageAssets(settings, candidates, async (hydrated) => {
-      for (const projection of hydrated) counts[(await repair(projection)) ? "repairedCount" : "preservedLocalCount"]++;
+      for (const projection of hydrated) {
+        const outcome = await repair(projection).catch(passingOver(projection));
+        if (outcome) counts[outcome === "REPAIRED" ? "repairedCount" : "preservedLocalCount"]++;
+      }
     });
   });
   if (supported && counts.repairedCount + counts.preservedLocalCount > 0) {
     createSyncLog("INFO", `Réconciliation média Cloud terminée: ${counts.repairedCount} réparé(s).`, counts);
   }
-  return { supported, ...counts };
+  return { supported, ...counts, queuedChanges };
+}
+
+/** The walk comes before the push. An image that the push has confirmed since waits for nothing any more. */
+export function withoutConfirmedChanges(media: MediaReconciliation): MediaReconciliation {
+  const queuedChanges = media.queuedChanges.filter(hasQueuedChange);
+  const confirmedCount = media.queuedChanges.length - queuedChanges.length;
+  return { ...media, queuedChanges, preservedLocalCount: media.preservedLocalCount - confirmedCount };
 }
 
 const eventOf = ({ eventType, storeId, payload }: Projection): ReceivedEvent => ({
@@ -74,30 +98,29 @@ const eventOf = ({ eventType, storeId, payload }: Projection): ReceivedEvent => 
 
 const invalidProjection = (message: string) => new AppError("CLOUD_MEDIA_PROJECTION_INVALID", message);
 
-async function inspect(projection: Projection): Promise<"NOTHING_TO_DO" | "CHANGED_HERE" | "DIFFERS"> {
-  const expected = imageSyncPayloadFingerprint(eventOf(projection).payloadJson);
-  if (!expected)
+/** Null if the local image needs no repair. */
+async function differingImage(projection: Projection): Promise<ImageAggregates | null> {
+  const event = eventOf(projection);
+  const expected = imageSyncPayloadFingerprint(event.payloadJson);
+  if (!expected) {
     throw invalidProjection("La projection média Cloud ne contient ni suppression ni référence R2 valide.");
-  const owner = ownerIfArrived(projection);
-  if (!owner || (await storedImageFingerprint(owner.currentPath)) === expected) return "NOTHING_TO_DO";
-  if (isReplacedUnderOtherId(projection, owner)) return "NOTHING_TO_DO";
-  return hasUnpublishedChange(projection, owner) ? "CHANGED_HERE" : "DIFFERS";
+  }
+  const { owner } = openImageEvent(event, projection.eventType);
+  if (!owner) throw invalidProjection("La projection d’image produit Cloud est invalide.");
+  const isSame = (await storedImageFingerprint(owner.currentPath)) === expected;
+  if (isSame || isReplacedUnderOtherId(projection, owner)) return null;
+  return { aggregateType: projection.aggregateType, aggregateIds: [projection.aggregateId, ...owner.aggregateIds] };
 }
 
-/** The product may wait behind a conflict that only a push can end, so its absence must not end the run. */
-function ownerIfArrived(projection: Projection): ImageOwner | null {
-  const { eventType, aggregateType, aggregateId, cloudEventId } = projection;
-  try {
-    const { owner } = openImageEvent(eventOf(projection), eventType);
-    if (!owner) throw invalidProjection("La projection d’image produit Cloud est invalide.");
-    return owner;
-  } catch (error) {
-    if (!(error instanceof AppError) || error.code !== "SYNC_DEPENDENCY_MISSING") throw error;
+/** An image that is malformed, foreign or still without its product must not end the run: the push comes after it. */
+const passingOver =
+  ({ eventType, aggregateType, aggregateId, cloudEventId }: Projection) =>
+  (error: unknown): null => {
+    if (!(error instanceof AppError || error instanceof ZodError)) throw error;
     const metadata = { phase: "MEDIA_RECONCILIATION", eventType, aggregateType, aggregateId };
-    createSyncLogOnce(`media-dependency:${cloudEventId}`, "WARNING", error.message, metadata);
+    createSyncLogOnce(`media-passed-over:${cloudEventId}`, "WARNING", syncFailureMessage(error), metadata);
     return null;
-  }
-}
+  };
 
 /** Of two aggregates for one image, the later one holds. Each would otherwise undo the other at every walk. */
 function isReplacedUnderOtherId({ aggregateType, aggregateId, storeRevision }: Projection, owner: ImageOwner): boolean {
@@ -107,16 +130,13 @@ function isReplacedUnderOtherId({ aggregateType, aggregateId, storeRevision }: P
   return owner.aggregateIds.some((id) => id !== aggregateId && (revisionOf(id) ?? 0n) > revision);
 }
 
-function hasUnpublishedChange({ aggregateType, aggregateId }: Projection, { aggregateIds }: ImageOwner): boolean {
-  const ofOwner = { aggregateType, aggregateId: is({ in: [aggregateId, ...aggregateIds] }) };
-  return getDatabaseClient().count("SyncOutbox", { ...ofOwner, status: is({ in: waitingStatuses }) }) > 0;
+function hasQueuedChange({ aggregateType, aggregateIds }: ImageAggregates): boolean {
+  const ofImage = { aggregateType, aggregateId: is({ in: aggregateIds }) };
+  return getDatabaseClient().count("SyncOutbox", { ...ofImage, status: is({ in: waitingStatuses }) }) > 0;
 }
 
-/**
- * Returns false if the local image is kept. No image is queued while the single flight is held, so a change that came
- * after the inspection shows on the clock.
- */
-async function repair(projection: Projection): Promise<boolean> {
+/** No image is queued while the single flight is held, so a change since the inspection shows on the clock. */
+async function repair(projection: Projection): Promise<"REPAIRED" | "PRESERVED"> {
   const event = eventOf(projection);
   const aggregateVersion = canonicalRevision(stringValue(projection.aggregateVersion));
   const kept = new AppError("SYNC_LOCAL_CHANGES_PENDING", "Le média local est conservé en attente de synchronisation.");
@@ -128,9 +148,9 @@ async function repair(projection: Projection): Promise<boolean> {
         if (aggregateVersion) storeCheckpoint({ ...receiptOf(projection), aggregateVersion });
       }),
     );
-    return true;
+    return "REPAIRED";
   } catch (error) {
-    if (error === kept) return false;
+    if (error === kept) return "PRESERVED";
     throw error;
   }
 }

@@ -1,9 +1,12 @@
 // Modules that send one event per changed record.
-import { plainDigest } from "../contract/digests.ts";
+
+import { plainDigest, sha256 } from "../contract/digests.ts";
 import { envelopeOf } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
+import { createSyncLogOnce } from "../log/sync-log.ts";
 import { findCheckpoint } from "../queue/checkpoints.ts";
 import type { OutgoingEvent } from "../queue/outbox.ts";
+import { isInvalidOperation } from "./intentions.ts";
 import type { OutgoingModule, Round } from "./module.ts";
 import { owedIds, setOwed } from "./owed.ts";
 import { compareWithNotes, type LocalRecord, noteRecord, type RecordKind, readAndTidy } from "./record-kind.ts";
@@ -37,8 +40,7 @@ export function aggregateModule(
       for (const record of compareWithNotes(kind, records)) {
         const isForced = round.isForced && !isSaleOutline(eventType, record);
         if (!record.isChanged && !owed.has(record.id) && !isForced) continue;
-        round.queue(eventOf(eventType, round.cloudStoreId, record));
-        noteRecord(kind, record);
+        if (queueIfValid(eventOf(eventType, round.cloudStoreId, record), round)) noteRecord(kind, record);
         yield;
       }
       for (const id of ids) if (owed.has(id)) setOwed(kind, id, false);
@@ -52,6 +54,20 @@ export function aggregateModule(
       for (const kind of kinds) await inSlices(sendKind(kind, round));
     },
   };
+}
+
+/** A damaged sale or cash session must not keep the other records back. Without a note, each full pass tries it again. */
+function queueIfValid(event: OutgoingEvent, round: Round): boolean {
+  try {
+    round.queue(event);
+    return true;
+  } catch (error) {
+    if (!isInvalidOperation(error)) throw error;
+    const { eventType, aggregateType, aggregateId, idempotencyKey } = event;
+    const metadata = { phase: "MATERIALIZATION", eventType, aggregateType, aggregateId, errorCode: error.code };
+    createSyncLogOnce(`invalid-operation:${sha256(idempotencyKey)}`, "ERROR", error.message, metadata);
+    return false;
+  }
 }
 
 /** A sale that was only announced lacks its taxes and promotions. Publishing it would replace the whole one. */

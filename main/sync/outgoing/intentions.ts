@@ -114,13 +114,15 @@ export function prepareUsersRbacSyncEvent(
   return intention(access, event, version, newestWaitingRow(event)?.id);
 }
 
+const invalidOperationCode = "SYNC_OPERATION_PROJECTION_INVALID";
+
+export const isInvalidOperation = (error: unknown): error is AppError =>
+  error instanceof AppError && error.code === invalidOperationCode;
+
 export function prepareOperationalSyncEvent(event: LocalSyncEvent, options: PreparationOptions): LocalSyncEvent | null {
   const projection = projectionOf(operations, event);
   if (!projection || (event.payload as { rows: [{ id: string }] }).rows[0].id !== event.aggregateId) {
-    refuse(
-      "SYNC_OPERATION_PROJECTION_INVALID",
-      "L’opération à synchroniser est invalide ou ne correspond pas à son identité.",
-    );
+    refuse(invalidOperationCode, "L’opération à synchroniser est invalide ou ne correspond pas à son identité.");
   }
   return prepare(operations, event, projection, options);
 }

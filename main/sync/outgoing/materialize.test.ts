@@ -260,3 +260,20 @@ test("noted records are not sent", async () => {
   await noteAllRecords();
   expect(await sendChanges({ isFullPass: true })).toEqual([]);
 });
+
+test("a damaged sale is logged once and keeps nothing else back, and is sent when it is whole again", async () => {
+  const items = [{ productId: insertProduct({ stockQuantity: 5 }).id, quantity: 1 }];
+  const [damaged, sound] = [await sell(shop, items), await sell(shop, items)];
+  const sentSales = async (isFullPass: boolean) =>
+    (await sendChanges({ isFullPass }))
+      .filter(({ changeType }) => changeType === "SALE_AGGREGATE_V1")
+      .map(({ aggregateId }) => aggregateId);
+  db().update("SaleItem", { saleId: damaged.id }, { quantity: 0 });
+  expect([await sentSales(false), await sentSales(true), hasChangesToSend()]).toEqual([[sound.id], [], false]);
+  expect(db().many("SyncLog", { level: "ERROR" })).toMatchObject([
+    { metadataJson: expect.stringContaining(damaged.id) },
+  ]);
+
+  db().update("SaleItem", { saleId: damaged.id }, { quantity: 1 });
+  expect(await sentSales(false)).toEqual([damaged.id]);
+});

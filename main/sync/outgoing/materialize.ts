@@ -71,7 +71,7 @@ export function hasChangesToSend(): boolean {
   return enabledModules(settings).some((module) =>
     module.isCollection
       ? isCollectionDue(module.eventType)
-      : watchedBy(module).some((watched) => owedIds(watched).length > 0),
+      : watchedBy(module).some((watched) => owedIds(watched).length > 0) && (module.canSendOwed?.() ?? true),
   );
 }
 

@@ -23,6 +23,8 @@ export interface OutgoingModule {
   alsoWatched?: readonly Watched[];
   /** A collection is sent whole, in chunks. */
   isCollection?: boolean;
+  /** False while what the module owes has to wait. The scheduler then starts no run for it. */
+  canSendOwed?(): boolean;
   /** It must use `inSlices` for work of any length. */
   send(round: Round): Promise<void>;
 }

@@ -36,7 +36,8 @@ export const expiredRows = (): ExpiredRows[] => [
       AND NOT EXISTS (SELECT 1 FROM SyncConflict c WHERE c.status = 'OPEN' AND c.remoteEventId = old.remoteId)
       AND NOT EXISTS (SELECT 1 FROM SyncAggregateCheckpoint c
         WHERE c.aggregateType = old.aggregateType AND c.aggregateId = old.aggregateId
-          AND c.lastEventId = old.remoteId)`,
+          AND c.lastEventId = old.remoteId)
+      AND NOT EXISTS (SELECT 1 FROM CloudRbacMergeState m WHERE m.lastStoreRevision = old.storeRevision)`,
   },
   { table: sql`SyncLog`, age: sql`createdAt`, where: sql`createdAt < ${daysAgo(historyRetentionDays)}` },
   {

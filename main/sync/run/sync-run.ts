@@ -11,7 +11,11 @@ import { mayPush } from "../contract/event-types.ts";
 import { buildReferenceAliasEvents } from "../identity/own-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { prepareOutboxImageAssets } from "../media/asset-upload.ts";
-import { reconcileCloudMediaProjections, reconcileMediaOncePerHeartbeat } from "../media/reconciliation.ts";
+import {
+  reconcileCloudMediaProjections,
+  reconcileMediaOncePerHeartbeat,
+  withoutConfirmedChanges,
+} from "../media/reconciliation.ts";
 import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import { enqueueLocalEvent } from "../queue/outbox.ts";
@@ -144,7 +148,7 @@ async function pushAndPull(run: Run, rows: OutboxRow[], before: Received): Promi
       return { pullError };
     },
   );
-  return summarizeAfterPush(run, push, { ...before, ...after });
+  return summarizeAfterPush(run, push, { ...before, ...after, media: withoutConfirmedChanges(before.media) });
 }
 
 async function pullAfterPush(): Promise<JournalCatchUpResult> {
