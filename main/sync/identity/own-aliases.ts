@@ -3,8 +3,8 @@
 import type { Row } from "../../../schema/tables.ts";
 import { compareCollated } from "../../../shared/canonical-json.ts";
 import { isRecord, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
-import { getDatabaseClient } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
+import { type DatabaseClient, getDatabaseClient, transaction } from "../../database/client.ts";
+import { among, sql } from "../../database/layer/index.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import {
   type Alias,
@@ -17,6 +17,7 @@ import {
 import { plainDigest } from "../contract/digests.ts";
 import { type LocalSyncEvent, payloadSchemaVersion, rowChunks } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
+import { enqueueLocalEvent } from "../queue/outbox.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { type AliasScope, appliedEvents, provenTarget, scopedStoreId } from "./alias-proof.ts";
 import { resolveSyncDependencyId, unlessRefused } from "./dependencies.ts";
@@ -24,6 +25,29 @@ import { resolveSyncDependencyId, unlessRefused } from "./dependencies.ts";
 type Mapping = Pick<Row<"CloudEntityMap">, "localId" | "cloudId">;
 
 const eventType = "REFERENCE_ALIASES_V1";
+
+/** What the aliases were last built from. Building them reads every mapping, which is too much after each sale. */
+const lastSources = new WeakMap<DatabaseClient, string>();
+
+/** A run that a user asked for always builds them. */
+export function queueReferenceAliases(settings: CloudSettings, user: { storeId: string; userId: string } | null): void {
+  const sources = aliasSources(settings);
+  if (!user && sources === lastSources.get(getDatabaseClient())) return;
+  transaction(() => {
+    for (const event of buildReferenceAliasEvents(settings, user?.storeId)) {
+      enqueueLocalEvent({ ...event, actorUserId: user?.userId });
+    }
+  });
+  lastSources.set(getDatabaseClient(), sources);
+}
+
+/** A new alias or proof comes only with a version of the registers, the users or the catalog. */
+function aliasSources({ storeId, deviceId }: CloudSettings): string {
+  const aggregateTypes = Object.values(referenceTypes).map(({ proofType }) => eventTypes[proofType].aggregateType);
+  const versions = getDatabaseClient().query(sql`
+    SELECT total(cloudVersion) FROM SyncAggregateCheckpoint WHERE aggregateType ${among(aggregateTypes)}`);
+  return JSON.stringify([storeId, deviceId, versions]);
+}
 
 /** The same aliases always give the same keys. One that can't be proven yet is left out. */
 export function buildReferenceAliasEvents(

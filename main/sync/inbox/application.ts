@@ -1,6 +1,4 @@
-// One pass over the inbox: the due events are applied in journal order, each in a transaction of its own.
-
-import { setImmediate as yieldToOthers } from "node:timers/promises";
+// One pass over the inbox: the due events are applied in journal order, each whole or not at all.
 import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, type Sql, sql } from "../../database/layer/index.ts";
@@ -9,9 +7,11 @@ import { repairRefusedCatalogVersions } from "../catalog-repair/refused-versions
 import { convergeEqualConflicts } from "../conflicts/convergence.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
+import { carriesFiles } from "../media/event-files.ts";
+import { inSlices, type Steps } from "../outgoing/slices.ts";
 import { dueConditions } from "../queue/due-rows.ts";
 import type { InboxRow } from "../queue/rows.ts";
-import { applyReceivedEvent, type Outcome } from "./event-transaction.ts";
+import { type ApplyContext, applyEvent, applyEventWithFiles, type Outcome } from "./event-transaction.ts";
 import { recordInboxFailure } from "./failure.ts";
 import { requeueNowApplicableInboxEvents } from "./requeue.ts";
 
@@ -34,39 +34,75 @@ export async function applyPendingInboxEvents(
 ): Promise<ApplyResult> {
   if (!bootstrap) await clearProvenBlocks(settings);
   requeueNowApplicableInboxEvents(settings);
-  const result = { appliedCount: 0, failedCount: 0, attemptedCount: 0 };
-  const blockedAggregates = new Set<string | null>();
-  let handledCount = 0;
-  for (const { id, aggregateType, aggregateId } of readyInboxRows(settings, bootstrap)) {
-    await yieldToOthers();
-    result.attemptedCount++;
-    const aggregate = aggregateType && aggregateId ? `${aggregateType}\0${aggregateId}` : null;
-    if (aggregate && blockedAggregates.has(aggregate)) continue;
-    const outcome = await attempt(id, settings, bootstrap);
-    if (outcome === "APPLIED") result.appliedCount++;
-    else blockedAggregates.add(aggregate);
-    if (outcome === "FAILED") result.failedCount++;
-    // Rows that wait for their own aggregate don't count, or one open conflict could hold up every later event.
-    if (outcome !== "HELD_BY_OUTBOX" && ++handledCount === inboxPassSize) break;
+  const pass = new Pass(readyInboxRows(settings, bootstrap));
+  const context = { settings, bootstrap };
+  // Files are written outside a transaction, so an event that brings some interrupts the slices.
+  for (;;) {
+    const row = await inSlices(applyUpToFiles(pass, context));
+    if (!row) break;
+    pass.record(row, await applyEventWithFiles(row, context).catch((error) => failed(row, error)));
   }
   await fillInLateLinks();
-  return result;
+  return pass.result;
 }
+
+/** Applies the rows of the pass until one brings files, and returns that one. */
+function* applyUpToFiles(pass: Pass, context: ApplyContext): Steps<InboxRow | null> {
+  for (let row = pass.nextRow(); row; row = pass.nextRow()) {
+    if (carriesFiles(row.changeType)) return row;
+    try {
+      pass.record(row, applyEvent(row, context));
+    } catch (error) {
+      pass.record(row, failed(row, error));
+    }
+    yield;
+  }
+  return null;
+}
+
+function failed(row: InboxRow, error: unknown): "FAILED" {
+  recordInboxFailure(row, error);
+  return "FAILED";
+}
+
+/** Hands out the due rows, except those behind an event of their aggregate that was not applied. */
+class Pass {
+  readonly result: ApplyResult = { appliedCount: 0, failedCount: 0, attemptedCount: 0 };
+  readonly #dueRows: Iterator<DueRow>;
+  readonly #blockedAggregates = new Set<string>();
+  #handledCount = 0;
+
+  constructor(dueRows: Iterator<DueRow>) {
+    this.#dueRows = dueRows;
+  }
+
+  nextRow(): InboxRow | null {
+    while (this.#handledCount < inboxPassSize) {
+      const { done, value: due } = this.#dueRows.next();
+      if (done) break;
+      this.result.attemptedCount++;
+      if (!this.#blockedAggregates.has(aggregateName(due))) return getDatabaseClient().get("SyncInbox", { id: due.id });
+    }
+    return null;
+  }
+
+  record(row: InboxRow, outcome: Outcome | "FAILED"): void {
+    if (outcome === "APPLIED") this.result.appliedCount++;
+    else this.#blockedAggregates.add(aggregateName(row));
+    if (outcome === "FAILED") this.result.failedCount++;
+    // Rows that wait for their own aggregate don't count, or one open conflict could hold up every later event.
+    if (outcome !== "HELD_BY_OUTBOX") this.#handledCount++;
+  }
+}
+
+/** An event without an aggregate stands alone. */
+const aggregateName = ({ id, aggregateType, aggregateId }: DueRow): string =>
+  aggregateType && aggregateId ? `${aggregateType}\0${aggregateId}` : id;
 
 /** Some conflicts and refused versions need no person. Ending them first lets the events behind them through. */
 async function clearProvenBlocks({ storeId, modulesJson }: CloudSettings): Promise<void> {
   await convergeEqualConflicts(storeId);
   if (storeId && parseStoredModules(modulesJson).receiveProductsCatalog) repairRefusedCatalogVersions(storeId);
-}
-
-async function attempt(id: string, settings: CloudSettings, bootstrap: boolean): Promise<Outcome | "FAILED"> {
-  const row = getDatabaseClient().get("SyncInbox", { id });
-  try {
-    return await applyReceivedEvent(row, settings, bootstrap);
-  } catch (error) {
-    recordInboxFailure(row, error);
-    return "FAILED";
-  }
 }
 
 type DueRow = Pick<InboxRow, "id" | "aggregateType" | "aggregateId" | "storeRevisionNumber" | "createdAt">;

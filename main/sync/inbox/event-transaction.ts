@@ -13,10 +13,10 @@ import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
-import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
+import { parseRevision, positiveRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { compactPayload } from "../media/compaction.ts";
-import { carriesFiles, withEventFiles } from "../media/event-files.ts";
+import { withEventFiles } from "../media/event-files.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
 import { waitingStates } from "../queue/due-rows.ts";
@@ -26,15 +26,23 @@ import { applyUnlessOvertaken } from "./overtaken-chunks.ts";
 /** A held row stays exactly as it was, and is due again at the next pass. */
 export type Outcome = "APPLIED" | "HELD_BY_CLOCK" | "HELD_BY_OUTBOX";
 
-export async function applyReceivedEvent(row: InboxRow, settings: CloudSettings, bootstrap: boolean): Promise<Outcome> {
-  const apply = (files: EventFiles) => transaction(() => applyUnlessHeld(row, files, settings, bootstrap));
-  if (!carriesFiles(row.changeType) || obstacleTo(row, bootstrap)) return apply([]);
+export interface ApplyContext {
+  settings: CloudSettings;
+  /** The event is part of a snapshot: neither its version nor a local change holds it. */
+  bootstrap: boolean;
+}
+
+export const applyEvent = (row: InboxRow, context: ApplyContext, files: EventFiles = []): Outcome =>
+  transaction(() => applyUnlessHeld(row, files, context));
+
+export async function applyEventWithFiles(row: InboxRow, context: ApplyContext): Promise<Outcome> {
+  if (obstacleTo(row, context.bootstrap)) return applyEvent(row, context);
   // A sale can come while the files are written. The event is then held, and the old image must stay.
   const held = new Error("The event is held");
   try {
     return await withEventFiles(row, (files) => {
-      if (obstacleTo(row, bootstrap)) throw held;
-      return apply(files);
+      if (obstacleTo(row, context.bootstrap)) throw held;
+      return applyEvent(row, context, files);
     });
   } catch (error) {
     if (error === held) return "HELD_BY_CLOCK";
@@ -43,7 +51,7 @@ export async function applyReceivedEvent(row: InboxRow, settings: CloudSettings,
 }
 
 /** The guards read in the transaction that writes, so no sale can come between them. A failure rolls all of it back. */
-function applyUnlessHeld(row: InboxRow, files: EventFiles, settings: CloudSettings, bootstrap: boolean): Outcome {
+function applyUnlessHeld(row: InboxRow, files: EventFiles, { settings, bootstrap }: ApplyContext): Outcome {
   const obstacle = obstacleTo(row, bootstrap);
   if (obstacle === "ALREADY_APPLIED") return markAlreadyApplied(row, settings);
   // Only users and roles can be merged with changes that are still unsent.
@@ -142,8 +150,7 @@ function isOwnConfirmedEvent(row: InboxRow, { storeId, deviceId }: CloudSettings
 function completeCheckpoint(row: InboxRow): void {
   const { aggregateVersion: cloudVersion, remoteId: lastEventId, storeRevision } = row;
   const aggregate = aggregateOf(row);
-  const isRevision = storeRevision !== "0" && canonicalRevision(storeRevision) === storeRevision;
-  if (!aggregate || !cloudVersion || !lastEventId || !storeRevision || !isRevision) return;
+  if (!aggregate || !cloudVersion || !lastEventId || !positiveRevision(storeRevision)) return;
   // An image was pushed without the data that it has here.
   const hashes = [row.payloadJson, compactPayload(row.changeType, row.payloadJson)].map(sha256);
   getDatabaseClient().update(

@@ -10,22 +10,25 @@ export type Steps<Result = void> = Generator<void, Result>;
  * Runs the steps in transactions of about 10 ms, and lets the till sell between them. A step that fails is rolled back
  * alone: the steps before it stay.
  */
-export async function inSlices(steps: Steps): Promise<void> {
+export async function inSlices<Result>(steps: Steps<Result>): Promise<Result> {
   for (;;) {
     await yieldToOthers();
-    const outcome = transaction(() => runSlice(steps));
-    if (outcome === "done") return;
-    if (outcome !== "more") throw outcome.error;
+    const end = transaction(() => runSlice(steps));
+    if (!end) continue;
+    if ("error" in end) throw end.error;
+    return end.result;
   }
 }
 
-function runSlice(steps: Steps): "done" | "more" | { error: unknown } {
+/** Null while steps are left. */
+function runSlice<Result>(steps: Steps<Result>): { result: Result } | { error: unknown } | null {
   const endMs = performance.now() + sliceMs;
   try {
     do {
-      if (transaction(() => steps.next()).done) return "done";
+      const step = transaction(() => steps.next());
+      if (step.done) return { result: step.value };
     } while (performance.now() < endMs);
-    return "more";
+    return null;
   } catch (error) {
     return { error };
   }

@@ -3,6 +3,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { ensureLocalSettings } from "../connection/settings.ts";
 import { type ApplyResult, applyPendingInboxEvents } from "../inbox/application.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import { syncPullBatchSize } from "../transport/journal-page.ts";
 import { acknowledgeAppliedRevision, advanceAppliedRevision } from "./applied-revision.ts";
@@ -20,7 +21,7 @@ interface CatchUpOptions {
 
 export async function catchUpCloudJournal(options: CatchUpOptions = {}): Promise<JournalCatchUpResult> {
   let totals = await pullAndApplyPages(options);
-  for (let pass = 1; pass <= maxPasses; pass++) {
+  for (let pass = 1; pass <= maxPasses && totals.attemptedCount > 0; pass++) {
     const applied = await applyPendingInboxEvents(ensureLocalSettings());
     totals = addTotals(totals, applied);
     if (applied.appliedCount === 0) break;
@@ -40,7 +41,7 @@ async function pullAndApplyPages({ protectLocalChanges }: CatchUpOptions): Promi
   for (let pass = 1; pass <= maxPasses; pass++) {
     const settings = ensureLocalSettings();
     const page = await pullCloudEvents(settings);
-    if (pass === 1) await protectLocalChanges?.();
+    if (pass === 1 && hasPendingLocalChanges()) await protectLocalChanges?.();
     const done = { ...page, ...(await applyPendingInboxEvents(ensureLocalSettings())) };
     totals = totals ? addTotals(totals, done) : done;
     if (!page.hasMore && page.pulledCount < syncPullBatchSize) return totals;

@@ -8,7 +8,7 @@ import { maskApiUrl } from "../connection/api-url.ts";
 import { requireCloudAction } from "../connection/permissions.ts";
 import { ensureLocalSettings, statusFromSettings, updateLocalSettings } from "../connection/settings.ts";
 import { mayPush } from "../contract/event-types.ts";
-import { buildReferenceAliasEvents } from "../identity/own-aliases.ts";
+import { queueReferenceAliases } from "../identity/own-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { prepareOutboxImageAssets } from "../media/asset-upload.ts";
 import {
@@ -18,7 +18,6 @@ import {
 } from "../media/reconciliation.ts";
 import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
-import { enqueueLocalEvent } from "../queue/outbox.ts";
 import { type OutboxRow, openQueueCounts, queueCounts } from "../queue/rows.ts";
 import { ensureV2AggregateBaseline } from "./baseline.ts";
 import { recordCapabilities } from "./capability-resume.ts";
@@ -113,20 +112,12 @@ function skipUnconfigured(run: Run): SyncRunResult {
 
 async function pullBeforePush(run: Run, protectLocalChanges?: () => Promise<unknown>): Promise<Received> {
   const totals = await catchUpCloudJournal({ protectLocalChanges });
-  queueReferenceAliases(run, totals);
+  const takesAliases =
+    totals.referenceAliasesVersion === 1 && mayPush("REFERENCE_ALIASES_V1", totals.capabilities ?? []);
+  if (takesAliases) queueReferenceAliases(run.settings, run.context);
   recordCapabilities(run.settings, totals);
   const reconcileMedia = run.context ? reconcileCloudMediaProjections : reconcileMediaOncePerHeartbeat;
   return { totals, media: await reconcileMedia(ensureLocalSettings()) };
-}
-
-/** Only a cloud that says it knows aliases gets them. */
-function queueReferenceAliases({ settings, context }: Run, page: JournalCatchUpResult): void {
-  if (page.referenceAliasesVersion !== 1 || !mayPush("REFERENCE_ALIASES_V1", page.capabilities ?? [])) return;
-  transaction(() => {
-    for (const event of buildReferenceAliasEvents(settings, context?.storeId)) {
-      enqueueLocalEvent({ ...event, actorUserId: context?.userId });
-    }
-  });
 }
 
 function uploadAndPush(run: Run, claimed: OutboxRow[], before: Received): Promise<SyncRunResult> {
