@@ -197,12 +197,16 @@ test("cancels a return, and its late answer leaves the dialog of another one ope
   expect(await dialog().textContent()).toContain(second.returnNumber);
 });
 
-test("creates a customer after a wrong limit and a taken phone, then deactivates and activates her", async () => {
+test("creates a customer after a wrong e-mail, a wrong limit and a taken phone, then deactivates and activates her", async () => {
   insertCustomer({ name: "Bio Rachid", phone: "97 00 00 01" });
   await openSignedInPage(shop, { path: "/customers" });
   await button("Nouveau client").click();
   await field("Nom").fill("Dossou");
   await field("Téléphone").fill("97000001");
+  await field("Email").fill("dossou.bj");
+  await button("Créer le client").click();
+  await waitForText("Saisissez une adresse email valide", dialog());
+  await field("Email").fill("");
   await field("Limite crédit").fill("mille");
   await button("Créer le client").click();
   await waitForText("doit être un montant valide", dialog());

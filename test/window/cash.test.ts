@@ -10,8 +10,10 @@ import {
   goTo,
   holdReplies,
   intercept,
+  isUncovered,
   openSignedInPage,
   page,
+  pressKeys,
   refuseRequests,
   row,
   rows,
@@ -116,6 +118,26 @@ test("a deposit is recorded and cancelled at the till, and Escape gives the scan
 
   await button("Fermer", panel()).press("Escape");
   await expect.poll(() => scanField().evaluate((input) => input.matches(":focus"))).toBe(true);
+});
+
+test("by touch, the keypad leaves the whole form in sight, and no toast lies on a control", async () => {
+  await openTill({ touch: true });
+  await button("Opérations caisse").tap();
+  await panel().getByTitle("Correction", { exact: true }).tap();
+  await field("Raison", panel()).fill("Comptage");
+  await field("Montant", panel()).fill("500");
+  await field("PIN manager").tap();
+  await button("7", touchKeyboard()).waitFor();
+  for (const control of [field("Montant", panel()), button("Enregistrer")])
+    expect(await isUncovered(control)).toBe(true);
+  await pressKeys("✓");
+  await button("Fermer", panel()).tap();
+
+  // From the second one on, their usual place is over the scan field.
+  for (const _ of [1, 2, 3]) await page.evaluate("dispatchEvent(new Event('orvela-pos-refresh'))");
+  await expect.poll(() => page.locator(".toast").count()).toBe(3);
+  const [toasts, scanBox] = [await page.locator(".toasts").boundingBox(), await scanField().boundingBox()];
+  expect(toasts?.y).toBeGreaterThan((scanBox?.y ?? 0) + (scanBox?.height ?? 0));
 });
 
 test("a withdrawal whose reply is lost holds the panel open, and its retry records nothing twice", async () => {

@@ -22,6 +22,7 @@ export function ApprovalFields({ field, required = true, disabled }: ApprovalFie
       />
       <Field
         type="password"
+        keyboard="integer"
         label={t("cashOperations.form.managerPin")}
         required={required}
         disabled={disabled}

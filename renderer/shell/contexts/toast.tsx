@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useCallback, useContext, useState } from "react";
 import { errorMessage } from "../errors.ts";
 import { Toast } from "../kit/notice.tsx";
+import { Toasts } from "../kit/toasts.tsx";
 
 type ToastTone = "good" | "bad" | "neutral";
 type PushToast = (text: string, tone?: ToastTone) => void;
@@ -26,13 +27,13 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   return (
     <ToastContext value={push}>
       {children}
-      <div className="toasts" role="status">
+      <Toasts>
         {toasts.map(({ id, text, tone }) => (
           <Toast key={id} tone={tone}>
             {text}
           </Toast>
         ))}
-      </div>
+      </Toasts>
     </ToastContext>
   );
 }

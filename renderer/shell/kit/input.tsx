@@ -18,7 +18,8 @@ import { cssVariables } from "./css-variables.ts";
 import type { Icon } from "./icon.ts";
 
 export interface ControlLook {
-  size?: "sm" | "md" | "lg";
+  /** "xl" is for the one amount that a form is about. */
+  size?: "sm" | "md" | "lg" | "xl";
   density?: "comfortable" | "compact";
   invalid?: boolean;
   fullWidth?: boolean;

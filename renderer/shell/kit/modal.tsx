@@ -94,7 +94,7 @@ function OpenModal({
         tabIndex={-1}
         {...rest}
         ref={box}
-        className={classNames("modal", size, "ui-modal", `ui-modal-${size}`, className)}
+        className={classNames("modal", size, className)}
         onKeyDown={keepTabInside}
       >
         <header>

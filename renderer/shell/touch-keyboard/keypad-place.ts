@@ -6,6 +6,8 @@ interface Span {
 const marginPx = 12;
 const widestPx = 360;
 const narrowestPx = 280;
+/** What the narrowest keypad needs beside a form. */
+export const keypadRoomPx = narrowestPx + 2 * marginPx;
 
 /**
  * Where the keys for numbers stand across the window: right beside the form if there is room, otherwise at the edge

@@ -2,7 +2,7 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from "react";
 import { fieldFrame } from "../kit/focus-field.ts";
 import type { TouchField } from "./field.ts";
-import { placeKeypad } from "./keypad-place.ts";
+import { keypadRoomPx, placeKeypad } from "./keypad-place.ts";
 import { isNumericMode } from "./keys.ts";
 import { afterPress } from "./press.ts";
 import type { OpenField } from "./use-open-field.ts";
@@ -50,23 +50,37 @@ export function useFieldInSight(
   }, [keyboard, openField]);
 
   useLayoutEffect(() => {
-    if (isOpen) return () => void document.documentElement.style.removeProperty("--keyboard-height");
+    if (!isOpen) return;
+    return () => {
+      for (const name of ["--keyboard-height", "--keypad-room"]) document.documentElement.style.removeProperty(name);
+    };
   }, [isOpen]);
 }
 
 function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean): void {
   const form = field.closest(".modal, .popup") ?? field.closest(".card") ?? field.form ?? field;
+  const root = document.documentElement.style;
   keys.removeAttribute("style");
+  root.removeProperty("--keypad-room");
   if (isKeypad) {
-    const { left, width } = placeKeypad(form.getBoundingClientRect(), field.getBoundingClientRect(), innerWidth);
-    Object.assign(keys.style, { left: `${left}px`, width: `${width}px`, margin: "0" });
+    standBeside(keys, form, field);
+    // A wide dialog moves aside: above the keypad only a strip of it would be left.
+    if (form.matches(".modal") && sharesColumn(form, keys)) {
+      root.setProperty("--keypad-room", `${keypadRoomPx}px`);
+      standBeside(keys, form, field);
+    }
     // The button that saves the page stays within reach.
     const bar = field.closest(".page")?.querySelector(":scope > .action-bar");
     if (bar instanceof HTMLElement) keys.style.marginBottom = `${bar.offsetHeight}px`;
   }
   // Dialogs, popups and toasts make room by this height.
   const height = sharesColumn(form, keys) ? innerHeight - keys.offsetTop : 0;
-  document.documentElement.style.setProperty("--keyboard-height", `${height}px`);
+  root.setProperty("--keyboard-height", `${height}px`);
+}
+
+function standBeside(keypad: HTMLElement, form: Element, field: TouchField): void {
+  const { left, width } = placeKeypad(form.getBoundingClientRect(), field.getBoundingClientRect(), innerWidth);
+  Object.assign(keypad.style, { left: `${left}px`, width: `${width}px`, margin: "0" });
 }
 
 function reveal(frame: Element, keys: HTMLElement, page: HTMLElement | null): void {

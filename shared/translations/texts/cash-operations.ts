@@ -49,7 +49,7 @@ export const cashOperations = {
     insufficientCash: ["Le retrait dépasse les espèces attendues dans cette caisse.", "The withdrawal is more than the expected cash in this till.", "A retirada ultrapassa o dinheiro esperado nesta caixa."],
     balanceChanged: ["Le solde de caisse a changé. Revenez au formulaire et vérifiez le nouveau récapitulatif.", "The till balance has changed. Go back to the form and check the new summary.", "O saldo da caixa mudou. Volte ao formulário e verifique o novo resumo."],
     sessionChanged: ["La session de caisse a changé. Vérifiez la session avant de préparer le retrait.", "The cash session has changed. Check the session before you prepare the withdrawal.", "A sessão de caixa mudou. Verifique a sessão antes de preparar a retirada."],
-    approvalRequired: ["L’identifiant et le PIN manager sont obligatoires pour chaque retrait.", "Each withdrawal needs a manager’s username and PIN.", "O utilizador e o PIN do gestor são obrigatórios para cada retirada."],
+    approvalRequired: ["L’identifiant et le PIN manager sont obligatoires pour chaque retrait.", "Each withdrawal needs a manager’s valid username and PIN.", "Cada retirada exige um utilizador e um PIN de gestor válidos."],
     requestConflict: [
       "Cette demande a déjà été utilisée avec un autre contenu. Vérifiez l’historique avant de préparer un nouveau retrait.",
       "This request was already used with other content. Check the history before you prepare a new withdrawal.",

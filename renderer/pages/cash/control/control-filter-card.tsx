@@ -1,4 +1,3 @@
-import { ListFilter } from "lucide-react";
 import { cashDrawerHardwareStatuses, cashDrawerReasons } from "../../../../shared/cash/cash-drawer.ts";
 import { cashOperationTypes } from "../../../../shared/cash/cash-operations.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -38,7 +37,7 @@ export function ControlFilterCard(props: ControlFilterCardProps) {
   }));
   const ListFilters = tab === "OPERATIONS" ? OperationFilters : DrawerFilters;
   return (
-    <Card density="compact" heading={t("cashControl.filters.title")}>
+    <Card density="compact" eyebrow={t("cashControl.filters.title")}>
       <form className="filters" onSubmit={submitOnly(onApply)}>
         <PeriodFields presets={datePresets} period={filters} onChange={onChange} />
         <OptionField
@@ -57,12 +56,10 @@ export function ControlFilterCard(props: ControlFilterCardProps) {
         />
         <ListFilters filters={filters} onChange={onChange} />
         <div className="row push">
-          <Button type="button" variant="secondary" onClick={onReset}>
+          <Button type="button" variant="ghost" onClick={onReset}>
             {t("common.actions.reset")}
           </Button>
-          <Button icon={ListFilter} loading={isLoading}>
-            {t("common.actions.filter")}
-          </Button>
+          <Button loading={isLoading}>{t("common.actions.filter")}</Button>
         </div>
       </form>
     </Card>

@@ -82,9 +82,10 @@ function ListCard<Row extends CashOperationView | CashDrawerEventView>(props: Li
 export function Impact({ operation }: { operation: CashOperationView }) {
   const { t } = useI18n();
   const { status, signedAmountCents: cents } = operation;
+  if (status === "CANCELLED") return <span className="soft">{t("common.status.cancelled")}</span>;
   return (
     <span className={cents < 0 ? "due" : "good"}>
-      {status === "CANCELLED" ? t("common.status.cancelled") : <SignedAmount cents={cents} />}
+      <SignedAmount cents={cents} />
     </span>
   );
 }

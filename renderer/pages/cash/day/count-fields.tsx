@@ -26,6 +26,7 @@ export function CountFields({ act, form, count, isLoading, isBusy, onChange }: C
     <Section className={styles.count}>
       <div className="form-grid two">
         <AmountField
+          size="xl"
           label={label}
           required
           data-touch-label={isOpening ? t("cashSession.open.countedTouch") : label}

@@ -103,7 +103,14 @@ function DrawerDialog({ busy, onClose }: { busy: Busy; onClose: () => void }) {
         maxLength={500}
         {...field("note")}
       />
-      <Field type="password" label={t("cashDrawer.userPin")} required maxLength={32} {...field("userPin")} />
+      <Field
+        type="password"
+        keyboard="integer"
+        label={t("cashDrawer.userPin")}
+        required
+        maxLength={32}
+        {...field("userPin")}
+      />
       {(session || isLoading) && (
         <Field
           readOnly

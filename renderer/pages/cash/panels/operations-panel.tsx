@@ -7,7 +7,7 @@ import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Button, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
+import { Button, classNames, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { refreshEvent, sendWindowEvent } from "../../../shell/window-events.ts";
 import type { CashOperationInput, CashOperationView, SessionOperations } from "../records.ts";
@@ -113,42 +113,44 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
           </>
         }
       >
-        <p id={descriptionId} className="small soft">
-          {t("cashOperations.page.description")}
-        </p>
-        {showsHistory && <UncertainNotice onReturn={() => setShowsHistory(false)} />}
-        <ErrorLine onRetry={list.reload}>{list.error ? errorMessage(list.error) : null}</ErrorLine>
-        {!session && !list.isLoading && (
-          <EmptyState icon={Wallet} title={t("cashOperations.empty.title")}>
-            {t("cashOperations.empty.description")}
-          </EmptyState>
-        )}
-        <OperationKinds
-          chosen={chosen?.type}
-          hasSession={session !== null}
-          disabled={list.isLoading || isLocked}
-          onChoose={(type) => setChosen({ type, turn: (chosen?.turn ?? 0) + 1 })}
-        />
-        <div className={styles.work}>
-          {chosen && (
-            <OperationForm
-              key={chosen.turn}
-              type={chosen.type}
-              expectedCashCents={session?.expectedCashCents}
-              busy={busy}
-              disabled={isLocked}
-              onSubmit={submit}
-              onCancel={() => setChosen(null)}
-            />
+        <div className={styles.content}>
+          <p id={descriptionId} className="small soft">
+            {t("cashOperations.page.description")}
+          </p>
+          {showsHistory && <UncertainNotice onReturn={() => setShowsHistory(false)} />}
+          <ErrorLine onRetry={list.reload}>{list.error ? errorMessage(list.error) : null}</ErrorLine>
+          {!session && !list.isLoading && (
+            <EmptyState icon={Wallet} title={t("cashOperations.empty.title")}>
+              {t("cashOperations.empty.description")}
+            </EmptyState>
           )}
-          <div className="stack">
-            {reply && <OperationSummary summary={reply.summary} />}
-            <OperationHistory
-              operations={reply?.operations ?? []}
-              isLoading={list.isLoading}
-              disabled={isLocked}
-              onCancel={setIdToCancel}
-            />
+          <OperationKinds
+            chosen={chosen?.type}
+            hasSession={session !== null}
+            disabled={list.isLoading || isLocked}
+            onChoose={(type) => setChosen({ type, turn: (chosen?.turn ?? 0) + 1 })}
+          />
+          <div className={styles.work}>
+            {chosen && (
+              <OperationForm
+                key={chosen.turn}
+                type={chosen.type}
+                expectedCashCents={session?.expectedCashCents}
+                busy={busy}
+                disabled={isLocked}
+                onSubmit={submit}
+                onCancel={() => setChosen(null)}
+              />
+            )}
+            <div className={classNames("stack", styles.history)}>
+              {reply && <OperationSummary summary={reply.summary} />}
+              <OperationHistory
+                operations={reply?.operations ?? []}
+                isLoading={list.isLoading}
+                disabled={isLocked}
+                onCancel={setIdToCancel}
+              />
+            </div>
           </div>
         </div>
       </Modal>

@@ -122,7 +122,7 @@ function LineChoices({ row, reason, change }: LineChoicesProps) {
         />
       )}
       <span className="row grow">
-        {t("returns.columns.reason")}
+        <b>{t("returns.columns.reason")}</b>
         <Input
           size="sm"
           keyboard="text"

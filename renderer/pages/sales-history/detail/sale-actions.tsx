@@ -1,4 +1,4 @@
-import { ArrowLeft, Clipboard, Printer, RotateCcw, Shield } from "lucide-react";
+import { Clipboard, Printer, RotateCcw, Shield } from "lucide-react";
 import type { SaleDetail, SaleStatus } from "../../../../shared/sales/sale-detail.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -82,12 +82,6 @@ export function SaleActions({ sale, failure, printing, onCancel }: SaleActionsPr
           {t("sales.detail.audit")}
         </Button>
       )}
-      <Button
-        size="sm"
-        icon={ArrowLeft}
-        title={t("sales.detail.backToHistory")}
-        onClick={() => goTo("/sales/history")}
-      />
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { ReceiptText } from "lucide-react";
+import { ArrowLeft, ReceiptText } from "lucide-react";
 import { useState } from "react";
 import { useParams } from "react-router";
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
@@ -44,6 +44,9 @@ function SalePage({ id }: { id: string }) {
   const printing = useReceiptPrinting(failure);
   const [isCancelOpen, setCancelOpen] = useState(false);
 
+  const backLabel = t("sales.detail.backToHistory");
+  const goBack = () => goTo("/sales/history");
+
   function openCancel() {
     failure.report(null);
     setCancelOpen(true);
@@ -55,8 +58,8 @@ function SalePage({ id }: { id: string }) {
         <ErrorLine>{failure.text}</ErrorLine>
         {error ? (
           <div>
-            <Button variant="secondary" onClick={() => goTo("/sales/history")}>
-              {t("sales.detail.backToHistory")}
+            <Button variant="secondary" onClick={goBack}>
+              {backLabel}
             </Button>
           </div>
         ) : (
@@ -72,6 +75,7 @@ function SalePage({ id }: { id: string }) {
     <main className="page">
       <PageHead
         eyebrow={t("sales.detail.eyebrow")}
+        start={<Button variant="ghost" icon={ArrowLeft} title={backLabel} onClick={goBack} />}
         title={<span className="cut">{sale.reference}</span>}
         description={subtitle.join(" · ")}
       >

@@ -30,7 +30,6 @@ export function ServicePicker({ onSelect, onClose }: ServicePickerProps) {
       size="lg"
       title={t("services.add")}
       className={styles.picker}
-      data-service-picker
       // The touch keyboard would cover the services before anybody has asked for it.
       firstFocus={hasTouchKeyboard ? ".modal-close-button" : "input"}
       onClose={onClose}

@@ -146,6 +146,7 @@ function LargeInput({ label, text, onText, ...rest }: KeypadFieldProps & Compone
     <span className={styles.typed} style={cssVariables({ characters: text.length })}>
       <Input
         {...rest}
+        size="xl"
         keyboard="off"
         aria-label={label}
         title={label}

@@ -50,7 +50,6 @@ export function ScanBar() {
             ref={field}
             size="lg"
             icon={ScanBarcode}
-            className={styles.input}
             placeholder={t("sales.scanPlaceholder")}
             aria-label={t("sales.posUi.scanner.touchLabel")}
             spellCheck={false}

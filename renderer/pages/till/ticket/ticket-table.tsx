@@ -31,9 +31,13 @@ export function TicketTable() {
   const pricedLines = useMemo(() => new Map(quote?.pricing.items.map((item) => [item.lineKey, item])), [quote]);
 
   const longest = (amounts: number[]) => amountText(Math.max(0, ...amounts)).length;
+  // A share of the ticket's discount makes a total smaller, but may give it decimals.
+  const totalsWithCents = quote?.pricing.items
+    .map((item) => item.finalSubtotalBeforeTaxCents)
+    .filter((cents) => cents % 100);
   const columnWidths = cssVariables({
     "price-characters": longest(lines.map((line) => line.sellable.priceCents)),
-    "total-characters": longest(lines.map(grossCents)),
+    "total-characters": Math.max(longest(lines.map(grossCents)), longest(totalsWithCents ?? [])),
   });
 
   function row(line: CartLine, index: number) {
