@@ -135,9 +135,11 @@ export function receiptFooter(
   { messageClass, lastLine }: { messageClass?: string; lastLine?: string | false | undefined } = {},
 ): Html | null {
   const thanks = config.content.showThankYou && config.identity.thankYouMessage;
+  // A new shop has the same sentence in both settings.
+  const message = settings.receiptFooterMessage?.trim() === thanks ? null : settings.receiptFooterMessage;
   const lines = [
     ...(thanks ? [html`<p class="thanks">${thanks}</p>`] : []),
-    ...textLines(settings.receiptFooterMessage, messageClass),
+    ...textLines(message, messageClass),
     ...(config.appearance.showPoweredBy ? [muted(t("receiptDocument.poweredBy"))] : []),
     ...(lastLine ? [muted(lastLine)] : []),
   ];

@@ -177,6 +177,17 @@ test("the code stands where the store wants it, or not at all", () => {
   expect(unreadable).toContain("Merci de votre achat.");
 });
 
+test.each([
+  ["Merci de votre achat.", true, ["Merci de votre achat."]],
+  ["Merci de votre achat.", false, ["Merci de votre achat."]],
+  ["À bientôt", true, ["Merci de votre achat.", "À bientôt"]],
+])("the footer message %s is printed once (thank-you line: %s)", (receiptFooterMessage, showThankYou, footer) => {
+  const sale = buildReceiptPreviewSale({ displayLanguage: "fr", taxMode: "DISABLED" }, soldAt);
+  const receiptConfig = { content: { showThankYou } };
+  const lines = linesOf(receiptHtml(sale, { ...settings, receiptFooterMessage, receiptConfig }));
+  expect(lines.slice(lines.lastIndexOf(sale.reference) + 1, -1)).toEqual(footer);
+});
+
 test("a reprint in the training profile says both", () => {
   const document = print({ options: { training: true, reprint: true, printedAt: soldAt } });
   const lines = linesOf(document);
