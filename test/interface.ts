@@ -60,6 +60,21 @@ export async function openInterface(
   return page;
 }
 
+export interface Credentials {
+  username: string;
+  pin: string;
+}
+
+/** Fills in the sign-in page, in whatever language it has. */
+export async function signInWithPin(page: Page, { username, pin }: Credentials): Promise<void> {
+  const pinField = page.locator(".pin input");
+  await pinField.waitFor();
+  await page.locator("form input").first().fill(username);
+  await pinField.fill(pin);
+  await pinField.press("Enter");
+  await pinField.waitFor({ state: "detached" });
+}
+
 type Methods = Record<string, Record<string, { channel: string }>>;
 
 /** Runs in the page, before its first script. */

@@ -6,6 +6,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
@@ -49,6 +50,12 @@ export async function startSpooler() {
     wineFilter: at("bin/wine-filter"),
     outputFolder: at("out"),
     takePages: (name: string) => takePages(at("out"), name),
+    /** The text of every document that the spooler was given, oldest first, with single blanks. */
+    documents: () =>
+      readdirSync(at("spool"))
+        .filter((name) => name.startsWith("d"))
+        .sort()
+        .map((name) => run("/usr/bin/pdftotext", "-layout", at(`spool/${name}`), "-").replaceAll(/\s+/g, " ")),
     async stop(): Promise<void> {
       delete process.env.CUPS_SERVER;
       daemon.kill();
@@ -108,6 +115,7 @@ Browsing No
 WebInterface No
 ErrorPolicy abort-job
 IdleExitTimeout 0
+PreserveJobFiles Yes
 <Location />
 Order allow,deny
 Allow all

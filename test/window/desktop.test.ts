@@ -8,8 +8,9 @@ import { readLastLocale } from "../../main/desktop/browser/last-language.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
 import { currentSystem, type PrintedDocument, type Printers } from "../../main/desktop/system.ts";
 import { eventually } from "../eventually.ts";
+import { newDataDirectory } from "../setup.ts";
 import { startDisplay } from "./display.ts";
-import { attachToWindow, newDataDirectory } from "./running-application.ts";
+import { attachToWindow } from "./running-application.ts";
 
 const folder = newDataDirectory();
 const onePixel = Buffer.from(

@@ -1,4 +1,5 @@
 // The page of the running test and the ways to use it. Each test opens its own page, which is closed when it ends.
+import { readFileSync } from "node:fs";
 import type { Browser, Locator, Page } from "playwright-core";
 import { expect, onTestFinished } from "vitest";
 import type { Channel } from "../../bridge/types.ts";
@@ -6,7 +7,7 @@ import { getDatabaseClient } from "../../main/database/client.ts";
 import { type Answer, answerRequest } from "../../main/runtime/dispatcher.ts";
 import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { addUserWith, giveRootCredentials, pin } from "../fixtures/users.ts";
-import { openBrowser, openInterface, type WindowSize } from "../interface.ts";
+import { type Credentials, openBrowser, openInterface, signInWithPin, type WindowSize } from "../interface.ts";
 import type { TestShop } from "../shop.ts";
 
 /** What a common till screen leaves for the window. */
@@ -38,12 +39,24 @@ let interceptors = new Map<string, Interceptor>();
 let uncaughtErrors: string[] = [];
 let addedUsers = 0;
 
-/** Shows the sign-in page. Call it in a test or in `beforeEach`. An error that the page does not catch fails the test. */
+/** The helpers below act on this page from now on. An error that it does not catch fails the test. */
+export function drive(opened: Page): void {
+  const ownErrors: string[] = [];
+  const note = (error: Error) => void ownErrors.push(String(error?.stack || error));
+  opened.setDefaultTimeout(20_000);
+  opened.on("pageerror", note);
+  onTestFinished(() => {
+    opened.off("pageerror", note);
+    expect(ownErrors, "errors that the page did not catch").toEqual([]);
+  });
+  [page, uncaughtErrors] = [opened, ownErrors];
+}
+
+/** Shows the sign-in page. Call it in a test or in `beforeEach`. */
 export async function openSignedOutPage(shop: TestShop, { touch, size, currency }: PageOptions = {}): Promise<Page> {
   if (touch !== undefined) setTouchKeyboardForTest(touch);
   if (currency) setCurrencyForTest(currency);
   const ownInterceptors = new Map<string, Interceptor>();
-  const ownErrors: string[] = [];
   browser ??= openBrowser();
   const opened = await openInterface(await browser, shop.desktop, size ?? (touch ? tillSize : undefined), {
     hasTouch: touch ?? false,
@@ -52,13 +65,9 @@ export async function openSignedOutPage(shop: TestShop, { touch, size, currency 
       return ownInterceptors.get(channel)?.(askService) ?? askService();
     },
   });
-  opened.setDefaultTimeout(20_000);
-  opened.on("pageerror", (error) => ownErrors.push(String(error?.stack || error)));
-  onTestFinished(async () => {
-    await opened.context().close();
-    expect(ownErrors, "errors that the page did not catch").toEqual([]);
-  });
-  [page, interceptors, uncaughtErrors] = [opened, ownInterceptors, ownErrors];
+  drive(opened);
+  interceptors = ownInterceptors;
+  onTestFinished(() => opened.context().close());
   return opened;
 }
 
@@ -105,6 +114,13 @@ export const button = (name: string | RegExp, within: Scope = page) =>
   within.getByRole("button", { name, exact: true });
 export const field = (name: string | RegExp, within: Scope = page) => within.getByLabel(name, { exact: true });
 export const link = (name: string | RegExp, within: Scope = page) => within.getByRole("link", { name, exact: true });
+export const checkbox = (name: string | RegExp, within: Scope = page) => within.getByRole("checkbox", { name });
+export const heading = (name: string) => page.getByRole("heading", { name });
+export const group = (name: string) => page.getByRole("group", { name });
+export const region = (name: string) => page.getByRole("region", { name });
+export const errorLine = (within: Scope = page) => within.getByRole("alert");
+/** What stands beside a list and shows its selected record. */
+export const sidePanel = () => page.locator(".split > aside");
 export const dialog = (name?: string | RegExp) => page.getByRole("dialog", name ? { name } : {});
 export const searchField = (within: Scope = page) => within.getByRole("searchbox");
 export const rows = (within: Scope = page) => within.locator("tbody tr");
@@ -126,15 +142,35 @@ export const waitForToast = (text: string | RegExp) => waitForText(text, page.ge
 export const goTo = (path: string) => page.evaluate(`location.hash = ${JSON.stringify(path)}`);
 export const currentPath = () => page.evaluate<string>("location.hash.slice(1)");
 
-/** Signs in with the PIN of the fixtures, in whatever language the page has. */
-export async function signIn(username: string): Promise<void> {
-  const pinField = page.locator(".pin input");
-  await pinField.waitFor();
-  await page.locator("form input").first().fill(username);
-  await pinField.fill(pin);
-  await pinField.press("Enter");
-  await pinField.waitFor({ state: "detached" });
+/** Signs in with the PIN of the fixtures. */
+export const signIn = (username: string) => signInWithPin(page, { username, pin });
+
+export async function signOut(): Promise<void> {
+  await page.locator("[data-sidebar] [aria-haspopup=menu]").click();
+  await page.getByRole("menuitem", { name: "Déconnexion" }).click();
 }
+
+/** Fills in the fields with these labels, in this order. */
+export async function fillIn(values: Record<string, string | number>, within: Scope = page): Promise<void> {
+  for (const [label, value] of Object.entries(values)) await field(label, within).fill(String(value));
+}
+
+export const approveAs = ({ username, pin }: Credentials) =>
+  fillIn({ "Identifiant manager": username, "PIN manager": pin });
+
+/** Presses the button and returns the file that the page saves. */
+export async function download(trigger: Locator): Promise<{ name: string; content: Buffer }> {
+  const [file] = await Promise.all([page.waitForEvent("download"), trigger.click()]);
+  return { name: file.suggestedFilename(), content: readFileSync(await file.path()) };
+}
+
+/** Waits until the element contains this text, whatever its blanks and line breaks. */
+export const expectText = (target: Locator, text: string) =>
+  expect.poll(async () => (await target.innerText()).replaceAll(/\s+/g, " ")).toContain(text);
+
+/** The same for the first card with this label or heading. */
+export const expectCard = (title: string, text: string) =>
+  expectText(page.locator(".card", { hasText: title }).first(), text);
 
 /** Presses keys of the touch keyboard by their names: `pressKeys(..."250")`, `pressKeys("Maj", "A")`. */
 export async function pressKeys(...keys: string[]): Promise<void> {

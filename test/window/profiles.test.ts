@@ -4,8 +4,9 @@ import path from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { eventually } from "../eventually.ts";
+import { newDataDirectory } from "../setup.ts";
 import { startDisplay } from "./display.ts";
-import { attachToWindow, logEvents, newDataDirectory, startApplication } from "./running-application.ts";
+import { attachToWindow, logEvents, startApplication } from "./running-application.ts";
 
 const dataDirectory = newDataDirectory();
 /** A restart may migrate and seed a new database. */

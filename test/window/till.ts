@@ -12,6 +12,7 @@ import {
   button,
   dialog,
   field,
+  fillIn,
   openSignedInPage,
   page,
   rows,
@@ -87,6 +88,29 @@ export async function takeCash(francs: number): Promise<void> {
 }
 
 export const pay = () => button(/^Payer/).click();
+
+export async function startNewSale(): Promise<void> {
+  await button("Nouvelle vente", completedSale().locator("footer")).click();
+  await completedSale().waitFor({ state: "detached" });
+}
+
+/** Takes this amount from the credit or the points of the customer with this name. */
+export async function chargeCustomer(method: string, customer: string, amount: number): Promise<void> {
+  await button(method).click();
+  await button("Choisir un client").click();
+  await field("Recherche clients").fill(customer);
+  await button(new RegExp(customer)).click();
+  await field("Montant du versement").fill(String(amount));
+  await button("Confirmer le versement").click();
+}
+
+export const cashOperations = () => dialog("Opérations caisse");
+
+export async function fillCashOperation(kind: string, francs: number, reason: string): Promise<void> {
+  await button("Opérations caisse").click();
+  await cashOperations().getByTitle(kind, { exact: true }).click();
+  await fillIn({ Montant: francs, Raison: reason }, cashOperations());
+}
 
 export const countSales = () => getDatabaseClient().count("Sale");
 
