@@ -85,14 +85,19 @@ function assertSupplierIsNotDuplicate(storeId: string, supplier: SupplierFields,
   const phone = phoneKey(supplier.phone);
   for (const other of getDatabaseClient().many("Supplier", { storeId, deletedAt: null }, { orderBy: { id: "asc" } })) {
     if (other.id === id) continue;
-    if (nameKey(other.name) === name) throw conflict("NAME", "ce nom");
-    if (supplier.email && other.email?.trim().toLowerCase() === supplier.email) throw conflict("EMAIL", "cet email");
-    if (phone && phoneKey(other.phone) === phone) throw conflict("PHONE", "ce téléphone");
+    if (nameKey(other.name) === name) throw conflict("NAME");
+    if (supplier.email && other.email?.trim().toLowerCase() === supplier.email) throw conflict("EMAIL");
+    if (phone && phoneKey(other.phone) === phone) throw conflict("PHONE");
   }
 }
 
-const conflict = (field: "NAME" | "EMAIL" | "PHONE", named: string) =>
-  new AppError(`SUPPLIER_${field}_CONFLICT`, `Un fournisseur avec ${named} existe déjà dans ce magasin.`);
+// Each sentence stands whole, because the page finds its translation by it.
+const conflicts = {
+  NAME: "Un fournisseur avec ce nom existe déjà dans ce magasin.",
+  EMAIL: "Un fournisseur avec cet email existe déjà dans ce magasin.",
+  PHONE: "Un fournisseur avec ce téléphone existe déjà dans ce magasin.",
+};
+const conflict = (field: keyof typeof conflicts) => new AppError(`SUPPLIER_${field}_CONFLICT`, conflicts[field]);
 
 /** Phone numbers are compared by their digits only. */
 function phoneKey(phone: string | null): string {
