@@ -97,7 +97,7 @@ export const table = {
     getInventoryOverview: request("stock:getInventoryOverview", ["token", whole]),
     getValuation: request("stock:getValuation", ["token", whole]),
     getMovements: request("stock:getMovements", ["token", whole]),
-    getLowStockProducts: request("stock:getLowStockProducts", ["token"]),
+    getLowStockProducts: request("stock:getLowStockProducts", ["token", "limit"]),
     getProductStock: request(
       "stock:getProductStock",
       (payload: { token: string; productId: string; variantId?: string | null }) => [

@@ -1,15 +1,18 @@
-// The data of the inventory screen: its totals, and the stock lines that match the search or the selection.
+// The data of the inventory screen: its totals, its alerts, and the stock lines that match the search or the selection.
 
 import { z } from "zod";
+import type { LowStockItem } from "../../../shared/catalog/low-stock-item.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { canSeeCost } from "../products/product-queries.ts";
 import { getInventorySummary, type InventorySummary } from "./inventory-summary.ts";
 import type { InventoryTarget } from "./inventory-targets.ts";
 import * as inventoryTargets from "./inventory-targets.ts";
+import type * as lowStock from "./low-stock.ts";
 import { stockTargetSchema } from "./stock-target.ts";
 
 const searchInWorker = readInWorker<typeof inventoryTargets>(new URL("./inventory-targets.ts", import.meta.url));
+const lowStockInWorker = readInWorker<typeof lowStock>(new URL("./low-stock.ts", import.meta.url));
 
 export interface InventoryOverview {
   summary: InventorySummary;
@@ -44,4 +47,11 @@ export async function getInventoryOverview(
     targetTotal,
     query: search.query,
   };
+}
+
+/** Without a limit the whole list, which is megabytes long in a large shop. */
+export async function getLowStockProducts(token: string, limit?: number): Promise<LowStockItem[]> {
+  const { storeId } = requireAuth(token, "stock.low_stock.read");
+  const length = z.int().min(1).default(Number.MAX_SAFE_INTEGER).parse(limit);
+  return (await lowStockInWorker.readLowStockHead(storeId, length)).items;
 }

@@ -90,6 +90,11 @@ test("what runs out is listed first, as long as it is on sale", async () => {
     ["Écrémé", null, "OUT_OF_STOCK"],
     ["Sel", null, "LOW_STOCK"],
   ]);
+  for (const limit of [1, 2, 3]) {
+    expect(await shop.request("stock:getLowStockProducts", { token: shop.token, limit })).toEqual(
+      items.slice(0, limit),
+    );
+  }
 });
 
 test("the stock of a product with variants is judged variant by variant", async () => {

@@ -1,46 +1,54 @@
-// Lists the active items whose stock has fallen to their threshold.
+// Lists the active items whose stock has fallen to their threshold. It runs in a worker thread.
 
 import type { LowStockItem } from "../../../shared/catalog/low-stock-item.ts";
 import { getStockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
-import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
 import { byName } from "../name-order.ts";
 import { countedProducts, variantsWithProduct } from "../products/counted-products.ts";
+import { sortedSlice } from "../sorted-slice.ts";
 
 type LowStockRow = Omit<LowStockItem, "stockTrackingMode" | "stockStatus" | "isLowStock" | "isOutOfStock" | "active">;
 
-/** What is out of stock comes first. */
-export function getLowStockProducts(token: string): LowStockItem[] {
-  const { storeId } = requireAuth(token, "stock.low_stock.read");
-  return getDatabaseClient().query<LowStockRow>(lowStockRows(storeId)).sort(emptiestFirst).map(describe);
-}
-
-/** The beginning of the list and its length. Only the rows that can be among the first are read and sorted by name. */
+/**
+ * The beginning of the list, with what is out of stock first, and the list's length. Only the rows that can be among
+ * the first are read and sorted by name.
+ */
 export function readLowStockHead(storeId: string, length: number): { items: LowStockItem[]; count: number } {
-  const rows = getDatabaseClient().query<LowStockRow & { count: number }>(sql`
-    WITH low AS MATERIALIZED (${lowStockRows(storeId)})
-    SELECT *, (SELECT count(*) FROM low) AS count FROM low
-    WHERE stockQuantity IN (SELECT stockQuantity FROM low ORDER BY stockQuantity LIMIT ${length})`);
-  const head = rows.sort(emptiestFirst).slice(0, length);
-  return { items: head.map(({ count: _, ...row }) => describe(row)), count: rows[0]?.count ?? 0 };
+  const sources = lowStockSources(storeId);
+  const levels = getDatabaseClient().query<{ level: number; count: number }>(sql`
+    SELECT level, count(*) AS count
+    FROM (SELECT p.stockQuantity AS level FROM ${sources.products} UNION ALL SELECT v.stockQuantity FROM ${sources.variants})
+    GROUP BY level ORDER BY level`);
+  let [count, highestLevel] = [0, 0];
+  for (const level of levels) {
+    if (count < length) highestLevel = level.level;
+    count += level.count;
+  }
+  return { items: sortedSlice(readRows(sources, highestLevel), emptiestFirst, 0, length).map(describe), count };
 }
 
 const emptiestFirst = (a: LowStockRow, b: LowStockRow) => a.stockQuantity - b.stockQuantity || byName(a, b);
 
-function lowStockRows(storeId: string): Sql {
+function lowStockSources(storeId: string): { products: Sql; variants: Sql } {
   const onSale = sql`p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.active AND p.deletedAt IS NULL`;
-  return sql`
+  return {
+    products: sql`${countedProducts} WHERE p.stockQuantity <= p.lowStockThreshold AND NOT p.hasVariants AND ${onSale}`,
+    variants: sql`${variantsWithProduct}
+      WHERE ${onSale} AND v.active AND v.deletedAt IS NULL AND v.stockQuantity <= v.lowStockThreshold`,
+  };
+}
+
+const readRows = ({ products, variants }: ReturnType<typeof lowStockSources>, highestLevel: number) =>
+  getDatabaseClient().query<LowStockRow>(sql`
     SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
       p.stockQuantity, p.lowStockThreshold, p.sku AS productSku, NULL AS variantSku,
       p.barcode AS productBarcode, NULL AS variantBarcode, p.imagePath
-    FROM ${countedProducts} WHERE ${onSale} AND NOT p.hasVariants AND p.stockQuantity <= p.lowStockThreshold
+    FROM ${products} AND p.stockQuantity <= ${highestLevel}
     UNION ALL
     SELECT p.id, v.id, p.name, v.name, v.stockQuantity, v.lowStockThreshold, p.sku, v.sku, p.barcode, v.barcode,
       coalesce(v.imagePath, p.imagePath)
-    FROM ${variantsWithProduct}
-    WHERE ${onSale} AND v.active AND v.deletedAt IS NULL AND v.stockQuantity <= v.lowStockThreshold`;
-}
+    FROM ${variants} AND v.stockQuantity <= ${highestLevel}`);
 
 const describe = (row: LowStockRow): LowStockItem => ({
   ...row,

@@ -3,6 +3,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Badge, Card, InlineRecord, Records, Section, StatusBadge, Thumb } from "../../shell/kit/index.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 import type { InventoryOverview } from "./stock-targets.ts";
+import { alertLimit } from "./use-inventory.ts";
 
 type LowStockRow = ReplyOf<"stock:getLowStockProducts">[number];
 
@@ -31,7 +32,7 @@ export function StockAlerts({ rows, overview, onOpen }: StockAlertsProps) {
       actions={
         <>
           {counts}
-          <Badge tone={rows.length > 0 ? "warning" : "neutral"}>{rows.length}</Badge>
+          <Badge tone={rows.length > 0 ? "warning" : "neutral"}>{alertCount(rows, overview)}</Badge>
         </>
       }
     >
@@ -46,6 +47,12 @@ export function StockAlerts({ rows, overview, onOpen }: StockAlertsProps) {
       )}
     </Card>
   );
+}
+
+/** The overview counts the same items, also those beyond the limit. */
+function alertCount(rows: readonly LowStockRow[], overview: InventoryOverview | null): number | string {
+  if (rows.length < alertLimit) return rows.length;
+  return overview ? overview.summary.outOfStockCount + overview.summary.lowStockCount : `${alertLimit}+`;
 }
 
 function Alert({ row, onPress }: { row: LowStockRow; onPress: () => void }) {

@@ -5,6 +5,9 @@ import { service } from "../../shell/service.ts";
 import { type MovementSearch, movementPageSize, movementPayload } from "./movements.ts";
 import { type InventoryTarget, overviewSelectedTargets } from "./stock-targets.ts";
 
+/** A large shop has thousands of alerts, of which the page shows a few and the number. */
+export const alertLimit = 200;
+
 const noTargets: readonly InventoryTarget[] = [];
 
 /**
@@ -18,7 +21,7 @@ export function useInventory(search: MovementSearch, wantedKeys: readonly string
     () => service.stock.getInventoryOverview({ token, query: search.query, selectedTargets }),
     [token, search],
   );
-  const alerts = useLatest(() => service.stock.getLowStockProducts({ token }), [token, search]);
+  const alerts = useLatest(() => service.stock.getLowStockProducts({ token, limit: alertLimit }), [token, search]);
   const journal = useLatest(
     () => service.stock.getMovements({ token, ...movementPayload(search, movementPageSize) }),
     [token, search],
