@@ -1,16 +1,16 @@
 // Measures the longest time that the service is unresponsive while a large database is backed up.
-import { rmSync, statSync } from "node:fs";
+import { statSync } from "node:fs";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { writeAuditLog } from "../../main/access/audit/audit.ts";
 import { createBackupRecordUnlocked } from "../../main/backup/create.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { fsyncFile } from "../../main/database/database-file.ts";
-import { getBackupDirectory, getDatabasePath } from "../../main/runtime/profile.ts";
+import { getDatabasePath } from "../../main/runtime/profile.ts";
 import type { Report } from "../measure.ts";
 
 export async function measure(report: Report): Promise<void> {
   const { id: userId, storeId } = getDatabaseClient().get("User", { isRootSuperAdmin: true });
-  growDatabase(storeId);
+  if (statSync(getDatabasePath()).size < 2 ** 30) growDatabase(storeId);
   // Flush first, so that earlier writes are not measured as part of the backup.
   await fsyncFile(getDatabasePath());
   const gigabytes = (statSync(getDatabasePath()).size / 2 ** 30).toFixed(1);
@@ -28,10 +28,6 @@ export async function measure(report: Report): Promise<void> {
     `Longest pause of a busy till while ${gigabytes} GB are backed up`,
     `${(delay.max / 1e6).toFixed(0)} ms; the backup took ${seconds.toFixed(1)} s`,
   );
-
-  rmSync(getBackupDirectory(), { recursive: true });
-  getDatabaseClient().delete("AuditLog", { action: "BENCH" });
-  getDatabaseClient().connection.exec("VACUUM");
 }
 
 /** Fills the audit log until the file reaches 1 GB. */

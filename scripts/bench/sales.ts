@@ -53,7 +53,9 @@ async function measureHistory(report: Report, token: string): Promise<void> {
   await row("History of one cash day, first page", { cashSessionId: cashSessionId ?? undefined }, 50);
   await row("Whole history, first page with its count", {}, 20);
   await row("Whole history, paid by mobile money", { paymentMethod: "MOBILE_MONEY" }, 3);
-  await row("Whole history, search for a reference", { query: reference }, 3);
+  await row("Whole history, search for a reference", { query: reference }, 5);
+  await row("Whole history, search for a customer", { query: db.get("Customer", {}).name }, 5);
+  await row("Whole history, search for a cashier", { query: db.get("User", { isRootSuperAdmin: true }).fullName }, 3);
   await reportStall(report, "List of returns", () => listReturns(token, {}), 20);
   await reportStall(report, "Returns of one sale", () => listReturns(token, { query: reference }), 3);
 }

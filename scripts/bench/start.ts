@@ -1,50 +1,62 @@
 // Measures the time from process start to a usable interface, against a bare browser opening a static page.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { disconnectDatabaseClient, getDatabaseClient } from "../../main/database/client.ts";
 import { Browser } from "../../main/desktop/browser/browser.ts";
 import { currentSystem } from "../../main/desktop/system.ts";
-import { getLogDirectory } from "../../main/runtime/profile.ts";
+import { now } from "../../main/runtime/clock.ts";
+import { getDatabasePath, getLogDirectory } from "../../main/runtime/profile.ts";
 import { startDisplay } from "../../test/window/display.ts";
 import { buildInterfaceIfChanged } from "../build-interface.ts";
 import { median, type Report } from "../measure.ts";
 
-const rounds = 7;
+const withoutCheck = new URL("../without-integrity-check.js", import.meta.url).href;
+/** The check of such a file takes minutes. */
+const isLarge = () => statSync(getDatabasePath()).size > 2 ** 30;
 
 export async function measure(report: Report): Promise<void> {
   buildInterfaceIfChanged();
+  // Otherwise the first start would make the day's backup, and its end would wait for it.
+  getDatabaseClient().update("CompanySettings", {}, { lastAutomaticBackupAt: now() });
+  await disconnectDatabaseClient();
   const stopDisplay = await startDisplay();
   const profile = mkdtempSync(path.join(tmpdir(), "orvela-bench-browser-"));
-  try {
-    const ours: number[] = [];
-    const bare: number[] = [];
-    // Round 0 only warms the caches.
-    for (let round = 0; round <= rounds; round++) {
-      const [serviceMs, browserMs] = [await startServiceMs(), await startBrowserMs(profile)];
-      if (round === 0) continue;
-      ours.push(serviceMs);
-      bare.push(browserMs);
+  async function compareStarts(what: string, flags: string[], rounds: number): Promise<void> {
+    const [ours, bare]: [number[], number[]] = [[], []];
+    for (let round = 0; round < rounds; round++) {
+      ours.push(await startServiceMs(flags));
+      bare.push(await startBrowserMs(profile));
     }
     const [oursMs, bareMs] = [median(ours), median(bare)];
-    const ratio = (oursMs / bareMs).toFixed(2);
-    report("Interface ready", `${oursMs.toFixed(0)} ms, bare browser ${bareMs.toFixed(0)} ms: ${ratio} times`);
+    report(
+      what,
+      `${oursMs.toFixed(0)} ms, bare browser ${bareMs.toFixed(0)} ms: ${(oursMs / bareMs).toFixed(2)} times`,
+    );
+  }
+  try {
+    // Fills the caches.
+    await startServiceMs(["--import", withoutCheck]);
+    await startBrowserMs(profile);
+    await compareStarts("Interface ready, the integrity check aside", ["--import", withoutCheck], 7);
+    await compareStarts("Interface ready, with the check", [], isLarge() ? 1 : 7);
   } finally {
     rmSync(profile, { recursive: true, force: true });
     stopDisplay();
   }
 }
 
-async function startServiceMs(): Promise<number> {
+async function startServiceMs(flags: string[]): Promise<number> {
   const log = path.join(getLogDirectory(), "orvela-pos.jsonl");
   const opened = () => (readFileSync(log, "utf8").match(/main_window\.opened/g) ?? []).length;
   const before = opened();
   const startMs = performance.now();
-  const service = spawn(process.execPath, [path.resolve("main/start.js")], { stdio: "ignore" });
+  const service = spawn(process.execPath, [...flags, path.resolve("main/start.js")], { stdio: "ignore" });
   while (opened() === before) {
-    if (service.exitCode !== null || performance.now() - startMs > 20_000) {
+    if (service.exitCode !== null || performance.now() - startMs > 900_000) {
       service.kill();
       throw new Error("The application did not start");
     }
