@@ -15,8 +15,7 @@ import { measureStall, type Report } from "../measure.ts";
 
 export { size } from "./sales.ts";
 
-/** A page has finished opening when it has asked for nothing for so long. */
-const quietMs = 600;
+const quietMs = 500;
 
 export async function measure(report: Report): Promise<void> {
   const desktop = new FakeDesktop();
@@ -30,7 +29,7 @@ export async function measure(report: Report): Promise<void> {
     const all: Timed[] = [];
     const step: Step = async (what, act) => {
       await act();
-      const sent = await requests.take();
+      const sent = await requests.take(page);
       all.push(...sent);
       if (sent.length > 0) report(what, describe(sent));
     };
@@ -90,7 +89,7 @@ interface Timed {
 
 /** Answers the page's requests one after the other, so that each pause belongs to one request. */
 class TimedRequests {
-  #timed: Timed[] = [];
+  readonly #timed: Timed[] = [];
   #last: Promise<unknown> = Promise.resolve();
 
   readonly answer = (channel: string, payload: unknown): Promise<Answer> => {
@@ -100,12 +99,19 @@ class TimedRequests {
     return answer;
   };
 
-  /** Waits until the page is quiet, and returns what it has asked since the last call. */
-  async take(): Promise<Timed[]> {
-    for (let seen: unknown; seen !== this.#last; await wait(quietMs)) {
-      seen = this.#last;
+  /** Waits until the page has asked for no reply and no file for a while. Returns its requests since the last call. */
+  async take(page: Page): Promise<Timed[]> {
+    let hasAskedForFile = true;
+    const noteFile = () => {
+      hasAskedForFile = true;
+    };
+    page.on("request", noteFile);
+    for (let seen: unknown; hasAskedForFile || seen !== this.#last; await wait(quietMs)) {
+      [seen, hasAskedForFile] = [this.#last, false];
       await seen;
+      await page.evaluate("new Promise((idle) => requestIdleCallback(idle))");
     }
+    page.off("request", noteFile);
     return this.#timed.splice(0);
   }
 
@@ -117,17 +123,6 @@ class TimedRequests {
       Buffer.from(JSON.stringify(answer));
     });
     this.#timed.push({ channel, ...times });
-    console.log(
-      "      ",
-      channel,
-      JSON.stringify({ ...(payload as object), token: undefined }).slice(0, 150),
-      times.stallMs | 0,
-      times.totalMs | 0,
-      "cpu",
-      ((user + system) / 1000) | 0,
-      bytes,
-      "refusal" in answer ? answer.refusal : "",
-    );
     return answer;
   }
 }
