@@ -1,5 +1,4 @@
 // The review of a role ends when an administrator has saved the role with the rights that the cloud holds for it.
-
 import { getDatabaseClient } from "../database/client.ts";
 import { acknowledgeCloudRbacRoleFields, findMergeState, mergeIdentity } from "./access/merge-state.ts";
 import { accessEventType } from "./access/payload.ts";

@@ -1,11 +1,11 @@
 import { plainDigest } from "./contract/digests.ts";
 
-/** Two tills that cancel the same sale make the same id, so its goods come back into stock once. */
+/** Two workstations that cancel the same sale make the same id, so its goods come back into stock once. */
 export function saleCancellationMovementId(storeIdentity: string, saleId: string, saleItemId: string): string {
   return `sale-cancel:${plainDigest([storeIdentity, saleId, saleItemId])}`;
 }
 
-/** Other tills recognise the movements of a cancellation by this wording. */
+/** Other workstations recognise the movements of a cancellation by this wording. */
 export const saleCancellationReasonStart = "Annulation vente ";
 
 export const saleCancellationReason = (saleReference: string, reason: string): string =>

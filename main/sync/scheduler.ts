@@ -52,7 +52,7 @@ function readSchedulerConfiguration(): { heartbeatDelayMs: number } | null {
   return { heartbeatDelayMs: heartbeatMsOf(settings) };
 }
 
-/** The spread keeps the tills of a shop from asking together. */
+/** The spread keeps the workstations of a shop from asking together. */
 function schedule(delayMs: number): void {
   clearTimeout(timer);
   timer = setTimeout(startTick, Math.max(soonMs, Math.round(delayMs * (0.9 + Math.random() * 0.2)))).unref();

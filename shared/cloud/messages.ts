@@ -13,7 +13,7 @@ export function parseMissingDependency(message: string): { entityType: string; c
   return entityType && cloudId ? { entityType, cloudId } : null;
 }
 
-export interface VersionGap {
+interface VersionGap {
   expected: bigint;
   aggregateType: string;
   aggregateId: string;

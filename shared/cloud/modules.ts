@@ -37,7 +37,7 @@ const legacyFlagOf: Partial<Record<ModuleKey, ModuleKey>> = {
 };
 
 /** The modules whose records a module refers to. Each list is complete, so one pass over them is enough. */
-export const requiredModules: Partial<Record<ModuleKey, readonly ModuleKey[]>> = {
+const requiredModules: Partial<Record<ModuleKey, readonly ModuleKey[]>> = {
   syncRegistersDevices: ["receiveUsersRolesPermissions"],
   syncTaxes: ["receiveProductsCatalog"],
   syncPromotionsCodes: ["receiveProductsCatalog", "syncCustomers"],
@@ -73,7 +73,7 @@ export function normalizeModules(given: JsonObject = {}): ModuleFlags {
 export const parseStoredModules = (modulesJson: string | null): ModuleFlags =>
   normalizeModules(recordOrEmpty(readJson(modulesJson)));
 
-/** The flags for publishing or joining a store: everything that a till needs, without audit log and backups. */
+/** The flags for publishing or joining a store: everything that a workstation needs, without audit log and backups. */
 export function storeBootstrapModules({ receiveCustomersSuppliers, receivePromotionsTaxes }: ModuleFlags): ModuleFlags {
   return normalizeModules({
     ...Object.fromEntries(moduleKeys.map((key) => [key, true])),

@@ -6,11 +6,12 @@ import { is } from "../../database/layer/index.ts";
 import { type Conflict, provenVersionConflict } from "../conflicts/version-conflict.ts";
 import { sha256 } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { usersRbacBusinessEquivalent } from "../contract/projections.ts";
 import { strictRevision } from "../contract/revisions.ts";
 import { collectionEvents } from "../outgoing/collections.ts";
-import { waitingStatuses } from "../outgoing/owed.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import type { OutboxRow } from "../queue/rows.ts";
+import { waitingStatuses } from "../queue/rows.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 import { accessCollection } from "./collection.ts";
 import { isPublicationReview, overlayUsersRbacPublication } from "./overlay.ts";
@@ -22,7 +23,6 @@ import {
   accessEventType,
   identityOf,
   readAccessPayload,
-  usersRbacBusinessEquivalent,
   validIncoming,
 } from "./payload.ts";
 

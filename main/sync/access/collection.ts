@@ -1,5 +1,6 @@
-// Users and roles as they are sent. The hashes of passwords and PINs travel, so that a user can sign in on every till.
-// What makes an account the root or a role protected stays on each workstation, as do lockouts and time-outs.
+// Users and roles as they are sent. The hashes of passwords and PINs travel, so that a user can sign in on every
+// workstation. What makes an account the root or a role protected stays on each workstation, as do lockouts and
+// time-outs.
 import { is } from "../../database/layer/index.ts";
 import { collectionModule } from "../outgoing/collections.ts";
 import { picked, tableKind } from "../outgoing/kinds/table-kind.ts";

@@ -75,7 +75,7 @@ export function importUser(context: ImportContext, { row, local, isFoundByUserna
   else mergeUser(context, row, local, role.isVerified);
 }
 
-/** Both tests pass for a user without a role. */
+/** A user without a role counts as having a usable and verified one. */
 function receivedRole({ cloudStoreId }: ImportContext, { roleId }: UserRow) {
   if (!roleId) return { localId: null, isUsable: true, isVerified: true };
   const mappedId = mappedLocalId("Role", roleId);

@@ -4,6 +4,7 @@ import type { Row } from "../../../schema/tables.ts";
 import { readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { usersRbacBusinessEquivalent } from "../contract/projections.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { fieldsUnderReview, type MergeState, mergeIdentity, mergeStatesOf } from "./merge-state.ts";
 import {
@@ -15,7 +16,6 @@ import {
   rolesOf,
   type UserRow,
   usersOf,
-  usersRbacBusinessEquivalent,
 } from "./payload.ts";
 import { proofFor, proofOfDroppedRole } from "./proof.ts";
 import { fingerprint, isConverged, type Values } from "./three-way-merge.ts";

@@ -4,8 +4,8 @@ import { readJson } from "../../../shared/settings/fields.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { isChunkOf } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
+import { usersRbacBusinessProjection, usersRbacEnvelopeSchema } from "../contract/projections.ts";
 import { positiveRevision } from "../contract/revisions.ts";
-import { usersRbacBusinessProjection, usersRbacEnvelopeSchema } from "../outgoing/projections.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { isVersionOf } from "../queue/stored-events.ts";
 
@@ -43,11 +43,6 @@ export function readAccessPayload(value: unknown, cloudStoreId?: string): Access
   if (!usersRbacBusinessProjection(value)) return null;
   const payload = usersRbacEnvelopeSchema.parse(value);
   return payload.cloudStoreId === (cloudStoreId ?? payload.cloudStoreId) ? payload : null;
-}
-
-export function usersRbacBusinessEquivalent(left: unknown, right: unknown): boolean {
-  const projection = usersRbacBusinessProjection(left);
-  return projection !== null && projection === usersRbacBusinessProjection(right);
 }
 
 /** An inbox row that holds a complete version of a chunk of users and roles. */

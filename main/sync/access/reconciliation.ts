@@ -3,7 +3,7 @@
 import { readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { closeAsConverged, supersede } from "../conflicts/version-conflict.ts";
+import { closeAsConverged } from "../conflicts/version-conflict.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { plainDigest, sha256 } from "../contract/digests.ts";
 import type { LocalSyncEvent } from "../contract/envelope.ts";
@@ -11,7 +11,7 @@ import { createSyncLogOnce } from "../log/sync-log.ts";
 import { collectionEvents } from "../outgoing/collections.ts";
 import { aggregateOf, prepareUsersRbacSyncEvent } from "../outgoing/intentions.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
-import { enqueueLocalEvent } from "../queue/outbox.ts";
+import { enqueueLocalEvent, supersede } from "../queue/outbox.ts";
 import type { InboxRow, OutboxRow } from "../queue/rows.ts";
 import { type CapturePlan, captureRbacLocalIntent } from "./capture.ts";
 import { accessCollection } from "./collection.ts";
@@ -29,7 +29,7 @@ import {
   validIncoming,
 } from "./payload.ts";
 
-export interface AccessRecovery {
+interface AccessRecovery {
   /** The version is this workstation's own publication, so there is nothing to apply. */
   isOwnReceipt: boolean;
   /** Call it once the row is applied and the checkpoint holds its version. */
@@ -43,7 +43,8 @@ export function beginAccessRecovery(row: InboxRow, settings: CloudSettings): Acc
   const own = ownPublicationOf(row, settings);
   const isOwnReceipt = own !== null && confirmOwnAccessJournalReceipt(row, own);
   if (!plan) return isOwnReceipt ? { isOwnReceipt, finish() {} } : null;
-  // Merged as the change of another till, an own older state would be in conflict with the edit that replaced it.
+  // An own publication that a later edit has replaced becomes the common value first. Otherwise the merge would take it
+  // for the change of another workstation, in conflict with that edit.
   if (own?.status === "SUPERSEDED") rememberLocalCloudAccessReceipt(row.changeType, row.storeRevision, row.payloadJson);
   const originals = plan.originals.filter(({ outbox }) => !isOwnReceipt || outbox.id !== own.id);
   return {

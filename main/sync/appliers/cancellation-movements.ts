@@ -1,4 +1,4 @@
-// Two tills can cancel the same sale. Each writes movements for its lines, but the goods came back only once.
+// Two workstations can cancel the same sale. Each writes movements for its lines, but the goods came back only once.
 import type { Row } from "../../../schema/tables.ts";
 import type { JsonObject } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";

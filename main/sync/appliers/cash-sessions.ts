@@ -132,7 +132,8 @@ function triggerKeyOf({ triggerKey = null }: ReceivedRow): string | null {
 
 /** The approver may have arrived since the event was stored without one. */
 function hasSameApprover(local: Row<"CashDrawerEvent">, { approvedByUserId }: ReceivedRow): boolean {
-  if (local.approvedByUserId === optionalDependencyId("User", approvedByUserId, { storeId: local.storeId }))
+  if (local.approvedByUserId === optionalDependencyId("User", approvedByUserId, { storeId: local.storeId })) {
     return true;
+  }
   return Boolean(approvedByUserId) && awaitedId("CashDrawerEvent", "approvedByUserId", local.id) === approvedByUserId;
 }

@@ -1,5 +1,4 @@
 // Stock and images are not in a catalog chunk: a new product starts at 0, and its movements follow.
-
 import type { ItemKind, Row } from "../../../schema/tables.ts";
 import { productKindImmutableMessage } from "../../../shared/cloud/messages.ts";
 import {
@@ -17,7 +16,7 @@ import { requiredMappedId } from "../identity/dependencies.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { optionalLinks } from "../identity/optional-links.ts";
 import { applyCategories, categoryKindInvalid, isKindOrAbsent } from "./categories.ts";
-import { isServiceItem } from "./item-references.ts";
+import { type ItemTable, isServiceItem, withoutGoods } from "./items.ts";
 import { openEnvelope, type ReceivedEvent, type ReceivedRow, rowsTagged } from "./received-event.ts";
 import { fieldsOf, localIdOf, synced, writeRecord } from "./row-writing.ts";
 
@@ -52,7 +51,6 @@ export function applyCatalog(event: ReceivedEvent): void {
   if (restoration) recordHistoricalServiceRestoration(event, restoration);
 }
 
-type ItemTable = "Product" | "ProductVariant";
 const identifierKinds = ["sku", "barcode"] as const;
 type Identifiers = Record<(typeof identifierKinds)[number], string | null>;
 
@@ -68,7 +66,7 @@ function releaseOldIdentifiers(table: ItemTable, row: ReceivedRow): void {
   getDatabaseClient().byName.update(table, { id, not: identifiersOf(row) }, { sku: null, barcode: null });
 }
 
-/** An item that was entered on two tills is recognised by its SKU or barcode. No other item may hold either. */
+/** An item that was entered on two workstations is recognised by its SKU or barcode. No other item may hold either. */
 function identifyItem(table: ItemTable, row: ReceivedRow, storeId: string) {
   const identifiers = identifiersOf(row);
   const given = identifierKinds.flatMap((kind) => (identifiers[kind] ? [{ kind, value: identifiers[kind] }] : []));
@@ -84,8 +82,6 @@ function identifyItem(table: ItemTable, row: ReceivedRow, storeId: string) {
 
 const serviceWithVariants = () =>
   new AppError("SYNC_SERVICE_VARIANTS_INVALID", "Un service ne peut pas comporter de variantes.");
-
-const withoutGoods = { purchasePriceCents: 0, lowStockThreshold: 0, hasVariants: false, stockQuantity: 0 };
 
 function applyProduct(row: ReceivedRow, chunk: Chunk): void {
   const { storeId } = chunk;

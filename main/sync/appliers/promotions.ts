@@ -83,7 +83,7 @@ function applyCode(row: ReceivedRow, storeId: string): void {
   const id = localIdOf("PromotionCode", row, { codeHash });
   const promotionId = requiredMappedId("Promotion", row.promotionId, { storeId });
   const batchId = requiredMappedId("PromotionCodeBatch", row.batchId, { storeId, promotionId });
-  // The till that made a code can still show it after the code has come back from another till.
+  // The workstation that made a code can still show it after the code has come back from another workstation.
   const madeHere = id === row.id ? getDatabaseClient().one("PromotionCode", { id, codeHash }) : null;
   const codeEncrypted = madeHere?.codeEncrypted ?? null;
   const links = optionalLinks("PromotionCode", id, row, { storeId });

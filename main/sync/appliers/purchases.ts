@@ -1,7 +1,7 @@
 // The goods of a received order reach the stock as movements, not here.
 import { AppError } from "../../runtime/errors.ts";
 import { optionalLinks } from "../identity/optional-links.ts";
-import { itemOf } from "./item-references.ts";
+import { itemOf } from "./items.ts";
 import { openEnvelope, type ReceivedEvent, receivedRows } from "./received-event.ts";
 import { disambiguatedReference, fieldsOf, localIdOf, synced, writeRecord } from "./row-writing.ts";
 

@@ -2,7 +2,7 @@
 // whole event by throwing.
 import { z } from "zod";
 import { AppError } from "../../runtime/errors.ts";
-import { collectionChunkSize, envelopeSchema } from "../contract/envelope.ts";
+import { collectionChunkSize, envelopeSchema, identifiedRowSchema } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import type { InboxRow } from "../queue/rows.ts";
@@ -21,10 +21,10 @@ export type EventFiles = readonly (string | null | undefined)[];
 
 export type Applier = (event: ReceivedEvent, files: EventFiles) => void;
 
-const rowsSchema = z.array(z.looseObject({ id: z.string().min(1).max(300) }));
+const rowsSchema = z.array(identifiedRowSchema);
 const chunkSchema = rowsSchema.max(collectionChunkSize);
 
-/** Only its id is checked. The data layer refuses a member that its column can't hold. */
+/** Only the id of a row is checked. The data layer refuses a member that its column can't hold. */
 export type ReceivedRow = z.infer<typeof rowsSchema>[number];
 
 /** The rows of a child list. An absent list is empty. */

@@ -21,8 +21,8 @@ function applyRegister(row: ReceivedRow, storeId: string): void {
 }
 
 /**
- * A till that is being enrolled gives up the id of its first-run register. Its sales then name the register as the
- * snapshot does, and a till that is enrolled later can place them.
+ * A workstation that is being enrolled gives up the id of its first-run register. Its sales then name the register as
+ * the snapshot does, and a workstation that is enrolled later can place them.
  */
 function canTakeReceivedId(registerId: string, receivedId: string): boolean {
   const db = getDatabaseClient();

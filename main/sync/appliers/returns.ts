@@ -1,7 +1,7 @@
 // A return changes neither stock, nor a balance, nor its sale: each of them arrives as an event of its own.
 import { requiredMappedId } from "../identity/dependencies.ts";
 import { optionalLinks } from "../identity/optional-links.ts";
-import { isServiceItem, itemOf } from "./item-references.ts";
+import { isServiceItem, itemOf } from "./items.ts";
 import { openEnvelope, type ReceivedEvent, type ReceivedRow, receivedRows } from "./received-event.ts";
 import { date, disambiguatedReference, fieldsOf, localIdOf, synced, writeRecord, writeRow } from "./row-writing.ts";
 import { taxLineFields } from "./sales.ts";

@@ -72,7 +72,7 @@ export const rowExists = (table: TableName, id: string): boolean => getDatabaseC
 export const idSuffix = (id: string): string =>
   (id.replaceAll(/[^A-Za-z0-9]/g, "").slice(-8) || sha256(id).slice(0, 8)).toUpperCase();
 
-/** Two tills can give out the same reference. The record that arrives second gets a suffix made from its id. */
+/** Two workstations can give out the same reference. The record that arrives second gets a suffix made from its id. */
 export function disambiguatedReference(
   table: "CashSession" | "Sale" | "SaleReturn" | "PurchaseOrder",
   received: unknown,

@@ -12,7 +12,7 @@ import { optionalDependencyId, requiredMappedId } from "../identity/dependencies
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import { optionalLinks } from "../identity/optional-links.ts";
-import { itemOf } from "./item-references.ts";
+import { itemOf } from "./items.ts";
 import { openEnvelope, type ReceivedEvent, type ReceivedRow, receivedRows } from "./received-event.ts";
 import {
   date,

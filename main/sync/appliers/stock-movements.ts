@@ -1,5 +1,5 @@
-// A till's stock is the sum of the movements that it holds. A received movement adds its quantity, once; the stock
-// before and after it is the sender's and is only kept as history. The sum may go below zero.
+// A workstation's stock is the sum of the movements that it holds. A received movement adds its quantity, once; the
+// stock before and after it is the sender's and is only kept as history. The sum may go below zero.
 import { syncProductAggregateStock } from "../../catalog/stock/stock-ledger.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { increment } from "../../database/layer/index.ts";
@@ -14,7 +14,7 @@ import {
   type ReceivedMovement,
   recordSaleCancellationDuplicate,
 } from "./cancellation-movements.ts";
-import { itemOf } from "./item-references.ts";
+import { itemOf } from "./items.ts";
 import { openEnvelope, type ReceivedEvent, type ReceivedRow } from "./received-event.ts";
 import { fieldsOf, rowExists, synced } from "./row-writing.ts";
 

@@ -6,12 +6,12 @@ import { is } from "../../database/layer/index.ts";
 import { sha256 } from "../contract/digests.ts";
 import type { Envelope } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
+import { catalogBusinessProjection } from "../contract/projections.ts";
 import { parseRevision } from "../contract/revisions.ts";
-import { waitingStatuses } from "../outgoing/owed.ts";
-import { catalogBusinessProjection } from "../outgoing/projections.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import type { Checkpoint } from "../queue/checkpoints.ts";
 import type { InboxRow } from "../queue/rows.ts";
+import { waitingStatuses } from "../queue/rows.ts";
 import { type EventSubject, inboxRowsOfEvent, isVersionOf, syncedOutboxRows } from "../queue/stored-events.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 

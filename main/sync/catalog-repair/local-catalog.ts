@@ -1,8 +1,8 @@
 // Compares rows of a cloud version with the local catalog. Only the rows in question are read.
 
+import { catalogBusinessEquivalent } from "../contract/projections.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { catalogKinds } from "../outgoing/kinds/master-data.ts";
-import { catalogBusinessEquivalent } from "../outgoing/projections.ts";
 import type { CatalogPayload, CatalogRow } from "./catalog-versions.ts";
 
 const tables = { CATEGORY: "Category", PRODUCT: "Product", VARIANT: "ProductVariant" } as const;

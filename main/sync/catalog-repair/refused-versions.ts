@@ -1,18 +1,17 @@
 // A version that turns services into products is refused and ends in quarantine, where it holds up all later versions
 // of its chunk. This workstation then publishes the same version with its services back. Once the cloud has confirmed a
 // newer version, the refused one is marked as applied without being applied.
-
 import { productKindImmutableMessage } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { plainDigest, sha256, stablePayloadHash } from "../contract/digests.ts";
 import { isChunkOf } from "../contract/envelope.ts";
+import { catalogBusinessEquivalent } from "../contract/projections.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { sanitizeCloudDiagnosticMetadata } from "../log/metadata-redaction.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
-import { catalogBusinessEquivalent } from "../outgoing/projections.ts";
 import { type Checkpoint, findCheckpoint } from "../queue/checkpoints.ts";
 import { enqueueLocalEvent } from "../queue/outbox.ts";
 import { type InboxRow, previousQuarantine } from "../queue/rows.ts";

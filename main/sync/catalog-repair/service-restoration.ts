@@ -2,13 +2,14 @@
 // the version before it, and the products were never used as goods here.
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, sql } from "../../database/layer/index.ts";
+import { withoutGoods } from "../appliers/items.ts";
 import type { ReceivedEvent } from "../appliers/received-event.ts";
 import { plainDigest } from "../contract/digests.ts";
 import { isChunkOf, payloadSchemaVersion } from "../contract/envelope.ts";
+import { catalogBusinessEquivalent } from "../contract/projections.ts";
 import { strictRevision } from "../contract/revisions.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
-import { catalogBusinessEquivalent } from "../outgoing/projections.ts";
 import { findCheckpoint } from "../queue/checkpoints.ts";
 import type { EventSubject } from "../queue/stored-events.ts";
 import {
@@ -44,8 +45,9 @@ export function verifiedHistoricalServiceRestorations(
   const goods = getDatabaseClient().many("Product", { id: is({ in: serviceIds }), kind: "PRODUCT" });
   const { sourceStoreId: cloudStoreId, aggregateId } = event;
   const version = strictRevision(event.aggregateVersion) ?? 0n;
-  if (goods.length === 0 || version < 3n || !event.remoteId || event.aggregateType !== catalogAggregateType)
+  if (goods.length === 0 || version < 3n || !event.remoteId || event.aggregateType !== catalogAggregateType) {
     return null;
+  }
   if (!cloudStoreId || !isChunkOf(cloudStoreId, aggregateId) || !isCatalogAtRest()) return null;
 
   const subject = chunkSubject(cloudStoreId, aggregateId);
@@ -89,21 +91,13 @@ function originalServiceDefinition(subject: EventSubject, incoming: CatalogPaylo
   return proofs.find((proof) => catalogBusinessEquivalent(proof?.payload, incoming));
 }
 
-const withoutGoods = {
-  stockQuantity: 0,
-  hasVariants: false,
-  purchasePriceCents: 0,
-  lowStockThreshold: 0,
-  supplierId: null,
-};
-
 /** It may have been sold: a service is sold too, but without a variant, a cost or a return to stock. */
 function wasNeverUsedAsGoods({ id: productId }: CatalogRow): boolean {
   const db = getDatabaseClient();
   const variant = { variantId: is({ not: null }) };
   const costs = [{ unitCostSnapshotCents: is({ gt: 0 }) }, { costTotalSnapshotCents: is({ gt: 0 }) }];
   return (
-    db.count("Product", { id: productId, ...withoutGoods }) > 0 &&
+    db.count("Product", { id: productId, ...withoutGoods, supplierId: null }) > 0 &&
     (mappedLocalId("Product", productId) ?? productId) === productId &&
     !db.one("ProductVariant", { productId }) &&
     !db.one("StockMovement", { productId }) &&

@@ -1,7 +1,7 @@
 // Compares the two sides of a conflict row by row, for the person who has to choose between them.
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
-import { catalogBusinessProjection, withoutLocalMembers } from "../outgoing/projections.ts";
+import { catalogBusinessProjection, withoutLocalMembers } from "../contract/projections.ts";
 import { safeJsonObject, stringValue } from "../transport/reply.ts";
 
 const maxConflictDifferences = 5;

@@ -1,5 +1,5 @@
-// Two tills often make the same change. The cloud answers the second with a conflict, which is closed here without a
-// person when the stored events prove that both sides are equal. Nothing is deleted.
+// Two workstations often make the same change. The cloud answers the second with a conflict, which is closed here
+// without a person when the stored events prove that both sides are equal. Nothing is deleted.
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { type EventType, eventTypes } from "../contract/event-types.ts";

@@ -1,21 +1,16 @@
-// Both tills cancelled the same sale. Money is involved, so the proof is stricter than that for the catalog: the cloud
-// must be exactly one version ahead, and nothing else may have happened to the sale on either side.
+// Both workstations cancelled the same sale. Money is involved, so the proof is stricter than that for the catalog: the
+// cloud must be exactly one version ahead, and nothing else may have happened to the sale on either side.
 import { getDatabaseClient } from "../../database/client.ts";
 import { sha256 } from "../contract/digests.ts";
+import { operationalBusinessProjection, stableJson } from "../contract/projections.ts";
 import { strictRevision } from "../contract/revisions.ts";
-import { operationalBusinessProjection, stableJson } from "../outgoing/projections.ts";
 import { findCheckpoint } from "../queue/checkpoints.ts";
 import { waitingStates } from "../queue/due-rows.ts";
+import { supersede } from "../queue/outbox.ts";
 import { type InboxRow, previousFailure } from "../queue/rows.ts";
 import type { EventSubject } from "../queue/stored-events.ts";
 import { safeJsonObject } from "../transport/reply.ts";
-import {
-  closeAsConverged,
-  logConvergence,
-  receivedVersions,
-  supersede,
-  type VersionConflict,
-} from "./version-conflict.ts";
+import { closeAsConverged, logConvergence, receivedVersions, type VersionConflict } from "./version-conflict.ts";
 
 const resolution = "SALE_CANCELLATION_EQUIVALENT";
 
@@ -58,8 +53,9 @@ function isNextAndLastVersion({ conflict, remote }: VersionConflict): boolean {
   const base = strictRevision(conflict.baseAggregateVersion);
   if (base === null) return false;
   const next = base + 1n;
-  if ([conflict.currentAggregateVersion, remote.aggregateVersion].some((text) => strictRevision(text) !== next))
+  if ([conflict.currentAggregateVersion, remote.aggregateVersion].some((text) => strictRevision(text) !== next)) {
     return false;
+  }
   const isUpToNext = (version: bigint | null) => version !== null && version <= next;
   if (!receivedVersions(conflict).map(strictRevision).every(isUpToNext)) return false;
 

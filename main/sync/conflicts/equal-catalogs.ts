@@ -1,18 +1,13 @@
-// Both tills saved a chunk of the catalog, and the two differ only in local bookkeeping.
+// Both workstations saved a chunk of the catalog, and the two differ only in local bookkeeping.
 import { sha256 } from "../contract/digests.ts";
+import { catalogBusinessProjection, localMembers } from "../contract/projections.ts";
 import { parseRevision } from "../contract/revisions.ts";
-import { catalogBusinessProjection } from "../outgoing/projections.ts";
 import { type Checkpoint, findCheckpoint } from "../queue/checkpoints.ts";
+import { supersede } from "../queue/outbox.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { receivedEventOf } from "../queue/stored-events.ts";
 import { safeJsonObject } from "../transport/reply.ts";
-import {
-  closeAsConverged,
-  logConvergence,
-  receivedVersions,
-  supersede,
-  type VersionConflict,
-} from "./version-conflict.ts";
+import { closeAsConverged, logConvergence, receivedVersions, type VersionConflict } from "./version-conflict.ts";
 
 const resolution = "CATALOG_METADATA_MATCH";
 
@@ -63,7 +58,7 @@ function proofOf(sides: VersionConflict) {
     checkpointVersion: checkpoint?.cloudVersion ?? "0",
     checkpointLastEventId: checkpoint?.lastEventId ?? null,
     rowCount: (payload.rows as unknown[]).length,
-    ignoredRowMetadata: ["storeId", "syncStatus", "updatedAt"],
+    ignoredRowMetadata: localMembers,
     businessProjectionSha256: sha256(projection),
     localPayloadSha256: sha256(local.payloadJson),
     remotePayloadSha256: sha256(remote.payloadJson),

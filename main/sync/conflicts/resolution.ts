@@ -23,9 +23,10 @@ import { oweCollection } from "../outgoing/owed.ts";
 import { queueBuiltEvent } from "../outgoing/queuing.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
+import { supersede } from "../queue/outbox.ts";
 import { type InboxRow, noFailure, type OutboxRow } from "../queue/rows.ts";
 import { type Choice, checkedChoice, loadConflict, otherWaitingRows, type Resolution } from "./resolvable.ts";
-import { type Conflict, supersede } from "./version-conflict.ts";
+import type { Conflict } from "./version-conflict.ts";
 
 type Operator = Pick<SessionContext, "storeId" | "userId">;
 
@@ -57,7 +58,10 @@ function settleLocalEvent(choice: Choice): void {
   getDatabaseClient().update("SyncOutbox", { id }, rebased);
 }
 
-/** An image replaces the one before it whole, so only the winner is written. A kept one is mostly still in place. */
+/**
+ * An image replaces the one before it whole, so only the winner is written. A kept local image is written again only if
+ * the cloud's has replaced it.
+ */
 async function resolveWithFiles(choice: Choice, resolve: (applyWinner: () => void) => Choice): Promise<Choice> {
   const remote = choice.resolution === "USE_REMOTE" ? choice.remote : null;
   if (!remote && choice.remote?.status !== "APPLIED") return resolve(() => {});

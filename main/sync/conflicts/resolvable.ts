@@ -6,10 +6,10 @@ import { AppError, assertFound } from "../../runtime/errors.ts";
 import { ensureLocalSettings } from "../connection/settings.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { parseRevision } from "../contract/revisions.ts";
-import { waitingStatuses } from "../outgoing/owed.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import type { InboxRow, OutboxRow } from "../queue/rows.ts";
+import { waitingStatuses } from "../queue/rows.ts";
 import { inboxRowsOfEvent } from "../queue/stored-events.ts";
 import { type Conflict, conflictReasonOf } from "./version-conflict.ts";
 
@@ -51,8 +51,9 @@ export function checkedChoice(conflictId: string, resolution: Resolution): Choic
 function refusedEventOf({ status, outboxId }: Conflict): OutboxRow {
   const moved = () => stateChanged("Ce conflit a déjà changé d’état. Actualisez la page.");
   if (status !== "OPEN") throw moved();
-  if (!outboxId)
+  if (!outboxId) {
     throw new AppError("SYNC_CONFLICT_OUTBOX_MISSING", "L’événement local lié au conflit est introuvable.");
+  }
   const row = getDatabaseClient().one("SyncOutbox", { id: outboxId });
   const local = assertFound(row, "Événement local lié au conflit introuvable.");
   if (local.status !== "CONFLICT") throw moved();

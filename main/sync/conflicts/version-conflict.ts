@@ -5,7 +5,7 @@ import { sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { isSupportedEventType } from "../contract/event-types.ts";
-import { type InboxRow, noClaim, type OutboxRow } from "../queue/rows.ts";
+import type { InboxRow, OutboxRow } from "../queue/rows.ts";
 import { type EventSubject, receivedEventOf } from "../queue/stored-events.ts";
 import { safeJsonObject, stringValue } from "../transport/reply.ts";
 
@@ -43,12 +43,6 @@ export function provenVersionConflict(conflict: Conflict, cloudStoreId: string):
   const subject = { eventType, aggregateId, cloudStoreId };
   const remote = receivedEventOf(subject, conflict.remoteEventId);
   return local && remote && { conflict, subject, local, remote };
-}
-
-/** The row is never sent again. It keeps its payload, and tells why it ended. */
-export function supersede(outboxId: string, reason: string, failureClass: string | null = null): void {
-  const ended = { status: "SUPERSEDED", nextRetryAt: null, failureClass, lastError: reason } as const;
-  getDatabaseClient().update("SyncOutbox", { id: outboxId }, { ...ended, ...noClaim });
 }
 
 export function closeAsConverged({ id }: Conflict, resolution: Convergence, proof: object): void {

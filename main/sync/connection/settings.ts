@@ -5,7 +5,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { sanitizeLastError } from "../log/text-redaction.ts";
 
 export type CloudSettings = Row<"CloudConnectionSettings">;
-export type ConnectionStatus = "DISABLED" | "NOT_CONFIGURED" | "ERROR" | "READY";
+type ConnectionStatus = "DISABLED" | "NOT_CONFIGURED" | "ERROR" | "READY";
 
 export const localSettingsId = "local";
 

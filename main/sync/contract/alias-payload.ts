@@ -1,5 +1,5 @@
-// An alias says: on the sending till, this local id is the record with that cloud id. It names the received snapshot
-// that proves the cloud id.
+// An alias says: on the sending workstation, this local id is the record with that cloud id. It names the received
+// snapshot that proves the cloud id.
 import { z } from "zod";
 import { collectionChunkSize, payloadSchemaVersion } from "./envelope.ts";
 import { eventTypes } from "./event-types.ts";

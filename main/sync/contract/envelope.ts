@@ -1,5 +1,6 @@
 // The form of an event and of its payload.
 import { z } from "zod";
+import { isRecord, type JsonObject, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
 import { type EnvelopedEventType, type EventType, eventTypes } from "./event-types.ts";
 
 /** The `schemaVersion` of payloads and queue rows. The version of the HTTP exchange is another number. */
@@ -20,6 +21,9 @@ export interface LocalSyncEvent<Payload = unknown> {
   projectionFingerprint?: string | undefined;
 }
 
+/** All that the cloud asks of a row. */
+export const identifiedRowSchema = z.looseObject({ id: z.string().min(1).max(300) });
+
 export const envelopeSchema = z.strictObject({
   schemaVersion: z.literal(payloadSchemaVersion),
   module: z.string().min(1),
@@ -34,8 +38,19 @@ export interface Envelope<Row = Record<string, unknown>> {
   rows: Row[];
 }
 
-export function envelopeOf<Row>(type: EnvelopedEventType, cloudStoreId: string, rows: Row[]): Envelope<Row> {
-  return { schemaVersion: payloadSchemaVersion, module: eventTypes[type].module, cloudStoreId, rows };
+/** The members with which every payload begins, but for the announcement of a sale. */
+export const payloadHead = (type: EnvelopedEventType, cloudStoreId: string) =>
+  ({ schemaVersion: payloadSchemaVersion, module: eventTypes[type].module, cloudStoreId }) as const;
+
+export const envelopeOf = <Row>(type: EnvelopedEventType, cloudStoreId: string, rows: Row[]): Envelope<Row> => ({
+  ...payloadHead(type, cloudStoreId),
+  rows,
+});
+
+/** The rows of a stored payload, unchecked. A payload that can't be read has none. */
+export function payloadRows(payloadJson: string): JsonObject[] {
+  const { rows } = recordOrEmpty(readJson(payloadJson));
+  return Array.isArray(rows) ? rows.filter(isRecord) : [];
 }
 
 /** An empty collection is one chunk without rows. */

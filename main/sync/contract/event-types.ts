@@ -1,4 +1,6 @@
 // Every type of event that travels between a workstation and the cloud.
+
+import { legacyCloudCapability } from "../../../shared/cloud/capabilities.ts";
 import { type ModuleKey, parseStoredModules } from "../../../shared/cloud/modules.ts";
 
 type WriteScope = "configuration" | "users" | "master-data" | "operations";
@@ -68,11 +70,11 @@ export const requiresAggregateConcurrency = (type: string): boolean =>
 export const writeCapabilityForEvent = (type: string) =>
   `sync:write:${isSupportedEventType(type) ? eventTypes[type].writeScope : "operations"}` as const;
 
-/** Each of these allows a push of this type. Older devices hold one capability for users and configuration together. */
+/** Each of these allows a push of this type. */
 export function capabilitiesCovering(type: string): string[] {
   const capability = writeCapabilityForEvent(type);
   const isAdministration = capability === "sync:write:users" || capability === "sync:write:configuration";
-  return isAdministration ? [capability, "sync:write:administration"] : [capability];
+  return isAdministration ? [capability, legacyCloudCapability] : [capability];
 }
 
 export const mayPush = (type: string, capabilities: readonly string[]): boolean =>

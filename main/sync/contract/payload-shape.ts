@@ -1,18 +1,17 @@
 import { z } from "zod";
 import { aliasPayloadSchema, isRedundantAlias, referenceTypes } from "./alias-payload.ts";
-import { collectionChunkSize, payloadSchemaVersion } from "./envelope.ts";
+import { collectionChunkSize, identifiedRowSchema, payloadSchemaVersion } from "./envelope.ts";
 import { type EventType, eventTypes, isSupportedEventType } from "./event-types.ts";
 
 const anyObject = z.object({});
-const anyRow = z.looseObject({ id: z.string().min(1).max(300) });
 const rowsOf = (row: z.ZodType) => z.object({ rows: z.array(row).max(collectionChunkSize) });
 
-const catalogRow = anyRow.refine(
+const catalogRow = identifiedRowSchema.refine(
   ({ entity, kind }) =>
     (entity !== "PRODUCT" && entity !== "CATEGORY") || kind === undefined || kind === "PRODUCT" || kind === "SERVICE",
 );
 
-const anyRows = rowsOf(anyRow);
+const anyRows = rowsOf(identifiedRowSchema);
 const bodies: Partial<Record<EventType, z.ZodType>> = {
   STORE_SETTINGS_SNAPSHOT_V1: z.object({ store: anyObject, settings: anyObject }),
   AUDIT_LOG_APPENDED_V1: z.object({ row: z.object({ id: z.string() }) }),

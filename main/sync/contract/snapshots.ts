@@ -1,5 +1,7 @@
 // The payloads of the four oldest event types. Unlike the others they list their members, and refuse any further one.
 import { z } from "zod";
+import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { parseReceiptConfigJson, type ReceiptConfig } from "../../../shared/settings/receipt-config.ts";
 import { instantSchema } from "../../runtime/schemas.ts";
 import { payloadSchemaVersion } from "./envelope.ts";
 import { eventTypes } from "./event-types.ts";
@@ -103,3 +105,14 @@ export const auditLogEventSchema = z.strictObject({
     createdAt: instantSchema,
   }),
 });
+
+/** The workstations of a store share their receipt, except for the paper width: that belongs to each one's printer. */
+export const receiptConfigForSync = (storedJson: string | null): string => withWidth(storedJson, undefined);
+
+export const mergeSyncedReceiptConfig = (receivedJson: string, storedJson: string | null): string =>
+  withWidth(receivedJson, parseReceiptConfigJson(storedJson).appearance.width);
+
+function withWidth(json: string | null, width: ReceiptConfig["appearance"]["width"] | undefined): string {
+  const config = recordOrEmpty(readJson(json));
+  return JSON.stringify({ ...config, appearance: { ...recordOrEmpty(config.appearance), width } });
+}

@@ -1,4 +1,4 @@
-// An alias counts only if a snapshot from another till, which was applied here, holds its cloud id.
+// An alias counts only if a snapshot from another workstation, which was applied here, holds its cloud id.
 import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
@@ -30,7 +30,7 @@ export function scopedStoreId(cloudStoreId: string, requestedStoreId?: string | 
   );
 }
 
-/** This till's id for the alias's record, after checking the proof. */
+/** This workstation's id for the alias's record, after checking the proof. */
 export function provenTarget(alias: Alias, scope: AliasScope): string {
   const [proof, second] = inboxRowsOfEvent(alias.sourceEventId);
   if (!proof || second) throw proofInvalid("Le référentiel servant de preuve est absent ou ambigu.");
@@ -97,8 +97,9 @@ function translated(entityType: string, cloudId: string, scope: DependencyScope)
 
 function assertSameKind(productId: string, cloudId: string, kind: unknown): void {
   if (kind === null) return;
-  if (kind !== "PRODUCT" && kind !== "SERVICE")
+  if (kind !== "PRODUCT" && kind !== "SERVICE") {
     throw proofInvalid("Le type du produit servant de preuve est invalide.");
+  }
   if (getDatabaseClient().get("Product", { id: productId }).kind === kind) return;
   throw new AppError(
     "SYNC_REFERENCE_ALIAS_PRODUCT_KIND_MISMATCH",

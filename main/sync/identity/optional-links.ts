@@ -1,20 +1,21 @@
 // An optional reference can arrive before its record. It is then stored as null, and a note keeps the received id: this
-// till goes on sending that id, so it never erases the link on the others, and fills it in when the record arrives.
+// workstation goes on sending that id, so it never erases the link on the others, and fills it in when the record
+// arrives.
 import type { TableName } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { deleteNotes, readNotes, writeNote } from "../outgoing/notes.ts";
 import { type DependencyScope, type DependencyType, optionalDependencyId, type ParentKey } from "./dependencies.ts";
 import { mappedLocalId } from "./entity-map.ts";
 
-export interface Link {
+interface Link {
   entityType: TableName;
   /** `owner` holds the local store and the fields of the referring row. */
   resolve(cloudId: unknown, owner: DependencyScope): string | null;
 }
 
 /**
- * A row whose module is off was never sent and has no mapping, but its id comes back in the rows that refer to it.
- * A mapping, in turn, outlives a deleted role.
+ * An id without a mapping can still be a local one: a row whose module is off is never sent, but the rows that refer to
+ * it are. The row must exist, since a mapping outlives a deleted role.
  */
 const byMapping = (entityType: TableName): Link => ({
   entityType,

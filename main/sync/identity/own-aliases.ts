@@ -1,8 +1,7 @@
-// A register, user or product that was here before its cloud copy keeps its local id, and this till's sales name it
-// by that id. Aliases tell the other tills which record is meant.
+// A register, user or product that was here before its cloud copy keeps its local id, and this workstation's sales name
+// it by that id. Aliases tell the other workstations which record is meant.
 import type { Row } from "../../../schema/tables.ts";
 import { compareCollated } from "../../../shared/canonical-json.ts";
-import { isRecord, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
 import { type DatabaseClient, getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import type { CloudSettings } from "../connection/settings.ts";
@@ -15,7 +14,7 @@ import {
   referenceTypes,
 } from "../contract/alias-payload.ts";
 import { plainDigest } from "../contract/digests.ts";
-import { type LocalSyncEvent, payloadSchemaVersion, rowChunks } from "../contract/envelope.ts";
+import { type LocalSyncEvent, payloadHead, payloadRows, rowChunks } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import { enqueueLocalEvent } from "../queue/outbox.ts";
 import type { InboxRow } from "../queue/rows.ts";
@@ -64,8 +63,8 @@ export function buildReferenceAliasEvents(
 }
 
 function aliasEvent(rows: Alias[], { cloudStoreId, publisherId }: AliasScope): LocalSyncEvent {
-  const { module, aggregateType } = eventTypes[eventType];
-  const payload = { schemaVersion: payloadSchemaVersion, module, cloudStoreId, sourceDeviceId: publisherId, rows };
+  const { aggregateType } = eventTypes[eventType];
+  const payload = { ...payloadHead(eventType, cloudStoreId), sourceDeviceId: publisherId, rows };
   const digest = plainDigest(payload);
   const key = `reference-aliases:v1:${digest}`;
   return {
@@ -89,7 +88,7 @@ function provenAliases(entityType: ReferenceType, scope: AliasScope): Alias[] {
   const { proofType, entity } = referenceTypes[entityType];
   const aliases: Alias[] = [];
   for (const proof of appliedEvents(scope.cloudStoreId, proofType)) {
-    for (const row of proof.sourceDeviceId === scope.publisherId ? [] : rowsOf(proof)) {
+    for (const row of proof.sourceDeviceId === scope.publisherId ? [] : payloadRows(proof.payloadJson)) {
       const id = row.entity === entity && localIds.get(row.id);
       const alias =
         id && unproven.has(id) && aliasSchema.safeParse({ id, entityType, cloudId: row.id, ...originOf(proof) }).data;
@@ -102,18 +101,13 @@ function provenAliases(entityType: ReferenceType, scope: AliasScope): Alias[] {
   return aliases;
 }
 
-function rowsOf({ payloadJson }: InboxRow) {
-  const { rows } = recordOrEmpty(readJson(payloadJson));
-  return Array.isArray(rows) ? rows.filter(isRecord) : [];
-}
-
 const originOf = ({ remoteId, storeRevision, changeType }: InboxRow) => ({
   sourceEventId: remoteId,
   sourceRevision: storeRevision,
   sourceEventType: changeType,
 });
 
-/** The receivers' test, so that no alias is sent that they would refuse. */
+/** Makes the checks that a receiver makes, so that no alias is sent that it would refuse. */
 function isProven(alias: Alias, scope: AliasScope): boolean {
   const ownId = () =>
     resolveSyncDependencyId(alias.entityType, alias.id, { storeId: scope.storeId, sourceDeviceId: null }, false);

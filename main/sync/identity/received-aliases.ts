@@ -1,4 +1,5 @@
-// The aliases of another till are kept under its device id, and count only while one of its operations is applied.
+// The aliases of another workstation are kept under its device id, and count only while one of its operations is
+// applied.
 import { readJson } from "../../../shared/settings/fields.ts";
 import type { ReceivedEvent } from "../appliers/received-event.ts";
 import { type Alias, aliasPayloadSchema, isRedundantAlias } from "../contract/alias-payload.ts";
@@ -24,8 +25,9 @@ export function applyReferenceAliases(event: ReceivedEvent): void {
     if ((currentTarget(alias, scope) ?? target) === target) return { ...alias, target };
     throw mappingInvalid(`La correspondance ${alias.entityType}/${alias.id} désigne déjà une autre entité locale.`);
   });
-  for (const { entityType, id, target } of proven)
+  for (const { entityType, id, target } of proven) {
     addMapping(referenceAliasEntityType(publisherId, entityType), id, target);
+  }
 }
 
 function readAliases({ payloadJson, sourceStoreId, sourceDeviceId }: ReceivedEvent) {

@@ -97,7 +97,9 @@ function onlyRecord(row: Candidate, payload: JsonObject, cloudStoreId: string): 
   return isSound && isRecord(record) && typeof record.id === "string" && record.id === row.aggregateId ? record : null;
 }
 
-/** An announcement holds the sender's own ids. A translation from another workstation proves nothing about them. */
+/**
+ * An announcement holds the sender's own ids. A mapping that came from another workstation proves nothing about them.
+ */
 function isSendersRecord(dependency: AwaitedDependency & { sourceDeviceId: string | null }): boolean {
   const { cloudStoreId, entityType, cloudId, sourceDeviceId } = dependency;
   const storeId = boundStoreId(cloudStoreId);

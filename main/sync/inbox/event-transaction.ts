@@ -1,5 +1,4 @@
 // Applies one received event, unless that would skip a version or overwrite a change that the cloud does not have yet.
-
 import { versionGapMessage } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -15,8 +14,7 @@ import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { parseRevision, positiveRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
-import { compactPayload } from "../media/compaction.ts";
-import { withEventFiles } from "../media/event-files.ts";
+import { compactPayload, withEventFiles } from "../media/event-files.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
 import { waitingStates } from "../queue/due-rows.ts";
@@ -77,12 +75,12 @@ function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Excl
   return hasUnconfirmedState(row) ? "HELD_BY_OUTBOX" : null;
 }
 
-const aggregateOf = ({ aggregateType, aggregateId }: InboxRow): AggregateKey | null =>
+const namedAggregate = ({ aggregateType, aggregateId }: InboxRow): AggregateKey | null =>
   aggregateType && aggregateId ? { aggregateType, aggregateId } : null;
 
 /** Null for an event without a version. */
 function versionOf(row: InboxRow) {
-  const aggregate = aggregateOf(row);
+  const aggregate = namedAggregate(row);
   const received = parseRevision(row.aggregateVersion);
   if (!aggregate || received === null) return null;
   const known = parseRevision(findCheckpoint(aggregate)?.cloudVersion);
@@ -90,7 +88,7 @@ function versionOf(row: InboxRow) {
 }
 
 function hasUnconfirmedState(row: InboxRow): boolean {
-  const aggregate = requiresAggregateConcurrency(row.changeType) && aggregateOf(row);
+  const aggregate = requiresAggregateConcurrency(row.changeType) && namedAggregate(row);
   return aggregate ? waitingStates(aggregate).length > 0 : false;
 }
 
@@ -116,7 +114,7 @@ export function markApplied(row: InboxRow): void {
       reviewCount,
     });
   }
-  const aggregate = aggregateOf(row);
+  const aggregate = namedAggregate(row);
   const { aggregateVersion, remoteId: cloudEventId, storeRevision } = row;
   if (!aggregate || !aggregateVersion) return;
   storeCheckpoint({
@@ -149,7 +147,7 @@ function isOwnConfirmedEvent(row: InboxRow, { storeId, deviceId }: CloudSettings
 /** The reply to a push need not name the event's revision. The journal always does. */
 function completeCheckpoint(row: InboxRow): void {
   const { aggregateVersion: cloudVersion, remoteId: lastEventId, storeRevision } = row;
-  const aggregate = aggregateOf(row);
+  const aggregate = namedAggregate(row);
   if (!aggregate || !cloudVersion || !lastEventId || !positiveRevision(storeRevision)) return;
   // An image was pushed without the data that it has here.
   const hashes = [row.payloadJson, compactPayload(row.changeType, row.payloadJson)].map(sha256);

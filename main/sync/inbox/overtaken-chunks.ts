@@ -13,7 +13,7 @@ import { type InboxRow, inboxDiagnosticMetadata } from "../queue/rows.ts";
 
 /**
  * Applies the event, but passes over a chunk that lacks a record when its next version is here. Nothing is lost: the
- * till that sent the next version had this one, and sends all its rows.
+ * workstation that sent the next version had this one, and sends all its rows.
  */
 export function applyUnlessOvertaken(row: InboxRow, files: EventFiles = []): void {
   try {

@@ -1,14 +1,13 @@
 // Before each pass, rows whose obstacle is gone become due again, and rows of disabled modules are set aside.
-import { isRecord } from "../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, is, type Sql, sql } from "../../database/layer/index.ts";
 import type { CloudSettings } from "../connection/settings.ts";
-import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { payloadRows, payloadSchemaVersion } from "../contract/envelope.ts";
 import { bootstrapEventTypeOrder, enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { itemTableOf } from "../media/image-owners.ts";
 import { noFailure } from "../queue/rows.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 import { resumeResolvedInboxDependencies } from "./dependency-resume.ts";
 import { skipped } from "./persist.ts";
 
@@ -40,10 +39,10 @@ const idsOf = (condition: Sql, types: readonly string[]): string[] =>
 
 /** An image can arrive before its product, and should not wait for its retry time once that is here. */
 function hasItsProducts(id: string): boolean {
-  const rows = safeJsonObject(getDatabaseClient().get("SyncInbox", { id }).payloadJson)?.rows;
-  const isMapped = (row: unknown) => {
-    const owner = isRecord(row) && itemTableOf(row.entity);
+  const rows = payloadRows(getDatabaseClient().get("SyncInbox", { id }).payloadJson);
+  const isMapped = (row: JsonObject) => {
+    const owner = itemTableOf(row.entity);
     return owner && mappedLocalId(owner, row.entityId) !== null;
   };
-  return Array.isArray(rows) && rows.length > 0 && rows.every(isMapped);
+  return rows.length > 0 && rows.every(isMapped);
 }

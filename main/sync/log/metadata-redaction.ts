@@ -1,4 +1,6 @@
 // The metadata of the sync log keeps only the keys listed here, each with the kind of value that is expected of it.
+
+import { editableCloudCapabilities, legacyCloudCapability } from "../../../shared/cloud/capabilities.ts";
 import { moduleKeys } from "../../../shared/cloud/modules.ts";
 import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
 import { parseHttpUrl } from "../connection/api-url.ts";
@@ -27,9 +29,7 @@ const countKeys = words(`
   pending syncing synced failed conflicts quarantined inboxPending inboxFailed inboxBlocked LOG INBOX OUTBOX CONFLICT`);
 const objectKeys = words("queueCounts dependency filters sectionTotals context error diagnostic");
 const arrayKeys = words("changedFields eventTypes supersededOutboxIds replacementOutboxIds");
-const knownCapabilities = words(`
-  * sync:read sync:write sync:write:operations sync:write:master-data sync:write:users sync:write:configuration
-  sync:write:administration activation:manage bootstrap:publish devices:manage`);
+const knownCapabilities = new Set<unknown>(["*", "sync:write", legacyCloudCapability, ...editableCloudCapabilities]);
 
 const maxDepth = 6;
 

@@ -7,8 +7,9 @@ import { is, sql } from "../../database/layer/index.ts";
 import { envelopeOf } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import type { OutgoingModule, Round } from "../outgoing/module.ts";
-import { setOwed, waitingStatuses } from "../outgoing/owed.ts";
+import { setOwed } from "../outgoing/owed.ts";
 import type { Watched } from "../outgoing/record-kind.ts";
+import { waitingStatuses } from "../queue/rows.ts";
 import {
   backupChunkBytes,
   backupEventType,
@@ -18,7 +19,7 @@ import {
 } from "./backup-transfer.ts";
 import { sha256File } from "./file-digests.ts";
 
-/** Sales queue behind the chunks, and the next backup contains them, so the outbox never holds more unsent ones. */
+/** At most this many chunks are unsent at a time: sales wait behind them, and the next backup would contain them. */
 const maxWaitingChunks = 10;
 
 const { aggregateType } = eventTypes[backupEventType];

@@ -1,12 +1,11 @@
 // An image belongs to a product, a variant or the store's settings.
 import { getDatabaseClient } from "../../database/client.ts";
 import { assertFound } from "../../runtime/errors.ts";
+import type { ItemTable } from "../appliers/items.ts";
 import type { ReceivedRow } from "../appliers/received-event.ts";
 import { missingDependency, requiredMappedId } from "../identity/dependencies.ts";
 import { cloudEntityId, mappedLocalId } from "../identity/entity-map.ts";
 import type { ImageEventType } from "./image-payload.ts";
-
-export type ItemTable = "Product" | "ProductVariant";
 
 const items = {
   Product: { scope: "product", entity: "PRODUCT" },
@@ -28,7 +27,7 @@ export function itemImageIdentity(table: ItemTable, localId: string) {
 export interface ImageOwner {
   scope: "product" | "variant" | "logo";
   currentPath: string | null;
-  /** A product that two tills created has two cloud ids, and so its one image has two aggregates. */
+  /** A product that two workstations created has two cloud ids, and so its one image has two aggregates. */
   aggregateIds: string[];
   setImage(path: string | null, updatedAt: Date | undefined): void;
 }

@@ -2,6 +2,7 @@
 import type { JsonObject } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
+import type { ItemTable } from "../appliers/items.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import { aggregateEvent } from "../outgoing/aggregates.ts";
 import type { OutgoingModule, Round } from "../outgoing/module.ts";
@@ -9,7 +10,7 @@ import { readNote, writeNote } from "../outgoing/notes.ts";
 import type { Watched } from "../outgoing/record-kind.ts";
 import { inSlices, type Steps } from "../outgoing/slices.ts";
 import { syncedOutboxRows } from "../queue/stored-events.ts";
-import { type ItemTable, itemImageIdentity } from "./image-owners.ts";
+import { itemImageIdentity } from "./image-owners.ts";
 import { type ImageEventType, imageDataFingerprint, imageSyncPayloadFingerprint, noImage } from "./image-payload.ts";
 import { fileDataUrl, storedImageFingerprint } from "./local-images.ts";
 

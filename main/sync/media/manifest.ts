@@ -4,7 +4,7 @@ import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import { type CloudLink, cloudRequest } from "../transport/cloud-request.ts";
 import { type CloudJournalItem, cloudPullEventsFromResponse, syncPullBatchSize } from "../transport/journal-page.ts";
-import { isConfirmed, stringValue } from "../transport/reply.ts";
+import { cloudRefusal, isConfirmed, stringValue } from "../transport/reply.ts";
 import { type ImageEventType, isImageEventType } from "./image-payload.ts";
 
 const maxPages = 500;
@@ -42,8 +42,8 @@ async function fetchPage(link: CloudLink, cursor: string | undefined) {
   const { status } = reply;
   if (status === 404 || status === 501) return null;
   if (!isConfirmed(reply)) {
-    const code = status === 401 || status === 403 ? "CLOUD_API_AUTH_FAILED" : "CLOUD_MEDIA_RECONCILIATION_FAILED";
-    throw new AppError(code, reply.message ?? `Réconciliation des médias refusée (HTTP ${status}).`);
+    const message = `Réconciliation des médias refusée (HTTP ${status}).`;
+    throw cloudRefusal(reply, "CLOUD_MEDIA_RECONCILIATION_FAILED", message);
   }
   const items = cloudPullEventsFromResponse(reply.body);
   const nextCursor = stringValue(reply.body.nextCursor);

@@ -1,5 +1,4 @@
 // Modules that send one event per changed record.
-
 import { plainDigest, sha256 } from "../contract/digests.ts";
 import { envelopeOf } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
@@ -56,7 +55,9 @@ export function aggregateModule(
   };
 }
 
-/** A damaged sale or cash session must not keep the other records back. Without a note, each full pass tries it again. */
+/**
+ * A damaged sale or cash session must not keep the other records back. Without a note, each full pass tries it again.
+ */
 function queueIfValid(event: OutgoingEvent, round: Round): boolean {
   try {
     round.queue(event);

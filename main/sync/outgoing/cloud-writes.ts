@@ -1,6 +1,7 @@
 // Whatever comes from the cloud is written here, so that it is not taken for a local change and sent back.
-import { isRecord, type JsonObject, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
 import { ensureLocalSettings } from "../connection/settings.ts";
+import { payloadRows } from "../contract/envelope.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { boundStoreId } from "../identity/local-store.ts";
@@ -39,8 +40,7 @@ function noteMarkedRecords(marks: Marks, applied: AppliedEvent | undefined): voi
 
 /** Applying removes no child, so an aggregate can now hold a payment or a cash operation that the cloud lacks. */
 function oweIncomplete(kind: RecordKind, records: readonly LocalRecord[], payloadJson: string): void {
-  const { rows } = recordOrEmpty(readJson(payloadJson));
-  for (const received of Array.isArray(rows) ? rows.filter(isRecord) : []) {
+  for (const received of payloadRows(payloadJson)) {
     const localId = mappedLocalId(kind.table, received.id);
     const record = records.find(({ id }) => id === localId);
     if (!record) continue;

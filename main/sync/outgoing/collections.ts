@@ -25,7 +25,7 @@ interface KeyForm {
   chunkLabel: string;
 }
 
-export interface Collection extends OutgoingModule {
+interface Collection extends OutgoingModule {
   keyForm: KeyForm;
 }
 
@@ -80,7 +80,7 @@ function* hasChanged({ kinds }: Collection, round: Round): Steps<boolean> {
 
 function noteQueued(kind: RecordKind, records: LocalRecord[]): void {
   for (const record of compareWithNotes(kind, records)) noteRecord(kind, record);
-  // Other tills will refer to these rows, and references between collections are followed by mapping only.
+  // Other workstations will refer to these rows, and references between collections are followed by mapping only.
   const ids = records.map(({ id }) => id);
   if (kind.name === kind.table) addSelfRows(kind.table, ids);
 }

@@ -1,7 +1,6 @@
 // The catalog, users, sales and cash sessions are compared with what the queues hold before they are queued. An event
 // then takes over an outbox row with the same data, is dropped because the cloud has that data, or becomes a new
 // intention, whose key is made from the confirmed cloud version and the payload.
-
 import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -10,16 +9,16 @@ import { overlayUsersRbacPublication } from "../access/overlay.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import { type LocalSyncEvent, payloadSchemaVersion } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
-import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
-import { type AggregateKey, type Checkpoint, findCheckpoint } from "../queue/checkpoints.ts";
-import type { InboxRow, OutboxRow } from "../queue/rows.ts";
-import { type EventSubject, receivedEventOf, syncedOutboxRows } from "../queue/stored-events.ts";
-import { waitingStatuses } from "./owed.ts";
 import {
   catalogBusinessProjection,
   operationalBusinessProjection,
   usersRbacBusinessProjection,
-} from "./projections.ts";
+} from "../contract/projections.ts";
+import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
+import { type AggregateKey, type Checkpoint, findCheckpoint } from "../queue/checkpoints.ts";
+import type { InboxRow, OutboxRow } from "../queue/rows.ts";
+import { waitingStatuses } from "../queue/rows.ts";
+import { type EventSubject, receivedEventOf, syncedOutboxRows } from "../queue/stored-events.ts";
 
 export interface PreparationOptions {
   /** Send the cloud's own copy again instead of nothing, so that a snapshot can name the event. */
@@ -191,7 +190,7 @@ const subjectOf = (event: LocalSyncEvent): EventSubject => ({
   cloudStoreId: String(recordOrEmpty(event.payload).cloudStoreId),
 });
 
-/** The outbox row that is the checkpoint's version, if this till sent that version. */
+/** The outbox row that is the checkpoint's version, if this workstation sent that version. */
 export const confirmedRow = (event: LocalSyncEvent, { payloadHash }: Checkpoint): OutboxRow | null =>
   (payloadHash && syncedOutboxRows(subjectOf(event), { payloadHash })[0]) || null;
 

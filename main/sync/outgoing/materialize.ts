@@ -4,6 +4,7 @@ import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { type CloudSettings, ensureLocalSettings } from "../connection/settings.ts";
+import { compareCodeUnits } from "../contract/projections.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import { ensureSyncChangeState, hasPendingLocalChanges, markLocalChangesMaterialized } from "../queue/change-clock.ts";
 import type { OutboxRow } from "../queue/rows.ts";
@@ -20,7 +21,6 @@ import { type Round, watchedBy } from "./module.ts";
 import { enabledModules } from "./modules.ts";
 import { readNote, writeNote } from "./notes.ts";
 import { isCollectionDue, owedIds, setCollectionState } from "./owed.ts";
-import { compareCodeUnits } from "./projections.ts";
 import { queueBuiltEvent } from "./queuing.ts";
 import { allIdPages, noteAsShared, pageSize, type Watched } from "./record-kind.ts";
 import { inSlices, type Steps } from "./slices.ts";
@@ -36,7 +36,7 @@ interface MaterializationOptions {
   force?: boolean;
 }
 
-export type QueuedEvent = Pick<OutboxRow, "eventType" | "idempotencyKey">;
+type QueuedEvent = Pick<OutboxRow, "eventType" | "idempotencyKey">;
 
 /**
  * Queues the local changes of the enabled modules and marks the change clock. Returns the events in the order in which
@@ -75,7 +75,10 @@ export function hasChangesToSend(): boolean {
   );
 }
 
-/** Takes all that this till holds as known to the cloud, so that a new till does not send its first-run data. */
+/**
+ * Takes all that this workstation holds as known to the cloud, so that a new workstation does not send its first-run
+ * data.
+ */
 export async function noteAllRecords(): Promise<void> {
   const settings = ensureLocalSettings();
   function* noteAll(storeId: string): Steps {

@@ -7,7 +7,7 @@ import type { RecordKind, Watched } from "./record-kind.ts";
 export interface Round {
   cloudStoreId: string;
   storeId: string;
-  /** Send everything, changed or not: the store is being published for a new till. */
+  /** Send everything, changed or not: the store is being published for a new workstation. */
   isForced: boolean;
   /** The ids to look at, in order and in pages: the marked and owed ones, or all in a full pass. */
   idPages(watched: Watched): Iterable<string[]>;

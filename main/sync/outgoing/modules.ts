@@ -1,5 +1,4 @@
 // Every module that sends, in the order in which events are queued and pushed: records before those that refer to them.
-
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { accessCollection } from "../access/collection.ts";
 import type { CloudSettings } from "../connection/settings.ts";
@@ -50,7 +49,7 @@ export const outgoingModules: readonly OutgoingModule[] = [
   backupModule,
 ];
 
-/** A till sends the same types that it applies. */
+/** A workstation sends the same types that it applies. */
 export function enabledModules({ modulesJson }: CloudSettings): OutgoingModule[] {
   const enabledTypes = enabledIncomingEventTypes(modulesJson);
   return outgoingModules.filter(({ eventType }) => enabledTypes.includes(eventType));

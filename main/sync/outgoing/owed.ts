@@ -1,13 +1,9 @@
-// What is owed must be sent although no record differs from its note: the cloud lacks something that this till holds.
-import type { OutboxStatus } from "../../../shared/cloud/queue-statuses.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, sql } from "../../database/layer/index.ts";
 import { type EventType, eventTypes, isSupportedEventType } from "../contract/event-types.ts";
+import { waitingStatuses } from "../queue/rows.ts";
 import { deleteNotes, readNote, readNotes, writeNote } from "./notes.ts";
 import type { Watched } from "./record-kind.ts";
-
-/** An outbox row waits until the cloud has taken it or a later row has replaced it. */
-export const waitingStatuses: readonly OutboxStatus[] = ["PENDING", "SYNCING", "FAILED", "CONFLICT", "QUARANTINED"];
 
 const owedNoteType = ({ name }: Watched) => `Owed:${name}`;
 
@@ -30,7 +26,7 @@ export const setCollectionState = (type: EventType, state: CollectionState): voi
 /** A product's tax category travels in both. */
 const owedTogether: readonly EventType[] = ["CATALOG_SNAPSHOT_V1", "TAXES_SNAPSHOT_V1"];
 
-/** After a conflict on a chunk, rows can be missing from the cloud's chunks. Other types than collections are ignored. */
+/** After a conflict on a chunk, rows can be missing from the cloud's chunks. Any other type is ignored. */
 export function oweCollection(type: string): void {
   if (!isSupportedEventType(type)) return;
   for (const owed of owedTogether.includes(type) ? owedTogether : [type]) {
@@ -38,7 +34,7 @@ export function oweCollection(type: string): void {
   }
 }
 
-/** Its records have their notes already, so no change would bring it up again once it can be published. */
+/** A held collection is built at every materialization: its records are noted, so they no longer count as changed. */
 export const isHeldForReview = (type: EventType): boolean =>
   getDatabaseClient().countFrom(
     sql`SyncOutbox WHERE status = 'QUARANTINED' AND failureClass = 'REVIEW' AND +eventType = ${type}`,

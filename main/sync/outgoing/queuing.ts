@@ -58,7 +58,7 @@ function withUnusedKey(event: LocalSyncEvent, { force }: PreparationOptions): Lo
   if (force && checkpoint) {
     const confirmed = waiting ? null : confirmedRow(event, checkpoint);
     if (confirmed && hasContentOf(confirmed, event)) return reuse(event, confirmed);
-    // Another till may have used the key, or this one for a row that was pruned since.
+    // Another workstation may have used the key, or this one for a row that was pruned since.
   } else if (!known || known.status === "SUPERSEDED" || known.id === waiting?.id) return event;
   const after = waiting ? `:after:${waiting.id}` : "";
   return { ...event, idempotencyKey: `${idempotencyKey}:${checkpoint?.cloudVersion ?? "0"}${after}` };

@@ -1,10 +1,12 @@
 // A record is one row of a payload: a row of a collection, the store settings, an aggregate with its children, a
-// movement or an entry. Its note holds its hash as last sent or received, so a till sends only what changed on it.
+// movement or an entry. Its note holds its hash as last sent or received, so a workstation sends only what changed on
+// it.
 import type { TableName } from "../../../schema/tables.ts";
 import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { Sql } from "../../database/layer/sql.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
+import { localMembers } from "../contract/projections.ts";
 import { deleteNotes, readNotes, writeNote } from "./notes.ts";
 
 /** Every write to the table marks one id. */
@@ -55,14 +57,11 @@ export function* allIdPages(watched: Watched): Generator<string[]> {
   for (let ids = pageOfIds(watched, ""); ids.length > 0; ids = pageOfIds(watched, ids.at(-1) ?? "")) yield ids;
 }
 
-/** These members differ between tills that hold the same data. */
-const localMembers = new Set(["storeId", "syncStatus", "updatedAt"]);
-
 function sharedPart(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(sharedPart);
   if (!isRecord(value)) return value;
   const shared: JsonObject = {};
-  for (const name in value) if (!localMembers.has(name)) shared[name] = sharedPart(value[name]);
+  for (const name in value) if (!localMembers.includes(name)) shared[name] = sharedPart(value[name]);
   return shared;
 }
 

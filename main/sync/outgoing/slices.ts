@@ -7,7 +7,7 @@ const sliceMs = 10;
 export type Steps<Result = void> = Generator<void, Result>;
 
 /**
- * Runs the steps in transactions of about 10 ms, and lets the till sell between them. A step that fails is rolled back
+ * Runs the steps in transactions of about 10 ms, and lets sales through between them. A step that fails is rolled back
  * alone: the steps before it stay.
  */
 export async function inSlices<Result>(steps: Steps<Result>): Promise<Result> {

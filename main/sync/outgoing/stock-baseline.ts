@@ -1,4 +1,4 @@
-// Other tills learn a stock only from its movements. Stock that no movement explains gets one, once in its life.
+// Other workstations learn a stock only from its movements. Stock that no movement explains gets one, once in its life.
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";

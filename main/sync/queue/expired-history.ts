@@ -9,7 +9,7 @@ const batchSize = 500;
 
 const daysAgo = (days: number) => new Date(now().getTime() - days * 86_400_000);
 
-export interface ExpiredRows {
+interface ExpiredRows {
   table: Sql;
   /** The conditions call the table's row `old`. */
   where: Sql;

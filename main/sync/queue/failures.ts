@@ -13,7 +13,7 @@ const classesByCode = [
   [/TOKEN|AUTH|FORBIDDEN/, "AUTH"],
 ] as const;
 
-export type FailureClass = (typeof classesByCode)[number][1] | "NETWORK" | "UNKNOWN";
+type FailureClass = (typeof classesByCode)[number][1] | "NETWORK" | "UNKNOWN";
 
 export function classifySyncFailure(error: unknown): { failureClass: FailureClass; permanent: boolean } {
   const failureClass = classOf(error);
@@ -34,7 +34,10 @@ export function syncFailureMessage(error: unknown): string {
   return "Synchronisation API Cloud impossible. Les événements restent dans la file locale.";
 }
 
-/** 30 s after the first failure, doubling up to 30 min. The spread keeps the tills of a shop from retrying together. */
+/**
+ * 30 s after the first failure, doubling up to 30 min. The spread keeps the workstations of a shop from retrying
+ * together.
+ */
 export function exponentialRetryDelayMs(retryCount: number): number {
   const baseMs = Math.min(30 * 60_000, 15_000 * 2 ** retryCount);
   return Math.round(baseMs * (0.75 + Math.random() * 0.5));

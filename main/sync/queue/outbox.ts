@@ -83,15 +83,17 @@ function revive({ id }: OutboxRow, aggregate: AggregateKey): OutboxRow {
   return getDatabaseClient().updateOne("SyncOutbox", { id }, { ...queued, ...noFailure });
 }
 
-/** The changes for a state that a later one of its aggregate replaces. */
-export const superseded = {
-  status: "SUPERSEDED",
-  nextRetryAt: null,
-  ...noClaim,
-  lastError: "Projection locale remplacée par une modification plus récente du même agrégat.",
-} as const;
+export const replacedByLaterState = "Projection locale remplacée par une modification plus récente du même agrégat.";
 
-/** A row that a push holds, or that is in conflict, has its own way to end. */
+const superseded = (reason: string) =>
+  ({ status: "SUPERSEDED", nextRetryAt: null, ...noClaim, lastError: reason }) as const;
+
+/** The row is never sent again. It keeps its payload, and tells why it ended. */
+export function supersede(outboxId: string, reason: string, failureClass: string | null = null): void {
+  getDatabaseClient().update("SyncOutbox", { id: outboxId }, { ...superseded(reason), failureClass });
+}
+
+/** A row that is being pushed waits for its reply, and one in conflict for its resolution. */
 function supersedeOtherStates(aggregate: AggregateKey, idempotencyKey: string): void {
   getDatabaseClient().update(
     "SyncOutbox",
@@ -101,7 +103,7 @@ function supersedeOtherStates(aggregate: AggregateKey, idempotencyKey: string): 
       eventType: is({ notIn: appendOnlySyncEventTypes }),
       status: is({ in: ["PENDING", "FAILED", "QUARANTINED"] }),
     },
-    superseded,
+    superseded(replacedByLaterState),
   );
 }
 

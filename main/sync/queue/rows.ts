@@ -11,6 +11,9 @@ type Hidden = "payloadJson" | "payloadHash" | "operationId" | "actorUserId";
 type ShownOutbox = Omit<OutboxRow, Hidden | "idempotencyKey" | keyof typeof noClaim>;
 type ShownInbox = Omit<InboxRow, Hidden | "storeRevisionNumber">;
 
+/** An outbox row waits until the cloud has taken it or a later row has replaced it. */
+export const waitingStatuses: readonly OutboxStatus[] = ["PENDING", "SYNCING", "FAILED", "CONFLICT", "QUARANTINED"];
+
 /** The changes that let a row start afresh. */
 export const noFailure = { retryCount: 0, nextRetryAt: null, firstFailedAt: null, failureClass: null, lastError: null };
 /** The changes that take an outbox row from the push that holds it. */
@@ -56,7 +59,7 @@ export const outboxDiagnosticMetadata = (row: ShownOutbox) => ({
 
 export const inboxDiagnosticMetadata = (row: ShownInbox) => ({ inboxId: row.id, ...describeInbox(row) });
 
-/** For a proof, which keeps the failure that is about to be cleared. */
+/** The failure of a row, for the log entry that is written when it is cleared. */
 export const previousFailure = ({ lastError, failureClass, retryCount }: ShownOutbox | ShownInbox) => ({
   previousError: lastError,
   previousFailureClass: failureClass,

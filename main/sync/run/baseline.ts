@@ -3,14 +3,14 @@ import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { type CloudSettings, updateLocalSettings } from "../connection/settings.ts";
+import { type CloudSettings, hasCloudIdentity, updateLocalSettings } from "../connection/settings.ts";
 import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { type CheckpointReceipt, checkpointVersion, storeCheckpoint } from "../queue/checkpoints.ts";
 import { noFailure } from "../queue/rows.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { syncPullBatchSize } from "../transport/journal-page.ts";
-import { hashValue, isConfirmed, stringValue } from "../transport/reply.ts";
+import { cloudRefusal, hashValue, isConfirmed, stringValue } from "../transport/reply.ts";
 import { recoverLegacyBaselineConflicts } from "./legacy-conflicts.ts";
 
 const maxPages = 500;
@@ -39,7 +39,7 @@ export async function ensureV2AggregateBaseline(settings: CloudSettings): Promis
 }
 
 function requireLink(settings: CloudSettings): Promise<CloudLink> {
-  if (!settings.apiUrl || !settings.organizationId || !settings.storeId || !settings.deviceId) {
+  if (!hasCloudIdentity(settings)) {
     const message = "La connexion Cloud est incomplète pour initialiser les versions V2.";
     throw new AppError("CLOUD_SYNC_BASELINE_UNAVAILABLE", message);
   }
@@ -80,10 +80,8 @@ async function requestPage(link: CloudLink, atRevision: string, cursor: string |
   const query = { atRevision, limit: syncPullBatchSize, cursor };
   const reply = await cloudRequest(link, "/sync/checkpoints", { query, timeout: "bulk", replySize: "bulk" });
   if (!isConfirmed(reply)) {
-    throw new AppError(
-      reply.status === 401 || reply.status === 403 ? "CLOUD_API_AUTH_FAILED" : "CLOUD_SYNC_BASELINE_FAILED",
-      reply.message ?? `Initialisation des versions V2 refusée (HTTP ${reply.status}).`,
-    );
+    const message = `Initialisation des versions V2 refusée (HTTP ${reply.status}).`;
+    throw cloudRefusal(reply, "CLOUD_SYNC_BASELINE_FAILED", message);
   }
   if (stringValue(reply.body.atRevision) === atRevision) return reply.body;
   throw invalid("Le Cloud a retourné un point de référence différent de la révision demandée.");

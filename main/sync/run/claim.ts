@@ -1,5 +1,4 @@
 // Takes the next batch from the outbox. The lease brings its rows back if the process dies before the reply.
-
 import { randomUUID } from "node:crypto";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
@@ -86,7 +85,9 @@ function protocolMetadata(row: OutboxRow, { payloadBytes }: Candidate) {
   };
 }
 
-/** A row that can never be sent ends this run with its refusal. It leaves the queue, so the next run sends the others. */
+/**
+ * A row that can never be sent ends this run with its refusal. It leaves the queue, so the next run sends the others.
+ */
 function quarantiningOnRefusal<T>(row: OutboxRow, check: () => T): T {
   try {
     return check();

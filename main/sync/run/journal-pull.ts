@@ -1,4 +1,5 @@
-// Fetches one page of the journal into the inbox. A pull that fails stores nothing, and the next asks for the same page.
+// Fetches one page of the journal into the inbox. A pull that fails stores nothing, and the next asks for the same
+// page.
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { type CloudSettings, ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";

@@ -1,17 +1,15 @@
-// Without checkpoints every push named version 0 as its base, and so was in conflict. With them, those can be settled.
+// Before it had checkpoints, a workstation named version 0 as the base of every push. This settles those conflicts.
 import { setImmediate as yieldToOthers } from "node:timers/promises";
-import type { Row } from "../../../schema/tables.ts";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
+import type { Conflict } from "../conflicts/version-conflict.ts";
 import { imageSyncPayloadFingerprint, isImageEventType } from "../media/image-payload.ts";
 import { writeNote } from "../outgoing/notes.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { confirmedAt, noClaim, noFailure, type OutboxRow } from "../queue/rows.ts";
-
-type Conflict = Row<"SyncConflict">;
 
 export async function recoverLegacyBaselineConflicts(baselineRevision: string) {
   const at = now();
@@ -20,8 +18,8 @@ export async function recoverLegacyBaselineConflicts(baselineRevision: string) {
     transaction(() => {
       for (const conflict of batch) {
         const resolution = recover(conflict, baselineRevision, at);
-        if (resolution)
-          counts[resolution === "MIGRATION_REBASED" ? "rebasedConflictCount" : "convergedConflictCount"]++;
+        if (resolution === "MIGRATION_REBASED") counts.rebasedConflictCount++;
+        else if (resolution) counts.convergedConflictCount++;
       }
     });
     await yieldToOthers();

@@ -2,27 +2,31 @@
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, increment, is, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
+import { accessEventType } from "../access/payload.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { appendOnlySyncEventTypes, requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { imageEventTypes } from "../media/image-payload.ts";
 import { type CheckpointReceipt, confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
 import { expiredClaims, waitingStates } from "../queue/due-rows.ts";
-import { superseded } from "../queue/outbox.ts";
+import { replacedByLaterState, supersede } from "../queue/outbox.ts";
 import { confirmedAt, noClaim, type OutboxRow } from "../queue/rows.ts";
 
-type Claim = Pick<OutboxRow, "id" | "eventType" | "aggregateType" | "aggregateId" | "createdAt" | "firstFailedAt">;
+type Claim = Pick<
+  OutboxRow,
+  "id" | "eventType" | "aggregateType" | "aggregateId" | "createdAt" | "firstFailedAt" | "failureClass"
+>;
 
 /** Sends the events of an interrupted push again, except a state that a later one has overtaken. */
 export function recoverExpiredClaims(): void {
   const db = getDatabaseClient();
   transaction(() => {
     const claims = db.query<Claim>(sql`
-      SELECT id, eventType, aggregateType, aggregateId, createdAt, firstFailedAt FROM SyncOutbox
+      SELECT id, eventType, aggregateType, aggregateId, createdAt, firstFailedAt, failureClass FROM SyncOutbox
       WHERE ${expiredClaims()}`);
     let recoveredCount = 0;
     for (const claim of claims) {
-      if (hasLaterState(claim)) db.update("SyncOutbox", { id: claim.id }, superseded);
+      if (hasLaterState(claim)) supersede(claim.id, replacedByLaterState, claim.failureClass);
       else recoveredCount += db.update("SyncOutbox", { id: claim.id }, interrupted(claim));
     }
     if (recoveredCount === 0) return;
@@ -77,7 +81,7 @@ const ownReceipts = ({ storeId, deviceId }: CloudSettings) =>
     FROM SyncInbox received CROSS JOIN SyncOutbox sent ON sent.idempotencyKey = received.idempotencyKey
     WHERE received.status IN ('PENDING', 'FAILED') AND received.aggregateVersion IS NOT NULL
       AND received.sourceStoreId = ${storeId} AND received.sourceDeviceId = ${deviceId}
-      AND NOT received.changeType ${among([...appendOnlySyncEventTypes, "USERS_RBAC_SNAPSHOT_V1"])}
+      AND NOT received.changeType ${among([...appendOnlySyncEventTypes, accessEventType])}
       AND sent.aggregateType = received.aggregateType AND sent.aggregateId = received.aggregateId
       AND (sent.payloadJson = received.payloadJson OR received.changeType ${among(imageEventTypes)}
         AND sent.payloadJson = json_remove(received.payloadJson, '$.rows[0].imageData'))

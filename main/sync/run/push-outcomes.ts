@@ -1,5 +1,4 @@
 // What each answer of the cloud means for the outbox row that it names.
-
 import { capabilityRequiredMessage } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
@@ -7,7 +6,7 @@ import { isSupportedEventType } from "../contract/event-types.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { backupEventType } from "../media/backup-transfer.ts";
-import { compactPayload } from "../media/compaction.ts";
+import { compactPayload } from "../media/event-files.ts";
 import { confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
 import { exponentialRetryDelayMs } from "../queue/failures.ts";
 import { enqueueLocalEvent, parseOutboxPayload } from "../queue/outbox.ts";
@@ -19,7 +18,7 @@ export function recordPushResult(result: PushEventResult, at: Date): void {
   record[result.status](result, at);
 }
 
-/** Such a row is tried again however often it happens: only a push that fails as a whole can quarantine it. */
+/** A row that the reply leaves out is tried again without limit. Only a push that fails as a whole quarantines it. */
 export function recordUnconfirmed(row: OutboxRow, at: Date): void {
   const failure = { isFinal: false, failureClass: "TRANSIENT", lastError: "API Cloud n’a pas confirmé cet événement." };
   getDatabaseClient().update("SyncOutbox", { id: row.id }, failedAttempt(row, at, failure));
@@ -67,7 +66,7 @@ function confirmDuplicate(result: PushEventResult, at: Date): void {
   enqueueLocalEvent({ ...row, eventType: row.eventType, idempotencyKey, payload: parseOutboxPayload(row) });
 }
 
-/** The row comes back into the queue once the cloud confirms the capability. */
+/** The device lacks a capability. The row comes back into the queue once the cloud confirms it. */
 function park({ row, requiredCapability }: PushEventResult, at: Date): void {
   const message = capabilityRequiredMessage(String(requiredCapability));
   const changes = failedAttempt(row, at, { isFinal: true, failureClass: "AUTH", lastError: message });

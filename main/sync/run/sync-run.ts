@@ -1,5 +1,4 @@
 // One complete exchange with the cloud: queue the local changes, pull, push one batch, and pull what that caused.
-
 import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts";
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
@@ -29,7 +28,7 @@ import { auditRun, blockingCount, type Run, type RunContext, recordRunFailure, r
 import { type SyncRunResult, shareSyncRun } from "./single-flight.ts";
 import { type Received, summarizeAfterPush, summarizeWithoutPush } from "./summary.ts";
 
-export interface SyncRunOptions {
+interface SyncRunOptions {
   /** False leaves the local changes for a later run. */
   materializeSnapshots?: boolean;
   /** Only rows with these keys are pushed. */
@@ -50,8 +49,9 @@ const runSyncSingleFlight = (context: RunContext | null, options: SyncRunOptions
 async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunResult> {
   const { settings, context } = run;
   recoverExpiredClaims();
-  if (context)
+  if (context) {
     auditRun(run, "cloud_api.sync_requested", { status: statusFromSettings(settings), queueCounts: queueCounts() });
+  }
   if (!settings.enabled) return skipDisabled(run);
   if (!settings.apiUrl) return skipUnconfigured(run);
   // A half-joined workstation would publish its first-run data to the whole shop.

@@ -17,7 +17,7 @@ export interface CloudJournalItem extends JsonObject {
   payload: JsonObject;
 }
 
-export interface JournalPage {
+interface JournalPage {
   items: CloudJournalItem[];
   /** A revision, or the opaque position that a cloud of protocol 1 gives. */
   nextCursor: string | null;

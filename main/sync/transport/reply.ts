@@ -17,7 +17,7 @@ export interface CloudReply {
 export const isConfirmed = (reply: CloudReply): reply is CloudReply & { body: JsonObject } =>
   reply.isSuccess && reply.body?.ok === true;
 
-/** The others pass unless they say `ok: false`. */
+/** Push and pull count as accepted unless they say `ok: false`. */
 export const isRefused = ({ isSuccess, body }: CloudReply): boolean => !isSuccess || body?.ok === false;
 
 export function safeJsonObject(text: string | null): JsonObject | null {
@@ -48,12 +48,10 @@ export const isUnhealthyRemoteStatus = (status: string | null): boolean =>
 /** A cloud that does not name its protocol speaks the first. */
 export const replyProtocol = (body: JsonObject | null): number => wholeNumber(body?.protocolVersion) ?? 1;
 
-const refusalCodes: Record<number, string> = {
-  401: "CLOUD_API_AUTH_FAILED",
-  403: "CLOUD_API_AUTH_FAILED",
-  426: "CLOUD_SYNC_PROTOCOL_UNSUPPORTED",
-};
+/** The error of a refused request. `code` is for any reason other than the device's token. */
+export const cloudRefusal = ({ status, message }: CloudReply, code: string, ownMessage: string): AppError =>
+  new AppError(status === 401 || status === 403 ? "CLOUD_API_AUTH_FAILED" : code, message ?? ownMessage);
 
-/** The error of a refused push or pull. `code` is for the statuses that have no meaning of their own. */
-export const syncRefusal = ({ status, message }: CloudReply, code: string, ownMessage: string): AppError =>
-  new AppError(refusalCodes[status] ?? code, message ?? ownMessage);
+/** A push or a pull can also be refused for its protocol. */
+export const syncRefusal = (reply: CloudReply, code: string, ownMessage: string): AppError =>
+  cloudRefusal(reply, reply.status === 426 ? "CLOUD_SYNC_PROTOCOL_UNSUPPORTED" : code, ownMessage);

@@ -1,7 +1,7 @@
 // The records of the mixed collections. Within each list, a kind comes after the kinds that it refers to.
 import { compareCollated } from "../../../../shared/canonical-json.ts";
 import type { JsonObject } from "../../../../shared/settings/fields.ts";
-import { compareCodeUnits } from "../projections.ts";
+import { compareCodeUnits } from "../../contract/projections.ts";
 import type { LocalRecord, RecordKind } from "../record-kind.ts";
 import { readRows, tableKind, tagged } from "./table-kind.ts";
 
@@ -71,7 +71,7 @@ const ofStorePromotions = (storeId: string) => ({ promotion: { storeId } });
 export const promotionKinds = [
   tableKind("Promotion", { children: { targets: {} }, shape: tagged("PROMOTION") }),
   tableKind("PromotionCodeBatch", { where: ofStorePromotions, shape: tagged("PROMOTION_CODE_BATCH") }),
-  // Only a code's digest and its masked form leave the till.
+  // Only a code's digest and its masked form leave the workstation.
   tableKind("PromotionCode", {
     where: ofStorePromotions,
     shape: (row) => ({ ...row, codeEncrypted: null, entity: "PROMOTION_CODE" }),

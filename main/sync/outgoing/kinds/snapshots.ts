@@ -2,12 +2,12 @@
 import { getDatabaseClient } from "../../../database/client.ts";
 import { assertFound } from "../../../runtime/errors.ts";
 import { stablePayloadHash } from "../../contract/digests.ts";
-import { payloadSchemaVersion } from "../../contract/envelope.ts";
-import { type EnvelopedEventType, eventTypes } from "../../contract/event-types.ts";
-import { receiptConfigForSync } from "../../contract/receipt-config.ts";
+import { payloadHead } from "../../contract/envelope.ts";
+import { eventTypes } from "../../contract/event-types.ts";
 import {
   auditLogEventSchema,
   customerSnapshotSchema,
+  receiptConfigForSync,
   storeSettingsSnapshotSchema,
   supplierSnapshotSchema,
 } from "../../contract/snapshots.ts";
@@ -46,12 +46,6 @@ export const storeSettingsKind: RecordKind = {
     return [{ id: storeId, row: { store: picked(store, storeMembers), settings: picked(settings, settingsMembers) } }];
   },
 };
-
-const payloadHead = (type: EnvelopedEventType, cloudStoreId: string) => ({
-  schemaVersion: payloadSchemaVersion,
-  module: eventTypes[type].module,
-  cloudStoreId,
-});
 
 export const storeSettingsEvent: EventBuilder = (eventType, cloudStoreId, { row }) => {
   const payload = { ...payloadHead(eventType, cloudStoreId), ...row };

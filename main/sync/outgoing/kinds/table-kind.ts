@@ -45,7 +45,7 @@ export const tagged =
 export const picked = (row: JsonObject, names: readonly string[]): JsonObject =>
   Object.fromEntries(names.map((name) => [name, row[name]]));
 
-/** Rows as JSON values. Every list is ordered by id, so that all tills build the same payload. */
+/** Rows as JSON values. Every list is ordered by id, so that all workstations build the same payload. */
 export function readRows(table: string, where: JsonObject, children: Children = {}): JsonObject[] {
   const rows = getDatabaseClient().byName.many(table, where, { orderBy: { id: "asc" } });
   if (rows.length === 0) return rows;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { envelopeOf } from "../contract/envelope.ts";
+import { envelopeOf } from "./envelope.ts";
 import {
   catalogBusinessEquivalent,
   catalogBusinessProjection,

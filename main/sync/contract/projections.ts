@@ -3,8 +3,8 @@
 import { z } from "zod";
 import { canonicalJson, compareCollated } from "../../../shared/canonical-json.ts";
 import type { JsonObject } from "../../../shared/settings/fields.ts";
-import { collectionChunkSize, payloadSchemaVersion } from "../contract/envelope.ts";
-import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
+import { collectionChunkSize, payloadSchemaVersion } from "./envelope.ts";
+import { type EnvelopedEventType, eventTypes } from "./event-types.ts";
 
 export const compareCodeUnits = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0);
 
@@ -43,6 +43,9 @@ const head = (type: EnvelopedEventType) => ({
 const fits = <Schema extends z.ZodType>(schema: Schema, payload: unknown): payload is z.infer<Schema> =>
   schema.safeParse(payload).success;
 
+/** These members differ between workstations that hold the same data. */
+export const localMembers = ["storeId", "syncStatus", "updatedAt"];
+
 export const withoutLocalMembers = ({ storeId: _, syncStatus: __, updatedAt: ___, ...row }: JsonObject) => row;
 
 const catalogSchema = z.object({
@@ -73,10 +76,14 @@ export function catalogBusinessProjection(payload: unknown): string | null {
   return stableJson({ ...payload, rows: rows.map(({ business }) => business) });
 }
 
-export function catalogBusinessEquivalent(left: unknown, right: unknown): boolean {
-  const projection = catalogBusinessProjection(left);
-  return projection !== null && projection === catalogBusinessProjection(right);
-}
+const equivalentUnder =
+  (project: (payload: unknown) => string | null) =>
+  (left: unknown, right: unknown): boolean => {
+    const projection = project(left);
+    return projection !== null && projection === project(right);
+  };
+
+export const catalogBusinessEquivalent = equivalentUnder(catalogBusinessProjection);
 
 const nullableText = z.string().nullable();
 const accessRow = {
@@ -133,6 +140,8 @@ export function usersRbacBusinessProjection(payload: unknown): string | null {
     .map(({ lastLoginAt: _, ...row }) => withoutLocalMembers(row));
   return canonicalJson({ ...payload, rows });
 }
+
+export const usersRbacBusinessEquivalent = equivalentUnder(usersRbacBusinessProjection);
 
 const cents = z.int().min(0);
 const identifiedList = <Shape extends z.ZodRawShape>(shape: Shape) =>
