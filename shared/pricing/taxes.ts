@@ -43,6 +43,9 @@ export function normalizeConfiguredTaxMode(text: string | null | undefined): Tax
   return text === "ADVANCED" ? "INCLUDED" : "DISABLED";
 }
 
+/** What the code of a rate or of a category is made of. */
+export const taxCodePattern = /^[A-Z0-9_-]+$/;
+
 /** The code of a rate; older rates have none and are told apart by their id. */
 export const rateCodeValue = (code: string | null, id: string): string => code || `UNSET-${id.slice(-6).toUpperCase()}`;
 

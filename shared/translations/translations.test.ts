@@ -33,7 +33,7 @@ const numberOfTexts = {
   cashDrawer: 20,
   dashboard: 58,
   purchases: 167,
-  taxes: 129,
+  taxes: 130,
   users: 402,
   stores: 24,
   promotions: 201,

@@ -33,8 +33,11 @@ test("sets up a rate and a category, and the preview shows the cents that the ti
   // This edit stays unsaved while the page is reloaded after each step.
   await page.getByRole("switch").check();
   await field("Nom", rates()).fill("TVA");
-  await field("Code", rates()).fill("tva");
+  await field("Code", rates()).fill("t va");
   await field("Taux (%)").fill("5,555");
+  await button("Créer le taux").click();
+  await waitForText("Le code ne prend que des lettres", rates());
+  await field("Code", rates()).fill("tva");
   await button("Créer le taux").click();
   await waitForText("Saisissez un taux de 0 à 100");
   await field("Taux (%)").fill("5,5");

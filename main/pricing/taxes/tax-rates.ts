@@ -2,7 +2,7 @@
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { wholeBps } from "../../../shared/pricing/amounts.ts";
-import { rateCodeValue } from "../../../shared/pricing/taxes.ts";
+import { rateCodeValue, taxCodePattern } from "../../../shared/pricing/taxes.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
@@ -27,7 +27,7 @@ export const taxCodeSchema = z
   .min(1, "Code obligatoire.")
   .max(40, "Code trop long.")
   .toUpperCase()
-  .regex(/^[A-Z0-9_-]+$/, "Le code doit contenir uniquement lettres, chiffres, tirets ou underscore.");
+  .regex(taxCodePattern, "Le code doit contenir uniquement lettres, chiffres, tirets ou underscore.");
 
 const taxRateSchema = z.object({
   name: requiredText("Nom", 120),

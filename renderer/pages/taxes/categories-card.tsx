@@ -8,11 +8,11 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import { ask, Button, Card, Check, EmptyState, FieldLabel, Records, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { CategoryRecord } from "./category-record.tsx";
-import { type EditingProps, Editor, showEditor } from "./editor.tsx";
+import { checkCode, type EditingProps, Editor, showEditor } from "./editor.tsx";
 import { RateAssignment } from "./rate-assignment.tsx";
 import type { TaxCategory, TaxRate } from "./records.ts";
 
-/** The empty form without a category. */
+/** Without a category, returns the empty form. */
 const categoryToForm = (category?: TaxCategory) => ({
   id: category?.id ?? null,
   name: category?.name ?? "",
@@ -58,6 +58,7 @@ export function CategoriesCard({
   }
 
   async function send() {
+    checkCode(field("code"), t);
     const { id, ...fields } = form;
     const category = { ...fields, description: form.description || null };
     const sent = id

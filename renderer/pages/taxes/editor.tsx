@@ -1,7 +1,10 @@
 // What the editors of rates and of categories have in common.
 import type { ReactNode, Ref } from "react";
+import { taxCodePattern } from "../../../shared/pricing/taxes.ts";
+import type { Translate } from "../../../shared/translations/index.ts";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { FieldError } from "../../shell/errors.ts";
 import type { FormFieldProps } from "../../shell/form-fields.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { Button, Field, Section, submitOnly } from "../../shell/kit/index.ts";
@@ -16,7 +19,7 @@ export interface EditingProps {
 interface EditorProps {
   ref: Ref<HTMLElement>;
   of: "rates" | "categories";
-  /** It holds a stored record and not a new one. */
+  /** The form edits a stored record, not a new one. */
   isStored: boolean;
   isSaving: boolean;
   name: FormFieldProps;
@@ -59,6 +62,11 @@ export function Editor({ ref, of, isStored, isSaving, name, code, onSave, onClea
       </form>
     </Section>
   );
+}
+
+/** The service refuses such a code too, but without saying which field is wrong. */
+export function checkCode({ name, value }: FormFieldProps, t: Translate): void {
+  if (!taxCodePattern.test(value.trim().toUpperCase())) throw new FieldError(name, t("taxes.invalidCode"));
 }
 
 /** An editor stands under its list, where a long list would hide it. */

@@ -21,10 +21,10 @@ import {
   RowActions,
 } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
-import { type EditingProps, Editor, showEditor } from "./editor.tsx";
+import { checkCode, type EditingProps, Editor, showEditor } from "./editor.tsx";
 import type { TaxRate } from "./records.ts";
 
-/** The empty form without a rate. */
+/** Without a rate, returns the empty form. */
 const rateToForm = (rate?: TaxRate) => ({
   id: rate?.id ?? null,
   name: rate?.name ?? "",
@@ -49,7 +49,8 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
   }
 
   async function save() {
-    // Basis points are to a percentage what cents are to an amount.
+    checkCode(field("code"), t);
+    // A basis point is a hundredth of a percent, so a rate is read like an amount.
     const rateBps = readCents(form.ratePercent.trim());
     if (rateBps === null || rateBps > wholeBps) throw new FieldError("rate-ratePercent", t("taxes.rates.invalidRate"));
     const rate = { name: form.name, code: form.code, rateBps };

@@ -138,7 +138,7 @@ export const products = {
     sizePlaceholder: ["Ex. M", "E.g. M", "Ex.: M"],
     formatPlaceholder: ["Ex. 500 ml", "E.g. 500 ml", "Ex.: 500 ml"],
     modelPlaceholder: ["Ex. Classique", "E.g. Classic", "Ex.: Clássico"],
-    variantSkuPlaceholder: ["Généré si vide", "Generated if empty", "Gerado se vazio"],
+    variantSkuPlaceholder: ["Ex. TS-BLEU-M", "E.g. TS-BLUE-M", "Ex.: TS-AZUL-M"],
     variantBarcodePlaceholder: ["Scanner ou saisir", "Scan or type", "Ler ou digitar"],
     optional: ["Optionnel", "Optional", "Opcional"],
     optionalVariantImage: ["Image variante facultative", "Variant image (optional)", "Imagem da variante (opcional)"],

@@ -131,7 +131,6 @@ export const serviceSentences = {
     unverifiedCode: ["Impossible de vérifier ce code promo.", "This promo code could not be verified.", "Não foi possível verificar este código promocional."],
   },
   taxes: {
-    codeCharacters: ["Le code doit contenir uniquement lettres, chiffres, tirets ou underscore.", "The code may only contain letters, digits, hyphens and underscores.", "O código só pode conter letras, algarismos, hífenes e sublinhados."],
     rateCodeTaken: ["Ce code de taux existe déjà.", "Another rate has this code.", "Já existe uma taxa com este código."],
     categoryCodeTaken: ["Ce code de catégorie existe déjà.", "Another category has this code.", "Já existe uma categoria com este código."],
     rateGone: ["Un ou plusieurs taux sont introuvables.", "One or more rates no longer exist.", "Uma ou mais taxas já não existem."],

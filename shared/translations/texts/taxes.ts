@@ -71,6 +71,7 @@ export const taxes = {
     saving: ["Sauvegarde...", "Saving...", "A guardar..."],
     save: ["Enregistrer les réglages", "Save settings", "Guardar as definições"],
   },
+  invalidCode: ["Le code ne prend que des lettres sans accent, des chiffres, - et _.", "The code only takes letters without accents, digits, - and _.", "O código só aceita letras sem acento, algarismos, - e _."],
   rates: {
     title: ["Taux de taxe", "Tax rates", "Taxas de imposto"],
     add: ["Nouveau taux", "New rate", "Nova taxa"],
