@@ -7,7 +7,7 @@ import type { InventoryOverview } from "./stock-targets.ts";
 
 const count = (value: number | undefined) => (value === undefined ? "—" : formatNumber(value));
 
-/** Of the whole store, whatever is searched. Without a summary none of them reads as 0. */
+/** The figures of the whole store, whatever is searched. Without a summary they show a dash, never 0. */
 export function InventoryFigures({ summary }: { summary: InventoryOverview["summary"] | undefined }) {
   const { t } = useI18n();
   const currency = useCurrency();

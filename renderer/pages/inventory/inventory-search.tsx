@@ -21,7 +21,7 @@ import {
 import type { InventoryOverview } from "./stock-targets.ts";
 
 interface InventorySearchProps {
-  /** What is in force. */
+  /** The search that is applied. */
   search: MovementSearch;
   /** What stands in the filters until they are applied. */
   draft: MovementFilters;

@@ -48,7 +48,7 @@ export function MovementJournal({ ref, journal, isLoading, selectedKey, onSelect
   );
 }
 
-/** The variant, and in a narrow table what the columns that had to go would have told. */
+/** The variant, followed in a narrow table by the values of the dropped columns. */
 function movementDetail({ createdAt, variantName, reason, reference }: StockMovement, droppedKeys: readonly string[]) {
   const date = droppedKeys.includes("date") ? [dateTime(createdAt)] : [];
   const cause = droppedKeys.includes("reference") ? [reason, reference] : [];

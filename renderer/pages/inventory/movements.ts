@@ -45,7 +45,7 @@ export const activeFilterCount = ({ query, targetKey, type, dateFrom, dateTo }: 
 
 const kinds: Readonly<Record<string, "in" | "out" | "return">> = { IN: "in", OUT: "out", RETURN: "return" };
 
-/** Types that only synchronisation writes read as adjustments. */
+/** Movement types that only synchronisation writes are shown as adjustments. */
 export const movementKind = (type: string) => kinds[type] ?? "adjustment";
 
 export const movementTypeLabel = (type: string, t: Translate): string => t(`inventory.movement.${movementKind(type)}`);

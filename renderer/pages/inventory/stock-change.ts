@@ -1,4 +1,4 @@
-// What a typed supply or adjustment comes to. The preview is advisory: the service counts from the stock that it reads.
+// The result of a typed supply or adjustment. The preview is advisory: the service counts from the stock that it reads.
 import type { LabelKey } from "../../../shared/translations/index.ts";
 
 /** Add to the stock, set it to what was counted, or change it by a signed difference. */
@@ -51,7 +51,7 @@ export function previewChange(form: StockChangeForm, stock: number | null): Chan
   const hasReason = form.reason.trim() !== "";
   const amount = parseRequiredIntegerInput(form.amount);
   if (amount === null || !allows(amount)) {
-    // An empty field is only reminded of once the user has gone on to the reason.
+    // An empty amount is reported only once the user has typed a reason.
     const problem = form.amount.trim() !== "" ? invalid : hasReason ? missing : null;
     return { amount: null, problem, difference: null, after: null, isComplete: false };
   }

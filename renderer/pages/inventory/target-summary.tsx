@@ -21,7 +21,7 @@ const levels = {
 
 interface TargetSummaryProps {
   target: InventoryTarget;
-  /** Those of the journal's page. */
+  /** The movements of the journal's current page. */
   movements: readonly StockMovement[];
 }
 

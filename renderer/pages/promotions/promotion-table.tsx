@@ -88,7 +88,7 @@ const promotionColumns = (t: Translate, currency: string): Column<Promotion>[] =
   },
 ];
 
-/** The buttons go by the stored status: an expired promotion that is still active can be paused. */
+/** The buttons follow the stored status: an expired promotion that is still active can be paused. */
 function PromotionActions({ promotion, ...actions }: PromotionActionProps & { promotion: Promotion }) {
   const { t } = useI18n();
   const { can } = useAuth();

@@ -90,7 +90,7 @@ const purchaseColumns = (t: Translate, isHistory: boolean): Column<Purchase>[] =
   },
 ];
 
-/** It may go when there is no room: the panel offers the same. */
+/** This column is dropped when there is no room, since the panel offers the same actions. */
 const actionColumn = (
   t: Translate,
   actions: OrderActions,

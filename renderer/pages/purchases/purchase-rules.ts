@@ -33,7 +33,7 @@ export function purchaseFigures(purchases: readonly Purchase[], today: Date) {
 
 export const statusOptions = ["ALL", "DRAFT", "ORDERED", "PARTIALLY_RECEIVED", "RECEIVED", "CANCELLED"] as const;
 
-/** Each as it is typed or chosen. */
+/** The filters hold their values as they are typed or chosen. */
 export const noFilters = {
   search: "",
   status: "ALL",

@@ -22,7 +22,7 @@ export function clampedEntry(text: string, remaining: number): string {
   return clamped === typed && text.includes(".") ? text : String(clamped);
 }
 
-/** What is no whole number counts as nothing. */
+/** A text that is not a whole number counts as 0. */
 export const enteredQuantity = (entry: string): number => parsePositiveInteger(String(Number(entry))) ?? 0;
 
 export function readReceipt(order: Purchase, entries: ReceiptEntries, t: Translate) {

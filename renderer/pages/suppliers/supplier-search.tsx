@@ -3,7 +3,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Card, Figure, Figures, FiltersButton, SearchForm, Segmented, SelectField } from "../../shell/kit/index.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 
-/** Over all suppliers, whatever is searched; null while they are first asked for. */
+/** Over all suppliers, whatever is searched; null during the first load. */
 type Counts = ReplyOf<"suppliers:stats"> | null;
 
 const statusFilterOptions = [

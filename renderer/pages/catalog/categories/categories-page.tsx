@@ -1,10 +1,23 @@
-import { Plus, X } from "lucide-react";
+import { Network, Plus, X } from "lucide-react";
 import { useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, ErrorLine, FiltersButton, PageHead, SearchField, Segmented } from "../../../shell/kit/index.ts";
+import {
+  Button,
+  Card,
+  EmptyState,
+  ErrorLine,
+  FiltersButton,
+  PageHead,
+  SearchField,
+  Segmented,
+  Sign,
+} from "../../../shell/kit/index.ts";
 import { hasForm } from "./category-editor.ts";
-import { CategoryPanel } from "./category-panel.tsx";
-import { TreePanel } from "./tree-panel.tsx";
+import { CategoryFormCard } from "./category-form-card.tsx";
+import { CategoryView } from "./category-view.tsx";
+import { PanelHead } from "./panel-head.tsx";
+import { NewCategoryButton, TreePanel } from "./tree-panel.tsx";
+import { useCategoryChanges } from "./use-category-changes.ts";
 import { type CategoryWorkspace, useCategoryWorkspace } from "./use-category-workspace.ts";
 
 export function CategoriesPage() {
@@ -74,5 +87,28 @@ function SearchRow({ rows, editor, search, setSearch }: CategoryWorkspace) {
         </div>
       )}
     </>
+  );
+}
+
+/** Shows, edits or creates one category. */
+function CategoryPanel({ workspace }: { workspace: CategoryWorkspace }) {
+  const { t } = useI18n();
+  const changes = useCategoryChanges(workspace);
+  const { editor, node } = workspace;
+  if (hasForm(editor)) return <CategoryFormCard {...{ editor, workspace, changes }} />;
+  if (node) return <CategoryView {...{ node, workspace, changes }} />;
+  return (
+    <Card as="aside">
+      <PanelHead
+        workspace={workspace}
+        sign={<Sign icon={Network} />}
+        eyebrow={t("categories.detail.selectionEyebrow")}
+        title={t("categories.detail.emptyTitle")}
+        description={t("categories.detail.emptyDescription")}
+      />
+      <EmptyState title={t("categories.detail.emptyBodyTitle")} action={<NewCategoryButton workspace={workspace} />}>
+        {t("categories.detail.emptyBodyDescription")}
+      </EmptyState>
+    </Card>
   );
 }

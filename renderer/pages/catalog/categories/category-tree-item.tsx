@@ -7,7 +7,7 @@ import styles from "./categories.module.css";
 import { selectedId } from "./category-editor.ts";
 import type { CategoryWorkspace } from "./use-category-workspace.ts";
 
-/** Those of the nodes that the search leaves in sight, each with its branch. */
+/** Draws the nodes that the search leaves visible, each with its branch. */
 export function CategoryTreeItems({
   nodes,
   workspace,

@@ -86,7 +86,7 @@ export function useCategoryWorkspace() {
           void list.reload();
         }
       : undefined,
-    /** Puts in what a change has answered; the list is not asked for again. */
+    /** Applies the reply of a change without reloading the list. */
     changeRows: (change: (rows: readonly CategoryRow[]) => CategoryRow[]) =>
       list.data ? list.patchData(change) : list.setData(change(noRows)),
     failure,

@@ -26,7 +26,7 @@ interface CategoryTreeSelectProps {
   /** What it means to choose none, such as "Toutes les catégories". */
   emptyLabel?: string;
   emptyIcon?: Icon;
-  /** For filters: also shows and offers what is out of use. */
+  /** For filters: also offers inactive categories. */
   allowInactiveSelection?: boolean;
   disabled?: boolean;
   className?: string;
@@ -83,7 +83,7 @@ export function CategoryTreeSelect({
         aria-expanded={isOpen}
         aria-controls={isOpen ? popupId : undefined}
         disabled={disabled}
-        // Closed from here, it keeps its search for the next time.
+        // When the button closes the picker, its search is kept for the next opening.
         onClick={() => setOpen(!isOpen)}
       >
         <Network className="icon" />
@@ -110,7 +110,7 @@ export function CategoryTreeSelect({
   );
 }
 
-/** Opens the way to the selected category; what the user has opened stays open. */
+/** Expands the ancestors of the selected category, and keeps the branches that the user has expanded. */
 function useExpandedIds(path: readonly CategoryRow[] | undefined) {
   const [expandedIds, setExpandedIds] = useState<ReadonlySet<string>>(new Set());
   useEffect(() => {

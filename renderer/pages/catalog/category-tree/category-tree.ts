@@ -23,8 +23,7 @@ export type CategoryStatusFilter = "ALL" | "ACTIVE" | "INACTIVE";
 // "rayon 2" stands before "Rayon 10".
 const collator = new Intl.Collator(undefined, { sensitivity: "base", numeric: true });
 
-export const compareCategories = (left: CategoryRow, right: CategoryRow): number =>
-  collator.compare(left.name, right.name);
+const compareCategories = (left: CategoryRow, right: CategoryRow): number => collator.compare(left.name, right.name);
 
 export const normalizeCategorySearch = (value: string): string => value.trim().toLocaleLowerCase();
 
@@ -58,7 +57,7 @@ export function buildCategoryTree(rows: readonly CategoryRow[]): CategoryTreeMod
   }
 
   const roots = (siblings.get(null) ?? []).map((root) => grow(root, []));
-  // Two shops' changes can meet in a circle of parents, which hangs from no root: it is opened at its first name.
+  // Changes from two tills can form a cycle of parents. Its first category by name then becomes a root.
   for (const row of sorted) if (!byId.has(row.id)) roots.push(grow(row, []));
   return { roots, byId };
 }
@@ -86,7 +85,7 @@ interface PickerOptions {
   allowInactiveSelection: boolean;
 }
 
-/** What somebody who picks a category sees: inactive ones only where they hold the tree together or are the value. */
+/** The picker shows an inactive category only when it is selected or has a visible descendant. */
 export function pickableCategoryIds(model: CategoryTreeModel, { value, query, allowInactiveSelection }: PickerOptions) {
   const available = idsWithAncestors(
     model,
@@ -94,7 +93,7 @@ export function pickableCategoryIds(model: CategoryTreeModel, { value, query, al
   );
   const text = normalizeCategorySearch(query);
   if (!text) return available;
-  // The path holds the names above, so that a search for a category also shows what lies in it.
+  // The path includes the ancestors' names, so that a search for a category also shows what lies in it.
   return idsWithAncestors(
     model,
     (node) => available.has(node.category.id) && normalizeCategorySearch(categoryPathLabel(node)).includes(text),

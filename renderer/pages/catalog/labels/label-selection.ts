@@ -41,7 +41,7 @@ export type LabelAction =
   | { type: "move-preview"; direction: -1 | 1 }
   | { type: "set-quantity"; key: string; quantity: number };
 
-/** The first entry stands in when the preview key names none. */
+/** Falls back to the first entry when the preview key matches none. */
 export const previewItem = ({ queue, previewKey }: LabelSelection): LabelQueueItem | undefined =>
   queue.find(({ key }) => key === previewKey) ?? queue[0];
 
@@ -81,7 +81,7 @@ export function labelSelectionReducer(selection: LabelSelection, action: LabelAc
 
 const only = (item: LabelQueueItem): LabelSelection => ({ queue: [item], previewKey: item.key });
 
-/** A previewed entry hands the preview to the one that takes its place. */
+/** When the previewed entry is removed, the preview moves to the entry that takes its place. */
 function without(selection: LabelSelection, key: string): LabelSelection {
   const position = selection.queue.findIndex((item) => item.key === key);
   if (position === -1) return selection;

@@ -1,7 +1,7 @@
 import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
-import { Card, Field } from "../../../shell/kit/index.ts";
+import { AmountField, Card, Field, QuantityField } from "../../../shell/kit/index.ts";
 import { CategoryTreeSelect } from "../category-tree/category-tree-select.tsx";
 import { BarcodeField, codeProps } from "../product-form/barcode-field.tsx";
 import type { ProductChoices } from "../product-form/product-choices.ts";
@@ -9,7 +9,6 @@ import { SupplierSelect } from "../product-form/supplier-select.tsx";
 import { TaxTreatmentSelect } from "../product-form/tax-treatment-select.tsx";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
 import type { NewProductForm } from "./new-product.ts";
-import { PriceFields } from "./price-fields.tsx";
 
 interface GeneralCardProps extends FormProps<NewProductForm> {
   choices: ProductChoices;
@@ -48,5 +47,30 @@ export function GeneralCard({ choices, taxes, hasVariants, ...formProps }: Gener
         <SupplierSelect suppliers={choices.suppliers} {...field("supplierId")} />
       </div>
     </Card>
+  );
+}
+
+interface PriceFieldsProps extends FormProps<NewProductForm> {
+  /** Variants have their own stock, so the product takes none. */
+  hasVariants: boolean;
+}
+
+function PriceFields({ hasVariants, ...formProps }: PriceFieldsProps) {
+  const { t } = useI18n();
+  const field = textFields(formProps);
+  return (
+    <>
+      <h3 className="wide">{t("products.create.priceStock")}</h3>
+      <AmountField label={t("products.fields.salePrice")} zero="0.00" required {...field("salePrice")} />
+      <AmountField label={t("products.fields.purchasePrice")} zero="0.00" {...field("purchasePrice")} />
+      <QuantityField
+        label={t("products.fields.initialStock")}
+        hint={t(hasVariants ? "products.create.mainStockDisabled" : "products.create.priceStockHelp")}
+        zero="0"
+        disabled={hasVariants}
+        {...field("stockQuantity")}
+      />
+      <QuantityField label={t("products.fields.lowStockThreshold")} zero="0" {...field("lowStockThreshold")} />
+    </>
   );
 }

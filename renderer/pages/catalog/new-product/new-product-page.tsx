@@ -1,22 +1,36 @@
 import { ArrowLeft, Plus } from "lucide-react";
 import { useState } from "react";
+import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Button, Check, cssVariables, ErrorLine, PageHead } from "../../../shell/kit/index.ts";
+import {
+  Button,
+  Card,
+  Check,
+  classNames,
+  cssVariables,
+  ErrorLine,
+  Fact,
+  Facts,
+  FieldLabel,
+  ImageField,
+  PageHead,
+  TextAreaField,
+} from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { loadProductChoices, noChoices } from "../product-form/product-choices.ts";
 import { productRefusals } from "../product-form/product-refusals.ts";
 import { useTaxCategories } from "../product-form/use-tax-categories.ts";
 import { type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
 import type { VariantSaveInput } from "../records.ts";
-import { DescriptionCard } from "./description-card.tsx";
 import { GeneralCard } from "./general-card.tsx";
-import { emptyProductForm, newProductInput, readNewVariant } from "./new-product.ts";
-import { NewProductSummary } from "./new-product-summary.tsx";
+import styles from "./new-product.module.css";
+import { emptyProductForm, type NewProductForm, newProductInput, readNewVariant } from "./new-product.ts";
 import { VariantsCard } from "./variants-card.tsx";
 
 export function ProductCreatePage() {
@@ -103,5 +117,59 @@ export function ProductCreatePage() {
         </Button>
       </footer>
     </main>
+  );
+}
+
+/** A summary that follows the form while it is typed. */
+function NewProductSummary({ form, variantCount }: { form: NewProductForm; variantCount: number }) {
+  const { t } = useI18n();
+  return (
+    <Card as="aside">
+      <h2 className="cut">{form.name || t("products.create.title")}</h2>
+      <p className={classNames("small soft", styles.description)}>
+        {form.description || t("products.create.noDescription")}
+      </p>
+      <Facts across={2}>
+        <Fact label="SKU">{form.sku || "-"}</Fact>
+        <Fact label={t("products.fields.barcode")}>{form.barcode || "-"}</Fact>
+        <Fact label={t("products.fields.initialStock")}>
+          {variantCount > 0 ? t("products.create.managedByVariants") : form.stockQuantity || "0"}
+        </Fact>
+        <Fact label={t("products.detail.tabs.variants")}>{variantCount}</Fact>
+      </Facts>
+    </Card>
+  );
+}
+
+/** The optional description and image. */
+function DescriptionCard(formProps: FormProps<NewProductForm>) {
+  const { t } = useI18n();
+  const { form, setForm } = formProps;
+  const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
+  return (
+    <Card>
+      <div className="form-grid two">
+        <TextAreaField
+          label={t("products.fields.description")}
+          rows={3}
+          maxLength={productTextLimits.description}
+          placeholder={t("products.create.descriptionPlaceholder")}
+          {...textFields(formProps)("description")}
+        />
+        <div className="field">
+          <FieldLabel label={t("products.create.optionalImage")} />
+          <ImageField
+            chooseLabel={t("products.actions.chooseImage")}
+            removeLabel={t("products.actions.removeImage")}
+            hint={form.imageData ? undefined : t("products.create.noImage")}
+            accept="image/*"
+            image={form.imageData}
+            onImage={setImage}
+            onRemove={() => setImage()}
+          />
+          <small>{t("products.create.optionalImageHelp")}</small>
+        </div>
+      </div>
+    </Card>
   );
 }

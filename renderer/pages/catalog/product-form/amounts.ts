@@ -1,4 +1,5 @@
 // How the catalog reads typed amounts and whole numbers. Other pages have rules of their own.
+import { readCents } from "../../../shell/format.ts";
 
 /** What is wrong with a typed number: a text under "validation". */
 export type NumberFault = "required" | "nonNegative" | "invalidMoney" | "nonNegativeInteger";
@@ -13,10 +14,8 @@ export function parseMoneyCents(text: string): Typed<number> {
   const typed = text.replace(/\s/g, "");
   if (typed === "") return refused("required");
   if (typed.startsWith("-")) return refused("nonNegative");
-  const [, whole, decimals = ""] = /^(\d+)(?:[.,](\d{1,2}))?$/.exec(typed) ?? [];
-  const cents = Number(whole) * 100 + Number(decimals.padEnd(2, "0"));
-  // Anything that is no amount gives NaN, which is not smaller either.
-  return cents <= largestNumber ? { value: cents, fault: null } : refused("invalidMoney");
+  const cents = readCents(typed);
+  return cents !== null && cents <= largestNumber ? { value: cents, fault: null } : refused("invalidMoney");
 }
 
 export function parseNonNegativeInteger(text: string): Typed<number> {

@@ -14,7 +14,7 @@ interface BarcodeFieldProps extends FormFieldProps {
   onFailure: (error: unknown) => void;
 }
 
-/** For goods without a code of their own, the shop makes one. */
+/** A barcode field with a button that generates a code. */
 export function BarcodeField({ onFailure, ...field }: BarcodeFieldProps) {
   const { t } = useI18n();
   const token = useToken();

@@ -21,7 +21,7 @@ export interface ProductForm {
   salePrice: string;
   lowStockThreshold: string;
   active: boolean;
-  /** The chosen picture as a data URL. */
+  /** The chosen image as a data URL. */
   imageData?: string;
 }
 
@@ -70,7 +70,7 @@ export const formToProductInput = (
   variants,
 });
 
-/** A save sends every variant as it is; their pictures and stocks are left alone. */
+/** A save sends every variant as it is; their images and stocks are left alone. */
 export const variantToInput = (variant: ProductVariantDetail): VariantSaveInput => ({
   id: variant.id,
   name: variant.name,

@@ -1,7 +1,7 @@
 import { refusalsAt } from "../../../shell/errors.ts";
 
 /** A product or variant whose codes are new in this save, and the prefix of its fields; null where it has none on screen. */
-export interface CodeCarrier {
+interface CodeCarrier {
   prefix: string | null;
   sku?: string | null;
   barcode?: string | null;

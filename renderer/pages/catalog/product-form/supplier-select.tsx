@@ -5,7 +5,7 @@ import type { ProductDetail, SupplierDetail } from "../records.ts";
 
 interface SupplierSelectProps extends FormFieldProps {
   suppliers: readonly SupplierDetail[];
-  /** Keeps its supplier in sight, also one who is out of use or whom the user may not see. */
+  /** The product whose supplier stays in the list, even when it is inactive or hidden from this user. */
   product?: ProductDetail;
   className?: string;
 }

@@ -7,7 +7,7 @@ import type { TaxCategories } from "./use-tax-categories.ts";
 
 interface TaxTreatmentSelectProps extends FormFieldProps {
   taxes: TaxCategories;
-  /** For goods that may already lie in a category out of use. */
+  /** For a stored product, whose tax category may have been deactivated. */
   showsInactive?: boolean;
   className?: string;
 }

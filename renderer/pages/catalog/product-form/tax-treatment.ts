@@ -37,7 +37,7 @@ export function isProductTaxTreatmentValid(
   return categories.some(({ id, active }) => active && id === treatment);
 }
 
-/** Stops a form whose treatment the shop can't use. */
+/** Throws when the chosen treatment can't be used in this shop. */
 export function assertTaxTreatment(
   treatment: string,
   { options, isEnabled }: Pick<TaxCategories, "options" | "isEnabled">,

@@ -22,7 +22,7 @@ export function VariantImageField({ form, setForm }: FormProps<VariantForm>) {
 
 interface VariantNumberFieldsProps {
   field: ReturnType<typeof textFields<VariantForm>>;
-  /** Stands where it has no price of its own. */
+  /** Shown while the variant has no price of its own. */
   pricePlaceholder: string;
   /** In a narrow panel a large price needs the whole row. */
   isPriceWide?: boolean;

@@ -15,7 +15,7 @@ export interface VariantForm {
   price: string;
   stockQuantity: string;
   lowStockThreshold: string;
-  /** The chosen picture as a data URL. */
+  /** The chosen image as a data URL. */
   imageData?: string;
 }
 
@@ -32,7 +32,7 @@ export const emptyVariantForm: VariantForm = {
   lowStockThreshold: "0",
 };
 
-/** Tells its fields from those of the product on the same page. */
+/** Keeps the names of the variant's fields apart from those of the product on the same page. */
 export const variantPrefix = "variant.";
 
 /** The pages name the threshold differently, and so do their messages. */

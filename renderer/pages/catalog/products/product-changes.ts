@@ -27,7 +27,7 @@ export function changedProduct({ product, form }: ProductDraft, rules: Rules): P
   return formToProductInput(form, numbers, product.variants.map(variantToInput), product);
 }
 
-/** A chosen picture of the product waits for its own save. */
+/** Adds the typed variant. An image chosen for the product itself is not sent yet. */
 export function productWithVariant({ product, form, variant }: ProductDraft, rules: Rules): ProductSaveInput {
   formReader(variant, rules.t, variantPrefix).text("name", "products.fields.variantName");
   assertTaxTreatment(form.taxTreatment, rules.taxes, rules.t);
@@ -40,7 +40,7 @@ export function productWithVariant({ product, form, variant }: ProductDraft, rul
 function readNumbers(form: ProductForm, thresholdLabel: LabelKey, { seesCost, t }: Rules) {
   const read = formReader(form, t);
   return {
-    // Who may not see costs was sent 0 in their place: without the field the stored price stays.
+    // A user who may not see costs received 0 instead. Leaving the field out keeps the stored price.
     purchasePriceCents: seesCost ? read.money("purchasePrice", "products.fields.purchasePrice") : undefined,
     salePriceCents: read.money("salePrice", "products.fields.salePrice"),
     lowStockThreshold: read.wholeNumber("lowStockThreshold", thresholdLabel),

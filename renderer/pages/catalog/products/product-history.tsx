@@ -9,7 +9,7 @@ import type { StockMovement } from "../records.ts";
 const shownMovements = 12;
 
 interface ProductHistoryProps {
-  /** The newest first; null while they are asked for. */
+  /** The newest first; null while they are loading. */
   movements: readonly StockMovement[] | null;
 }
 

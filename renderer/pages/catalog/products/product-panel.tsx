@@ -25,7 +25,7 @@ interface ProductPanelProps {
   product: ProductDetail;
   choices: ProductChoices;
   taxes: TaxCategories;
-  /** Null while they are asked for. */
+  /** Null while they are loading. */
   movements: readonly StockMovement[] | null;
   tab: ProductTab;
   onTab: (tab: ProductTab) => void;

@@ -16,7 +16,7 @@ interface ProductTableProps {
   onOpen: (productId: string) => void;
 }
 
-/** Drawn again only for other rows, so that the page stays quick while somebody searches. */
+/** Redrawn only when the rows change, so that the page stays quick while somebody searches. */
 export const ProductTable = memo(function ProductTable({
   products,
   isFirstLoad,

@@ -98,7 +98,7 @@ export function ProductsPage() {
         </Card>
         {opened && product ? (
           <ProductPanel
-            // Filled anew for another product, and when it becomes known how products are taxed.
+            // The key resets the forms for another product, and once the tax settings have loaded.
             key={`${product.id} ${taxes.state === "ready"} ${taxes.isEnabled}`}
             product={product}
             choices={choices}

@@ -23,7 +23,7 @@ export function useProducts(onSearch: () => void) {
     if (categoryId === categoryInAddress) return;
     if (categoryId) address.set("categoryId", categoryId);
     else address.delete("categoryId");
-    // A filter is no step of the back button.
+    // Changing a filter adds no entry to the browser history.
     setAddress(address, { replace: true });
   }
 
@@ -47,7 +47,7 @@ async function loadCatalog(token: string, search: Paged<ProductSearch>, known?: 
       status,
       categoryId: categoryId || null,
     }),
-    // Typing asks for products alone, so that they come at once.
+    // Typing reloads only the products, so that results appear quickly.
     known ?? loadProductChoices(token),
   ]);
   return { ...products, choices };

@@ -19,7 +19,7 @@ export interface ServiceForm {
   price: string;
   active: boolean;
   taxTreatment: string;
-  /** Empty while none is chosen, which saves as `unassignedSection` does. */
+  /** Empty while none is chosen, which is saved like `unassignedSection`. */
   sectionId: string;
   /** Absent keeps the image, null removes it, a data URL replaces it. */
   imageData?: string | null;

@@ -19,7 +19,7 @@ export function useSelectedCampaign(campaigns: readonly Campaign[]) {
   return {
     // A new campaign is in the list only once that has been loaded again.
     campaign: campaigns.find(({ id }) => id === batchId) ?? generation?.batch,
-    /** Those of the previous campaign, until the new ones have arrived. */
+    /** The previous campaign's codes stay until the new ones have arrived. */
     codes,
     generation,
     error,

@@ -49,7 +49,7 @@ export function useCoupons(
     generatedAt(positions.get(id) ?? -1) ?? { code: await service.promotionCodes.revealCode({ token, codeId: id }) };
   const sourceOf = (line: CodeLine) => async () => couponOf((await resolve(line)).code);
 
-  /** Why a line gives no coupon; null when it does. */
+  /** Why no coupon can be made for a code; null when one can. */
   function obstacleOf({ id, recoverable }: CodeLine) {
     if (positions.has(id)) return null;
     if (!can("reports.export")) return "promotions.codes.revealPermission";

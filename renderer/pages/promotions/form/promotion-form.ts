@@ -24,7 +24,7 @@ export interface PromotionForm extends Pick<Promotion, "triggerType" | "status" 
 
 const defaultPriority = 100;
 
-/** The empty form for null. */
+/** For null, returns the empty form. */
 export const toPromotionForm = (promotion: Promotion | null): PromotionForm => ({
   name: promotion?.name ?? "",
   description: promotion?.description ?? "",

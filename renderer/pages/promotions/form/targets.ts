@@ -45,7 +45,7 @@ export function promotionTargetSelection(targets: readonly StoredTarget[] = []):
   });
 }
 
-/** Names what is selected. What the user has added or removed in the meantime stays so. */
+/** Fills in the names of the selected targets, and keeps what the user has added or removed meanwhile. */
 export function mergePromotionTargetDetails(selection: TargetSelection, targets: readonly StoredTarget[]) {
   const stored = promotionTargetSelection(targets);
   return forEachScope((scope) => {

@@ -5,7 +5,7 @@ import { parseCostCents, parseOptionalCostCents, parsePositiveInteger } from "..
 import type { ProductChoice } from "./product-choices.ts";
 
 export interface OrderLine {
-  /** As it was when the line was added. No two lines have the same. */
+  /** The product or variant as it was when the line was added. Each is on one line only. */
   choice: ProductChoice;
   quantity: string;
   unitCost: string;
@@ -60,7 +60,7 @@ export function orderProblem(form: OrderForm) {
   return isComplete ? null : "purchases.summary.missingDescription";
 }
 
-/** Of an order without a problem. */
+/** The payload of an order that has passed its checks. */
 export function orderPayload(form: OrderForm, t: Translate): PayloadOf<"purchases:create">["purchase"] {
   return {
     supplierId: form.supplierId,

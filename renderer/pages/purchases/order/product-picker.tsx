@@ -12,7 +12,7 @@ import { exactProductCodeMatch, type ProductChoice } from "./product-choices.ts"
 import { useProductSearch } from "./use-product-search.ts";
 
 export interface ProductPickerHandle {
-  /** Makes it ready for the next scan, without covering the lines with results. */
+  /** Readies the field for the next scan, without covering the lines with results. */
   focus: () => void;
   clear: () => void;
 }
@@ -55,7 +55,7 @@ export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProp
     focus();
   }
 
-  /** A scanner's Enter comes before the search has answered. The next scan may even come before this has. */
+  /** A scanner's Enter comes before the search has answered. The next scan may even arrive before that answer. */
   async function addBestResult(text: string) {
     box.current?.select();
     const [best] = await search.find(text.trim());

@@ -57,7 +57,7 @@ export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPi
           value={text}
           onValue={type}
           onFocus={() => setOpen(true)}
-          // Enter here is no wish to create the order.
+          // Enter in this field must not create the order.
           onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
         />
       )}
@@ -87,7 +87,7 @@ interface SupplierResultsProps {
   onChoose: (supplier: SupplierDetail) => void;
 }
 
-/** They stay open until one is chosen, so they stand in the free room under the field and cover nothing. */
+/** The results stay open until one is chosen, so they are laid out under the field and cover nothing. */
 function SupplierResults({ suppliers, chosen, onChoose }: SupplierResultsProps) {
   const { t } = useI18n();
   if (suppliers.length === 0) {
