@@ -50,5 +50,5 @@ function canRepeat({ button, x, y }: ButtonPress): boolean {
 
 function drop(event: MouseEvent): void {
   event.preventDefault();
-  event.stopImmediatePropagation();
+  event.stopPropagation();
 }

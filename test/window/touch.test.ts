@@ -56,6 +56,7 @@ test("a product is created by touch, with its price and every error in sight", a
   await expectInSight("Prix vente");
   await field("Nom du produit").tap();
   await tapKeys("Maj", "R", "I", "Z");
+  expect(await isUncovered(button("Créer le produit"))).toBe(true);
   await field("Régime fiscal").selectOption({ index: 1 });
   await field("SKU").fill("SAV");
   await tapKeys("✓");
@@ -90,6 +91,7 @@ test.each([tillSize, { width: 1180, height: 760 }, { width: 1440, height: 920 }]
       await field(name).tap();
       await touchKeyboard().getByText(name, { exact: true }).waitFor();
       await expectInSight(name);
+      expect(await isUncovered(button("Sauvegarder les informations")), name).toBe(true);
       await tapKeys("✓");
     }
     await field("Régime fiscal").selectOption({ index: 1 });

@@ -31,6 +31,11 @@ export function watchPresses(onPress: (pressed: Node) => void): () => void {
     pressed = null;
     end();
   }
+  /** The second tap of a double tap, once it has been dropped, has pressed nothing either. */
+  function click(event: MouseEvent) {
+    if (event.detail > 1 && event.defaultPrevented) cancel();
+    else end();
+  }
   function end() {
     clearTimeout(clickTimeout);
     const [target, works] = [pressed, waiting];
@@ -42,7 +47,7 @@ export function watchPresses(onPress: (pressed: Node) => void): () => void {
   addEventListener("pointerdown", begin, options);
   addEventListener("pointerup", awaitClick, options);
   addEventListener("pointercancel", cancel, options);
-  addEventListener("click", end, options);
+  addEventListener("click", click, options);
   // A press whose end went elsewhere, as into the list of a select, must not hold up the next field.
   addEventListener("keydown", end, options);
   return () => {

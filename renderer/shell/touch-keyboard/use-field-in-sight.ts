@@ -2,7 +2,7 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from "react";
 import { fieldFrame } from "../kit/focus-field.ts";
 import type { TouchField } from "./field.ts";
-import { keypadRoomPx, placeKeypad } from "./keypad-place.ts";
+import { keypadRoomPx, type Place, placeKeypad, placeLetterKeys } from "./keyboard-place.ts";
 import { isNumericMode } from "./keys.ts";
 import { afterPress } from "./press.ts";
 import type { OpenField } from "./use-open-field.ts";
@@ -63,24 +63,27 @@ function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean):
   keys.removeAttribute("style");
   root.removeProperty("--keypad-room");
   if (isKeypad) {
-    standBeside(keys, form, field);
+    const placeBeside = () => placeKeypad(form.getBoundingClientRect(), field.getBoundingClientRect(), innerWidth);
+    moveTo(keys, placeBeside());
     // A wide dialog moves aside: above the keypad only a strip of it would be left.
     if (form.matches(".modal") && sharesColumn(form, keys)) {
       root.setProperty("--keypad-room", `${keypadRoomPx}px`);
-      standBeside(keys, form, field);
+      moveTo(keys, placeBeside());
     }
-    // The button that saves the page stays within reach.
-    const bar = field.closest(".page")?.querySelector(":scope > .action-bar");
-    if (bar instanceof HTMLElement) keys.style.marginBottom = `${bar.offsetHeight}px`;
+  } else {
+    const place = placeLetterKeys(form.getBoundingClientRect());
+    if (place) moveTo(keys, place);
   }
+  // The button that saves the page stays within reach.
+  const bar = field.closest(".page")?.querySelector(":scope > .action-bar");
+  if (bar instanceof HTMLElement) keys.style.marginBottom = `${bar.offsetHeight}px`;
   // Dialogs, popups and toasts make room by this height.
   const height = sharesColumn(form, keys) ? innerHeight - keys.offsetTop : 0;
   root.setProperty("--keyboard-height", `${height}px`);
 }
 
-function standBeside(keypad: HTMLElement, form: Element, field: TouchField): void {
-  const { left, width } = placeKeypad(form.getBoundingClientRect(), field.getBoundingClientRect(), innerWidth);
-  Object.assign(keypad.style, { left: `${left}px`, width: `${width}px`, margin: "0" });
+function moveTo(keys: HTMLElement, { left, width }: Place): void {
+  Object.assign(keys.style, { left: `${left}px`, width: `${width}px`, margin: "0" });
 }
 
 function reveal(frame: Element, keys: HTMLElement, page: HTMLElement | null): void {

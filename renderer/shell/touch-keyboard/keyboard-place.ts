@@ -3,9 +3,15 @@ interface Span {
   right: number;
 }
 
+export interface Place {
+  left: number;
+  width: number;
+}
+
 const marginPx = 12;
 const widestPx = 360;
 const narrowestPx = 280;
+const letterKeysPx = { narrowest: 720, widest: 1120 };
 /** What the narrowest keypad needs beside a form. */
 export const keypadRoomPx = narrowestPx + 2 * marginPx;
 
@@ -13,7 +19,7 @@ export const keypadRoomPx = narrowestPx + 2 * marginPx;
  * Where the keys for numbers stand across the window: right beside the form if there is room, otherwise at the edge
  * that is farther from the field.
  */
-export function placeKeypad(form: Span, field: Span, windowWidth: number): { left: number; width: number } {
+export function placeKeypad(form: Span, field: Span, windowWidth: number): Place {
   const roomLeft = form.left - 2 * marginPx;
   const roomRight = windowWidth - form.right - 2 * marginPx;
   if (roomRight >= narrowestPx) return { left: form.right + marginPx, width: Math.min(roomRight, widestPx) };
@@ -23,4 +29,10 @@ export function placeKeypad(form: Span, field: Span, windowWidth: number): { lef
   }
   const isFieldAtRight = field.left > windowWidth - field.right;
   return { left: isFieldAtRight ? marginPx : windowWidth - marginPx - widestPx, width: widestPx };
+}
+
+/** The letter keys stand left of a side panel, whose button they would cover. Null leaves them in the middle. */
+export function placeLetterKeys(form: Span): Place | null {
+  const width = Math.min(form.left - 2 * marginPx, letterKeysPx.widest);
+  return width >= letterKeysPx.narrowest ? { left: form.left - marginPx - width, width } : null;
 }

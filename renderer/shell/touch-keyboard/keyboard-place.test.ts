@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { placeKeypad } from "./keypad-place.ts";
+import { placeKeypad } from "./keyboard-place.ts";
 
 const span = ([left, right]: readonly [number, number]) => ({ left, right });
 
