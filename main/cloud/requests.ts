@@ -5,6 +5,8 @@ import type { CloudSettings } from "../sync/connection/settings.ts";
 import { type CloudLink, storedLink } from "../sync/transport/cloud-request.ts";
 import { NoReplyError } from "../sync/transport/http.ts";
 
+export const healthPath = "/api/health";
+
 export const cloudTimeSchema = z.iso.datetime({ offset: true });
 
 export const notConfigured = (message: string) => new AppError("CLOUD_API_NOT_CONFIGURED", message);

@@ -31,6 +31,12 @@ describe("what people read about a failure", () => {
       "en",
       "Customer not found.",
     ],
+    [
+      "a refused activation, in the cloud's own words",
+      new Error("CLOUD_ACTIVATION_FAILED: Code inconnu."),
+      "en",
+      translate("en", "serviceSentences.enrolment.codeRefused"),
+    ],
     ["an unknown code, other", new Error("INVALID_UNLOCK: NIP invalide."), "pt", failed("pt", "INVALID_UNLOCK")],
     ["a message of several lines", new Error("X1: un\ndeux"), "fr", "un\ndeux"],
     ["a blank before the colon is no code", new Error("X1 : two"), "en", "X1 : two"],

@@ -93,7 +93,11 @@ function codedMessage(code: string, message: string, text: string, language: Lan
   const key = codesWithTextsElsewhere[code];
   if (key) return translate(language, key);
   if (readText(`errors.${code}`)) return translate(language, storedKey("errors", code));
-  return translateSentence(language, message) ?? translate(language, "errors.operationFailed", { code });
+  const sentence = translateSentence(language, message);
+  if (sentence !== undefined) return sentence;
+  // The cloud words this refusal itself, so no translation can be prepared for its sentence.
+  if (code === "CLOUD_ACTIVATION_FAILED") return translate(language, "serviceSentences.enrolment.codeRefused");
+  return translate(language, "errors.operationFailed", { code });
 }
 
 /** A French sentence that came in a reply, in the reader's language. Without a translation it reads as `otherwise`. */

@@ -24,3 +24,6 @@ export type SyncLogLevel = (typeof syncLogLevels)[number];
 /** The statuses from which an operator can put an event back into its queue. */
 export const retryableOutboxStatuses: readonly OutboxStatus[] = ["FAILED", "QUARANTINED"];
 export const retryableInboxStatuses: readonly InboxStatus[] = ["FAILED", "QUARANTINED", "BLOCKED_PROTOCOL"];
+
+/** What the diagnostics export can be limited to. */
+export const exportSources = ["ALL", "LOG", "INBOX", "OUTBOX", "CONFLICT"] as const;

@@ -57,7 +57,7 @@ function parseExpiry(text: string): Date {
   return expiresAt;
 }
 
-/** What tells a device that was made for a code from one that an administrator recorded. */
+/** These values mark a device as made for a code, and not recorded by an administrator. */
 const activationDeviceOf = ({ id, storeId, username }: Row<"User">) =>
   ({ storeId, userId: id, type: "POS", status: "PENDING", notes: `Activation générée pour ${username}` }) as const;
 

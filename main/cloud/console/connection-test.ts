@@ -5,7 +5,6 @@ import type { SessionContext } from "../../access/session/session.ts";
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
-import { AppError } from "../../runtime/errors.ts";
 import { buildCloudEndpointUrl, maskApiUrl, normalizeApiUrl } from "../../sync/connection/api-url.ts";
 import { readStoredDeviceToken } from "../../sync/connection/device-token.ts";
 import { assertCloudPermission, requireCloudAction } from "../../sync/connection/permissions.ts";
@@ -20,9 +19,9 @@ import {
 } from "../../sync/transport/cloud-request.ts";
 import { NoReplyError } from "../../sync/transport/http.ts";
 import { type CloudReply, isUnhealthyRemoteStatus, stringValue, wholeNumber } from "../../sync/transport/reply.ts";
+import { healthPath, notConfigured } from "../requests.ts";
 import { settingsInputSchema } from "./settings-input.ts";
 
-const healthPath = "/api/health";
 const connectionTestSchema = settingsInputSchema.pick({ apiUrl: true, activationCode: true });
 
 interface Health {
@@ -55,7 +54,7 @@ export async function testCloudConnection(
   const typed = connectionTestSchema.parse(input);
   const settings = ensureLocalSettings();
   const apiUrl = normalizeApiUrl(typed.apiUrl === undefined ? settings.apiUrl : typed.apiUrl);
-  if (!apiUrl) throw new AppError("CLOUD_API_NOT_CONFIGURED", "URL API Cloud requise pour tester la connexion.");
+  if (!apiUrl) throw notConfigured("URL API Cloud requise pour tester la connexion.");
   const isStoredAddress = typed.apiUrl === undefined || apiUrl === settings.apiUrl;
   if (!isStoredAddress || typed.activationCode) assertCloudPermission(session, "cloud_api.connection.update");
   // The stored token goes only to the stored address: a mistyped one must not learn it.

@@ -1,5 +1,6 @@
 // The request for the file that a shop sends to support when synchronisation goes wrong.
 import { z } from "zod";
+import { exportSources } from "../../../shared/cloud/queue-statuses.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { now } from "../../runtime/clock.ts";
@@ -11,7 +12,7 @@ const csv = readInWorker<typeof diagnosticsCsv>(new URL("./diagnostics-csv.ts", 
 
 const filtersSchema = z
   .strictObject({
-    source: z.enum(["ALL", "LOG", "INBOX", "OUTBOX", "CONFLICT"]).default("ALL"),
+    source: z.enum(exportSources).default("ALL"),
     ...dayRangeFields,
     issuesOnly: z.boolean().default(false),
   })

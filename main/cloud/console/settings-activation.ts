@@ -1,7 +1,6 @@
 // A workstation that is already set up joins the cloud with a code typed into the console's form.
 import { randomUUID } from "node:crypto";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
-import { AppError } from "../../runtime/errors.ts";
 import { encryptCloudDeviceToken } from "../../sync/connection/device-token.ts";
 import { type CloudSettings, updateLocalSettings } from "../../sync/connection/settings.ts";
 import {
@@ -10,7 +9,7 @@ import {
   exchangeCloudActivationCode,
   proposeDeviceToken,
 } from "../enrolment/device-activation.ts";
-import { refuseNoReply } from "../requests.ts";
+import { notConfigured, refuseNoReply } from "../requests.ts";
 import type { IdentityChange } from "./identity-guard.ts";
 
 export type Activation = DeviceIdentity & { encryptedDeviceToken: string };
@@ -22,7 +21,7 @@ export async function activateWithCode(
   code: string,
 ): Promise<Activation> {
   const apiUrl = typed.apiUrl === undefined ? stored.apiUrl : typed.apiUrl;
-  if (!apiUrl) throw new AppError("CLOUD_API_NOT_CONFIGURED", "URL API Cloud requise pour activer ce poste.");
+  if (!apiUrl) throw notConfigured("URL API Cloud requise pour activer ce poste.");
   const installationId = typed.deviceId ?? stored.deviceId ?? randomUUID();
   const deviceToken = await proposeDeviceToken(stored, apiUrl);
   const encryptedDeviceToken = await encryptCloudDeviceToken(deviceToken);

@@ -13,7 +13,7 @@ import { inSlices, type Steps } from "../../sync/outgoing/slices.ts";
 import { holdingSingleFlight } from "../../sync/run/single-flight.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../../sync/transport/cloud-request.ts";
 import { isConfirmed, stringValue } from "../../sync/transport/reply.ts";
-import { notConfigured, refuseNoReply, requireSignedLink } from "../requests.ts";
+import { healthPath, notConfigured, refuseNoReply, requireSignedLink } from "../requests.ts";
 import { ManifestChecksum, maxCloudBootstrapItems } from "./manifest.ts";
 import { catchUpWithRevision, uploadEvents } from "./upload.ts";
 
@@ -45,7 +45,7 @@ export async function prepareCloudStoreBootstrap(actorUserId: string, preferredL
 /** Without its storage the cloud would give the new workstation a store without images. */
 async function assertCloudBootstrapInfrastructureReady(link: CloudLink): Promise<void> {
   const failed = "CLOUD_ACTIVATION_PREFLIGHT_FAILED";
-  const reply = await cloudRequest(link, "/api/health").catch(refuseNoReply(failed));
+  const reply = await cloudRequest(link, healthPath).catch(refuseNoReply(failed));
   if (!isConfirmed(reply)) {
     throw new AppError(
       failed,

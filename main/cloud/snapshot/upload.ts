@@ -1,4 +1,5 @@
-// The sync runs of a publication. A run that is already going is joined, so their results prove nothing: the rows do.
+// The sync runs of a publication. Asking for a run may only join one that began earlier, so progress is read from the
+// database and not from the result of the run.
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";

@@ -1,10 +1,11 @@
 import { Download } from "lucide-react";
+import { exportSources } from "../../../../shared/cloud/queue-statuses.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { Button, Check, ChoiceField, ErrorLine, Notice, Panel, submitOnly } from "../../../shell/kit/index.ts";
 import { DayRangeFields } from "./day-range-fields.tsx";
-import { type Activity, exportSources } from "./use-activity.ts";
+import type { Activity } from "./use-activity.ts";
 
 export function ExportView({ csv }: Pick<Activity, "csv">) {
   const { t } = useI18n();

@@ -1,5 +1,10 @@
 import { useState } from "react";
-import type { InboxStatus, OutboxStatus, SyncLogLevel } from "../../../../shared/cloud/queue-statuses.ts";
+import type {
+  exportSources,
+  InboxStatus,
+  OutboxStatus,
+  SyncLogLevel,
+} from "../../../../shared/cloud/queue-statuses.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
@@ -21,8 +26,6 @@ interface LogFilter extends DayRange {
 }
 
 export const emptyLogFilter: LogFilter = { level: "ALL", search: "", ...noDays };
-
-export const exportSources = ["ALL", "LOG", "INBOX", "OUTBOX", "CONFLICT"] as const;
 
 interface ExportFilter extends DayRange {
   source: (typeof exportSources)[number];

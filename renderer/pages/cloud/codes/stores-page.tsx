@@ -68,6 +68,7 @@ export function ActivationCodes({ embedded = false, refreshKey }: ActivationCode
     setRevocationsRunning((count) => count + 1);
     try {
       await service.activationCodes.revoke({ token, codeId: id });
+      // Not `reload`, which would clear the failure of a revocation that ran beside this one.
       await Promise.all([codes.reload(), users.reload()]);
       notify(t("stores.toasts.revoked"), "good");
     } catch (error) {

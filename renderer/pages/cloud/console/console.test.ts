@@ -17,6 +17,8 @@ const noCounts = {
 };
 const atRest = {
   status: "READY",
+  storeId: "store",
+  hasDeviceToken: true,
   offlineSince: null,
   revisionLag: 0,
   autoSyncEnabled: true,
@@ -32,6 +34,7 @@ test.each([
   [{}, {}, "inSync", undefined],
   [{ autoSyncEnabled: false }, {}, "manual", undefined],
   [{ lastSuccessfulSyncAt: null }, {}, "neverSynced", undefined],
+  [{ lastSuccessfulSyncAt: null, storeId: null }, {}, "notConfigured", { name: "configuration" }],
   [{ revisionLag: 2 }, {}, "waiting", undefined],
   [{}, { inboxPending: 1 }, "waiting", undefined],
   [{ status: "DISABLED" }, { conflicts: 1 }, "disabled", { name: "configuration" }],

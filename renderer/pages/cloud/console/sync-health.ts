@@ -29,11 +29,16 @@ export const healthTones = {
   inSync: "success",
 } as const;
 
+/** It has an address, but the cloud has not accepted a code yet. */
+const awaitsActivation = ({ storeId, hasDeviceToken, lastSuccessfulSyncAt }: CloudSyncStatus) =>
+  !lastSuccessfulSyncAt && !(storeId && hasDeviceToken);
+
 /** Causes come before their effects: without a network every event fails, and only the network needs a look. */
 export function syncHealth(status: CloudSyncStatus, modules: ModuleFlags): SyncHealth {
   const counts = status.queueCounts;
   if (status.status === "DISABLED") return { state: "disabled", remedy: { name: "configuration" } };
-  if (status.status === "NOT_CONFIGURED") return { state: "notConfigured", remedy: { name: "configuration" } };
+  if (status.status === "NOT_CONFIGURED" || awaitsActivation(status))
+    return { state: "notConfigured", remedy: { name: "configuration" } };
   if (status.offlineSince) return { state: "offline", remedy: { name: "logs" } };
   if (counts.conflicts > 0) return { state: "conflicts", remedy: { name: "conflicts" } };
   if (counts.quarantined > 0) return { state: "notSent", remedy: { name: "outbox", status: "QUARANTINED" } };

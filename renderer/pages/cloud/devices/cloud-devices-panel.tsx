@@ -9,8 +9,13 @@ import type { Installation } from "../records.ts";
 import { cloudDeviceManagementRestriction } from "./capabilities.ts";
 import { DeviceDate } from "./device-date.tsx";
 import { DeviceDialog } from "./device-dialog.tsx";
-import { type DeviceFilter, DeviceFilters, type DevicePanelProps, DeviceResults } from "./device-list.tsx";
-import { matchesSearch } from "./device-search.ts";
+import {
+  type DeviceFilter,
+  DeviceFilters,
+  type DevicePanelProps,
+  DeviceResults,
+  passesFilter,
+} from "./device-list.tsx";
 import { installationColumns } from "./installation-columns.tsx";
 import { methodLabel, nameInSentence, statusLabel } from "./installation-names.ts";
 import type { EditorStep } from "./use-capability-editor.ts";
@@ -44,7 +49,7 @@ export function CloudDevicesPanel({ active, refreshKey, onRefresh }: DevicePanel
     cloudDeviceManagementRestriction(device, { ...inventory, canManageLocally });
   function passes(device: Installation) {
     const texts = [device.name, device.deviceId, device.clientVersion, methodLabel(device, t), statusLabel(device, t)];
-    return (filter.kind === "ALL" || filter.kind === device.activationMethod) && matchesSearch(filter.search, texts);
+    return passesFilter(filter, device.activationMethod, texts);
   }
   const passing = inventory?.items.filter(passes) ?? [];
 

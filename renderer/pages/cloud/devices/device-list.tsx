@@ -29,6 +29,17 @@ export interface DeviceFilter<Kind> {
   kind: Kind | "ALL";
 }
 
+const searchable = (text: string) =>
+  text
+    .normalize("NFD")
+    .replace(/[\u0300-\u036f]/g, "")
+    .toLocaleLowerCase();
+
+/** Whether a row of this kind, which shows these texts, stays in the list. Accents and case never matter. */
+export const passesFilter = <Kind,>(filter: DeviceFilter<Kind>, kind: Kind, texts: readonly (string | null)[]) =>
+  (filter.kind === "ALL" || filter.kind === kind) &&
+  searchable(texts.filter(Boolean).join(" ")).includes(searchable(filter.search.trim()));
+
 interface DeviceFiltersProps<Kind extends string> {
   texts: { search: string; placeholder: string; kinds: string; help: string };
   kinds: readonly Choice<Kind>[];

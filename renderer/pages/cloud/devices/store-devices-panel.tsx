@@ -8,8 +8,13 @@ import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { ConfirmDialog, ErrorLine, Panel, Section } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { StoreDevice } from "../records.ts";
-import { type DeviceFilter, DeviceFilters, type DevicePanelProps, DeviceResults } from "./device-list.tsx";
-import { matchesSearch } from "./device-search.ts";
+import {
+  type DeviceFilter,
+  DeviceFilters,
+  type DevicePanelProps,
+  DeviceResults,
+  passesFilter,
+} from "./device-list.tsx";
 import { blockColumn, recordColumns } from "./record-columns.tsx";
 
 const stateChoices = [
@@ -52,27 +57,10 @@ export function StoreDevicesPanel({ active, refreshKey, onRefresh }: DevicePanel
   }
 
   const stateLabel = (state: CodeState) => t(`users.activationRecords.states.${state}`);
-  function passes({
-    name,
-    code,
-    storeName,
-    userName,
-    roleName,
-    notes,
-    type,
-    activationSummary: { state },
-  }: StoreDevice) {
-    const texts = [
-      name,
-      code,
-      storeName,
-      userName,
-      roleName,
-      notes,
-      t(`users.devices.types.${type}`),
-      stateLabel(state),
-    ];
-    return (filter.kind === "ALL" || filter.kind === state) && matchesSearch(filter.search, texts);
+  function passes(record: StoreDevice) {
+    const { state } = record.activationSummary;
+    const texts = [record.name, record.code, record.storeName, record.userName, record.roleName, record.notes];
+    return passesFilter(filter, state, [...texts, t(`users.devices.types.${record.type}`), stateLabel(state)]);
   }
   const passing = list.data?.filter(passes) ?? [];
   const isBlocked = ({ id, activationSummary }: StoreDevice) =>
