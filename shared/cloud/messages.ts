@@ -1,4 +1,11 @@
-// Failure texts that are stored with a queued event and recognised later, word for word.
+// Failure texts that are stored with a queued event or with the connection, and recognised later, word for word.
+
+/** By these the console tells a cloud that does not answer from one that refuses. */
+export const noReplyMessages = {
+  unreachable: "Connexion API Cloud impossible. Vérifiez l’URL, le réseau ou le pare-feu.",
+  timedOut: "Connexion API Cloud expirée. Vérifiez la latence réseau ou le serveur.",
+  runTimedOut: "Synchronisation API Cloud expirée. Les événements restent dans la file locale.",
+};
 
 export const moduleDisabledMessage = "Module désactivé sur ce poste.";
 

@@ -11,6 +11,7 @@ import {
   holdReplies,
   openSignedInPage,
   page,
+  pressTwice,
   row,
   rows,
   searchField,
@@ -39,6 +40,10 @@ test("a code is shown whole only once, and can be revoked", async () => {
   await button("Générer").click();
   const plainCode = await dialog("Code généré").locator("code").innerText();
   await waitForToast("Code d’activation généré.");
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+  await button("Copier").click();
+  await waitForToast("Code copié.");
+  expect(await page.evaluate("navigator.clipboard.readText()")).toBe(plainCode);
   await page.keyboard.press("Escape");
   await row("Actif").waitFor();
   expect(await page.content()).not.toContain(plainCode);
@@ -87,7 +92,7 @@ test("a right is taken from another installation, but not over somebody else's c
     await button("Gérer les autorisations", row("Entrée")).click();
     await page.getByRole("checkbox", { name: /^Envoyer les utilisateurs/ }).uncheck();
     await field("Motif (facultatif)").fill(" Poste prêté ");
-    await button("Vérifier les modifications").click();
+    await pressTwice(button("Vérifier les modifications"), button("Confirmer les autorisations"));
     await waitForText("Ancien droit combiné : utilisateurs et configuration", dialog());
     await button("Confirmer les autorisations").click();
   }

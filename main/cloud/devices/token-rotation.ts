@@ -1,4 +1,5 @@
 // Replaces this workstation's device token. The new one is stored only once the cloud is known to accept it.
+import { noReplyMessages } from "../../../shared/cloud/messages.ts";
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -37,7 +38,7 @@ export async function rotateCloudDeviceToken(token: string) {
     return { rotatedAt, message: "Le token Cloud de ce poste a été renouvelé." };
   } catch (error) {
     if (error instanceof AppError) throw error;
-    throw failed((error instanceof NoReplyError ? error : new NoReplyError(false)).message);
+    throw failed(error instanceof NoReplyError ? error.message : noReplyMessages.unreachable);
   }
 }
 

@@ -1,4 +1,5 @@
 // What a failure means for the event that met it: whether to try again, when, and what to tell the user.
+import { noReplyMessages } from "../../../shared/cloud/messages.ts";
 import { DatabaseError, isBusy } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { NoReplyError } from "../transport/http.ts";
@@ -27,9 +28,7 @@ function classOf(error: unknown): FailureClass {
 }
 
 export function syncFailureMessage(error: unknown): string {
-  if (error instanceof NoReplyError && error.isTimeout) {
-    return "Synchronisation API Cloud expirée. Les événements restent dans la file locale.";
-  }
+  if (error instanceof NoReplyError && error.isTimeout) return noReplyMessages.runTimedOut;
   if (error instanceof Error && error.message) return error.message;
   return "Synchronisation API Cloud impossible. Les événements restent dans la file locale.";
 }

@@ -1,15 +1,11 @@
 // One HTTP exchange with a time-out and a bounded reply. It is made once: its caller decides what a failure means.
+import { noReplyMessages } from "../../../shared/cloud/messages.ts";
 
 /** No complete reply came: the time-out expired, the host was not reached, or the connection broke. */
 export class NoReplyError extends Error {
   readonly isTimeout: boolean;
   constructor(isTimeout: boolean, cause?: unknown) {
-    super(
-      isTimeout
-        ? "Connexion API Cloud expirée. Vérifiez la latence réseau ou le serveur."
-        : "Connexion API Cloud impossible. Vérifiez l’URL, le réseau ou le pare-feu.",
-      { cause },
-    );
+    super(isTimeout ? noReplyMessages.timedOut : noReplyMessages.unreachable, { cause });
     this.name = "NoReplyError";
     this.isTimeout = isTimeout;
   }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { noReplyMessages } from "../../../../shared/cloud/messages.ts";
 import { normalizeModules } from "../../../../shared/cloud/modules.ts";
 import type { CloudSyncStatus } from "../records.ts";
 import { configurationPayload, formFromSettings, readIntervalMinutes } from "./connection-form.ts";
@@ -24,6 +25,7 @@ const atRest = {
   autoSyncEnabled: true,
   lastSuccessfulSyncAt: "2026-03-01T08:00:00.000Z",
 };
+const cutOff = { status: "ERROR", offlineSince: "2026-03-01T09:00:00.000Z" };
 const healthOf = (status: object, counts: object = {}, modules = { syncSuppliers: true }) =>
   syncHealth(
     { ...atRest, ...status, queueCounts: { ...noCounts, ...counts } } as CloudSyncStatus,
@@ -38,7 +40,8 @@ test.each([
   [{ revisionLag: 2 }, {}, "waiting", undefined],
   [{}, { inboxPending: 1 }, "waiting", undefined],
   [{ status: "DISABLED" }, { conflicts: 1 }, "disabled", { name: "configuration" }],
-  [{ status: "ERROR", offlineSince: "2026-03-01T09:00:00.000Z" }, { failed: 4 }, "offline", { name: "logs" }],
+  [{ ...cutOff, lastError: noReplyMessages.runTimedOut }, { failed: 4 }, "offline", { name: "logs" }],
+  [{ ...cutOff, lastError: "Appareil révoqué." }, { failed: 4 }, "failed", { name: "logs" }],
   [{ status: "ERROR" }, { conflicts: 1, failed: 4 }, "conflicts", { name: "conflicts" }],
   [{ status: "ERROR" }, { quarantined: 1, failed: 4 }, "notSent", { name: "outbox", status: "QUARANTINED" }],
   [{ status: "ERROR" }, { inboxBlocked: 1 }, "notApplied", { name: "inbox" }],

@@ -1,4 +1,5 @@
 // One answer to "is everything in sync?", and the place in the console where something can be done about it.
+import { noReplyMessages } from "../../../../shared/cloud/messages.ts";
 import type { ModuleFlags } from "../../../../shared/cloud/modules.ts";
 import type { InboxStatus, OutboxStatus } from "../../../../shared/cloud/queue-statuses.ts";
 import type { CloudSyncStatus } from "../records.ts";
@@ -39,7 +40,11 @@ export function syncHealth(status: CloudSyncStatus, modules: ModuleFlags): SyncH
   if (status.status === "DISABLED") return { state: "disabled", remedy: { name: "configuration" } };
   if (status.status === "NOT_CONFIGURED" || awaitsActivation(status))
     return { state: "notConfigured", remedy: { name: "configuration" } };
-  if (status.offlineSince) return { state: "offline", remedy: { name: "logs" } };
+  if (status.offlineSince) {
+    // The service also counts as offline when the cloud refuses it, as it does a revoked device.
+    const isUnanswered = Object.values(noReplyMessages).includes(status.lastError ?? "");
+    return { state: isUnanswered ? "offline" : "failed", remedy: { name: "logs" } };
+  }
   if (counts.conflicts > 0) return { state: "conflicts", remedy: { name: "conflicts" } };
   if (counts.quarantined > 0) return { state: "notSent", remedy: { name: "outbox", status: "QUARANTINED" } };
   if (counts.failed > 0) return { state: "notSent", remedy: { name: "outbox", status: "FAILED" } };
