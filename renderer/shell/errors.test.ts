@@ -35,7 +35,7 @@ describe("what people read about a failure", () => {
       "a refused activation, in the cloud's own words",
       new Error("CLOUD_ACTIVATION_FAILED: Code inconnu."),
       "en",
-      translate("en", "serviceSentences.enrolment.codeRefused"),
+      translate("en", "errors.activationRefused"),
     ],
     ["an unknown code, other", new Error("INVALID_UNLOCK: NIP invalide."), "pt", failed("pt", "INVALID_UNLOCK")],
     ["a message of several lines", new Error("X1: un\ndeux"), "fr", "un\ndeux"],

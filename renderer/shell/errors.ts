@@ -96,7 +96,7 @@ function codedMessage(code: string, message: string, text: string, language: Lan
   const sentence = translateSentence(language, message);
   if (sentence !== undefined) return sentence;
   // The cloud words this refusal itself, so no translation can be prepared for its sentence.
-  if (code === "CLOUD_ACTIVATION_FAILED") return translate(language, "serviceSentences.enrolment.codeRefused");
+  if (code === "CLOUD_ACTIVATION_FAILED") return translate(language, "errors.activationRefused");
   return translate(language, "errors.operationFailed", { code });
 }
 

@@ -18,7 +18,7 @@ const numberOfTexts = {
   validation: 6,
   nav: 42,
   auth: 22,
-  errors: 97,
+  errors: 98,
   touchKeyboard: 16,
   receiptDocument: 50,
   returnReceipt: 19,

@@ -147,6 +147,11 @@ export const errors = {
   CLOUD_API_TOKEN_INVALID: ["Le serveur a refusé l’authentification Cloud de ce poste. Vérifiez son activation.", "The server refused the Cloud authentication of this workstation. Check its activation.", "O servidor recusou a autenticação Cloud deste posto. Verifique se o posto está ativado."],
   CLOUD_STORE_MAPPING_REQUIRED: ["Le rattachement du magasin Cloud doit être confirmé avant cette consultation.", "Confirm which Cloud shop is linked before you view this.", "É preciso confirmar a associação da loja Cloud antes desta consulta."],
   CLOUD_STORE_MAPPING_CONFLICT: ["Le magasin Cloud ne correspond pas au magasin de cette session. Vérifiez le rattachement.", "The Cloud shop is not the shop of this session. Check which shop is linked.", "A loja Cloud não corresponde à loja desta sessão. Verifique a associação."],
+  activationRefused: [
+    "Le Cloud a refusé l’activation. Vérifiez l’adresse et le code, qui a peut-être expiré ou déjà servi.",
+    "The Cloud refused the activation. Check the address and the code, which may have expired or been used already.",
+    "A Cloud recusou a ativação. Verifique o endereço e o código, que pode ter expirado ou já ter sido utilizado.",
+  ],
   operationFailed: ["L’opération a échoué ({code}).", "The operation failed ({code}).", "A operação falhou ({code})."],
   FORBIDDEN: ["Permission insuffisante.", "You do not have permission to do this.", "Permissão insuficiente."],
   NOT_FOUND: ["Élément introuvable.", "Record not found.", "Elemento não encontrado."],

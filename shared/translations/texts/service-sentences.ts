@@ -61,11 +61,6 @@ export const serviceSentences = {
   enrolment: {
     alreadySetUp: ["Ce poste est déjà configuré.", "This workstation is already set up.", "Este posto já está configurado."],
     mustFinish: ["Une activation Cloud est en cours ou doit être reprise avant de créer un nouveau magasin.", "This workstation has begun to join a store. Finish connecting it with an activation code.", "Este posto começou a ligar-se a uma loja. Conclua a ligação com um código de ativação."],
-    codeRefused: [
-      "Le Cloud a refusé l’activation. Vérifiez l’adresse et le code, qui a peut-être expiré ou déjà servi.",
-      "The Cloud refused the activation. Check the address and the code, which may have expired or been used already.",
-      "A Cloud recusou a ativação. Verifique o endereço e o código, que pode ter expirado ou já ter sido utilizado.",
-    ],
     codeWithoutStore: [
       "Ce code ne contient pas de snapshot du magasin. Mettez à jour le poste principal et générez un nouveau code.",
       "This code carries no copy of the store. Update the main workstation and generate a new code.",

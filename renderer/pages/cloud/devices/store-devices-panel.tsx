@@ -6,6 +6,7 @@ import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { ConfirmDialog, ErrorLine, Panel, Section } from "../../../shell/kit/index.ts";
+import { roleLabel } from "../../../shell/role-label.ts";
 import { service } from "../../../shell/service.ts";
 import type { StoreDevice } from "../records.ts";
 import {
@@ -59,7 +60,8 @@ export function StoreDevicesPanel({ active, refreshKey, onRefresh }: DevicePanel
   const stateLabel = (state: CodeState) => t(`users.activationRecords.states.${state}`);
   function passes(record: StoreDevice) {
     const { state } = record.activationSummary;
-    const texts = [record.name, record.code, record.storeName, record.userName, record.roleName, record.notes];
+    const role = record.roleName && roleLabel(record.roleName, t);
+    const texts = [record.name, record.code, record.storeName, record.userName, role, record.notes];
     return passesFilter(filter, state, [...texts, t(`users.devices.types.${record.type}`), stateLabel(state)]);
   }
   const passing = list.data?.filter(passes) ?? [];
