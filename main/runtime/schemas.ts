@@ -57,3 +57,12 @@ export function parseForm<T>(schema: z.ZodType<T>, input: unknown, code: string,
   if (parsed.success) return parsed.data;
   throw new AppError(code, parsed.error.issues[0]?.message || message);
 }
+
+/** The number of matches on all pages. A page that is not full is the last one, so they need not be searched again. */
+export function totalOfPages(
+  found: number,
+  { take, skip }: { take: number; skip: number },
+  count: () => number,
+): number {
+  return found < take && (found > 0 || skip === 0) ? skip + found : count();
+}

@@ -4,6 +4,7 @@ import { readFileSync } from "node:fs";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { registerIpcHandlers } from "../../main/app/register-channels.ts";
+import { listReferencedImagePaths } from "../../main/catalog/images/referenced-images.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { setDesktop } from "../../main/desktop/desktop.ts";
 import { FakeDesktop } from "../../main/desktop/fake-desktop.ts";
@@ -21,6 +22,8 @@ export async function measure(report: Report): Promise<void> {
   const desktop = new FakeDesktop();
   setDesktop(desktop);
   registerIpcHandlers();
+  // As at every start. It leaves the connection with its cache allocated, which a first request would otherwise pay for.
+  listReferencedImagePaths();
   const { username } = giveRootCredentials();
   const requests = new TimedRequests();
   const browser = await openBrowser();

@@ -36,8 +36,8 @@ export type ReturnFilters = z.input<typeof filterSchema>;
 export async function listReturns(token: string, filters: ReturnFilters): Promise<ReturnListPage> {
   const { storeId } = requireAuth(token, "returns.read");
   const { page, pageSize, ...search } = filterSchema.parse(filters);
-  // A text is compared with the sale and the customer of every return, and each sale's page asks for one as it opens.
-  const reader = search.query ? searchInWorker : returnSearch;
+  // A text is compared with the sale and the customer of every return, and a method with its refunds.
+  const reader = search.query || search.method !== "ALL" ? searchInWorker : returnSearch;
   const { ids, total } = await reader.findReturnIds(storeId, search, pageWindow({ page, pageSize }));
   return { items: loadListItems(ids), total, page, pageSize };
 }

@@ -3,6 +3,7 @@ import type { Row } from "../../../schema/tables.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { anything, ifGiven, is } from "../../database/layer/index.ts";
+import { totalOfPages } from "../../runtime/schemas.ts";
 
 interface ReturnSearch {
   query?: string;
@@ -27,7 +28,7 @@ export function findReturnIds(storeId: string, search: ReturnSearch, window: { t
     or: query ? mentioning(query) : anything,
   };
   const ids = db.many("SaleReturn", where, { ...newestFirst, ...window }).map(({ id }) => id);
-  return { ids, total: db.count("SaleReturn", where) };
+  return { ids, total: totalOfPages(ids.length, window, () => db.count("SaleReturn", where)) };
 }
 
 /** Two ranges, since an index answers these at once and "not equal" only by reading all of it. */

@@ -3,7 +3,7 @@ import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sal
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
-import { pageWindow } from "../../runtime/schemas.ts";
+import { pageWindow, totalOfPages } from "../../runtime/schemas.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
 
 export interface SaleSearch {
@@ -29,11 +29,9 @@ export function findSales(
   const found = db.query<{ id: string }>(
     sql`SELECT id FROM ${matching} ORDER BY createdAt DESC, id DESC LIMIT ${take} OFFSET ${skip}`,
   );
-  // A page that is not full is the last one, so the sales need not be searched again to count them.
-  const isLastPage = found.length < take && (found.length > 0 || skip === 0);
   return {
     items: loadListedSales(found.map(({ id }) => id)).map(mapSaleListItem),
-    total: isLastPage ? skip + found.length : db.countFrom(matching),
+    total: totalOfPages(found.length, { take, skip }, () => db.countFrom(matching)),
   };
 }
 
