@@ -34,7 +34,7 @@ const numberOfTexts = {
   dashboard: 58,
   purchases: 167,
   taxes: 130,
-  users: 402,
+  users: 403,
   stores: 24,
   promotions: 201,
   sales: 474,

@@ -15,6 +15,7 @@ import {
   field,
   goTo,
   holdReplies,
+  isUncovered,
   openSignedInPage,
   page,
   refuseRequests,
@@ -129,12 +130,20 @@ test("the reports page shows one report in nine views, and keeps it when a perio
   await expectCard("Ventes nettes", "96,00 €");
 });
 
+test("a narrow window keeps the whole period form, whose dates begin with the day in French", async () => {
+  await open("/reports", { size: { width: 1180, height: 760 } });
+  await field("Du").pressSequentially("01022025");
+  expect(await field("Du").inputValue()).toBe("2025-02-01");
+  expect(await isUncovered(button("Filtrer"))).toBe(true);
+});
+
 test("in English the dashboard and a refused period show none of the service's French", async () => {
   const setLanguage = (displayLanguage: "fr" | "en") =>
     void getDatabaseClient().update("CompanySettings", {}, { displayLanguage });
   setLanguage("en");
   onTestFinished(() => setLanguage("fr"));
   await open("/");
+  await waitForText("Super Admin", page.locator("[data-sidebar]"));
   await expectCard("Payments received by method", "Cash 1 €36.00 Customer credit 1 €12.00");
   await page.getByText("1 note").click();
   await waitForText("Credit sales and credit payments are shown separately.");

@@ -1,7 +1,7 @@
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Card, Check, Notice } from "../../shell/kit/index.ts";
-import { BackupModuleContent } from "../backup/backup-module.tsx";
+import { BackupModuleContent } from "../backup/backup-page.tsx";
 import type { SettingsEditor } from "./use-settings-editor.ts";
 
 export function BackupSection({ editor }: { editor: SettingsEditor }) {

@@ -1,4 +1,5 @@
 import type { MouseEvent } from "react";
+import { useI18n } from "../contexts/i18n.tsx";
 import { Field, type FieldProps } from "./field.tsx";
 import { isTouch } from "./input.tsx";
 
@@ -12,9 +13,19 @@ interface DateFieldProps extends Omit<FieldProps, "type"> {
  * turns both into instants.
  */
 export function DateField({ withTime = false, max, ...rest }: DateFieldProps) {
+  // The browser orders day and month before the field is in the page, so it cannot inherit the page's language.
+  const { language } = useI18n();
   // Without a last day the browser takes years of six digits.
   const lastDay = withTime ? "9999-12-31T23:59" : "9999-12-31";
-  return <Field type={withTime ? "datetime-local" : "date"} max={max || lastDay} onClick={openCalendar} {...rest} />;
+  return (
+    <Field
+      lang={language}
+      type={withTime ? "datetime-local" : "date"}
+      max={max || lastDay}
+      onClick={openCalendar}
+      {...rest}
+    />
+  );
 }
 
 /** A finger can't type into the parts of a date, so the whole field opens the calendar. */

@@ -24,7 +24,7 @@ export const nav = {
     promotions: ["Promotions", "Promotions", "Promoções"],
     taxes: ["Taxes", "Taxes", "Impostos"],
     reports: ["Rapports", "Reports", "Relatórios"],
-    usersSecurity: ["Accès & sécurité", "Access & security", "Acessos e segurança"],
+    usersSecurity: ["Accès & sécurité", "Access & security", "Acessos"],
     settings: ["Paramètres", "Settings", "Definições"],
     audit: ["Audit logs", "Audit log", "Registo de auditoria"],
     backup: ["Backup", "Backup", "Cópia de segurança"],

@@ -59,7 +59,7 @@ export const reports = {
     cashiersCount: ["{count} caissier(s)", "{count} cashier(s)", "{count} operador(es)"],
     movementsCount: ["{count} mouvement(s)", "{count} movement(s)", "{count} movimento(s)"],
     netSales: ["Ventes nettes", "Net sales", "Vendas líquidas"],
-    collection: ["Encaissement", "Payments received", "Recebimentos"],
+    collection: ["Encaissement", "Takings", "Recebimentos"],
     period: ["Période", "Period", "Período"],
     collected: ["Collecté", "Received", "Recebido"],
     returns: ["Retours", "Returns", "Devoluções"],
@@ -111,7 +111,7 @@ export const reports = {
     note: ["Totaux de la période, sans évolution dans le temps.", "Totals of the period, without change over time.", "Totais do período, sem evolução no tempo."],
   },
   payments: {
-    eyebrow: ["Répartition paiements", "Payment breakdown", "Repartição dos pagamentos"],
+    eyebrow: ["Répartition paiements", "Payment breakdown", "Pagamentos"],
     title: ["Mix d’encaissement", "How customers paid", "Como pagaram os clientes"],
     emptyTitle: ["Aucun paiement", "No payments", "Sem pagamentos"],
     emptyDescription: ["Aucun paiement reçu sur cette période.", "No payments received in this period.", "Nenhum pagamento recebido neste período."],

@@ -44,7 +44,9 @@ export function RolesTab({ roles, groups, editor }: RolesTabProps) {
 }
 
 function RoleCard({ role, editor }: { role: RoleListItem; editor: RoleEditor }) {
-  const { t } = useI18n();
+  const { t, language } = useI18n();
+  // Nobody can edit the description of a protected role, which the service writes in French.
+  const description = role.isProtected && language !== "fr" ? t("users.role.systemDescription") : role.description;
   return (
     <RecordRow current={role.id === editor.selectedId} disabled={editor.isBusy} onPress={() => editor.select(role.id)}>
       <span className="row">
@@ -54,7 +56,7 @@ function RoleCard({ role, editor }: { role: RoleListItem; editor: RoleEditor }) 
           {t(role.active ? "common.status.active" : "common.status.inactive")}
         </Badge>
       </span>
-      <span className="soft">{role.description ?? t("users.role.noDescription")}</span>
+      <span className="soft">{description ?? t("users.role.noDescription")}</span>
       <small className="wrap">
         <span>{t("users.role.permissionCount", { count: role.permissionCount })}</span>
         <span>{t("users.role.sensitiveCount", { count: role.sensitivePermissionCount })}</span>
