@@ -115,7 +115,7 @@ export const inventory = {
     outOfStock: ["Rupture", "Out of stock", "Esgotado"],
     lowStock: ["Stock faible", "Low stock", "Stock baixo"],
     empty: ["Aucune alerte active. Les niveaux de stock sont au vert.", "No alerts. Stock levels are fine.", "Nenhum alerta ativo. Os níveis de stock estão bem."],
-    stockThreshold: ["Stock {stock} / seuil {threshold}", "Stock {stock} / low level {threshold}", "Stock {stock} / limite mínimo {threshold}"],
+    stockThreshold: ["Stock {stock} / seuil {threshold}", "Stock {stock} / min. {threshold}", "Stock {stock} / mín. {threshold}"],
     outOfStockCount: ["ruptures", "out of stock", "esgotados"],
     lowThresholdCount: ["seuils bas", "low on stock", "com stock baixo"],
   },

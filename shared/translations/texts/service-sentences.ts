@@ -192,8 +192,8 @@ export const serviceSentences = {
     rateCodeTaken: ["Ce code de taux existe déjà.", "Another rate has this code.", "Já existe uma taxa com este código."],
     categoryCodeTaken: ["Ce code de catégorie existe déjà.", "Another category has this code.", "Já existe uma categoria com este código."],
     rateGone: ["Un ou plusieurs taux sont introuvables.", "One or more rates no longer exist.", "Uma ou mais taxas já não existem."],
-    categoryInactive: ["Catégorie de taxe inactive.", "This tax category is inactive.", "Esta categoria fiscal está inativa."],
-    defaultInactive: ["La catégorie de taxe par défaut doit être active.", "The default tax category must be active.", "A categoria fiscal predefinida deve estar ativa."],
+    categoryInactive: ["Catégorie de taxe inactive.", "This tax category is inactive.", "Esta categoria de imposto está inativa."],
+    defaultInactive: ["La catégorie de taxe par défaut doit être active.", "The default tax category must be active.", "A categoria de imposto predefinida deve estar ativa."],
   },
   promotionCodes: {
     notFound: ["Code promo introuvable.", "Promo code not found.", "Código promocional não encontrado."],
