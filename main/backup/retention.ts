@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import path from "node:path";
 import { now } from "../runtime/clock.ts";
-import { durableRename } from "../runtime/files.ts";
+import { renameWithTransientRetry } from "../runtime/files.ts";
 import { writeBackupAudit } from "./audit.ts";
 import type { BackupPackage } from "./manifest.ts";
 import { scanBackupPackages } from "./packages.ts";
@@ -55,7 +55,7 @@ function isProtected({ manifest: { source, createdAt } }: BackupPackage): boolea
 async function removePackage(packagePath: string): Promise<void> {
   const renamed = path.join(path.dirname(packagePath), `.tmp-${path.basename(packagePath)}-removed`);
   try {
-    durableRename(packagePath, renamed);
+    await renameWithTransientRetry(packagePath, renamed);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
   }

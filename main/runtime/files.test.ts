@@ -1,7 +1,7 @@
 import fs from "node:fs";
-import { syncBuiltinESMExports } from "node:module";
 import path from "node:path";
-import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, test } from "vitest";
+import { spyOnFiles } from "../../test/fixtures/file-system.ts";
 import { newDataDirectory } from "../../test/setup.ts";
 import { durableRename, isInside, renameWithTransientRetry, writeNewFile } from "./files.ts";
 import { getBaseRuntimeRoot } from "./profile.ts";
@@ -19,15 +19,6 @@ test.each([
 
 describe.each([durableRename, renameWithTransientRetry])("$name", (rename) => {
   const { renameSync } = fs;
-  function replaceRename(replacement: typeof renameSync) {
-    const spy = vi.spyOn(fs, "renameSync").mockImplementation(replacement);
-    syncBuiltinESMExports();
-    onTestFinished(() => {
-      spy.mockRestore();
-      syncBuiltinESMExports();
-    });
-    return spy;
-  }
   function twoFiles(): [string, string] {
     const folder = newDataDirectory();
     for (const name of ["new", "old"]) fs.writeFileSync(path.join(folder, name), name);
@@ -40,7 +31,7 @@ describe.each([durableRename, renameWithTransientRetry])("$name", (rename) => {
     ["does not wait for a full disk", "ENOSPC", 99, 1, "ENOSPC"],
   ])("%s", async (_, code, failures, attempts, outcome) => {
     let calls = 0;
-    const spy = replaceRename((from, to) => {
+    const spy = spyOnFiles("renameSync").mockImplementation((from, to) => {
       if (++calls <= failures) throw Object.assign(new Error(code), { code });
       renameSync(from, to);
     });
@@ -57,7 +48,7 @@ describe.each([durableRename, renameWithTransientRetry])("$name", (rename) => {
   test.runIf(process.platform === "win32")("replaces a file that was open at the first try", async () => {
     const [from, to] = twoFiles();
     const reader = fs.openSync(to, "r");
-    replaceRename(renameSync).mockImplementationOnce(() => {
+    spyOnFiles("renameSync").mockImplementationOnce(() => {
       try {
         renameSync(from, to);
         expect.fail("Windows replaced an open file");
@@ -75,13 +66,8 @@ test("a full disk leaves no empty file behind, and an existing file is never rem
   writeNewFile(existing, "first");
   expect(() => writeNewFile(existing, "second")).toThrow("EEXIST");
 
-  const write = vi.spyOn(fs, "writeFileSync").mockImplementation(() => {
+  spyOnFiles("writeFileSync").mockImplementation(() => {
     throw new Error("ENOSPC");
-  });
-  syncBuiltinESMExports();
-  onTestFinished(() => {
-    write.mockRestore();
-    syncBuiltinESMExports();
   });
   expect(() => writeNewFile(path.join(getBaseRuntimeRoot(), "lock"), "{}")).toThrow("ENOSPC");
   expect(fs.readdirSync(getBaseRuntimeRoot())).toEqual(["existing"]);

@@ -11,7 +11,7 @@ import {
 import { tmpdir } from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { canMakeLinks } from "../../test/fixtures/file-system.ts";
+import { canMakeLinks, spyOnFiles } from "../../test/fixtures/file-system.ts";
 import { safeJsonLine, serializeError } from "./log-entry.ts";
 import { TechnicalLogger, type TechnicalLoggerOptions } from "./technical-log.ts";
 
@@ -157,6 +157,20 @@ test("when the disk refuses, standard error says so and the next entry tries aga
   expect(archives()).toHaveLength(1);
   expect(written()).toMatchObject([{ event: "test.after" }]);
 });
+
+test.each(["info", "fatalSync"] as const)(
+  "%s loses no entry when a virus scanner holds the full file",
+  async (write) => {
+    const log = openLog({ maxFileBytes: 300 });
+    await log.info(entry);
+    const rename = spyOnFiles("renameSync").mockImplementationOnce(() => {
+      throw Object.assign(new Error("The file is in use"), { code: "EBUSY" });
+    });
+    await log[write]({ ...entry, event: "test.after" });
+    expect(rename).toHaveBeenCalledTimes(2);
+    expect(written()).toMatchObject([{ event: "test.after" }]);
+  },
+);
 
 test("entries beyond the queue are dropped", async () => {
   const log = openLog({ maxQueuedEntries: 2 });

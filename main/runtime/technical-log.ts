@@ -1,10 +1,10 @@
 // The technical log for support, with one JSON line per entry. Logging never throws.
 import { createHash, randomBytes } from "node:crypto";
-import { appendFileSync, closeSync, fsyncSync, mkdirSync, openSync, renameSync, statSync, writeSync } from "node:fs";
-import { appendFile, lstat, mkdir, readdir, rename, rm, stat } from "node:fs/promises";
+import { appendFileSync, closeSync, fsyncSync, mkdirSync, openSync, statSync, writeSync } from "node:fs";
+import { appendFile, lstat, mkdir, readdir, rm, stat } from "node:fs/promises";
 import path from "node:path";
 import { now } from "./clock.ts";
-import { privateDirectory } from "./files.ts";
+import { durableRename, privateDirectory, renameWithTransientRetry } from "./files.ts";
 import {
   type LogInput,
   type LogLevel,
@@ -23,7 +23,7 @@ const fileOperations = {
   lstat,
   mkdir,
   readdir,
-  rename,
+  rename: (from: string, to: string) => renameWithTransientRetry(from, to, { isDurable: false }),
   rm,
   stat,
   appendFileSync,
@@ -31,7 +31,7 @@ const fileOperations = {
   fsyncSync,
   mkdirSync,
   openSync,
-  renameSync,
+  renameSync: durableRename,
   statSync,
 };
 
