@@ -1,8 +1,7 @@
-import { spawn } from "node:child_process";
-import { once } from "node:events";
 import { copyFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import path from "node:path";
+import { restartArguments, startDetached } from "./start-application.ts";
 
 /** Call it just before exiting. After this process has ended, the installer runs and the application restarts. */
 export async function startInstaller(installer: string): Promise<void> {
@@ -10,14 +9,8 @@ export async function startInstaller(installer: string): Promise<void> {
   const node = path.join(path.dirname(installer), path.basename(process.execPath));
   await copyFile(process.execPath, node);
   const script = path.join(import.meta.dirname, "run-installer.ts");
-  const application = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
-  const started = spawn(node, [script, `${process.pid}`, installer, ...application], {
-    cwd: tmpdir(),
-    detached: true,
-    stdio: "ignore",
-  });
-  await once(started, "spawn");
-  started.unref();
+  const application = [process.execPath, ...restartArguments()];
+  await startDetached(node, [script, `${process.pid}`, installer, ...application], { cwd: tmpdir() });
 }
 
 /** The system's error code if the installer before this start could not be run. Later restarts do not inherit it. */

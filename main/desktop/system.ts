@@ -60,5 +60,5 @@ export interface DialogOrder {
 export function currentSystem(): System {
   if (process.platform === "linux") return linux;
   if (process.platform === "win32") return windows;
-  throw new Error(`Orvela POS has no desktop for ${process.platform} yet`);
+  throw new Error(`Orvela POS has no desktop for ${process.platform}`);
 }

@@ -25,7 +25,7 @@ import type {
 import { Emitter, type Stop } from "../emitter.ts";
 import { watchForResume } from "../resume-watch.ts";
 import { claimInstance } from "../single-instance.ts";
-import { startApplication } from "../start-application.ts";
+import { restartApplication, startCompanion } from "../start-application.ts";
 import { startInstaller } from "../start-installer.ts";
 import type { BrowserPrintDialog, System } from "../system.ts";
 import {
@@ -112,7 +112,7 @@ export class BrowserDesktop implements Desktop {
     await Promise.all([this.#browser?.close(), this.#printBrowser?.close()]);
     (await this.#instance)?.();
     if (this.#installer) await startInstaller(this.#installer);
-    else if (this.#relaunchArgs) await startApplication(this.#relaunchArgs, process.env);
+    else if (this.#relaunchArgs) await restartApplication(this.#relaunchArgs);
   }
 
   relaunchAfterStop(args: readonly string[]): void {
@@ -126,7 +126,7 @@ export class BrowserDesktop implements Desktop {
     // The companion's window opens in front of this one.
     const place = readLastPlace(this.#options.folder);
     if (place) saveLastPlace(windowFolder, place);
-    return startApplication(args, { ...environment, ORVELA_POS_WINDOW_FOLDER: windowFolder });
+    return startCompanion(args, { ...environment, ORVELA_POS_WINDOW_FOLDER: windowFolder });
   }
 
   answerRequests(answer: (channel: string, payload: unknown, page: number) => Promise<Answer>): void {

@@ -18,9 +18,11 @@ const EnumPrintersW = winspool.func(
 );
 const GetDefaultPrinterW = winspool.func("int GetDefaultPrinterW(void *, _Inout_ uint32 *)");
 const OpenPrinterW = winspool.func("int OpenPrinterW(str16, _Out_ void **, void *)");
+const GetPrinterW = winspool.func("int GetPrinterW(void *, uint32, void *, uint32, _Out_ uint32 *)");
 const ClosePrinter = winspool.func("int ClosePrinter(void *)");
 const SetJobW = winspool.func("int SetJobW(void *, uint32, uint32, void *, uint32)");
 
+const detailLevel = 2;
 const PRINTER_ENUM_LOCAL = 0x2;
 const PRINTER_ENUM_CONNECTIONS = 0x4;
 const PRINTER_ATTRIBUTE_WORK_OFFLINE = 0x400;
@@ -30,30 +32,45 @@ const JOB_CONTROL_DELETE = 5;
 
 export function listPrinters(): DesktopPrinter[] {
   const kinds = PRINTER_ENUM_LOCAL | PRINTER_ENUM_CONNECTIONS;
-  const neededBytes: [number] = [0];
   const count: [number] = [0];
-  let records = Buffer.alloc(0);
-  // A loop, because a printer may be added between learning the size and asking again.
-  while (!EnumPrintersW(kinds, null, 2, records, records.length, neededBytes, count)) {
-    const error = GetLastError();
+  const records = readRecords((...buffer) => EnumPrintersW(kinds, null, detailLevel, ...buffer, count));
+  if (!records) {
     // The print service is not running.
-    if (error === RPC_S_SERVER_UNAVAILABLE) return [];
-    if (error !== ERROR_INSUFFICIENT_BUFFER) throw callFailed("La liste des imprimantes est indisponible");
-    records = Buffer.alloc(neededBytes[0]);
+    if (GetLastError() === RPC_S_SERVER_UNAVAILABLE) return [];
+    throw callFailed("La liste des imprimantes est indisponible");
   }
   const defaultName = defaultPrinter();
   return Array.from({ length: count[0] }, (_, index) => {
     const record = koffi.decode(records, index * koffi.sizeof(PRINTER_INFO_2), PRINTER_INFO_2);
-    // An unplugged printer shows in its attributes only.
-    const offline = record.attributes & PRINTER_ATTRIBUTE_WORK_OFFLINE ? printerStatusBits.offline : 0;
     return {
       name: record.name,
       displayName: record.name,
       description: record.comment ?? "",
-      status: record.status | offline,
+      status: statusOf(record),
       isDefault: record.name === defaultName,
     };
   });
+}
+
+/** 0 if the spooler does not tell. The whole list would also wait for every shared printer that is out of reach. */
+export function printerStatus(printer: string): number {
+  const record = withQueue(printer, (queue) => readRecords((...buffer) => GetPrinterW(queue, detailLevel, ...buffer)));
+  return record ? statusOf(koffi.decode(record, PRINTER_INFO_2)) : 0;
+}
+
+/** An unplugged printer shows in its attributes only. */
+const statusOf = ({ status, attributes }: { status: number; attributes: number }): number =>
+  attributes & PRINTER_ATTRIBUTE_WORK_OFFLINE ? status | printerStatusBits.offline : status;
+
+/** Calls until the buffer is large enough: the records may grow between two calls. Null after any other failure. */
+function readRecords(fill: (buffer: Buffer, sizeBytes: number, neededBytes: [number]) => number): Buffer | null {
+  const neededBytes: [number] = [0];
+  let records = Buffer.alloc(0);
+  while (!fill(records, records.length, neededBytes)) {
+    if (GetLastError() !== ERROR_INSUFFICIENT_BUFFER) return null;
+    records = Buffer.alloc(neededBytes[0]);
+  }
+  return records;
 }
 
 function defaultPrinter(): string | null {

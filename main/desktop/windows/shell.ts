@@ -3,6 +3,7 @@ import koffi from "koffi";
 import { callFailed, kernel32, readText } from "./native.ts";
 
 const crypt32 = koffi.load("crypt32.dll");
+const ole32 = koffi.load("ole32.dll");
 const shell32 = koffi.load("shell32.dll");
 
 const DataBlob = koffi.pointer(koffi.struct({ size: "uint32", bytes: "void *" }));
@@ -12,8 +13,11 @@ const CryptUnprotectData = crypt32.func("CryptUnprotectData", "int", cryptParame
 const LocalFree = kernel32.func("void *LocalFree(void *)");
 const GetLogicalDrives = kernel32.func("uint32 GetLogicalDrives()");
 const SHGetFolderPathW = shell32.func("int32 SHGetFolderPathW(void *, int, void *, uint32, void *)");
+const CoInitializeEx = ole32.func("int32 CoInitializeEx(void *, uint32)");
 const ShellExecuteW = shell32.func("intptr_t ShellExecuteW(void *, str16, str16, str16, str16, int)");
 
+const COINIT_APARTMENTTHREADED = 0x2;
+const COINIT_DISABLE_OLE1DDE = 0x4;
 const CRYPTPROTECT_UI_FORBIDDEN = 1;
 const CSIDL_PERSONAL = 5;
 const MAX_PATH = 260;
@@ -55,7 +59,9 @@ export function drives(): string[] {
   return [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"].filter((_, bit) => present & (1 << bit)).map((letter) => `${letter}:\\`);
 }
 
-/** Not through `cmd /c start`, where an "&" in the address would begin a command. */
+/** Blocks. Not through `cmd /c start`, where an "&" in the address would begin a command. */
 export function openAddress(address: string): void {
-  ShellExecuteW.async(null, "open", new URL(address).href, null, null, SW_SHOWNORMAL, () => {});
+  // The shell may pass the address to an extension that needs COM.
+  CoInitializeEx(null, COINIT_APARTMENTTHREADED | COINIT_DISABLE_OLE1DDE);
+  ShellExecuteW(null, "open", new URL(address).href, null, null, SW_SHOWNORMAL);
 }

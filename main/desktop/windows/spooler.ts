@@ -7,9 +7,9 @@ import { measure, submit } from "./device.ts";
 import { namedPapers, readSettings, type Setup, withPaper } from "./driver-settings.ts";
 import { choosePaper, fitsWidth, type PrintArea, paperOf, printHeadOf } from "./paper.ts";
 import { showPrintDialog } from "./print-dialog.ts";
-import { deleteJob, listPrinters } from "./queues.ts";
+import { deleteJob, printerStatus } from "./queues.ts";
 
-export { listPrinters };
+export { listPrinters } from "./queues.ts";
 
 const stoppingBits =
   bits.paused |
@@ -70,7 +70,7 @@ export async function printWith(setup: Setup, { title, pdf }: PrintedDocument): 
 }
 
 function stoppedOutcome(printer: string): PrintOutcome | null {
-  const status = listPrinters().find(({ name }) => name === printer)?.status ?? 0;
+  const status = printerStatus(printer);
   return status & stoppingBits ? stoppedPrinter(printer, status) : null;
 }
 
