@@ -10,9 +10,12 @@ export default defineConfig({
       "main/runtime/{files,profile,technical-log}.test.ts",
       "main/database/migration/migrate.test.ts",
       "main/backup/*.test.ts",
-      "main/app/{log-export,updates/updates,profile-switch/transition-state}.test.ts",
+      "main/app/{image-scheme,log-export,updates/updates,profile-switch/transition-state}.test.ts",
       "main/catalog/images/*.test.ts",
+      "main/pricing/codes/promotion-code-key.test.ts",
+      "main/printing/receipts/receipt-logo.test.ts",
       "main/sales/recovery/*.test.ts",
+      "main/sync/{connection/connection,media/media}.test.ts",
     ],
     // They start dozens of processes at once, which Wine does not always manage.
     exclude: ["**/crash.test.ts"],
