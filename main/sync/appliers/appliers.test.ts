@@ -147,6 +147,11 @@ test.each<[string, JournalEvent, RegExp]>([
   ],
   ["a further member", withPayload(catalog(), { extra: 1 }), /unrecognized_keys/],
   ["more rows than a chunk holds", catalog(...Array.from({ length: 101 }, (_, n) => section(`s${n}`))), /too_big/],
+  ...(["CUSTOMERS_SNAPSHOT_V1", "USERS_RBAC_SNAPSHOT_V1"] as const).map((type): [string, JournalEvent, RegExp] => [
+    `too many rows in ${type}`,
+    eventWith(type, ...Array(101).fill({ id: "one" })),
+    /too_big/,
+  ]),
   ["a row without an id", catalog(product("fine"), { entity: "PRODUCT", name: "x", salePriceCents: 1 }), /"id"/],
   ["a price as text", catalog(product("fine"), product("odd", { salePriceCents: "1" })), /salePriceCents/],
   ["an unreadable time", catalog(product("rice", { createdAt: "soon" })), /createdAt/],

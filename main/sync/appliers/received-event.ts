@@ -2,7 +2,7 @@
 // whole event by throwing.
 import { z } from "zod";
 import { AppError } from "../../runtime/errors.ts";
-import { collectionChunkSize, envelopeSchema, identifiedRowSchema } from "../contract/envelope.ts";
+import { envelopeSchema, identifiedRowSchema } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import type { InboxRow } from "../queue/rows.ts";
@@ -22,7 +22,6 @@ export type EventFiles = readonly (string | null | undefined)[];
 export type Applier = (event: ReceivedEvent, files: EventFiles) => void;
 
 const rowsSchema = z.array(identifiedRowSchema);
-const chunkSchema = rowsSchema.max(collectionChunkSize);
 
 /** Only the id of a row is checked. The data layer refuses a member that its column can't hold. */
 export type ReceivedRow = z.infer<typeof rowsSchema>[number];
@@ -51,5 +50,5 @@ export function parsedEnvelope(event: ReceivedEvent, type: EnvelopedEventType) {
 /** Reads the envelope and finds the local store. A store id inside a row is the sender's, and is never written. */
 export function openEnvelope(event: ReceivedEvent, type: EnvelopedEventType) {
   const { cloudStoreId, rows } = parsedEnvelope(event, type);
-  return { cloudStoreId, rows: chunkSchema.parse(rows), storeId: resolveLocalCloudStore(cloudStoreId).id };
+  return { cloudStoreId, rows: rowsSchema.parse(rows), storeId: resolveLocalCloudStore(cloudStoreId).id };
 }

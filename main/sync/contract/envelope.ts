@@ -28,7 +28,7 @@ export const envelopeSchema = z.strictObject({
   schemaVersion: z.literal(payloadSchemaVersion),
   module: z.string().min(1),
   cloudStoreId: z.string().min(1).max(120),
-  rows: z.array(z.record(z.string(), z.unknown())),
+  rows: z.array(z.record(z.string(), z.unknown())).max(collectionChunkSize),
 });
 
 export interface Envelope<Row = Record<string, unknown>> {

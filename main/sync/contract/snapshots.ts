@@ -3,13 +3,14 @@ import { z } from "zod";
 import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
 import { parseReceiptConfigJson, type ReceiptConfig } from "../../../shared/settings/receipt-config.ts";
 import { instantSchema } from "../../runtime/schemas.ts";
-import { payloadSchemaVersion } from "./envelope.ts";
+import { collectionChunkSize, payloadSchemaVersion } from "./envelope.ts";
 import { eventTypes } from "./event-types.ts";
 
 const text = z.string();
 const nullableText = text.nullable();
 const id = text.min(1);
 const times = { createdAt: instantSchema, updatedAt: instantSchema, deletedAt: instantSchema.nullable() };
+const chunkOf = <Row extends z.ZodType>(row: Row) => z.array(row).max(collectionChunkSize);
 
 const head = (module: string) => ({
   schemaVersion: z.literal(payloadSchemaVersion),
@@ -49,7 +50,7 @@ export const storeSettingsSnapshotSchema = z.strictObject({
 
 export const supplierSnapshotSchema = z.strictObject({
   ...head(eventTypes.SUPPLIERS_SNAPSHOT_V1.module),
-  rows: z.array(
+  rows: chunkOf(
     z.strictObject({
       id,
       supplierCode: text,
@@ -68,7 +69,7 @@ export const supplierSnapshotSchema = z.strictObject({
 /** Balance and points are absent: they travel as ledger entries. */
 export const customerSnapshotSchema = z.strictObject({
   ...head(eventTypes.CUSTOMERS_SNAPSHOT_V1.module),
-  rows: z.array(
+  rows: chunkOf(
     z.strictObject({
       id,
       customerCode: text,

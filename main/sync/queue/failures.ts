@@ -1,4 +1,6 @@
 // What a failure means for the event that met it: whether to try again, when, and what to tell the user.
+
+import { ZodError } from "zod";
 import { noReplyMessages } from "../../../shared/cloud/messages.ts";
 import { DatabaseError, isBusy } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -29,9 +31,17 @@ function classOf(error: unknown): FailureClass {
 
 export function syncFailureMessage(error: unknown): string {
   if (error instanceof NoReplyError && error.isTimeout) return noReplyMessages.runTimedOut;
+  if (error instanceof ZodError) return `Données de synchronisation invalides: ${refusedMembers(error)}.`;
   if (error instanceof Error && error.message) return error.message;
   return "Synchronisation API Cloud impossible. Les événements restent dans la file locale.";
 }
+
+/** The error's own message is a page of JSON, which the console would show as it is. */
+const refusedMembers = ({ issues }: ZodError): string =>
+  issues
+    .slice(0, 3)
+    .map(({ path, code }) => `${path.join(".") || "payload"} (${code})`)
+    .join(", ");
 
 /**
  * 30 s after the first failure, doubling up to 30 min. The spread keeps the workstations of a shop from retrying

@@ -5,6 +5,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { DatabaseError } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { sha256 } from "../contract/digests.ts";
+import { envelopeSchema } from "../contract/envelope.ts";
 import { NoReplyError } from "../transport/http.ts";
 import { ensureSyncChangeState, hasPendingLocalChanges, markLocalChangesMaterialized } from "./change-clock.ts";
 import { confirmCloudAggregateCheckpoint, findCheckpoint } from "./checkpoints.ts";
@@ -131,6 +132,11 @@ describe("failures", () => {
   test("a time-out and a failure without a message say that the events are kept", () => {
     expect(syncFailureMessage(new NoReplyError(true))).toMatch(/^Synchronisation API Cloud expirée/);
     expect(syncFailureMessage(new Error())).toMatch(/^Synchronisation API Cloud impossible/);
+  });
+
+  test("a malformed payload is described in one line", () => {
+    const { error } = envelopeSchema.safeParse({ schemaVersion: 1, module: "SALE", cloudStoreId: "store", rows: [7] });
+    expect(syncFailureMessage(error)).toBe("Données de synchronisation invalides: rows.0 (invalid_type).");
   });
 
   test.each([

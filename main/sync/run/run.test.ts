@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
+import { modulesJsonOf } from "../../../test/cloud/connect.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { answering, changingReply, cutConnection, type Fault, loseReply } from "../../../test/cloud/faults.ts";
 import type { Json } from "../../../test/cloud/route.ts";
@@ -39,6 +40,18 @@ const audited = () =>
 /** An event of a module that is off here, so that the shop does not apply its own copy. */
 const queueFact = (aggregateId: string, fields: Partial<OutboxRow> = {}) =>
   insertOutboxRow({ eventType: "AUDIT_LOG_APPENDED_V1", aggregateType: "AuditLog", aggregateId, ...fields });
+
+test("a scheduled run publishes an alias as soon as a received version proves it", async () => {
+  updateLocalSettings({ modulesJson: modulesJsonOf(["syncRegistersDevices"]) });
+  await syncNowFromScheduler();
+  const newestOf = (type: string) => cloud.store.journal.findLast(({ eventType }) => eventType === type);
+  const sent = newestOf("REGISTERS_DEVICES_SNAPSHOT_V1") ?? expect.fail("No registers were sent");
+  const { id } = db().get("Register", {});
+  const payload = JSON.parse(JSON.stringify(sent.payload).replaceAll(id, "theirs"));
+  cloud.store.append("other-till", { ...sent, idempotencyKey: "other", payload });
+  await syncNowFromScheduler();
+  expect(newestOf("REFERENCE_ALIASES_V1")?.payload.rows).toMatchObject([{ id, cloudId: "theirs" }]);
+});
 
 describe("a run", () => {
   test("pulls, pushes and pulls again; the next one has nothing to do", async () => {
