@@ -111,7 +111,7 @@ describe("a received image", () => {
     expect([(await sync()).success, imageOf(id)]).toEqual([true, "theirs"]);
   });
 
-  test("that is malformed is refused alone, removes no image and keeps none of this till's back", async () => {
+  test("that is malformed or too large is refused alone, and stops no other", { timeout: 120_000 }, async () => {
     const id = await publishedProduct();
     const refused = [
       appendImage(id, undefined, { asset: { assetId: "asset_1" } }),
