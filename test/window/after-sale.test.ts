@@ -15,6 +15,7 @@ import {
   field,
   goTo,
   holdReplies,
+  isUncovered,
   link,
   openSignedInPage,
   page,
@@ -128,6 +129,7 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await expect.poll(() => field("Montant").inputValue()).toBe("30.00");
   await page.getByRole("checkbox").click();
   await page.locator("tr.follows").getByRole("textbox").pressSequentially("Sac percé");
+  await waitForText("La raison du retour est obligatoire.");
   await field("Raison du retour").fill("Humidité");
 
   await button("Ajouter un mode").click();
@@ -141,6 +143,7 @@ test("returns scanned goods with a split refund that a manager approves", async 
   expect(await field("PIN manager").inputValue()).toBe("0000");
   await button("Enregistrer retour").tap();
   await waitForText("Identifiant ou PIN manager invalide.");
+  await expect.poll(() => isUncovered(field("Identifiant manager"))).toBe(true);
   await approve(manager.managerPin);
   await button("Enregistrer retour").click();
   await button("Imprimer reçu retour").waitFor();

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { noApproval, requireApproval, withoutPin } from "../../shell/approval.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useFailureToast, useToast } from "../../shell/contexts/toast.tsx";
@@ -9,7 +10,6 @@ import type { Busy } from "../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
 import { service } from "../../shell/service.ts";
-import { noApproval, requireApproval, withoutPin } from "./approval.ts";
 import type { CashOperationView } from "./records.ts";
 
 export interface CancellationProps {

@@ -1,13 +1,14 @@
 import { useState } from "react";
+import { ApprovalFields, noApproval, wholeApproval } from "../../shell/approval.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useFailureToast } from "../../shell/contexts/toast.tsx";
+import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
 import { Button, Modal, Notice, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
-import { ManagerFields, managerApproval, noManager } from "./manager-fields.tsx";
 import type { ReturnHeading } from "./records.ts";
 import { explainRefusal } from "./return-messages.ts";
 
@@ -30,9 +31,10 @@ export function CancelReturnDialog({
   const failure = useFailure();
   const cancelling = useAction(failure);
   const isMounted = useIsMounted();
-  const [reason, setReason] = useState("");
-  const [manager, setManager] = useState(noManager);
-  const approval = managerApproval(manager);
+  const [form, setForm] = useState({ reason: "", ...noApproval });
+  const field = textFields({ form, setForm, failure });
+  const { reason } = form;
+  const approval = wholeApproval(form);
 
   const cancel = () =>
     cancelling.run(
@@ -74,18 +76,8 @@ export function CancelReturnDialog({
       <Notice tone="warning" slim>
         {t("returns.cancel.warning")}
       </Notice>
-      <div className="form-grid two">
-        <TextAreaField
-          className="wide"
-          label={t("returns.cancel.reason")}
-          required
-          rows={2}
-          maxLength={300}
-          value={reason}
-          onValue={setReason}
-        />
-        <ManagerFields entries={manager} onEntries={setManager} />
-      </div>
+      <TextAreaField {...field("reason")} label={t("returns.cancel.reason")} required rows={2} maxLength={300} />
+      <ApprovalFields field={field} placeholder={t("returns.manager.required")} />
     </Modal>
   );
 }

@@ -48,7 +48,7 @@ export function ReturnHistory({ list, selectedId, actions }: ReturnHistoryProps)
           </Section>
         )}
         {list.isFirstLoad && <p className="empty">{t("returns.history.loading")}</p>}
-        {!list.isFirstLoad && list.items.length === 0 && (
+        {list.data && list.items.length === 0 && (
           <EmptyState icon={RotateCcw} title={t("returns.history.emptyTitle")}>
             {t("returns.history.emptyDescription")}
           </EmptyState>

@@ -1,7 +1,20 @@
 import { useEffect, useRef, useState } from "react";
-import { type ScrollState, scrollMarkerOffset } from "./scroll-marker-offset.ts";
 
+interface ScrollState {
+  scrollTop: number;
+  scrollHeight: number;
+  clientHeight: number;
+}
+
+const markerAndMarginsPx = 82;
 const hideAfterMs = 760;
+
+/** How far down the marker stands; null where there is next to nothing to scroll. */
+export function scrollMarkerOffset({ scrollTop, scrollHeight, clientHeight }: ScrollState): number | null {
+  const range = scrollHeight - clientHeight;
+  if (range <= 6) return null;
+  return Math.round((scrollTop / range) * Math.max(0, clientHeight - markerAndMarginsPx));
+}
 
 /** Shows where a column without a scroll bar stands, while it moves: `<span {...marker.look} />` draws it. */
 export function useScrollMarker() {

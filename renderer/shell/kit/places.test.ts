@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { scrollMarkerOffset } from "../hooks/scroll-marker-offset.ts";
+import { scrollMarkerOffset } from "../hooks/use-scroll-marker.ts";
 import { ringArcs } from "./chart-scales.ts";
 import { columnsToDrop } from "./column-fit.ts";
 import { pageRange } from "./page-range.ts";

@@ -8,7 +8,7 @@ export const cashSession = {
     description: ["Ouvrez la journée, suivez les espèces attendues et clôturez la caisse.", "Open the day, follow the expected cash and close the till.", "Abra o dia, acompanhe o dinheiro esperado e feche a caixa."],
   },
   banner: {
-    active: ["Session active", "Session open", "Sessão ativa"],
+    active: ["Session active", "Current session", "Sessão ativa"],
     openDay: ["Journée ouverte", "Day open", "Dia aberto"],
     closedDay: ["Journée fermée", "Day closed", "Dia fechado"],
     noOpenSession: ["Aucune session de caisse ouverte.", "No cash session is open.", "Nenhuma sessão de caixa aberta."],

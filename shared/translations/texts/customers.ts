@@ -28,7 +28,7 @@ export const customers = {
   metrics: {
     total: ["Total clients", "All customers", "Total de clientes"],
     active: ["Clients actifs", "Active customers", "Clientes ativos"],
-    openCredit: ["Crédit ouvert", "Unpaid credit", "Crédito em aberto"],
+    openCredit: ["Crédit ouvert", "Owing money", "Com dívida"],
     loyaltyPoints: ["Points fidélité", "Loyalty points", "Pontos de fidelização"],
   },
   list: {
@@ -94,7 +94,7 @@ export const customers = {
       lastPurchase: ["Dernier achat", "Last purchase", "Última compra"],
       refunded: ["Remboursé", "Refunded", "Reembolsado"],
       creditLimit: ["Limite crédit", "Credit limit", "Limite de crédito"],
-      currentCredit: ["Crédit actuel", "Current credit", "Crédito atual"],
+      currentCredit: ["Crédit actuel", "Credit owed", "Crédito em dívida"],
       availableCredit: ["Crédit disponible", "Available credit", "Crédito disponível"],
       loyaltyPoints: ["Points fidélité", "Loyalty points", "Pontos de fidelização"],
       sale: ["Vente {reference}", "Sale {reference}", "Venda {reference}"],

@@ -1,11 +1,11 @@
 import { Ban } from "lucide-react";
 import { Amount } from "../../../shell/amount.tsx";
+import { ApprovalFields } from "../../../shell/approval.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { serviceSentence } from "../../../shell/errors.ts";
 import { dateTime } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Modal, Section, TextAreaField } from "../../../shell/kit/index.ts";
-import { ApprovalFields } from "../approval-fields.tsx";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { type CancellationProps, useCancellation } from "../use-cancellation.ts";
 import {

@@ -1,6 +1,6 @@
+import { ApprovalFields } from "../../../shell/approval.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Field, Modal } from "../../../shell/kit/index.ts";
-import { ApprovalFields } from "../approval-fields.tsx";
 import { type CancellationProps, useCancellation } from "../use-cancellation.ts";
 
 export function CancellationDialog(props: CancellationProps) {

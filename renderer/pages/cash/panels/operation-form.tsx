@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { type CashOperationType, cashOperationRules } from "../../../../shared/cash/cash-operations.ts";
 import { Amount } from "../../../shell/amount.tsx";
+import { ApprovalFields, withoutPin } from "../../../shell/approval.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
@@ -18,8 +19,6 @@ import {
   submitOnly,
   TextAreaField,
 } from "../../../shell/kit/index.ts";
-import { withoutPin } from "../approval.ts";
-import { ApprovalFields } from "../approval-fields.tsx";
 import type { CashOperationInput } from "../records.ts";
 import { emptyOperationForm, readOperation } from "./operation-input.ts";
 import styles from "./panels.module.css";

@@ -1,8 +1,8 @@
 import { type CashOperationType, maxCashOperationCents } from "../../../../shared/cash/cash-operations.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { noApproval, requireApproval } from "../../../shell/approval.tsx";
 import { FieldError } from "../../../shell/errors.ts";
 import { readCents } from "../../../shell/format.ts";
-import { noApproval, requireApproval } from "../approval.ts";
 import type { CashOperationInput } from "../records.ts";
 
 export const emptyOperationForm = { amount: "", direction: "INCREASE", reason: "", note: "", ...noApproval };

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { Amount } from "../../../shell/amount.tsx";
+import { ApprovalFields, noApproval, requireApproval, trimApproval, withoutPin } from "../../../shell/approval.tsx";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
@@ -8,8 +9,6 @@ import type { Busy } from "../../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { Button, Ledger, LedgerLine, Modal, Notice } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
-import { noApproval, requireApproval, trimApproval, withoutPin } from "../approval.ts";
-import { ApprovalFields } from "../approval-fields.tsx";
 import type { CashOperationView } from "../records.ts";
 import styles from "./panels.module.css";
 import { statusAfterFailure, type Withdrawal, type WithdrawalStatus, withdrawalError } from "./withdrawal.ts";

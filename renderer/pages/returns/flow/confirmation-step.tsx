@@ -1,15 +1,17 @@
 import { Shield } from "lucide-react";
+import { useEffect, useRef } from "react";
 import { Amount } from "../../../shell/amount.tsx";
+import { ApprovalFields } from "../../../shell/approval.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Fact, Facts, Section, TextAreaField } from "../../../shell/kit/index.ts";
 import { paymentMethodsLabel } from "../../../shell/statuses.ts";
-import { ManagerFields } from "../manager-fields.tsx";
 import type { SaleForReturn } from "../records.ts";
 import type { ReturnFlow } from "./use-return-flow.ts";
 
 export function ConfirmationStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForReturn }) {
   const { t } = useI18n();
-  const { draft, preview, summary, change } = flow;
+  const { draft, preview, summary, refusal, change } = flow;
+  const approval = useRef<HTMLDivElement>(null);
   const needsManager = preview?.managerApprovalRequired ?? false;
   const stockImpact =
     preview &&
@@ -17,6 +19,12 @@ export function ConfirmationStep({ flow, sale }: { flow: ReturnFlow; sale: SaleF
       restocked: preview.restockedItemsCount,
       notRestocked: preview.nonRestockedItemsCount,
     });
+
+  // A refusal makes the footer taller, over the PIN that has to be typed again.
+  useEffect(() => {
+    if (refusal) approval.current?.scrollIntoView({ block: "start" });
+  }, [refusal]);
+
   return (
     <Section step={t("returns.steps.step5")} heading={t("returns.steps.confirmation")}>
       <Facts look="quiet" across={4}>
@@ -48,16 +56,16 @@ export function ConfirmationStep({ flow, sale }: { flow: ReturnFlow; sale: SaleF
           value={draft.note}
           onValue={(note) => change((now) => ({ ...now, note }))}
         />
-        {needsManager && (
-          <>
-            <p className="wide row small watch">
-              <Shield className="icon" />
-              <b>{t("returns.manager.validationRequired")}</b>
-            </p>
-            <ManagerFields entries={flow.manager} onEntries={flow.setManager} />
-          </>
-        )}
       </div>
+      {needsManager && (
+        <div ref={approval} className="stack">
+          <p className="row small watch">
+            <Shield className="icon" />
+            <b>{t("returns.manager.validationRequired")}</b>
+          </p>
+          <ApprovalFields field={flow.managerField} placeholder={t("returns.manager.required")} />
+        </div>
+      )}
     </Section>
   );
 }

@@ -2,7 +2,18 @@ import { Check, Printer } from "lucide-react";
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
-import { Badge, Button, Card, classNames, ErrorLine, Fact, Facts, Section, Sign } from "../../../shell/kit/index.ts";
+import {
+  Badge,
+  Button,
+  Card,
+  classNames,
+  ErrorLine,
+  Fact,
+  Facts,
+  Notice,
+  Section,
+  Sign,
+} from "../../../shell/kit/index.ts";
 import { ReceiptButtons, type ReturnActions } from "../return-actions.tsx";
 import { ConfirmationStep } from "./confirmation-step.tsx";
 import styles from "./flow.module.css";
@@ -61,6 +72,7 @@ function FlowFooter({ flow, onReset }: { flow: ReturnFlow; onReset: () => void }
   return (
     <footer>
       <ErrorLine slim>{flow.issue}</ErrorLine>
+      {!flow.issue && flow.missing && <Notice slim>{flow.missing}</Notice>}
       <Facts look="large">
         <Fact label={t("returns.refund.total")}>
           <Amount cents={flow.preview?.totalAmountCents ?? 0} />

@@ -47,7 +47,7 @@ export function SaleStep({ sale }: { sale: SaleForReturn }) {
     .join(" · ");
   return (
     <Section step={t("returns.steps.step2")} heading={t("returns.steps.saleFound")}>
-      <Facts look="quiet" close>
+      <Facts look="quiet" close wraps>
         <Fact label={t("returns.steps.saleNumber")}>{sale.saleNumber}</Fact>
         <Fact label={t("returns.columns.date")}>{dateTime(sale.createdAt)}</Fact>
         <Fact label={t("returns.columns.client")}>{sale.customer?.name ?? t("returns.detail.counterCustomer")}</Fact>
@@ -62,9 +62,7 @@ export function SaleStep({ sale }: { sale: SaleForReturn }) {
         <Fact label={t("returns.steps.stillReturnable")}>
           <Amount cents={sale.returnableAmountCents} />
         </Fact>
-        <Fact label={t("returns.steps.originalPayments")} title={payments}>
-          {payments || "-"}
-        </Fact>
+        <Fact label={t("returns.steps.originalPayments")}>{payments || "-"}</Fact>
       </Facts>
     </Section>
   );

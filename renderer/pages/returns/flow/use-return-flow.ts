@@ -1,12 +1,12 @@
 import { useRef, useState } from "react";
 import { returnIssues } from "../../../../shared/returns/return-issues.ts";
+import { type Approval, noApproval, wholeApproval, withoutPin } from "../../../shell/approval.tsx";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { type ReplyOf, service } from "../../../shell/service.ts";
-import { managerApproval, noManager } from "../manager-fields.tsx";
 import type { SaleForReturn } from "../records.ts";
 import { previewIssueMessage, returnCashierErrorMessage } from "../return-messages.ts";
 import {
@@ -47,7 +47,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   const [isLookingUp, setLookingUp] = useState(false);
   const [lookupMessage, setLookupMessage] = useState<string | null>(null);
   const [draft, setDraft] = useState(newDraft);
-  const [manager, setManager] = useState(noManager);
+  const [manager, setManager] = useState(noApproval);
   const [refusal, setRefusal] = useState<string | null>(null);
   const [created, setCreated] = useState<CreatedReturn | null>(null);
   const [isCreating, whileCreating] = useBusy();
@@ -63,7 +63,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     setLookingUp(false);
     setLookupMessage(message);
     setDraft(newDraft());
-    setManager((entries) => ({ ...entries, pin: "" }));
+    setManager(withoutPin);
     setRefusal(null);
   }
 
@@ -89,11 +89,11 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     turn.current += 1;
     begin(null, null);
     setQuery("");
-    setManager(noManager);
+    setManager(noApproval);
     setCreated(null);
   }
 
-  const approval = managerApproval(manager);
+  const approval = wholeApproval(manager);
 
   async function create({ sale: { saleId }, idempotencyKey }: Attempt) {
     const ownTurn = turn.current;
@@ -105,7 +105,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
       onCreated();
       if (ownTurn !== turn.current) return;
       setCreated({ ...result, saleId });
-      setManager(noManager);
+      setManager(noApproval);
       onShown(result.returnId);
     } catch (error) {
       const message = returnCashierErrorMessage(error, t, { managerPinProvided: approval !== null });
@@ -116,7 +116,8 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
 
   const summary = returnSummary(draft, preview);
   const isApproved = !preview?.managerApprovalRequired || approval !== null;
-  const isComplete = summary.itemsCount > 0 && summary.refundedCents > 0 && draft.reason.trim() !== "" && isApproved;
+  const hasReason = draft.reason.trim() !== "";
+  const isComplete = summary.itemsCount > 0 && summary.refundedCents > 0 && hasReason && isApproved;
   const canCreate = Boolean(preview?.canSubmit) && !isCalculating && isComplete;
   // A refund that follows the total is one preview behind it; that is nothing for the cashier to put right.
   const issue = preview?.issues.find((text) => !(draft.followsTotal && isCalculating && refundIssues.includes(text)));
@@ -136,13 +137,22 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
       setRefusal(null);
       setDraft(change);
     },
-    manager,
-    setManager,
+    managerField: (name: keyof Approval) => ({
+      name,
+      value: manager[name],
+      error: undefined,
+      onValue: (text: string) => setManager({ ...manager, [name]: text }),
+    }),
     preview,
     isCalculating,
     summary,
     /** What still keeps the return from being saved. */
     issue: issue ? previewIssueMessage(issue, t) : (lookupMessage ?? failure),
+    /** What the last step still asks for. It lies far below the lines, so the footer tells it. */
+    missing: hasReason
+      ? !isApproved && t("returns.messages.approvalRequired")
+      : t("returns.previewIssues.reasonRequired"),
+    refusal,
     canCreate,
     isCreating,
     create: () => attempt && canCreate && whileCreating(() => create(attempt)),

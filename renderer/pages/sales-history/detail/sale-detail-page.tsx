@@ -81,7 +81,7 @@ function SalePage({ id }: { id: string }) {
       >
         <SaleActions sale={sale} failure={failure} printing={printing} onCancel={openCancel} />
       </PageHead>
-      <ErrorLine>{failure.text}</ErrorLine>
+      <ErrorLine>{!isCancelOpen && failure.text}</ErrorLine>
       <SaleFacts sale={sale} />
       <div className={classNames("with-aside", styles.aside)}>
         <SoldProducts items={sale.items} />

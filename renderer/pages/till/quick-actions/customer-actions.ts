@@ -1,5 +1,5 @@
 import { errorMessage } from "../../../shell/errors.ts";
-import type { CustomerRecord } from "../store/records.ts";
+import type { CustomerRecord } from "../../customers/records.ts";
 import { showDialogFailure, type Till, watch } from "../store/till.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
 import { type QuickCustomerForm, quickCustomerInput } from "./customer.ts";

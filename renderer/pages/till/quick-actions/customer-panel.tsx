@@ -6,7 +6,7 @@ import { displayLocale, formatNumber } from "../../../shell/format.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, Reference, SearchField } from "../../../shell/kit/index.ts";
 import { customerDisplayName, customerShortName } from "../../customers/customer-identity.ts";
-import type { CustomerRecord } from "../store/records.ts";
+import type { CustomerRecord } from "../../customers/records.ts";
 import { showFailure, type Till } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { accountBalances, customerInitials, customerNamedBy, customerOptionLabel } from "./customer.ts";

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import { customerDisplayName, withCustomerType } from "../../customers/customer-identity.ts";
-import type { CustomerRecord, CustomerSummary } from "../store/records.ts";
+import type { CustomerRecord } from "../../customers/records.ts";
+import type { CustomerSummary } from "../store/records.ts";
 import { accountBalances, customerNamedBy, emptyQuickCustomerForm, quickCustomerInput } from "./customer.ts";
 
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);

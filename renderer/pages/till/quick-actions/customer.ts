@@ -1,6 +1,7 @@
 // How the till names a customer, and what it sends to create one.
+
 import { companyNameOf, composeCustomerName } from "../../customers/customer-identity.ts";
-import type { CustomerRecord } from "../store/records.ts";
+import type { CustomerRecord } from "../../customers/records.ts";
 import type { TillState } from "../store/state.ts";
 
 export function customerOptionLabel(customer: CustomerRecord): string {

@@ -4,7 +4,6 @@ import type { ReplyOf } from "../../../shell/service.ts";
 export type CashSession = NonNullable<ReplyOf<"cashSessions:current">>;
 export type CartPricing = ReplyOf<"promotions:price-cart">;
 export type PricedLine = CartPricing["items"][number];
-export type CustomerRecord = ReplyOf<"customers:getById">;
 export type CustomerSummary = ReplyOf<"customers:summary">;
 export type RecoveryListing = ReplyOf<"recovery:getAvailable">;
 export type RecoveryCandidate = RecoveryListing["suspended"][number];

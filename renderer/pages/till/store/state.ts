@@ -1,11 +1,13 @@
 // Everything that the till knows. Text that is only being typed stays in the component that shows its field.
+
 import type { PermissionKey } from "../../../../shared/access/permission-catalog.ts";
 import type { CartRecoveryRecordView } from "../../../../shared/sales/cart-recovery.ts";
 import type { RuntimeSettings } from "../../../../shared/settings/settings.ts";
 import type { CategoryRow, ProductDetail } from "../../catalog/records.ts";
+import type { CustomerRecord } from "../../customers/records.ts";
 import type { Entry } from "../payment/methods.ts";
 import { emptyTicket, type Ticket } from "../ticket/ticket.ts";
-import type { CartPricing, CashSession, CustomerRecord, CustomerSummary, RecoveryCandidate } from "./records.ts";
+import type { CartPricing, CashSession, CustomerSummary, RecoveryCandidate } from "./records.ts";
 
 /** What the page takes from the shell and keeps current. */
 export interface Surroundings {

@@ -7,7 +7,7 @@ export const detail = {
   notFoundTitle: ["Vente introuvable", "Sale not found", "Venda não encontrada"],
   notFoundDescription: ["Cette vente n’existe pas ou n’est plus accessible depuis ce poste.", "This sale does not exist or can no longer be opened on this workstation.", "Esta venda não existe ou já não está acessível a partir deste posto."],
   backToHistory: ["Retour à l’historique", "Back to history", "Voltar ao histórico"],
-  cancelSale: ["Annuler", "Cancel", "Cancelar"],
+  cancelSale: ["Annuler", "Cancel sale", "Cancelar venda"],
   copyNumber: ["Copier n°", "Copy no.", "Copiar n.º"],
   reprint: ["Réimprimer", "Reprint", "Reimprimir"],
   previewReceipt: ["Aperçu", "Preview", "Ver recibo"],

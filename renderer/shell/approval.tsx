@@ -1,0 +1,55 @@
+// What a manager types to approve a cash operation or a return.
+import { useI18n } from "./contexts/i18n.tsx";
+import { FieldError } from "./errors.ts";
+import type { FormFieldProps } from "./form-fields.ts";
+import { Field } from "./kit/index.ts";
+
+export interface Approval {
+  managerUsername: string;
+  managerPin: string;
+}
+
+export const noApproval: Approval = { managerUsername: "", managerPin: "" };
+
+export const trimApproval = ({ managerUsername, managerPin }: Approval): Approval => ({
+  managerUsername: managerUsername.trim(),
+  managerPin: managerPin.trim(),
+});
+
+/** Both entries or neither: the service checks whatever it is sent, and would refuse a name that was left behind. */
+export function wholeApproval(form: Approval): Approval | null {
+  const approval = trimApproval(form);
+  return approval.managerUsername && approval.managerPin ? approval : null;
+}
+
+/** Refuses with `missingText`, at the first of the two fields that is blank. */
+export function requireApproval(form: Approval, missingText: string): Approval {
+  const approval = wholeApproval(form);
+  if (!approval) throw new FieldError(form.managerUsername.trim() ? "managerPin" : "managerUsername", missingText);
+  return approval;
+}
+
+export const withoutPin = <Form extends Approval>(form: Form): Form => ({ ...form, managerPin: "" });
+
+interface ApprovalFieldsProps {
+  field: (name: keyof Approval) => FormFieldProps;
+  required?: boolean;
+  disabled?: boolean;
+  placeholder?: string;
+}
+
+export function ApprovalFields({ field, required = true, ...rest }: ApprovalFieldsProps) {
+  const { t } = useI18n();
+  const labelled = (name: keyof Approval) => ({
+    ...rest,
+    ...field(name),
+    label: t(`cashOperations.form.${name}`),
+    required,
+  });
+  return (
+    <div className="form-grid two">
+      <Field {...labelled("managerUsername")} maxLength={80} />
+      <Field {...labelled("managerPin")} type="password" keyboard="integer" maxLength={32} />
+    </div>
+  );
+}
