@@ -15,9 +15,9 @@ export interface MoneyOptions {
 }
 
 export function money(cents: number, currency: string, options?: MoneyOptions): string {
-  return moneyParts(cents, currency, options)
-    .map((part) => part.value)
-    .join("");
+  const parts = moneyParts(cents, currency, options).map((part) => part.value);
+  // A word joiner, or a line could end between the sign and "F CFA".
+  return parts.join("").replace(/^-(?=\p{L})/u, "-\u2060");
 }
 
 /** The pieces of an amount, so that a screen can draw the currency smaller than the digits. */

@@ -69,10 +69,7 @@ function CreditMovements({ section }: { section: CustomerHistory["creditMovement
             badge={<Badge tone={isReduction ? "success" : "warning"}>{label}</Badge>}
             amount={<SignedAmount cents={movement.amountCents} />}
           >
-            {/* Without a sale, the reason is the row's remark already. */}
-            {movement.saleReference && (
-              <small className={classNames("cut", styles.reason)}>{movement.reason ?? "-"}</small>
-            )}
+            {addsReason(movement) && <small className={classNames("cut", styles.reason)}>{movement.reason}</small>}
           </HistoryRow>
         );
       }}
@@ -149,3 +146,7 @@ function movementTexts({ type, date, userName, saleReference: reference, reason 
     remark: reference ? t("customers.detail.labels.sale", { reference }) : (reason ?? "-"),
   };
 }
+
+/** Without a sale the reason is the row's remark already, and with one it mostly just names that sale. */
+const addsReason = ({ saleReference, reason }: Movement) =>
+  saleReference !== null && reason !== null && !reason.endsWith(saleReference);

@@ -114,6 +114,7 @@ function TextInput({
       {...(selectsOnEntry && selectingHandlers(rest))}
       {...typing}
       className={controlClass({ size, density, fullWidth }, className)}
+      style={size === "xl" ? cssVariables({ characters: String(typing.value ?? "").length }) : rest.style}
       size={nativeSize}
       aria-invalid={invalid || rest["aria-invalid"]}
     />

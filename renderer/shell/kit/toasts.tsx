@@ -31,7 +31,7 @@ function moveToFreePlace(stack: HTMLElement): void {
   // Its present place comes first: it moves only for a better one.
   for (const place of new Set([best.place, ...places])) {
     stack.dataset.place = place;
-    const covered = [...stack.children].flatMap(elementsUnder).filter((element) => element?.closest(needed)).length;
+    const covered = countCovered(stack);
     if (covered < best.covered) best = { place, covered };
     if (covered === 0) break;
   }
@@ -39,9 +39,12 @@ function moveToFreePlace(stack: HTMLElement): void {
 }
 
 /** A toast takes no presses, so each probe finds what a finger would hit there. */
-function elementsUnder(toast: Element): (Element | null)[] {
-  const { left, right, top, bottom } = toast.getBoundingClientRect();
-  return probes(left, right).flatMap((x) => probes(top, bottom).map((y) => document.elementFromPoint(x, y)));
+function countCovered(stack: HTMLElement): number {
+  const found = [...stack.children].flatMap((toast) => {
+    const { left, right, top, bottom } = toast.getBoundingClientRect();
+    return probes(left, right).flatMap((x) => probes(top, bottom).map((y) => document.elementFromPoint(x, y)));
+  });
+  return new Set(found.map((element) => element?.closest(needed)).filter(Boolean)).size;
 }
 
 function probes(from: number, to: number): number[] {

@@ -67,6 +67,7 @@ function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSess
     {
       key: "closing",
       header: t("sales.cashDay.closing"),
+      dispensable: "late",
       maxWidthPx: 205,
       render: ({ closedAt }) => (closedAt ? dateTime(closedAt) : nothing),
       below: { header: t("tables.columns.closedBy"), render: ({ closedByName }) => closedByName },

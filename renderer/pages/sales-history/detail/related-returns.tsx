@@ -140,6 +140,12 @@ const returnColumns = (t: Translate, actionsOf: (row: RelatedReturn) => ReactNod
       render: ({ type }) => t(storedKey("sales.detail.returnDocumentType", type, "PARTIAL")),
     },
   },
-  { key: "items", header: t("tables.columns.items"), kind: "number", render: ({ itemsCount }) => itemsCount },
+  {
+    key: "items",
+    header: t("tables.columns.items"),
+    kind: "number",
+    dispensable: true,
+    render: ({ itemsCount }) => itemsCount,
+  },
   { key: "actions", header: t("tables.columns.actions"), render: actionsOf },
 ];

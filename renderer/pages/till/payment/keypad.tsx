@@ -143,7 +143,7 @@ export function PhoneKeypadField({ label, text, onText, ...rest }: KeypadFieldPr
 
 function LargeInput({ label, text, onText, ...rest }: KeypadFieldProps & ComponentProps<typeof Input>) {
   return (
-    <span className={styles.typed} style={cssVariables({ characters: text.length })}>
+    <span className={styles.typed}>
       <Input
         {...rest}
         size="xl"
