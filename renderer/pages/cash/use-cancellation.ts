@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { noApproval, requireApproval, withoutPin } from "../../shell/approval.tsx";
+import { noApproval, requireApproval, withoutPin } from "../../shell/approval.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useFailureToast, useToast } from "../../shell/contexts/toast.tsx";

@@ -1,5 +1,6 @@
 import { useState } from "react";
-import { ApprovalFields, noApproval, wholeApproval } from "../../shell/approval.tsx";
+import { noApproval, wholeApproval } from "../../shell/approval.ts";
+import { ApprovalFields } from "../../shell/approval-fields.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useFailureToast } from "../../shell/contexts/toast.tsx";

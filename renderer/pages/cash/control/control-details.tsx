@@ -1,6 +1,6 @@
 import { Ban } from "lucide-react";
 import { Amount } from "../../../shell/amount.tsx";
-import { ApprovalFields } from "../../../shell/approval.tsx";
+import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { serviceSentence } from "../../../shell/errors.ts";

@@ -1,4 +1,4 @@
-import { ApprovalFields } from "../../../shell/approval.tsx";
+import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Field, Modal } from "../../../shell/kit/index.ts";
 import { type CancellationProps, useCancellation } from "../use-cancellation.ts";

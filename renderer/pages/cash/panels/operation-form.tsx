@@ -1,7 +1,8 @@
 import { useState } from "react";
 import { type CashOperationType, cashOperationRules } from "../../../../shared/cash/cash-operations.ts";
 import { Amount } from "../../../shell/amount.tsx";
-import { ApprovalFields, withoutPin } from "../../../shell/approval.tsx";
+import { withoutPin } from "../../../shell/approval.ts";
+import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";

@@ -1,6 +1,6 @@
 import { type CashOperationType, maxCashOperationCents } from "../../../../shared/cash/cash-operations.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { noApproval, requireApproval } from "../../../shell/approval.tsx";
+import { noApproval, requireApproval } from "../../../shell/approval.ts";
 import { FieldError } from "../../../shell/errors.ts";
 import { readCents } from "../../../shell/format.ts";
 import type { CashOperationInput } from "../records.ts";

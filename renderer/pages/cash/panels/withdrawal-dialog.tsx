@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { Amount } from "../../../shell/amount.tsx";
-import { ApprovalFields, noApproval, requireApproval, trimApproval, withoutPin } from "../../../shell/approval.tsx";
+import { noApproval, requireApproval, trimApproval, withoutPin } from "../../../shell/approval.ts";
+import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";

@@ -1,7 +1,7 @@
 import { Shield } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { Amount } from "../../../shell/amount.tsx";
-import { ApprovalFields } from "../../../shell/approval.tsx";
+import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Fact, Facts, Section, TextAreaField } from "../../../shell/kit/index.ts";
 import { paymentMethodsLabel } from "../../../shell/statuses.ts";

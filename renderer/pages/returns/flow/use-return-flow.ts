@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { returnIssues } from "../../../../shared/returns/return-issues.ts";
-import { type Approval, noApproval, wholeApproval, withoutPin } from "../../../shell/approval.tsx";
+import { type Approval, noApproval, wholeApproval, withoutPin } from "../../../shell/approval.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";

@@ -1,8 +1,5 @@
 // What a manager types to approve a cash operation or a return.
-import { useI18n } from "./contexts/i18n.tsx";
 import { FieldError } from "./errors.ts";
-import type { FormFieldProps } from "./form-fields.ts";
-import { Field } from "./kit/index.ts";
 
 export interface Approval {
   managerUsername: string;
@@ -30,26 +27,3 @@ export function requireApproval(form: Approval, missingText: string): Approval {
 }
 
 export const withoutPin = <Form extends Approval>(form: Form): Form => ({ ...form, managerPin: "" });
-
-interface ApprovalFieldsProps {
-  field: (name: keyof Approval) => FormFieldProps;
-  required?: boolean;
-  disabled?: boolean;
-  placeholder?: string;
-}
-
-export function ApprovalFields({ field, required = true, ...rest }: ApprovalFieldsProps) {
-  const { t } = useI18n();
-  const labelled = (name: keyof Approval) => ({
-    ...rest,
-    ...field(name),
-    label: t(`cashOperations.form.${name}`),
-    required,
-  });
-  return (
-    <div className="form-grid two">
-      <Field {...labelled("managerUsername")} maxLength={80} />
-      <Field {...labelled("managerPin")} type="password" keyboard="integer" maxLength={32} />
-    </div>
-  );
-}
