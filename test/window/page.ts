@@ -177,10 +177,10 @@ export async function pressKeys(...keys: string[]): Promise<void> {
   for (const key of keys) await button(key, touchKeyboard()).click();
 }
 
-/** A double click whose second half comes only when the page shows `outcome`, as it does with a quick service. */
-export async function pressTwice(target: Locator, outcome: Locator): Promise<void> {
+/** A double click whose second half hits `replacement`, which the first half has brought up. */
+export async function pressTwice(target: Locator, replacement: Locator): Promise<void> {
   await target.click();
-  await outcome.waitFor();
+  await replacement.hover();
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
 }
