@@ -4,7 +4,6 @@ import "./setup.ts";
 import { existsSync, renameSync, copyFileSync } from "node:fs";
 import path from "node:path";
 import type { Channel, Payload, Reply } from "../bridge/types.ts";
-import { authenticateUserSession } from "../main/access/session/sign-in.ts";
 import { bootstrapDatabase } from "../main/app/bootstrap.ts";
 import { disconnectDatabaseClient, getDatabaseClient, transaction } from "../main/database/client.ts";
 import { setDesktop } from "../main/desktop/desktop.ts";
@@ -24,7 +23,7 @@ import { resetRestoreState } from "../main/runtime/restore-state.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
 import { stopCloudSyncScheduler, waitForCloudSyncRun } from "../main/sync/scheduler.ts";
 import type { PermissionKey } from "../shared/access/permission-catalog.ts";
-import { addRole } from "./fixtures/users.ts";
+import { openSession, addRole } from "./fixtures/users.ts";
 import { is } from "../main/database/layer/index.ts";
 
 type Answered<C> = C extends keyof Operations ? Reply<Awaited<ReturnType<Operations[C]>>> : unknown;
@@ -58,11 +57,10 @@ export async function openTestShop(): Promise<TestShop> {
   await prepareDatabase();
   if (!hasHandlers) registerIpcHandlers();
   hasHandlers = true;
-  const root = getDatabaseClient().get("User", { isRootSuperAdmin: true });
   return {
     request: ask,
     requestUnchecked: ask,
-    token: openSession(root.id),
+    token: openSession(),
     signInWith,
     setTime: (date) => void setClock(date && (() => new Date(date))),
     desktop,
@@ -124,5 +122,3 @@ function signInWith(permissions: readonly PermissionKey[]): string {
   });
   return openSession(userId);
 }
-
-const openSession = (userId: string): string => authenticateUserSession(userId, "PIN_LOGIN_SUCCESS").token;

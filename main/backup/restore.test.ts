@@ -4,8 +4,8 @@ import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { hasModes, modeOf } from "../../test/fixtures/file-system.ts";
+import { openSession } from "../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
-import { authenticateUserSession } from "../access/session/sign-in.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { withDatabase } from "../database/connection.ts";
 import { getPromotionCodeCipherKeyPath, loadPromotionCodeKey } from "../pricing/codes/promotion-code-key.ts";
@@ -114,7 +114,7 @@ test("a restore brings back the data, loses no concurrent write and requires a r
   writeFileSync(path.join(shop.dataDirectory, "recovery", `${draft}.3.json`), "{}");
   // This session is newer than the backup, so the restored database does not contain it.
   const { userId } = getDatabaseClient().get("Session", {});
-  const { token } = authenticateUserSession(userId, "PIN_LOGIN_SUCCESS");
+  const token = openSession(userId);
 
   const restoring = restore(backup.id, "RESTAURER", token);
   await expect(restore(backup.id, "RESTAURER", token)).rejects.toThrow(

@@ -42,7 +42,7 @@ beforeAll(async () => {
   [cloud, first, second] = await Promise.all([startTestCloud(), openOtherTill(), openTestShop()]);
   a = recording(first);
   b = recording({ ...second, database: getDatabaseClient() });
-}, 60_000);
+});
 afterAll(() => Promise.all([first.close(), second.close(), cloud.stop()]));
 
 async function signIn(till: Till, username: string): Promise<void> {

@@ -1,4 +1,5 @@
 // Reports on sales, returns and cash days made through their channels. Each test trades on days of its own.
+
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import {
   CASH_SESSION_CALENDAR_WARNING,
@@ -15,8 +16,8 @@ import { addPromotion } from "../../test/fixtures/promotion-form.ts";
 import { addManager, cancelReturn, returnGoods } from "../../test/fixtures/returns.ts";
 import { sell } from "../../test/fixtures/sales.ts";
 import { insertTaxCategory, setTaxMode } from "../../test/fixtures/taxes.ts";
+import { openSession } from "../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
-import { authenticateUserSession } from "../access/session/sign-in.ts";
 import type { CashOperationInput } from "../cash/operations/operation-payloads.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { buildProfitSummary } from "./profit-summary.ts";
@@ -36,7 +37,7 @@ afterAll(() => shop.close());
 /** Moves the clock and signs the root in again, since a session doesn't last for days. */
 function travelTo(day: string, time = "10:00"): void {
   shop.setTime(new Date(`${day}T${time}`));
-  shop.token = authenticateUserSession(db().get("User", { isRootSuperAdmin: true }).id, "PIN_LOGIN_SUCCESS").token;
+  shop.token = openSession();
 }
 
 /** Closes the running cash day where the clock stands, and opens one on this day, without taxes. */

@@ -1,5 +1,4 @@
 // What a history does inside the process of a till.
-import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { ensureLocalSettings, updateLocalSettings } from "../../main/sync/connection/settings.ts";
 import { applyBootstrapInboxEvents } from "../../main/sync/inbox/bootstrap.ts";
@@ -13,7 +12,7 @@ import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import type { JournalEvent } from "../cloud/store.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { insertProduct } from "../fixtures/products.ts";
-import { addUserWith, giveRootCredentials } from "../fixtures/users.ts";
+import { addUserWith, giveRootCredentials, openSession } from "../fixtures/users.ts";
 
 /** Every till is worked by a user of its own, who may do everything. */
 export function setUpShop(usernames: readonly string[]): void {
@@ -41,8 +40,7 @@ export async function joinShop(journal: readonly JournalEvent[]): Promise<void> 
   updateLocalSettings({ ...position, bootstrapState: "COMPLETE" });
 }
 
-export const signIn = (username: string): string =>
-  authenticateUserSession(getDatabaseClient().get("User", { username }).id, "PIN_LOGIN_SUCCESS").token;
+export const signIn = (username: string): string => openSession(getDatabaseClient().get("User", { username }).id);
 
 /** Runs only if the scheduler would, and as it would. Null means that it found nothing to do. */
 export async function tick() {

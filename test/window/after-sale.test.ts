@@ -9,6 +9,7 @@ import { addManager, returnGoods } from "../fixtures/returns.ts";
 import { sell } from "../fixtures/sales.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
+  approveAs,
   button,
   currentPath,
   dialog,
@@ -25,6 +26,7 @@ import {
   rows,
   scan,
   searchField,
+  sidePanel,
   touchKeyboard,
   waitForText,
   waitForToast,
@@ -60,13 +62,9 @@ const returnOf = (saleId: string) =>
   getDatabaseClient().get("SaleReturn", { saleId }, { with: { items: true, refunds: true } });
 const storedCustomer = (id: string) => getDatabaseClient().get("Customer", { id });
 const invoiceField = () => field("Scanner facture, S-... ou paiement");
-const card = () => page.locator(".split > aside");
 const record = (text: string) => page.locator(".record", { hasText: text });
 
-async function approve(pin: string) {
-  await field("Identifiant manager").fill(manager.managerUsername);
-  await field("PIN manager").fill(pin);
-}
+const approve = (pin: string) => approveAs({ username: manager.managerUsername, pin });
 
 test("finds a sale, reprints it once for two presses and cancels it", async () => {
   const [sale] = [await sellRice(2), await sellRice(1)];
@@ -218,7 +216,7 @@ test("creates a customer after a wrong e-mail, a wrong limit and a taken phone, 
   await waitForText("Un client avec ce téléphone existe déjà.", dialog());
   await field("Téléphone").fill("97000002");
   await button("Créer le client").click();
-  await waitForText("97000002", card());
+  await waitForText("97000002", sidePanel());
 
   const { id } = getDatabaseClient().get("Customer", { name: "Dossou" });
   await expect.poll(currentPath).toBe(`/customers?customerId=${id}`);
@@ -235,19 +233,19 @@ test("settles the credit of the customer who is shown, also when the list no lon
   await openSignedInPage(shop, { path: `/customers?customerId=${debtor.id}` });
   await searchField().fill("agbo");
   await waitForText("1 résultat(s)");
-  await button("Crédit", card()).click();
+  await button("Crédit", sidePanel()).click();
   await button("Régler crédit").click();
   await field("Montant").fill("60");
   expect(await button("Enregistrer le règlement").isDisabled()).toBe(true);
   await field("Montant").fill("12,5");
   await button("Enregistrer le règlement").click();
-  await waitForText("Crédit réduit", card());
+  await waitForText("Crédit réduit", sidePanel());
   expect(storedCustomer(debtor.id).balanceDueCents).toBe(3750);
 
   refuseRequests("customers:summary", "NOT_FOUND: Client introuvable.");
   await record("Agbo Koffi").click();
   await waitForText("Élément introuvable.");
-  expect(await card().count()).toBe(0);
+  expect(await sidePanel().count()).toBe(0);
 });
 
 test("masks the accounts that a user may not see", async () => {
@@ -256,9 +254,9 @@ test("masks the accounts that a user may not see", async () => {
     path: `/customers?customerId=${id}`,
     permissions: ["customers.read", "customers.credit.update"],
   });
-  await button("Crédit", card()).click();
+  await button("Crédit", sidePanel()).click();
   await waitForText("Mouvements non autorisés");
-  expect(await card().getByText("Masqué").count()).toBe(3);
+  expect(await sidePanel().getByText("Masqué").count()).toBe(3);
   expect(await button("Régler crédit").isDisabled()).toBe(true);
-  expect(await button("Ventes", card()).isDisabled()).toBe(true);
+  expect(await button("Ventes", sidePanel()).isDisabled()).toBe(true);
 });

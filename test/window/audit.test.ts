@@ -1,11 +1,10 @@
 // The audit viewer, end to end.
-import { readFileSync } from "node:fs";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { writeAuditLog } from "../../main/access/audit/audit.ts";
 import { transaction } from "../../main/database/client.ts";
 import { addUser } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
-import { button, dialog, field, openSignedInPage, page, row, rows, waitForText } from "./page.ts";
+import { button, dialog, download, field, openSignedInPage, row, rows, waitForText } from "./page.ts";
 
 let shop: TestShop;
 let storeId: string;
@@ -40,10 +39,7 @@ test("the log is filtered, read to its end without repeats, and exported as it w
   await waitForText("150 / 151 lignes");
   expect(await button("Charger plus").isDisabled()).toBe(true);
 
-  const [file] = await Promise.all([page.waitForEvent("download"), button("Exporter CSV").click()]);
-  const lines = readFileSync(await file.path(), "utf8")
-    .trim()
-    .split("\n");
+  const lines = (await download(button("Exporter CSV"))).content.toString().trim().split("\n");
   expect(lines.slice(1).map((line) => line.includes("shelf.counted"))).toEqual(Array(151).fill(true));
 
   await row("Shelf / S150").click();

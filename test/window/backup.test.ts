@@ -2,7 +2,18 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
-import { button, dialog, field, openSignedInPage, page, row, rows, waitForText, waitForToast } from "./page.ts";
+import {
+  button,
+  dialog,
+  errorLine,
+  field,
+  openSignedInPage,
+  page,
+  row,
+  rows,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
 
 let shop: TestShop;
 
@@ -43,7 +54,7 @@ test("a backup is made and restored, in English", async () => {
   await button("Restore, then restart").click();
   await waitForToast("Backup restored. Restart needed.");
   await row("Restored · orvela-pos-backup-").waitFor();
-  expect(await page.getByRole("alert").allInnerTexts()).toEqual([expect.stringContaining("Restart the application")]);
+  expect(await errorLine().allInnerTexts()).toEqual([expect.stringContaining("Restart the application")]);
   expect(await page.locator("tbody button:enabled").count()).toBe(0);
   expect((await rows().allInnerTexts()).join()).not.toContain("Unknown error");
 });

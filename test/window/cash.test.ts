@@ -4,6 +4,7 @@ import { getDatabaseClient } from "../../main/database/client.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { addUserWith, pin } from "../fixtures/users.ts";
 import {
+  approveAs,
   button,
   dialog,
   field,
@@ -22,7 +23,7 @@ import {
   waitForText,
   waitForToast,
 } from "./page.ts";
-import { openTill, scanField, setUpTillShop, shop } from "./till.ts";
+import { cashOperations, fillCashOperation, openTill, scanField, setUpTillShop, shop } from "./till.ts";
 
 setUpTillShop();
 beforeAll(() => {
@@ -41,25 +42,16 @@ const deposit = (reason: string) =>
     operation: { type: "DEPOSIT", amountCents: 50_000, reason },
   });
 
-const panel = () => dialog("Opérations caisse");
 const confirmation = () => dialog("Confirmer le retrait");
 
-async function fillOperation(kind: string, amount: string, reason: string) {
-  await panel().getByTitle(kind, { exact: true }).click();
-  await field("Montant", panel()).fill(amount);
-  await field("Raison", panel()).fill(reason);
-}
-
 async function approve(managerPin: string, action: string) {
-  await field("Identifiant manager").fill("koffi");
-  await field("PIN manager").fill(managerPin);
+  await approveAs({ username: "koffi", pin: managerPin });
   await button(action, dialog().last()).click();
 }
 
 async function prepareWithdrawal(reason: string) {
   await openTill();
-  await button("Opérations caisse").click();
-  await fillOperation("Retrait", "4000", reason);
+  await fillCashOperation("Retrait", 4000, reason);
   await button("Vérifier le retrait").click();
 }
 
@@ -102,8 +94,7 @@ test("a cashier without the permissions sees no differences and can't close the 
 
 test("a deposit is recorded and cancelled at the till, and Escape gives the scanner its field back", async () => {
   await openTill();
-  await button("Opérations caisse").click();
-  await fillOperation("Dépôt", "2500", "Monnaie");
+  await fillCashOperation("Dépôt", 2500, "Monnaie");
   await button("Enregistrer").click();
   await waitForToast("Caisse rafraîchie.");
 
@@ -116,22 +107,22 @@ test("a deposit is recorded and cancelled at the till, and Escape gives the scan
   await waitForText("Annulation : Erreur de saisie");
   expect(operationsFor("Monnaie")).toMatchObject([{ amountCents: 250_000, status: "CANCELLED" }]);
 
-  await button("Fermer", panel()).press("Escape");
+  await button("Fermer", cashOperations()).press("Escape");
   await expect.poll(() => scanField().evaluate((input) => input.matches(":focus"))).toBe(true);
 });
 
 test("by touch, the keypad leaves the whole form in sight, and no toast lies on a control", async () => {
   await openTill({ touch: true });
   await button("Opérations caisse").tap();
-  await panel().getByTitle("Correction", { exact: true }).tap();
-  await field("Raison", panel()).fill("Comptage");
-  await field("Montant", panel()).fill("500");
+  await cashOperations().getByTitle("Correction", { exact: true }).tap();
+  await field("Raison", cashOperations()).fill("Comptage");
+  await field("Montant", cashOperations()).fill("500");
   await field("PIN manager").tap();
   await button("7", touchKeyboard()).waitFor();
-  for (const control of [field("Montant", panel()), button("Enregistrer")])
+  for (const control of [field("Montant", cashOperations()), button("Enregistrer")])
     expect(await isUncovered(control)).toBe(true);
   await pressKeys("✓");
-  await button("Fermer", panel()).tap();
+  await button("Fermer", cashOperations()).tap();
 
   // From the second one on, their usual place is over the scan field.
   for (const _ of [1, 2, 3]) await page.evaluate("dispatchEvent(new Event('orvela-pos-refresh'))");
@@ -168,8 +159,8 @@ test("a withdrawal that can't be traced lets the cashier go, without its form", 
   await waitForText("ne peut pas être retrouvé automatiquement");
   await button("Fermer", confirmation()).click();
   await button("Vérifier le retrait").waitFor({ state: "detached" });
-  await button("Fermer", panel()).click();
-  await panel().waitFor({ state: "detached" });
+  await button("Fermer", cashOperations()).click();
+  await cashOperations().waitFor({ state: "detached" });
 });
 
 test("the drawer asks for the user's PIN, and its late reply closes no other panel", async () => {
@@ -184,10 +175,10 @@ test("the drawer asks for the user's PIN, and its late reply closes no other pan
   await button("Ouvrir tiroir").click();
   await button("Fermer cette fenêtre").click();
   await button("Opérations caisse").click();
-  await panel().waitFor();
+  await cashOperations().waitFor();
   release();
   await waitForToast("Ouverture enregistrée. Tiroir non configuré.");
-  expect(await panel().isVisible()).toBe(true);
+  expect(await cashOperations().isVisible()).toBe(true);
 });
 
 test("cash control pages through the applied filters, and a late cancellation closes no other detail", async () => {

@@ -1,7 +1,9 @@
 // The services page and the categories page, end to end.
+
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
-import { insertProduct, storeId } from "../fixtures/products.ts";
+import { onePixel } from "../fixtures/images.ts";
+import { insertProduct, productNamed, storeId } from "../fixtures/products.ts";
 import { insertTaxCategory, setTaxMode } from "../fixtures/taxes.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
@@ -26,7 +28,6 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-const storedService = (name: string) => getDatabaseClient().get("Product", { name });
 const storedCategory = (name: string) => getDatabaseClient().get("Category", { name });
 const addCategory = (name: string, parentId: string | null = null) =>
   getDatabaseClient().insert("Category", { storeId: storeId(), name, parentId }).id;
@@ -35,9 +36,8 @@ const open = (name: string) => page.getByRole("tree").getByTitle(name, { exact: 
 const panel = (name: string) => page.getByRole("complementary", { name, exact: true });
 const save = () => button("Enregistrer", dialog()).click();
 
-const pixel = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 const chooseImage = (mimeType: string) =>
-  page.locator("input[type=file]").setInputFiles({ name: "image", mimeType, buffer: Buffer.from(pixel, "base64") });
+  page.locator("input[type=file]").setInputFiles({ name: "image", mimeType, buffer: onePixel });
 
 test("files a new service in a new section, and keeps it when the section is deleted", async () => {
   insertTaxCategory("standard", [{ rateBps: 1800 }]);
@@ -60,7 +60,7 @@ test("files a new service in a new section, and keeps it when the section is del
   await waitForText("Choisissez une image PNG");
   await save();
   await waitForToast("Service enregistré.");
-  expect(storedService("Tresses")).toMatchObject({
+  expect(productNamed("Tresses")).toMatchObject({
     salePriceCents: 1250,
     categoryId: storedCategory("Coiffure").id,
     taxCategoryId: "standard",
@@ -74,7 +74,7 @@ test("files a new service in a new section, and keeps it when the section is del
   await button("Modifier Tresses").click();
   await button("Retirer l’image").click();
   await save();
-  await expect.poll(() => storedService("Tresses")).toMatchObject({ categoryId: null, imagePath: null });
+  await expect.poll(() => productNamed("Tresses")).toMatchObject({ categoryId: null, imagePath: null });
 });
 
 test("steps back from a page that has become empty, and a saved service keeps its codes", async () => {
@@ -90,7 +90,7 @@ test("steps back from a page that has become empty, and a saved service keeps it
   await field("Disponible à la caisse").uncheck();
   await save();
   await button("Modifier Copie 1").waitFor();
-  expect(storedService("Copie Z")).toMatchObject({ ...codes, active: false });
+  expect(productNamed("Copie Z")).toMatchObject({ ...codes, active: false });
 });
 
 test("grows a branch, asks before typed changes are lost, and closes a category that the search hides", async () => {

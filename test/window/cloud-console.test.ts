@@ -1,5 +1,4 @@
 // The cloud console, end to end against the tests' cloud.
-import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { parseStoredModules } from "../../shared/cloud/modules.ts";
@@ -13,6 +12,7 @@ import {
   button,
   currentPath,
   dialog,
+  download,
   field,
   openSignedInPage,
   page,
@@ -124,8 +124,8 @@ test("a failed event is found, explained and tried again; the list keeps its pag
   expect(await rows().count()).toBe(5);
 
   await button("Export CSV").click();
-  const [file] = await Promise.all([page.waitForEvent("download"), button("Exporter l’audit Cloud en CSV").click()]);
-  expect(readFileSync(await file.path(), "utf8")).toContain(id);
+  const { content } = await download(button("Exporter l’audit Cloud en CSV"));
+  expect(content.toString()).toContain(id);
   await waitForText(/CSV prêt : \d+ lignes/);
 });
 

@@ -6,6 +6,7 @@ import { addUserWith, giveRootCredentials } from "../fixtures/users.ts";
 import type { TestShop } from "../shop.ts";
 import {
   button,
+  checkbox,
   dialog,
   field,
   holdReplies,
@@ -90,7 +91,7 @@ test("a right is taken from another installation, but not over somebody else's c
 
   async function takeUsersRight() {
     await button("Gérer les autorisations", row("Entrée")).click();
-    await page.getByRole("checkbox", { name: /^Envoyer les utilisateurs/ }).uncheck();
+    await checkbox(/^Envoyer les utilisateurs/).uncheck();
     await field("Motif (facultatif)").fill(" Poste prêté ");
     await pressTwice(button("Vérifier les modifications"), button("Confirmer les autorisations"));
     await waitForText("Ancien droit combiné : utilisateurs et configuration", dialog());

@@ -1,4 +1,5 @@
 // Tests the desktop alone, with a small page instead of the interface and a stub instead of the service.
+
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Browser, Page } from "playwright-core";
@@ -8,15 +9,12 @@ import { readLastLocale } from "../../main/desktop/browser/last-language.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
 import { currentSystem, type PrintedDocument, type Printers } from "../../main/desktop/system.ts";
 import { eventually } from "../eventually.ts";
+import { onePixel } from "../fixtures/images.ts";
 import { newDataDirectory } from "../setup.ts";
 import { startDisplay } from "./display.ts";
 import { attachToWindow } from "./running-application.ts";
 
 const folder = newDataDirectory();
-const onePixel = Buffer.from(
-  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
-  "base64",
-);
 const printed: { printer: string; document: PrintedDocument }[] = [];
 const printers: Printers = {
   list: async () => [],
@@ -82,14 +80,14 @@ beforeAll(async () => {
   await window.loadInterface();
   const attached = await eventually(() => attachToWindow(path.join(folder, "window")));
   ({ browser: driver, page } = attached);
-  page.setDefaultTimeout(15_000);
+  page.setDefaultTimeout(20_000);
   // The transition page covers the interface until it is closed.
   const cover = page.frames()[1];
   expect(await cover?.title()).toBe("INTERFACE");
   await transition.close();
   await eventually(() => page.frames().length === 1);
   window.show();
-}, 30_000);
+});
 afterAll(async () => {
   await driver?.close();
   await desktop.stop();
@@ -136,8 +134,10 @@ test("frames have no bridge, and the window goes nowhere else", async () => {
   expect(await page.evaluate("open('mailto:aide@example.org')")).toBeNull();
   await eventually(() => asked.length === 3);
   expect(asked).toEqual(["https://example.org/", "https://orvela-pos.local/help", "mailto:aide@example.org"]);
-  await page.evaluate("void (location.href = 'https://example.org/')");
-  await page.evaluate("new Promise((done) => setTimeout(done, 200))");
+  await Promise.all([
+    page.waitForEvent("requestfailed"),
+    page.evaluate("void (location.href = 'https://example.org/')"),
+  ]);
   expect(await page.innerText("h1")).toBe("Bonjour");
   expect(driver.contexts()[0]?.pages()).toHaveLength(1);
 });

@@ -1,12 +1,13 @@
 // The inventory and its valuation, end to end.
-import { readFileSync } from "node:fs";
+
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
+import { productNamed } from "../fixtures/products.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
   dialog,
+  download,
   field,
   holdReplies,
   isUncovered,
@@ -29,18 +30,14 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-const product = (name: string) => getDatabaseClient().get("Product", { name });
 const panel = () => page.getByRole("form", { name: "Produit sélectionné" });
 const outcome = (within = panel()) => within.locator(".outcome dd").allInnerTexts();
 
-async function exportedLines(): Promise<string[]> {
-  const [download] = await Promise.all([page.waitForEvent("download"), button("Exporter").click()]);
-  return readFileSync(await download.path(), "utf8").split("\n");
-}
+const exportedLines = async () => (await download(button("Exporter"))).content.toString().split("\n");
 
 test("supplies a product by touch, once however often it is pressed, and exports its journal", async () => {
   // Far beyond the targets that the page is first sent.
-  const { id, stockQuantity: stock } = product("Sucre en poudre 1 kg");
+  const { id, stockQuantity: stock } = productNamed("Sucre en poudre 1 kg");
   await openSignedInPage(shop, { path: `/inventory?productId=${id}`, touch: true });
   await field("Quantité à ajouter").tap();
   await pressKeys(..."24");
@@ -51,7 +48,7 @@ test("supplies a product by touch, once however often it is pressed, and exports
   release();
   await waitForToast("Approvisionnement enregistré.");
   await expect.poll(() => outcome()).toEqual([`${stock + 24}`, "—", "—"]);
-  expect(product("Sucre en poudre 1 kg").stockQuantity).toBe(stock + 24);
+  expect(productNamed("Sucre en poudre 1 kg").stockQuantity).toBe(stock + 24);
   await expect.poll(() => rows().first().innerText()).toMatch(/Entrée\s+\+24/);
 
   const [header, newest] = await exportedLines();
@@ -60,7 +57,7 @@ test("supplies a product by touch, once however often it is pressed, and exports
 });
 
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {
-  await openSignedInPage(shop, { path: `/inventory?productId=${product("Sandales").id}`, touch: true });
+  await openSignedInPage(shop, { path: `/inventory?productId=${productNamed("Sandales").id}`, touch: true });
   await field("Variante à modifier").selectOption("Sandales - 40");
   await button("Ajuster").tap();
   await button("Options avancées").tap();

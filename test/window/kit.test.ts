@@ -2,31 +2,30 @@ import type { Browser, Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { openBrowser } from "../interface.ts";
-import { isUncovered } from "./page.ts";
+import { button, dialog, drive, field, heading, isUncovered, page, pressKeys, touchKeyboard } from "./page.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
-let page: Page;
+let kit: Page;
 
 beforeAll(async () => {
   server = await createServer({ configFile: "vite.config.ts", server: { port: 0, hmr: false }, logLevel: "error" });
   await server.listen();
   browser = await openBrowser();
-  page = await browser.newPage({ viewport: { width: 1440, height: 920 } });
-  await page.goto(`${server.resolvedUrls?.local[0]}pages/dev/index.html`);
+  kit = await browser.newPage({ viewport: { width: 1440, height: 920 } });
+  await kit.clock.install();
+  await kit.goto(`${server.resolvedUrls?.local[0]}pages/dev/index.html`);
 });
 afterAll(async () => {
   await browser?.close();
   await server?.close();
 });
 beforeEach(async () => {
+  drive(kit);
   await page.reload();
-  await page.getByRole("heading", { name: "Le kit" }).waitFor();
+  await heading("Le kit").waitFor();
 });
 
-const dialog = (name: string) => page.getByRole("dialog", { name });
-const button = (name: string) => page.getByRole("button", { name, exact: true });
-const field = (name: string) => page.getByLabel(name, { exact: true });
 const openDialogs = () => page.getByRole("dialog").count();
 
 describe("layers", () => {
@@ -39,7 +38,7 @@ describe("layers", () => {
     await field("Téléphone").click();
     expect(await openDialogs()).toBe(2);
     await page.keyboard.press("Escape");
-    expect(await dialog("Clavier tactile").count()).toBe(0);
+    expect(await touchKeyboard().count()).toBe(0);
     await dialog("Nouveau client").getByRole("button", { name: "Désactiver" }).click();
     await page.keyboard.press("Escape");
     expect(await dialog("Désactiver le produit").count()).toBe(0);
@@ -81,7 +80,7 @@ describe("layers", () => {
     await button("Formulaire").click();
     for (const input of await dialog("Nouveau client").getByRole("textbox").all()) {
       await input.click();
-      await dialog("Clavier tactile").waitFor();
+      await touchKeyboard().waitFor();
       expect([await isUncovered(input), await isUncovered(button("Créer le client"))]).toEqual([true, true]);
     }
     await page.setViewportSize({ width: 1440, height: 920 });
@@ -145,11 +144,16 @@ describe("fields", () => {
 
   test("a late answer is dropped and a failure can be tried again", async () => {
     const search = field("Recherche lente");
-    await search.pressSequentially("r", { delay: 80 });
-    await search.pressSequentially("iz", { delay: 80 });
     const found = page.getByTestId("found");
+    await page.clock.pauseAt(Date.now() + 3_600_000);
+    // The search for "i" takes 700 ms and finds the oil too. The one for "riz" takes 300 ms.
+    await search.fill("i");
+    await page.clock.runFor(100);
+    await search.fill("riz");
+    await page.clock.runFor(400);
     await expect.poll(() => found.innerText()).toBe("Riz parfumé 5 kg, Riz brisé 1 kg");
-    await page.waitForTimeout(600);
+    await page.clock.runFor(1000);
+    await page.clock.resume();
     expect(await found.innerText()).toBe("Riz parfumé 5 kg, Riz brisé 1 kg");
     await search.fill("non");
     await expect.poll(() => page.getByText("Le service n’a pas répondu.").count()).toBe(2);
@@ -160,20 +164,17 @@ describe("fields", () => {
 describe("touch keyboard", () => {
   const addToPage = (html: string) =>
     page.evaluate(`document.querySelector(".page-head").insertAdjacentHTML("beforeend", ${JSON.stringify(html)})`);
-  const press = async (...keys: string[]) => {
-    for (const key of keys) await dialog("Clavier tactile").getByRole("button", { name: key, exact: true }).click();
-  };
 
   test("shift is for one letter, and keys write where the caret stands", async () => {
     const text = field("text");
     await text.click();
-    await press("Maj", "A", "B", "C");
+    await pressKeys("Maj", "A", "B", "C");
     expect(await text.inputValue()).toBe("Abc");
     // The keyboard puts its caret back for a moment, longer than it takes a hand to move it.
-    await page.waitForTimeout(150);
+    await page.clock.runFor(150);
     await page.keyboard.press("ArrowLeft");
     await page.keyboard.press("Shift+ArrowLeft");
-    await press("Z", "Supprimer", "E", "F");
+    await pressKeys("Z", "Supprimer", "E", "F");
     expect(await text.inputValue()).toBe("Aefc");
   });
 
@@ -181,24 +182,24 @@ describe("touch keyboard", () => {
     const amount = field("numeric");
     await amount.evaluate((input) => input.setAttribute("data-touch-clear-value", "0"));
     await amount.fill("0");
-    await press("5", ",", "2");
+    await pressKeys("5", ",", "2");
     expect(await amount.inputValue()).toBe("5,2");
-    await press("Effacer");
+    await pressKeys("Effacer");
     expect(await amount.inputValue()).toBe("0");
 
     const email = field("email");
     await email.evaluate((input) => input.setAttribute("maxlength", "10"));
     await email.fill("a@boutiq");
-    await press(".com");
+    await pressKeys(".com");
     expect(await email.inputValue()).toBe("a@boutiq.c");
   });
 
   test("a field for numbers does not lose its value to a comma", async () => {
     await addToPage(`<input type="number" value="12" aria-label="Nombre" data-touch-keyboard="numeric">`);
     await field("Nombre").click();
-    await press(",");
+    await pressKeys(",");
     expect(await field("Nombre").inputValue()).toBe("12");
-    await press("3");
+    await pressKeys("3");
     expect(await field("Nombre").inputValue()).toBe("123");
   });
 
@@ -206,7 +207,7 @@ describe("touch keyboard", () => {
     const input = `<input aria-label="PIN" data-touch-keyboard="integer" data-touch-submit-on-close="true">`;
     await addToPage(`<form onsubmit="title += 'envoyé'; return false">${input}</form>`);
     await field("PIN").click();
-    await dialog("Clavier tactile").locator(".key.ok").click();
+    await touchKeyboard().locator(".key.ok").click();
     expect(await page.locator(".page-head form").getAttribute("title")).toBe("envoyé");
     expect(await openDialogs()).toBe(0);
   });

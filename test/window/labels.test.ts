@@ -6,10 +6,10 @@ import { insertProduct } from "../fixtures/products.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
+  errorLine,
   field,
   goTo,
   openSignedInPage,
-  page,
   refuseRequests,
   searchField,
   waitForText,
@@ -67,7 +67,7 @@ test("the product of the address is queued alone, and goes to the shop's printer
 test("an inactive product is refused above the ordinary list", async () => {
   await openLabels(insertProduct({ name: "Ancien savon", active: false }).id);
   await waitForText("2 produit(s) actif(s)");
-  await waitForText("Un produit inactif ne peut pas être ajouté", page.getByRole("alert"));
+  await waitForText("Un produit inactif ne peut pas être ajouté", errorLine());
 });
 
 test("a missing, a stopped, a jammed and a slow printer each say what is wrong", async () => {
@@ -75,7 +75,7 @@ test("a missing, a stopped, a jammed and a slow printer each say what is wrong",
   await openLabels(riceId);
   const expectFailure = async (text: string) => {
     await print();
-    await waitForText(text, page.getByRole("alert"));
+    await waitForText(text, errorLine());
   };
   await expectFailure("L’imprimante enregistrée est introuvable.");
 

@@ -1,15 +1,17 @@
 // Promotions, campaigns and coupons, end to end.
-import { readFileSync } from "node:fs";
-import type { Locator } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { printedBy, resetPrinters } from "../fixtures/printers.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
 import {
   button,
+  checkbox,
   dialog,
+  download,
+  errorLine,
   field,
   goTo,
+  group,
   holdReplies,
   openSignedInPage,
   page,
@@ -20,18 +22,7 @@ import {
   waitForText,
   waitForToast,
 } from "./page.ts";
-import {
-  completedSale,
-  errorLine,
-  expectAmount,
-  lastSale,
-  pay,
-  scanAll,
-  setUpTillShop,
-  shop,
-  takeCash,
-  tool,
-} from "./till.ts";
+import { expectAmount, lastSale, pay, scanAll, setUpTillShop, shop, startNewSale, takeCash, tool } from "./till.ts";
 
 setUpTillShop();
 beforeEach(() => {
@@ -40,12 +31,7 @@ beforeEach(() => {
 });
 
 const path = "/promotions";
-const tab = (name: string) => button(name, page.getByRole("group", { name: "Promotions" }));
-
-async function download(trigger: Locator) {
-  const [file] = await Promise.all([page.waitForEvent("download"), trigger.click()]);
-  return { name: file.suggestedFilename(), content: readFileSync(await file.path()) };
-}
+const tab = (name: string) => button(name, group("Promotions"));
 
 async function addCampaign(name: string, quantity: number) {
   const { id: promotionId } = await addPromotion(shop, { name: `Offre ${name}`, triggerType: "CODE" });
@@ -105,7 +91,7 @@ test("the code of a generated coupon lowers a ticket once, and is refused the se
   await expectAmount("Total", 800);
   await takeCash(800);
   await pay();
-  await completedSale().getByText("Nouvelle vente").click();
+  await startNewSale();
   expect(lastSale().totalCents).toBe(80_000);
   await enterCodeAtTill(code);
   await waitForText("Code promo déjà utilisé.");
@@ -128,7 +114,7 @@ test("makes a promotion on a product, shows its price, and names its target when
     dialog().getByRole("region", { name: "Produits ciblés" }),
   );
   await field("Rechercher").fill("riz");
-  await page.getByRole("checkbox", { name: /^Riz/ }).check();
+  await checkbox(/^Riz/).check();
   await field("Rechercher").press("Enter");
   // A day without its time must not be saved as "no end".
   await field("Fin").pressSequentially("0101");

@@ -1,12 +1,15 @@
 // Suppliers and purchases, end to end.
+
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
+import { productNamed } from "../fixtures/products.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
   dialog,
   field,
+  group,
+  heading,
   holdReplies,
   isUncovered,
   openSignedInPage,
@@ -17,6 +20,7 @@ import {
   rows,
   scan,
   searchField,
+  sidePanel,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -35,12 +39,10 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-const product = (name: string) => getDatabaseClient().get("Product", { name });
-const panel = () => page.locator(".split > aside");
-const stage = (name: string) => button(name, page.getByRole("group", { name: "Étapes des achats" }));
+const stage = (name: string) => button(name, group("Étapes des achats"));
 
 async function orderButter(quantityOrdered: number) {
-  const { id: productId, supplierId } = product("Beurre 200 g");
+  const { id: productId, supplierId } = productNamed("Beurre 200 g");
   const purchase = { supplierId: supplierId ?? "", items: [{ productId, quantityOrdered, unitCostCents: 90_000 }] };
   return shop.request("purchases:create", { token, purchase });
 }
@@ -58,12 +60,12 @@ test("creates a supplier, after a conflict and a refusal that both show in the d
   await field("Email").fill("");
   await button("Créer le fournisseur").click();
   await waitForToast("Fournisseur créé.");
-  await waitForText("Ferme Sika", panel());
+  await waitForText("Ferme Sika", sidePanel());
 
   await button("Modifier").click();
   await field("Contact principal").fill("Afi Sika");
   await button("Enregistrer").click();
-  await waitForText("Afi Sika", panel());
+  await waitForText("Afi Sika", sidePanel());
 });
 
 test("steps back when the only supplier of the last page is deactivated", async () => {
@@ -83,7 +85,7 @@ test("steps back when the only supplier of the last page is deactivated", async 
 });
 
 test("orders by scanner and by touch from a supplier beyond the first hundred, and receives in two parts", async () => {
-  const stock = product("Beurre 200 g").stockQuantity;
+  const stock = productNamed("Beurre 200 g").stockQuantity;
   await openSignedInPage(shop, { path: "/purchases", touch: true });
   await stage("Créer achat fournisseur").tap();
   await field("Rechercher fournisseur").fill("port");
@@ -122,9 +124,9 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await stage("Marchandise arrivée").tap();
   expect(await field("Quantité à recevoir Beurre 200 g").inputValue()).toBe("7");
   await button("Valider la réception stock").tap();
-  await page.getByRole("heading", { name: "Historique achats" }).waitFor();
-  await waitForText("Reste 0", panel());
-  expect(product("Beurre 200 g").stockQuantity).toBe(stock + 12);
+  await heading("Historique achats").waitFor();
+  await waitForText("Reste 0", sidePanel());
+  expect(productNamed("Beurre 200 g").stockQuantity).toBe(stock + 12);
 });
 
 test("a refused receipt keeps its entry and shows what another till has received meanwhile", async () => {
@@ -143,10 +145,10 @@ test("a refused receipt keeps its entry and shows what another till has received
 test("cancels an order without ever showing its costs to somebody who may not see them", async () => {
   const { reference } = await orderButter(3);
   await openSignedInPage(shop, { path: "/purchases", permissions: ["purchases.read", "purchases.cancel"] });
-  await button("Annuler", panel()).click();
+  await button("Annuler", sidePanel()).click();
   await button("Confirmer annulation").click();
   await waitForToast("Achat annulé.");
-  expect(await panel().innerText()).toMatch(new RegExp(`Annulé\\s+${reference}`));
+  expect(await sidePanel().innerText()).toMatch(new RegExp(`Annulé\\s+${reference}`));
   expect(await page.locator("main .money").count()).toBe(0);
 });
 

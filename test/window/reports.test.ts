@@ -1,6 +1,6 @@
 // The dashboard and the reports page, end to end, on a few sales of today and one of the day before.
+
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { maxReportDays } from "../../main/reports/report-period.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
@@ -9,11 +9,15 @@ import { insertProduct } from "../fixtures/products.ts";
 import { returnGoods } from "../fixtures/returns.ts";
 import { sell } from "../fixtures/sales.ts";
 import { insertTaxCategory, setTaxMode } from "../fixtures/taxes.ts";
+import { openSession } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
+  errorLine,
+  expectCard,
   field,
   goTo,
+  group,
   holdReplies,
   isUncovered,
   openSignedInPage,
@@ -49,8 +53,7 @@ afterAll(() => shop.close());
 
 async function beginDay(morning: Date): Promise<void> {
   shop.setTime(morning);
-  const root = getDatabaseClient().get("User", { isRootSuperAdmin: true });
-  shop.token = authenticateUserSession(root.id, "PIN_LOGIN_SUCCESS").token;
+  shop.token = openSession();
   await openCashDay(shop);
 }
 
@@ -59,12 +62,6 @@ async function open(path: string, options: SignedInPageOptions = {}): Promise<vo
   await openSignedInPage(shop, { currency: "EUR", path: "/products", ...options });
   await page.clock.setFixedTime(wednesday);
   await goTo(path);
-}
-
-/** Waits until the card with this label or heading reads so, whatever the blanks and line breaks. */
-function expectCard(title: string, text: string) {
-  const card = page.locator(".card", { hasText: title }).first();
-  return expect.poll(async () => (await card.innerText()).replace(/\s+/g, " "), { timeout: 20_000 }).toContain(text);
 }
 
 test("the dashboard shows the day, then the week, and drops its figures when a request fails", async () => {
@@ -117,10 +114,10 @@ test("the reports page shows one report in nine views, and keeps it when a perio
     ["Crédit", "Solde actuel et activité période", "Crédit impayé actuel 12,00 €"],
     ["Taxes", "Taxes par code", "TVA Taxe sur la valeur 20,00 % 18,00 € 2,00 € 16,00 €"],
   ] as const) {
-    await button(view, page.getByRole("group", { name: "Vues des rapports" })).click();
+    await button(view, group("Vues des rapports")).click();
     await expectCard(title, text);
   }
-  expect(await page.getByRole("alert").count()).toBe(0);
+  expect(await errorLine().count()).toBe(0);
   accept();
 
   await field("Au").fill("2025-03-04");

@@ -2,7 +2,6 @@
 
 import { readFileSync } from "node:fs";
 import path from "node:path";
-import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { getSettingsForStore } from "../../main/access/settings/settings.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
@@ -14,9 +13,11 @@ import { pin } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
+  checkbox,
   dialog,
   fakeReplies,
   field,
+  heading,
   link,
   openSignedInPage,
   page,
@@ -43,7 +44,6 @@ beforeEach(() => {
 
 const stored = () => getSettingsForStore(storeId());
 const tab = (name: string) => page.getByTitle(name, { exact: true }).and(page.locator(".tabs button"));
-const check = (name: string | RegExp, within: Locator = page.locator("main")) => within.getByRole("checkbox", { name });
 const card = (title: string) => page.locator(".card", { has: page.getByRole("heading", { name: title }) });
 
 async function openSection(name: string, options: SignedInPageOptions = {}) {
@@ -85,7 +85,7 @@ test("a language that is only tried survives a section's save, and goes with the
   await page.locator("[name=phone]").fill("97 00");
   await page.locator(".action-bar .primary").click();
   await waitForToast("Général sauvegardé.");
-  await page.getByRole("heading", { name: "Settings" }).waitFor();
+  await heading("Settings").waitFor();
   expect(stored()).toMatchObject({ phone: "97 00", displayLanguage: "fr" });
 
   await link("Products").click();
@@ -123,7 +123,7 @@ test("the receipt preview follows the draft, and shows the logo once it is saved
   const preview = page.locator("iframe").last().contentFrame();
   await field("Message d’en-tête").pressSequentially("Ouvert le dimanche");
   await preview.getByText("Ouvert le dimanche").waitFor();
-  await check(/^Caissier$/).uncheck();
+  await checkbox(/^Caissier$/).uncheck();
   await field("Chemin du fichier logo").fill(imageFile);
   await saveSection();
 
@@ -166,7 +166,7 @@ test("each payment block is saved alone, and the others stay pending", async () 
   await openSection("Paiements");
   const amounts = card("Montants rapides");
   const methods = card("Méthodes visibles");
-  await check("Carte").click();
+  await checkbox("Carte").click();
   await button("Modifier", amounts).nth(2).click();
   await button("Supprimer", amounts).first().click();
   await field("Modifier bouton").fill("25");
@@ -243,7 +243,7 @@ test("a user sees the sections and changes the fields that their permissions ope
   await tab("API Cloud").click();
   await button("Retour aux paramètres").click();
   await waitForText("Vous avez la permission de consulter les paramètres, mais pas de les modifier.");
-  expect(await check("Cartes produits").isDisabled()).toBe(true);
+  expect(await checkbox("Cartes produits").isDisabled()).toBe(true);
   await tab("API Cloud").and(page.locator(":focus")).waitFor();
 });
 

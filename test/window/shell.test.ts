@@ -8,9 +8,12 @@ import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
   currentPath,
+  dialog,
+  errorLine,
   fakeReplies,
   field,
   goTo,
+  heading,
   link,
   openSignedOutPage,
   page,
@@ -29,12 +32,7 @@ beforeEach(async () => {
   await openSignedOutPage(shop, { touch: true });
 });
 
-const lockCard = () => page.getByRole("dialog", { name: "Caisse verrouillée" });
-const touch = async (keys: string) => {
-  for (const key of keys) {
-    await page.getByRole("dialog", { name: "Clavier tactile" }).getByText(key, { exact: true }).click();
-  }
-};
+const lockCard = () => dialog("Caisse verrouillée");
 const tellPage = (event: string) => page.evaluate(`document.dispatchEvent(new Event("${event}", { bubbles: true }))`);
 
 test("a new shop gets its administrator, who signs in with a finger", async () => {
@@ -51,9 +49,9 @@ test("a new shop gets its administrator, who signs in with a finger", async () =
 
   await field("PIN").click();
   expect(await field("Utilisateur").inputValue()).toBe("awa");
-  await touch("9999");
+  await pressKeys(..."9999");
   await button("Connexion PIN").click();
-  await page.getByRole("alert").waitFor();
+  await errorLine().waitFor();
   expect(await field("PIN").inputValue()).toBe("");
   await page.keyboard.type(pin);
   await button("Connexion PIN").click();
@@ -71,7 +69,7 @@ describe("in a shop that has its people", () => {
   test("whoever may do little sees little and is refused the rest", async () => {
     await goTo("/settings");
     await signIn("moussa");
-    await page.getByRole("heading", { name: "Accès refusé" }).waitFor();
+    await heading("Accès refusé").waitFor();
     expect(await link("Paramètres").count()).toBe(0);
     expect(await link("Fournisseurs").count()).toBe(0);
     await goTo("/sales/42");
@@ -90,12 +88,12 @@ describe("in a shop that has its people", () => {
     await tellPage("visibilitychange");
     await lockCard().waitFor();
     await page.keyboard.press("Escape");
-    await touch("9999");
+    await pressKeys(..."9999");
     await pressKeys("✓");
     await lockCard().getByText("NIP ou mot de passe invalide.").waitFor();
-    await touch("1");
+    await pressKeys("1");
     await button("Mot de passe", lockCard()).click();
-    await touch("M");
+    await pressKeys("M");
     await field("NIP ou mot de passe").fill(password);
     await pressKeys("✓");
     await lockCard().waitFor({ state: "detached" });

@@ -2,16 +2,27 @@
 import { beforeEach, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { insertTaxCategory, setTaxMode } from "../fixtures/taxes.ts";
-import { button, dialog, field, goTo, openSignedInPage, page, row, waitForText, waitForToast } from "./page.ts";
+import {
+  button,
+  checkbox,
+  dialog,
+  field,
+  goTo,
+  openSignedInPage,
+  page,
+  region,
+  row,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
 import { addProduct, scanAll, setUpTillShop, shop } from "./till.ts";
 
 setUpTillShop();
 beforeEach(() => setTaxMode("DISABLED"));
 
 const path = "/taxes";
-const rates = () => page.getByRole("region", { name: "Taux de taxe" });
-const categories = () => page.getByRole("region", { name: "Catégories fiscales" });
-const tick = (name: RegExp) => page.getByRole("checkbox", { name });
+const rates = () => region("Taux de taxe");
+const categories = () => region("Catégories fiscales");
 const storedMode = () => getDatabaseClient().get("CompanySettings", {}).taxMode;
 
 /** The amounts of the preview from top to bottom, without their currency. */
@@ -48,7 +59,7 @@ test("sets up a rate and a category, and the preview shows the cents that the ti
   await button("Créer la catégorie").click();
   await waitForToast("Catégorie créée.");
   await waitForText("Cette catégorie n’a aucun taux actif.");
-  await tick(/^TVA/).check();
+  await checkbox(/^TVA/).check();
   await button("Enregistrer les taux liés").click();
   await field("Prix d’exemple").fill("999");
   await expectPreview("999", "54,95", "1053,95");
@@ -76,16 +87,16 @@ test("remembers the mode while taxes are off, and follows what a deactivation ch
 
   const luxury = categories().getByRole("listitem").filter({ hasText: "LUXE" });
   await button("Modifier", luxury).click();
-  await tick(/^Accise/).uncheck();
+  await checkbox(/^Accise/).uncheck();
   await button("Modifier", row("Accise")).click();
   await button("Désactiver", row("Accise")).click();
   await button("Désactiver", dialog()).click();
   await waitForToast("Taux désactivé.");
-  await tick(/^Accise.*inactif/).waitFor();
-  expect([await field("Nom", rates()).inputValue(), await tick(/^Accise/).isChecked()]).toEqual(["", true]);
+  await checkbox(/^Accise.*inactif/).waitFor();
+  expect([await field("Nom", rates()).inputValue(), await checkbox(/^Accise/).isChecked()]).toEqual(["", true]);
   await expectPreview("100", "100", "100");
 
-  await tick(/^Catégorie active/).uncheck();
+  await checkbox(/^Catégorie active/).uncheck();
   await button("Mettre à jour la catégorie").click();
   await button("Désactiver", dialog()).click();
   await luxury.getByText("Par défaut").waitFor({ state: "detached" });

@@ -27,10 +27,12 @@ import {
   openTill,
   pay,
   recoveredTicket,
+  resumeRecoveredTicket,
   scanAll,
   scannerIs,
   setUpTillShop,
   shop,
+  startNewSale,
   takeCash,
   tool,
 } from "./till.ts";
@@ -38,8 +40,6 @@ import {
 setUpTillShop();
 
 const failure = "INTERNAL_ERROR: Erreur interne.";
-const resume = () => button("Reprendre le panier").click();
-const newSale = () => button("Nouvelle vente").last().click();
 
 async function paidTicket(code = "RIZ") {
   await scanAll(code);
@@ -59,7 +59,7 @@ test("the last change before a lock or before leaving the page is found again", 
   await dialog("Caisse verrouillée").locator("input").fill(pin);
   acceptSaves();
   await button("Déverrouiller").click();
-  await resume();
+  await resumeRecoveredTicket();
   await expectTicket("1 Riz", "1 Huile");
 
   await tool("Note").click();
@@ -72,7 +72,7 @@ test("the last change before a lock or before leaving the page is found again", 
   await goTo("/sales");
   await recoveredTicket().waitFor();
   await page.keyboard.press("Escape");
-  await resume();
+  await resumeRecoveredTicket();
   await tool("Note").click();
   expect(await field("Note").inputValue()).toBe("À livrer");
 });
@@ -167,7 +167,7 @@ test("a refused sale comes back for editing; a sale whose reply is lost is not m
   await pay();
   await waitForText("Le stock disponible est insuffisant.", recoveredTicket());
   setStock(5);
-  await resume();
+  await resumeRecoveredTicket();
 
   intercept("recovery:submit", async (askService) => {
     await askService();
@@ -175,7 +175,7 @@ test("a refused sale comes back for editing; a sale whose reply is lost is not m
   });
   await pay();
   await expectAmount("À rendre au client", 1000);
-  await newSale();
+  await startNewSale();
   await scannerIs("prêt");
   await expectTicket();
   expect(countSales()).toBe(before + 1);
@@ -198,7 +198,7 @@ test("no tile can join a ticket that is being sold, and the change stays in sigh
   await dialog("Caisse verrouillée").waitFor({ state: "detached" });
   await expectAmount("À rendre au client", 1000);
   releaseListing();
-  await newSale();
+  await startNewSale();
   await scannerIs("prêt");
 });
 

@@ -1,4 +1,5 @@
 // The till in the real window, with its process killed in the middle of a ticket and again after the sale.
+
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { eventually } from "../eventually.ts";
@@ -8,7 +9,9 @@ import { savedTickets } from "../fixtures/till.ts";
 import { giveRootCredentials, pin } from "../fixtures/users.ts";
 import { openTestShop } from "../shop.ts";
 import { startDisplay } from "./display.ts";
-import { startAtTill } from "./running-application.ts";
+import { drive, expectText, field } from "./page.ts";
+import { type RunningApplication, startAtTill } from "./running-application.ts";
+import { completedSale, pay, resumeRecoveredTicket, scanAll, scannerIs, startNewSale, takeCash } from "./till.ts";
 
 beforeAll(startDisplay);
 
@@ -19,35 +22,33 @@ test("a killed till finds its ticket again, and then its completed sale", { time
   await openCashDay(shop);
   await shop.close();
 
-  let till = await startAtTill(shop.dataDirectory, { username, pin });
-  const press = (name: string | RegExp) => till.page.getByRole("button", { name }).last().click();
-  async function kill() {
-    const windowClosed = till.page.waitForEvent("close");
-    till.kill("SIGKILL");
-    await Promise.all([till.ended, windowClosed]);
-  }
-  async function restart() {
-    await kill();
+  let till: RunningApplication;
+  async function start() {
     till = await startAtTill(shop.dataDirectory, { username, pin });
+    drive(till.page);
   }
-  onTestFinished(() => till.kill("SIGKILL"));
+  async function kill() {
+    till.kill("SIGKILL");
+    await till.ended;
+  }
+  await start();
+  onTestFinished(kill);
 
-  await till.page.getByText("Scanner prêt").waitFor();
-  await till.page.keyboard.type("RIZ\nRIZ\n");
+  await scanAll("RIZ", "RIZ");
   await eventually(() => savedTickets(shop.dataDirectory).some((text) => /"quantity":\s*2/.test(text)));
-  await restart();
+  await kill();
 
-  await press("Reprendre le panier");
-  await press("Cash");
-  await till.page.getByLabel("Montant reçu", { exact: true }).fill("50");
-  await press("Confirmer le montant reçu");
-  await press(/^Payer/);
-  await till.page.getByRole("dialog", { name: "Vente réussie" }).waitFor();
-  await restart();
+  await start();
+  await resumeRecoveredTicket();
+  await takeCash(50);
+  await pay();
+  await completedSale().waitFor();
+  await kill();
 
-  expect(await till.page.getByLabel("À rendre au client").innerText()).toContain("30");
-  await press("Nouvelle vente");
-  await till.page.getByText("Scanner prêt").waitFor();
+  await start();
+  await expectText(field("À rendre au client"), "30");
+  await startNewSale();
+  await scannerIs("prêt");
   await kill();
 
   onTestFinished((await openTestShop()).close);

@@ -7,18 +7,18 @@ import { insertCustomer } from "../fixtures/customers.ts";
 import { startNetworkDrawer } from "../fixtures/network-drawer.ts";
 import { configurePeripherals, printedBy, resetPrinters } from "../fixtures/printers.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
-import { button, dialog, field, page, pressKeys, row, waitForText, waitForToast } from "./page.ts";
+import { button, dialog, errorLine, field, page, pressKeys, row, waitForText, waitForToast } from "./page.ts";
 import {
   addProduct,
   completedSale,
   countSales,
-  errorLine,
   expectAmount,
   expectTicket,
   lastSale,
   openTill,
   pay,
   recoveredTicket,
+  resumeRecoveredTicket,
   scanAll,
   scannerIs,
   setUpTillShop,
@@ -238,7 +238,7 @@ test("a service whose price has changed can be paid only at the new price", asyn
 
   await button("Actualiser les tarifs").click();
   await waitForText("Un prix ou le total a changé.", recoveredTicket());
-  await button("Reprendre le panier").click();
+  await resumeRecoveredTicket();
   await waitForToast("Prix ou taxes actualisés");
   await expectAmount("Total", 2500);
 });

@@ -1,12 +1,13 @@
 // The shop of the till's end-to-end tests, and the ways to use its screen.
+
 import { afterAll, beforeAll, beforeEach, expect } from "vitest";
-import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import type { Row } from "../../schema/tables.ts";
 import { openCashDay } from "../fixtures/cash-day.ts";
 import { configurePeripherals } from "../fixtures/printers.ts";
 import { insertProduct } from "../fixtures/products.ts";
 import { configureMobileMoney, forgetTickets } from "../fixtures/till.ts";
+import { openSession } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
@@ -37,10 +38,7 @@ export function setUpTillShop(): void {
   beforeEach(async () => {
     configurePeripherals(null);
     // Signing in on the page has ended the previous session of this user.
-    shop.token = authenticateUserSession(
-      getDatabaseClient().get("User", { isRootSuperAdmin: true }).id,
-      "PIN_LOGIN_SUCCESS",
-    ).token;
+    shop.token = openSession();
     await forgetTickets(shop);
     if (!(await shop.request("cashSessions:current", { token: shop.token }))) await openCashDay(shop);
   });
@@ -57,7 +55,6 @@ export async function openTill(options: SignedInPageOptions = {}): Promise<void>
 
 export const scanField = () => page.getByPlaceholder("Scanner un code-barres");
 export const scannerIs = (status: string) => waitForText(`Scanner ${status}`, page.getByRole("status"));
-export const errorLine = () => page.getByRole("alert");
 export const completedSale = () => dialog("Vente réussie");
 export const recoveredTicket = () => dialog("Panier non terminé retrouvé");
 export const tool = (name: string | RegExp) => button(name, page.getByRole("toolbar"));
@@ -88,6 +85,8 @@ export async function takeCash(francs: number): Promise<void> {
 }
 
 export const pay = () => button(/^Payer/).click();
+
+export const resumeRecoveredTicket = () => button("Reprendre le panier").click();
 
 export async function startNewSale(): Promise<void> {
   await button("Nouvelle vente", completedSale().locator("footer")).click();

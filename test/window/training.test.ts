@@ -4,6 +4,7 @@ import { getDatabaseClient } from "../../main/database/client.ts";
 import { trainingAccounts } from "../../shared/training/accounts.ts";
 import { openTrainingShop, type TestShop } from "../shop.ts";
 import {
+  approveAs,
   button,
   currentPath,
   dialog,
@@ -13,10 +14,11 @@ import {
   page,
   pressKeys,
   refuseRequests,
+  signOut,
   waitForText,
   waitForToast,
 } from "./page.ts";
-import { completedSale, pay, scanAll, takeCash } from "./till.ts";
+import { chargeCustomer, pay, scanAll, startNewSale, takeCash } from "./till.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -46,19 +48,9 @@ async function accomplish(title: string, work: () => Promise<void>) {
   await button("Recommencer", mission(title)).waitFor();
 }
 
-async function chargeCustomer(method: string, amount: string) {
-  await button(method).click();
-  await button("Choisir un client").click();
-  await field("Recherche clients").fill("Awa");
-  await button(/Awa Diallo/).click();
-  await field("Montant du versement").fill(amount);
-  await button("Confirmer le versement").click();
-}
-
 async function finishSale() {
   await pay();
-  await button("Nouvelle vente", completedSale().locator("footer")).click();
-  await completedSale().waitFor({ state: "detached" });
+  await startNewSale();
 }
 
 test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () => {
@@ -76,25 +68,24 @@ test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () =
     await pay();
     await button("Aperçu du reçu").click();
     await expect.poll(() => shop.desktop.previewWindows.at(-1)?.options.html).toContain("MODE FORMATION");
-    await button("Nouvelle vente", completedSale().locator("footer")).click();
+    await startNewSale();
   });
   await accomplish("Encaisser un paiement mixte", async () => {
     await scanAll("200000000003");
     await takeCash(2.5);
-    await chargeCustomer("Points fidélité", "5");
+    await chargeCustomer("Points fidélité", "Awa", 5);
     await finishSale();
   });
   await accomplish("Vendre à crédit", async () => {
     await scanAll("200000000004");
-    await chargeCustomer("Crédit client", "25");
+    await chargeCustomer("Crédit client", "Awa", 25);
     await finishSale();
   });
   expect(await progress()).toBe("67");
 
   const { username, pin } = trainingAccounts.supervisor;
   await waitForText(`« ${username} » (PIN ${pin})`, mission("Faire un retour partiel"));
-  await button(/Camille Démonstration/).click();
-  await page.getByRole("menuitem", { name: "Déconnexion" }).click();
+  await signOut();
   await signInAs("Superviseur");
   await accomplish("Faire un retour partiel", async () => {
     await field("Scanner facture, S-... ou paiement").fill("FORM-RETURN-001");
@@ -102,8 +93,7 @@ test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () =
     await page.locator(".stepper button").last().click();
     await expect.poll(() => field("Montant").inputValue()).toBe("2.00");
     await field("Raison du retour").fill("Bouteille en trop");
-    await field("Identifiant manager").fill(username);
-    await field("PIN manager").fill(pin);
+    await approveAs({ username, pin });
     await pressKeys("✓");
     await button("Enregistrer retour").click();
     await button("Voir détail retour").waitFor();

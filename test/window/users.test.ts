@@ -6,7 +6,10 @@ import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
   dialog,
+  errorLine,
   field,
+  group,
+  heading,
   holdReplies,
   isUncovered,
   openSignedInPage,
@@ -28,8 +31,7 @@ afterAll(() => shop.close());
 const savedUser = (username: string) => getDatabaseClient().get("User", { username });
 const box = (key: string) => page.locator("label", { has: page.getByText(key, { exact: true }) }).getByRole("checkbox");
 const roleCard = (name: string) => page.locator(".record").filter({ has: page.getByText(name, { exact: true }) });
-const waitForValue = (label: string, value: string) =>
-  expect.poll(() => field(label).inputValue(), { timeout: 20_000 }).toBe(value);
+const waitForValue = (label: string, value: string) => expect.poll(() => field(label).inputValue()).toBe(value);
 
 async function openUser(username: string) {
   await row(username).click();
@@ -49,7 +51,7 @@ async function confirmWith(text: string) {
 test("somebody who may only create users corrects the marked fields and creates one, by touch", async () => {
   addUser("taken");
   await openSignedInPage(shop, { path: "/users", touch: true, permissions: ["users.read", "users.create"] });
-  await page.getByRole("heading", { name: "Fiche utilisateur" }).waitFor();
+  await heading("Fiche utilisateur").waitFor();
   await button("Nouvel utilisateur").click();
   await field("PIN initial").fill("12");
   await field("PIN initial").press("Enter");
@@ -59,7 +61,7 @@ test("somebody who may only create users corrects the marked fields and creates 
   await field("Nom complet").fill("Fatou Sow");
   await field("Username").fill("taken");
   await field("PIN initial").fill(" 2468 ");
-  expect(await page.getByRole("alert").count()).toBe(0);
+  expect(await errorLine().count()).toBe(0);
   await field("PIN initial").press("Enter");
   await page.locator("[name=username]:focus").waitFor();
   await expect.poll(() => isUncovered(page.getByText("Ce nom utilisateur existe déjà."))).toBe(true);
@@ -131,7 +133,7 @@ test("a reset keeps what else is typed, a refusal closes its dialog, and the log
 
 test("a refresh keeps a new user and a new role that are being typed", async () => {
   await openSignedInPage(shop, { path: "/users" });
-  await page.getByRole("heading", { name: "Fiche utilisateur" }).waitFor();
+  await heading("Fiche utilisateur").waitFor();
   await button("Nouvel utilisateur").click();
   await field("Nom complet").fill("En cours");
   await button("Rôles & permissions").click();
@@ -142,11 +144,11 @@ test("a refresh keeps a new user and a new role that are being typed", async () 
   addUser("arrivant", { roleId: addRole("Arrivé", []).id });
   await button("Rafraîchir").click();
   await roleCard("Arrivé").waitFor();
-  await page.getByRole("heading", { name: "Nouveau rôle" }).waitFor();
+  await heading("Nouveau rôle").waitFor();
   expect(await box("sales.read").isChecked()).toBe(true);
   await button("Utilisateurs").click();
   await row("arrivant").waitFor();
-  await page.getByRole("heading", { name: "Nouveau compte" }).waitFor();
+  await heading("Nouveau compte").waitFor();
   expect(await field("Nom complet").inputValue()).toBe("En cours");
 });
 
@@ -196,7 +198,7 @@ test("a role gets a sensitive permission under its new name, is copied, and is d
   await confirmWith("Rayons");
   await waitForText("Ce rôle est attribué à des utilisateurs", dialog());
   await button("Annuler", dialog()).click();
-  expect(await page.getByRole("alert").count()).toBe(0);
+  expect(await errorLine().count()).toBe(0);
 
   // The copy is shown from the write's own reply, whatever else fails.
   refuseRequests("roles:getById", "NOT_FOUND: Rôle introuvable.");
@@ -228,7 +230,7 @@ test("a manager grants nothing sensitive, and loses the editor by giving up the 
   await button("Enregistrer").click();
   await waitForText("Accès limité");
   await waitForText("La permission roles.read est nécessaire");
-  await page.getByRole("heading", { name: "Nouveau rôle" }).waitFor();
+  await heading("Nouveau rôle").waitFor();
 });
 
 test.each([
@@ -237,10 +239,10 @@ test.each([
   ["devices.manage", "Appareils connectés", ["Appareils connectés"]],
 ] as const)("with %s alone the page opens on %s", async (permission, opened, cloudTabs) => {
   await openSignedInPage(shop, { path: "/users", permissions: [permission] });
-  const tabs = page.getByRole("group", { name: "Sections accès et sécurité" });
+  const tabs = group("Sections accès et sécurité");
   expect(await tabs.getByRole("button", { pressed: true }).innerText()).toBe(opened);
   expect((await tabs.getByRole("button").allInnerTexts()).slice(4)).toEqual(cloudTabs);
   await button("Utilisateurs", tabs).click();
   await waitForText("La permission users.read est nécessaire");
-  expect(await page.getByRole("alert").count()).toBe(0);
+  expect(await errorLine().count()).toBe(0);
 });

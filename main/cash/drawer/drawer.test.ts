@@ -4,9 +4,8 @@ import { auditedAs, auditRowsOf } from "../../../test/fixtures/audit.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { startNetworkDrawer } from "../../../test/fixtures/network-drawer.ts";
 import { configurePeripherals, printedBy, resetPrinters } from "../../../test/fixtures/printers.ts";
-import { addUserWith, pin } from "../../../test/fixtures/users.ts";
+import { addUserWith, openSession, pin } from "../../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
-import { authenticateUserSession } from "../../access/session/sign-in.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sendNetworkDrawerKick } from "./network-drawer.ts";
 import type { openCashDrawer } from "./open-drawer.ts";
@@ -18,7 +17,7 @@ let cashSessionId: string;
 beforeAll(async () => {
   shop = await openTestShop();
   userId = addUserWith("Moussa", ["cash_drawer.open", "cash_drawer.read"]).id;
-  token = authenticateUserSession(userId, "PIN_LOGIN_SUCCESS").token;
+  token = openSession(userId);
 });
 beforeEach(async () => {
   resetPrinters(shop.desktop);

@@ -3,7 +3,7 @@ import { cashDayRequiredIssue, returnIssues } from "../../../shared/returns/retu
 import { auditRowsOf } from "../../../test/fixtures/audit.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
-import { insertProduct } from "../../../test/fixtures/products.ts";
+import { insertProduct, stockOf } from "../../../test/fixtures/products.ts";
 import { addManager, cancelReturn, returnGoods, returnRequest } from "../../../test/fixtures/returns.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
@@ -28,7 +28,6 @@ const haircut = { productId: "haircut", quantity: 1 };
 const preview = (input: ReturnPreviewInput) => shop.request("returns:getPreview", { token: shop.token, input });
 const create = (request: ReturnCreationInput, token = shop.token) =>
   shop.request("returns:create", { token, return: request });
-const stockOf = (id: string) => getDatabaseClient().get("Product", { id }).stockQuantity;
 const statusOf = ({ id }: { id: string }) => getDatabaseClient().get("Sale", { id }).status;
 const returnsOf = ({ id }: { id: string }) => getDatabaseClient().many("SaleReturn", { saleId: id });
 const expectedCash = async () =>

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
+import { insertProduct, stockOf, storeId } from "../../../test/fixtures/products.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import type { AdjustmentInput, SupplyInput } from "./stock-changes.ts";
@@ -20,7 +20,6 @@ afterAll(() => shop.close());
 
 const supply = (supplied: SupplyInput, token = shop.token) => shop.request("stock:supply", { token, supply: supplied });
 const adjust = (adjustment: AdjustmentInput, token = shop.token) => shop.request("stock:adjust", { token, adjustment });
-const stockOf = (id: string) => getDatabaseClient().get("Product", { id }).stockQuantity;
 const movementsOf = (productId: string) => getDatabaseClient().count("StockMovement", { productId });
 
 test("a supply raises the stock and is written down twice, in the ledger and in the audit log", async () => {

@@ -30,7 +30,7 @@ const useInCloud = (code: { id: string }) =>
   Object.assign(grantOf(code) ?? {}, { usedAt: "2026-01-02T03:04:05+01:00" });
 const statuses = async () => (await shop.request("activationCodes:list", { token })).map(({ status }) => status);
 
-describe("generating", { timeout: 60_000 }, () => {
+describe("generating", () => {
   test("publishes the store and a grant, and stores only the code's digest", async () => {
     const orphan = { storeId: storeId(), userId, name: "Orphelin", notes: "Activation générée pour awa" };
     const { id: orphanId } = db().insert("StoreDevice", { ...orphan, code: "ACT-AWA-0000" });
@@ -115,7 +115,7 @@ describe("generating", { timeout: 60_000 }, () => {
   });
 });
 
-describe("a code", { timeout: 60_000 }, () => {
+describe("a code", () => {
   test("is listed as the cloud knows it, or as this till does when the answer is unusable", async () => {
     const expiresAt = new Date(Date.now() + 120_000);
     const used = await newCode();
@@ -172,7 +172,7 @@ describe("a code", { timeout: 60_000 }, () => {
   });
 });
 
-describe("blocking a device's activation", { timeout: 60_000 }, () => {
+describe("blocking a device's activation", () => {
   const block = (deviceId: string) => shop.request("storeDevices:blockActivation", { token, deviceId });
   const summary = async () => (await shop.request("storeDevices:list", { token }))[0]?.activationSummary;
 

@@ -1,9 +1,11 @@
 // One till, and a cloud in which the test speaks as a second one.
+
 import { randomUUID } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { loseReply } from "../../../test/cloud/faults.ts";
+import { newestReceived } from "../../../test/fixtures/sync-rows.ts";
 import { addRole, addUser, password } from "../../../test/fixtures/users.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -25,7 +27,6 @@ const cloudUsernames = () =>
     .map(({ username }) => username)
     .sort();
 const cloudRole = (name: string) => rolesOf(cloudRows()).find((row) => row.name === name) as RoleRow;
-const newestReceived = () => db().get("SyncInbox", { sourceDeviceId: "other" }, { orderBy: { id: "desc" } });
 const preservations = () =>
   db()
     .many("SyncLog", { id: is({ startsWith: "rbac-preserved:" }) })

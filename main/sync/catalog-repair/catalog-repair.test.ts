@@ -1,9 +1,11 @@
 // The cloud's journal holds a version in which an old workstation turned a service into a product.
+
 import { randomUUID } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
+import { newestReceived } from "../../../test/fixtures/sync-rows.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -20,7 +22,6 @@ const sync = () => shop.request("cloudApi:syncNow", { token: shop.token });
 const chunk = () => ({ aggregateType: catalogAggregateType, aggregateId: `${cloud.store.id}:0` });
 const cloudRows = () => cloud.store.newestOf(chunk())?.payload.rows as CatalogRow[];
 const logged = (prefix: string) => db().count("SyncLog", { id: is({ startsWith: prefix }) });
-const newestReceived = () => db().get("SyncInbox", { sourceDeviceId: "other" }, { orderBy: { id: "desc" } });
 
 async function receive(rows: object[]): Promise<void> {
   const payload = { ...envelopeOf(catalogEventType, cloud.store.id, rows) };

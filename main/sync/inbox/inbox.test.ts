@@ -7,10 +7,9 @@ import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import type { CloudDevice, PushedEvent } from "../../../test/cloud/store.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
-import { insertInboxRow, insertOutboxRow } from "../../../test/fixtures/sync-rows.ts";
+import { insertInboxRow, insertOutboxRow, timesLogged } from "../../../test/fixtures/sync-rows.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
 import { ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
 import { rememberCloudEntityId } from "../identity/entity-map.ts";
 import { checkpointVersion, storeCheckpoint } from "../queue/checkpoints.ts";
@@ -36,7 +35,6 @@ const supplierNames = () =>
     .many("Supplier", {}, { orderBy: { name: "asc" } })
     .map(({ name }) => name);
 const rowOf = ({ idempotencyKey }: { idempotencyKey: string | null }) => db().get("SyncInbox", { idempotencyKey });
-const logged = (text: string) => db().count("SyncLog", { message: is({ contains: text }) });
 
 /** Another till sends a chunk with one supplier. */
 function receive(number: number, name: unknown, event: Partial<PushedEvent> = {}, cloudStoreId = cloud.store.id) {
@@ -76,7 +74,7 @@ describe("received events", () => {
       { status: "BLOCKED_PROTOCOL", blockedAt: expect.any(Date) },
       { lastError: "Événement Cloud conservé en attente: contrat GIFT_CARDS_V1 v1 non supporté." },
     ]);
-    expect([supplierNames(), logged("Échec d’application"), device.appliedRevision]).toEqual([
+    expect([supplierNames(), timesLogged("Échec d’application"), device.appliedRevision]).toEqual([
       ["Avant", "Puis"],
       2,
       "2",
@@ -87,7 +85,7 @@ describe("received events", () => {
     const [early, next] = [receive(1, "Deux"), receive(1, "Trois")];
     [early.aggregateVersion, next.aggregateVersion] = ["2", "3"];
     const lastError = `Version 1 attendue avant SupplierCollection/${cloud.store.id}:1, reçue 2.`;
-    const logsOfEarly = () => logged(`reçu ${rowOf(early).id}`);
+    const logsOfEarly = () => timesLogged(`reçu ${rowOf(early).id}`);
     for (let hours = 1; hours <= 11; hours++) {
       await sync();
       expect(rowOf(early)).toMatchObject({
@@ -255,7 +253,7 @@ describe("a row that was given up", () => {
     rememberCloudEntityId("Customer", "translated", insertCustomer({ id: "ada" }).id);
     expect(resumed()).toEqual(proven);
     db().update("SyncInbox", { status: "PENDING", retryCount: 12 }, { status: "QUARANTINED" });
-    expect([resumed(), logged("remis en attente")]).toEqual([[], 3]);
+    expect([resumed(), timesLogged("remis en attente")]).toEqual([[], 3]);
   });
 
   test("is found behind a page of rows that stay", () => {

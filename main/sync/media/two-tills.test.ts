@@ -176,4 +176,4 @@ test("a backup arrives whole, ten chunks at a time, is not sent back and does no
     const queued = sql`(SELECT payloadJson FROM SyncOutbox UNION ALL SELECT payloadJson FROM SyncInbox)`;
     expect(database.countFrom(sql`${queued} WHERE payloadJson GLOB '*"content"*'`)).toBe(0);
   }
-}, 60_000);
+});

@@ -5,7 +5,7 @@ import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { answering, changingReply, cutConnection, type Fault, loseReply } from "../../../test/cloud/faults.ts";
 import type { Json } from "../../../test/cloud/route.ts";
 import type { CloudDevice } from "../../../test/cloud/store.ts";
-import { insertConflict, insertInboxRow, insertOutboxRow } from "../../../test/fixtures/sync-rows.ts";
+import { insertConflict, insertInboxRow, insertOutboxRow, timesLogged } from "../../../test/fixtures/sync-rows.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -32,7 +32,6 @@ const suppliers = () => ({ aggregateType: "SupplierCollection", aggregateId: `${
 const inCloud = () => ((cloud.store.newestOf(suppliers())?.payload.rows ?? []) as Json[]).map(({ name }) => name);
 const newestRow = () => db().get("SyncOutbox", {}, { orderBy: { createdAt: "desc", id: "desc" } });
 const reread = ({ id }: OutboxRow) => db().get("SyncOutbox", { id });
-const logged = (text: string) => db().count("SyncLog", { message: is({ contains: text }) });
 const audited = () =>
   db()
     .many("AuditLog", { action: is({ startsWith: "cloud_api." }) }, { orderBy: { id: "asc" } })
@@ -71,7 +70,7 @@ describe("a run", () => {
 
     const message = "Aucun événement API Cloud à envoyer ou recevoir.";
     expect(await sync()).toMatchObject({ success: true, skipped: true, message });
-    expect(logged("Autorisations de synchronisation confirmées")).toBe(1);
+    expect(timesLogged("Autorisations de synchronisation confirmées")).toBe(1);
     const token = shop.signInWith(["cloud_api.read"]);
     await expect(shop.request("cloudApi:syncNow", { token })).rejects.toThrow("FORBIDDEN");
   });
@@ -116,7 +115,7 @@ describe("a run", () => {
     cloud.failNext("/sync/events", answering(503));
     const { success, message } = await sync();
     expect(message).toMatch(/envoyé\(s\)\. Le pull a échoué: API Cloud a rejeté le pull HTTP 503\.$/);
-    expect([success, newestRow().status, logged("accusé de réception")]).toEqual([false, "SYNCED", 1]);
+    expect([success, newestRow().status, timesLogged("accusé de réception")]).toEqual([false, "SYNCED", 1]);
   });
 
   test("stops at a cursor that stands still", async () => {
