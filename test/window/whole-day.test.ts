@@ -20,7 +20,7 @@ let computer: Awaited<ReturnType<typeof unpackComputer>>;
 
 beforeAll(startDisplay);
 
-test("a whole day in the shop", { timeout: 600_000 }, async () => {
+test("a whole day in the shop", { timeout: 900_000 }, async () => {
   computer = await unpackComputer("Comptoir");
   await awaSetsUpHerShop();
   await theGoodsArrive();

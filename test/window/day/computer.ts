@@ -23,6 +23,8 @@ export async function unpackComputer(printer: string) {
       });
       application = started;
       drive(started.page);
+      // The first start also creates the database, which takes long on a busy machine.
+      await started.page.getByRole("main").waitFor({ timeout: 90_000 });
     },
 
     /** Closes the window, as a user does. */
