@@ -20,26 +20,40 @@ export function compare(ours: () => void, other: () => void, rounds = 200): { ou
   return { oursMs: median(oursMs), otherMs: median(otherMs) };
 }
 
-/** How long the work takes, and the longest time for which it keeps the service from answering anything else. */
-export async function measureStall(work: () => unknown): Promise<{ totalMs: number; stallMs: number }> {
+export interface Stall {
+  totalMs: number;
+  /** The longest time for which the work keeps the service from answering anything else. */
+  stallMs: number;
+  /** The same in the thread's processor time, which a busy machine distorts less. It leaves out waits for the disk. */
+  stallCpuMs: number;
+}
+
+export async function measureStall(work: () => unknown): Promise<Stall> {
   const start = performance.now();
-  let [last, stallMs] = [start, 0];
+  let [last, lastCpu, stallMs, stallCpuMs] = [start, threadCpuMs(), 0, 0];
   const tick = () => {
-    stallMs = Math.max(stallMs, performance.now() - last);
-    last = performance.now();
+    const [time, cpu] = [performance.now(), threadCpuMs()];
+    stallMs = Math.max(stallMs, time - last);
+    stallCpuMs = Math.max(stallCpuMs, cpu - lastCpu);
+    [last, lastCpu] = [time, cpu];
   };
   const timer = setInterval(tick, 1);
   try {
     await work();
     tick();
-    return { totalMs: last - start, stallMs };
+    return { totalMs: last - start, stallMs, stallCpuMs };
   } finally {
     clearInterval(timer);
   }
 }
 
+function threadCpuMs(): number {
+  const { user, system } = process.threadCpuUsage();
+  return (user + system) / 1000;
+}
+
 /** The medians of `measureStall`. */
-export async function medianStall(work: () => unknown, rounds: number): ReturnType<typeof measureStall> {
+export async function medianStall(work: () => unknown, rounds: number): Promise<Omit<Stall, "stallCpuMs">> {
   const runs = [];
   for (let round = 0; round < rounds; round++) runs.push(await measureStall(work));
   return { totalMs: median(runs.map((run) => run.totalMs)), stallMs: median(runs.map((run) => run.stallMs)) };

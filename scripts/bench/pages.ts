@@ -1,5 +1,5 @@
 // Opens every page, each of its tabs and its first record after a million sales. Reports, of the requests that the page
-// sends meanwhile, the one that stops the service longest.
+// sends meanwhile, the longest pause of the service, the longest in processor time, and the slowest reply.
 import { readFileSync } from "node:fs";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
@@ -12,7 +12,7 @@ import { type Answer, answerRequest } from "../../main/runtime/dispatcher.ts";
 import { stopCloudSyncScheduler } from "../../main/sync/scheduler.ts";
 import { giveRootCredentials, pin } from "../../test/fixtures/users.ts";
 import { openBrowser, openInterface } from "../../test/interface.ts";
-import { measureStall, type Report } from "../measure.ts";
+import { measureStall, type Report, type Stall } from "../measure.ts";
 
 export { size } from "./sales.ts";
 
@@ -39,7 +39,7 @@ export async function measure(report: Report): Promise<void> {
     await step("Sign-in page", () => page.locator(".pin input").waitFor());
     await step("Signing in, with the frame and the dashboard", () => signIn(page, username));
     for (const route of listRoutes()) await visit(page, route, step);
-    report("All pages", describe(all));
+    report(`All ${all.length} requests`, describe(all));
   } finally {
     await browser.close();
     stopCloudSyncScheduler();
@@ -84,10 +84,8 @@ async function visit(page: Page, route: string, step: Step): Promise<void> {
   await pressEachChoice();
 }
 
-interface Timed {
+interface Timed extends Stall {
   channel: string;
-  stallMs: number;
-  totalMs: number;
 }
 
 /** Answers the page's requests one after the other, so that each pause belongs to one request. */
@@ -131,7 +129,9 @@ class TimedRequests {
 }
 
 function describe(sent: readonly Timed[]): string {
-  const { channel, stallMs } = sent.reduce((longest, one) => (one.stallMs > longest.stallMs ? one : longest));
-  const slowestMs = Math.max(...sent.map(({ totalMs }) => totalMs));
-  return `pause ${stallMs.toFixed(0)} ms (${channel}); slowest of ${sent.length} replies ${slowestMs.toFixed(0)} ms`;
+  const longest = (time: keyof Stall) => {
+    const found = sent.reduce((most, one) => (one[time] > most[time] ? one : most));
+    return `${found[time].toFixed(0)} ms (${found.channel})`;
+  };
+  return `pause ${longest("stallMs")}, processor ${longest("stallCpuMs")}, reply ${longest("totalMs")}`;
 }
