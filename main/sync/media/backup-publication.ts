@@ -38,7 +38,7 @@ export const backupModule: OutgoingModule = {
   kinds: [],
   alsoWatched: [watchedBackups],
   canSendOwed: () => roomForChunks() > 0,
-  async send(round) {
+  async sendFiles(round) {
     const [marked] = round.idPages(watchedBackups);
     if (!marked) return;
     const backup = newestOwnBackup();

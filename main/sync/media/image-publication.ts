@@ -68,7 +68,7 @@ function imageModule(
     eventType,
     kinds: [],
     alsoWatched: [watched],
-    async send(round) {
+    async sendFiles(round) {
       for (const ids of round.idPages(watched)) await sendImages(eventType, read(ids, round), round);
     },
   };

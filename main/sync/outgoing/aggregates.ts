@@ -9,7 +9,7 @@ import { isInvalidOperation } from "./intentions.ts";
 import type { OutgoingModule, Round } from "./module.ts";
 import { owedIds, setOwed } from "./owed.ts";
 import { compareWithNotes, type LocalRecord, noteRecord, type RecordKind, readAndTidy } from "./record-kind.ts";
-import { inSlices, type Steps } from "./slices.ts";
+import type { Steps } from "./slices.ts";
 
 export type EventBuilder = (type: EnvelopedEventType, cloudStoreId: string, record: LocalRecord) => OutgoingEvent;
 
@@ -49,8 +49,8 @@ export function aggregateModule(
   return {
     eventType,
     kinds,
-    async send(round) {
-      for (const kind of kinds) await inSlices(sendKind(kind, round));
+    *sendRecords(round) {
+      for (const kind of kinds) yield* sendKind(kind, round);
     },
   };
 }

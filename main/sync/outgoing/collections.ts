@@ -15,7 +15,7 @@ import {
   readAndTidy,
   vanishedIds,
 } from "./record-kind.ts";
-import { atOnce, inSlices, type Steps } from "./slices.ts";
+import { atOnce, type Steps } from "./slices.ts";
 
 /** How the keys of a collection's events are made. */
 interface KeyForm {
@@ -39,7 +39,7 @@ export function collectionModule(
     kinds,
     keyForm,
     isCollection: true,
-    send: (round) => inSlices(sendCollection(collection, round)),
+    sendRecords: (round) => sendCollection(collection, round),
   };
   return collection;
 }

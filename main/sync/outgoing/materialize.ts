@@ -17,7 +17,7 @@ import {
   trustMarks,
   watchLocalChanges,
 } from "./marks.ts";
-import { type Round, watchedBy } from "./module.ts";
+import { type OutgoingModule, type Round, watchedBy } from "./module.ts";
 import { enabledModules } from "./modules.ts";
 import { readNote, writeNote } from "./notes.ts";
 import { isCollectionDue, owedIds, setCollectionState } from "./owed.ts";
@@ -54,11 +54,22 @@ export async function enqueueEnabledModuleSnapshots(options: MaterializationOpti
         const row = queueBuiltEvent({ actorUserId: options.actorUserId, ...event }, options);
         if (row) queued.push({ eventType: row.eventType, idempotencyKey: row.idempotencyKey });
       };
-      const isForced = options.force ?? false;
-      for (const module of enabledModules(settings)) await module.send({ ...store, isForced, idPages, queue });
+      await sendAll(enabledModules(settings), { ...store, isForced: options.force ?? false, idPages, queue });
     });
   }
   return queued;
+}
+
+/** The modules share their slices, so that the records of a sale reach the disk with one flush. */
+async function sendAll(modules: readonly OutgoingModule[], round: Round): Promise<void> {
+  function* sendRecords(): Steps {
+    for (const module of modules) {
+      if (module.sendRecords) yield* module.sendRecords(round);
+      yield;
+    }
+  }
+  await inSlices(sendRecords());
+  for (const module of modules) await module.sendFiles?.(round);
 }
 
 /** Whether materializing has work to do: a change, something owed or a full pass. */

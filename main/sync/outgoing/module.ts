@@ -2,6 +2,7 @@
 import type { EnvelopedEventType } from "../contract/event-types.ts";
 import type { OutgoingEvent } from "../queue/outbox.ts";
 import type { RecordKind, Watched } from "./record-kind.ts";
+import type { Steps } from "./slices.ts";
 
 /** One turn through the modules. */
 export interface Round {
@@ -25,8 +26,9 @@ export interface OutgoingModule {
   isCollection?: boolean;
   /** False while what the module owes has to wait. The scheduler then starts no run for it. */
   canSendOwed?(): boolean;
-  /** It must use `inSlices` for work of any length. */
-  send(round: Round): Promise<void>;
+  sendRecords?(round: Round): Steps;
+  /** Comes after the records of all modules, and outside a transaction. */
+  sendFiles?(round: Round): Promise<void>;
 }
 
 export const watchedBy = ({ kinds, alsoWatched = [] }: OutgoingModule): Watched[] => [...kinds, ...alsoWatched];
