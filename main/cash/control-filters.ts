@@ -13,17 +13,6 @@ export const controlFilters = {
   ...paging(24, 100),
 };
 
-/** One of these values, or "ALL". */
-export const choiceFilter = <const Values extends readonly [string, ...string[]]>(values: Values) =>
-  z.enum([...values, "ALL"]).default("ALL");
-
-/** `AND <test> <value>`, or nothing when the filter is left out. */
-export const andGiven = (test: Sql, value: string | number | Date | undefined): Sql =>
-  value === undefined ? sql`` : sql`AND ${test} ${value}`;
-
-export const andChosen = (column: Sql, choice: string): Sql =>
-  choice === "ALL" ? sql`` : sql`AND ${column} = ${choice}`;
-
 export const sessionsMatching = (search: string): Sql =>
   sql`(SELECT id FROM CashSession WHERE reference ${containing(search)})`;
 

@@ -2,7 +2,7 @@
 // index, so CROSS JOIN fixes the order of the tables and unary + keeps it off the indexes on status and method.
 
 import type { ReportPeriod } from "../../shared/reports/report-record.ts";
-import { type Sql, sql } from "../database/layer/index.ts";
+import { allOf, type Sql, sql } from "../database/layer/index.ts";
 
 export interface ReportScope {
   storeId: string;
@@ -38,15 +38,15 @@ export const isServiceOf = ({ storeId }: ReportScope): Sql => sql`p.storeId = ${
 /** A filter chooses whole sales, with all their lines and payments. Several filters must all hold. */
 function isSaleInScope({ storeId, period }: ReportScope): Sql {
   const { cashSessionId, cashierId, paymentMethod, productId, categoryId } = period;
-  const filters = [
+  return allOf(
+    sql`s.storeId = ${storeId}`,
     cashSessionId && sql`s.cashSessionId = ${cashSessionId}`,
     cashierId && sql`s.userId = ${cashierId}`,
     paymentMethod !== "ALL" &&
       sql`EXISTS (SELECT 1 FROM Payment WHERE saleId = s.id AND +method = ${paymentMethod} AND status = 'VALIDATED')`,
     productId && hasProduct(sql`p.id = ${productId}`),
     categoryId && hasProduct(sql`p.storeId = ${storeId} AND p.categoryId = ${categoryId}`),
-  ];
-  return filters.reduce<Sql>((all, filter) => (filter ? sql`${all} AND ${filter}` : all), sql`s.storeId = ${storeId}`);
+  );
 }
 
 /** Adds up one field of the groups that a query has returned. */

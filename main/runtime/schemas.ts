@@ -22,6 +22,8 @@ function describeIssue(issue: z.core.$ZodRawIssue): string {
 export const tokenSchema = z.string().min(20);
 export const authSchema = z.object({ token: tokenSchema });
 export const idSchema = z.string().min(1);
+/** An id that becomes null when it is omitted. */
+export const optionalIdSchema = z.string().trim().min(1).nullable().default(null);
 /** A time in UTC, ending in Z. */
 export const instantSchema = z.iso.datetime().transform((text) => new Date(text));
 
@@ -36,6 +38,10 @@ export const maxAmountCents = 10 ** 12;
 /** Whole cents, 0 or more. */
 export const moneySchema = z.int().min(0).max(maxAmountCents);
 export const quantitySchema = z.int().positive();
+
+/** A filter of a list: one of these values, or "ALL". */
+export const choiceFilter = <const Values extends readonly [string, ...string[]]>(values: Values) =>
+  z.enum([...values, "ALL"]).default("ALL");
 
 /** The fields that choose a page of a list, to be spread into its schema. */
 export const paging = (defaultPageSize: number, maxPageSize: number) => ({

@@ -1,6 +1,7 @@
 // The one event that a business transaction queues itself. It commits or rolls back with its sale.
 import { parseStoredModules } from "../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../database/client.ts";
+import { oldestFirst } from "../database/layer/index.ts";
 import { assertFound } from "../runtime/errors.ts";
 import { ensureLocalSettings } from "./connection/settings.ts";
 import { enqueueLocalEvent } from "./queue/outbox.ts";
@@ -24,9 +25,12 @@ export function enqueueSaleCreated(saleId: string): void {
 }
 
 function saleCreatedPayload(saleId: string) {
-  const asWritten = { orderBy: { createdAt: "asc", id: "asc" } } as const;
   const sale = assertFound(
-    getDatabaseClient().one("Sale", { id: saleId }, { with: { items: asWritten, payments: asWritten } }),
+    getDatabaseClient().one(
+      "Sale",
+      { id: saleId },
+      { with: { items: { orderBy: oldestFirst }, payments: { orderBy: oldestFirst } } },
+    ),
     "Vente introuvable.",
   );
   return {

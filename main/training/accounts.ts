@@ -5,7 +5,7 @@ import { reconcileRolePermissions } from "../access/roles/system-roles.ts";
 import { hashSecret } from "../access/secrets.ts";
 import { noPasswordFailures, noPinFailures } from "../access/session/lockout.ts";
 import { getDatabaseClient } from "../database/client.ts";
-import { is } from "../database/layer/index.ts";
+import { is, oldestFirst } from "../database/layer/index.ts";
 import { trainingLocal } from "./dataset.ts";
 
 type Account = keyof typeof trainingAccounts;
@@ -52,9 +52,8 @@ const fresh = { active: true, ...noPasswordFailures, ...noPinFailures, ...traini
 /** The trainer is the root user. */
 function ensureTrainer(secrets: TrainingSecrets["trainer"]): string {
   const db = getDatabaseClient();
-  const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
-  const root = db.get("User", { isRootSuperAdmin: true }, oldestFirst);
-  const roleId = db.get("Role", { isSuperAdminRole: true }, oldestFirst).id;
+  const root = db.get("User", { isRootSuperAdmin: true }, { orderBy: oldestFirst });
+  const roleId = db.get("Role", { isSuperAdminRole: true }, { orderBy: oldestFirst }).id;
   const { username } = trainingAccounts.trainer;
   // Trainees may have renamed the trainer and given the name to another user.
   for (const { id } of db.many("User", { username, id: is({ not: root.id }) })) {

@@ -3,7 +3,7 @@ import type { PaymentMethod } from "../../shared/settings/payment-methods.ts";
 import type { TrainingCriterion, TrainingCriterionCode, TrainingScenarioId } from "../../shared/training/scenarios.ts";
 import type { SessionContext } from "../access/session/session.ts";
 import { type Filter, getDatabaseClient } from "../database/client.ts";
-import { is } from "../database/layer/index.ts";
+import { is, newestFirst, oldestFirst } from "../database/layer/index.ts";
 import { historicalSaleReference, trainingProducts, vipCustomerId } from "./dataset.ts";
 
 interface Trainee extends Pick<SessionContext, "storeId" | "userId"> {
@@ -22,8 +22,6 @@ export function evaluateScenarioState(
   return Object.entries(results).map(([code, passed]) => ({ code, passed }));
 }
 
-const newestFirst = { createdAt: "desc", id: "desc" } as const;
-const oldestFirst = { createdAt: "asc", id: "asc" } as const;
 const maxCandidateSales = 20;
 
 /** The till can't take cards yet, so loyalty points may stand in for the card. */

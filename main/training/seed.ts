@@ -4,11 +4,10 @@ import { defaultQuickAmountsCents } from "../../shared/settings/settings.ts";
 import { defaultAutoHideSidebarRoutes } from "../../shared/settings/sidebar-routes.ts";
 import { writeAuditLog } from "../access/audit/audit.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
+import { oldestFirst } from "../database/layer/index.ts";
 import { isTrainingMode } from "../runtime/profile.ts";
 import { ensureTrainingAccounts, hashTrainingSecrets } from "./accounts.ts";
 import { createTrainingDataset, trainingLocal } from "./dataset.ts";
-
-const oldestFirst = { orderBy: { createdAt: "asc", id: "asc" } } as const;
 
 /** Seeds the training profile's database with a fictitious shop. Does nothing in production. */
 export async function ensureTrainingSeedData(): Promise<void> {
@@ -16,8 +15,8 @@ export async function ensureTrainingSeedData(): Promise<void> {
   const secrets = await hashTrainingSecrets();
   transaction(() => {
     const db = getDatabaseClient();
-    const storeId = (db.one("Store", { code: "MAIN" }) ?? db.get("Store", {}, oldestFirst)).id;
-    const registerId = db.get("Register", { storeId, active: true, deletedAt: null }, oldestFirst).id;
+    const storeId = (db.one("Store", { code: "MAIN" }) ?? db.get("Store", {}, { orderBy: oldestFirst })).id;
+    const registerId = db.get("Register", { storeId, active: true, deletedAt: null }, { orderBy: oldestFirst }).id;
     // This audit entry says that the dataset was created, whatever trainees have done to it since.
     const marker = { storeId, action: "training.seed.initialized" };
     const isNew = db.count("AuditLog", marker) === 0;

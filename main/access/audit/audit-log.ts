@@ -1,7 +1,7 @@
 // Reads the audit log of a store, with filters and paging. A text filter scans the whole log, so it runs in a worker.
 import { isRecord, readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { redactJsonText } from "./audit-redaction.ts";
 
 /** Filters as the page sends them. A null, absent or empty filter is ignored. */
@@ -42,7 +42,7 @@ export function findAuditLogPage(storeId: string, filters: AuditLogFilters, larg
   const asked = wholeNumber(filters.pageSize ?? filters.limit) ?? defaultPageSize;
   const pageSize = Math.min(Math.max(1, asked), largestPage);
   const matching = sql`AuditLog AS log LEFT JOIN User AS person ON person.id = log.userId
-    WHERE log.storeId = ${storeId} ${writeFilters(filters)}`;
+    WHERE ${writeConditions(storeId, filters)}`;
   const db = getDatabaseClient();
   const logs = db.query<AuditLogRow>(
     sql`SELECT log.id, log.action, log.entityType, log.entityId, log.userId, person.fullName AS userName,
@@ -54,18 +54,20 @@ export function findAuditLogPage(storeId: string, filters: AuditLogFilters, larg
 
 const wholeNumber = (value: unknown) => (Number.isFinite(value) ? Math.trunc(value as number) : undefined);
 
-function writeFilters(filters: AuditLogFilters): Sql {
+function writeConditions(storeId: string, filters: AuditLogFilters): Sql {
   const from = readTime(filters.from);
   const to = readTime(filters.to);
-  const given = (text: string, condition: (text: string) => Sql) => (text ? sql`AND (${condition(text)})` : sql``);
-  return sql`
-    ${from ? sql`AND log.createdAt >= ${from}` : sql``}
-    ${to ? sql`AND log.createdAt <= ${to}` : sql``}
-    ${given(readText(filters.userId), (id) => sql`log.userId = ${id}`)}
-    ${given(readText(filters.action).trim(), (part) => sql`log.action ${containing(part)}`)}
-    ${given(readText(filters.entityType).trim(), (part) => sql`log.entityType ${containing(part)}`)}
-    ${given(readText(filters.result).trim(), withResult)}
-    ${given(readText(filters.search).trim(), withText)}`;
+  const given = (text: string, condition: (text: string) => Sql) => text && sql`(${condition(text)})`;
+  return allOf(
+    sql`log.storeId = ${storeId}`,
+    from && sql`log.createdAt >= ${from}`,
+    to && sql`log.createdAt <= ${to}`,
+    given(readText(filters.userId), (id) => sql`log.userId = ${id}`),
+    given(readText(filters.action).trim(), (part) => sql`log.action ${containing(part)}`),
+    given(readText(filters.entityType).trim(), (part) => sql`log.entityType ${containing(part)}`),
+    given(readText(filters.result).trim(), withResult),
+    given(readText(filters.search).trim(), withText),
+  );
 }
 
 const withResult = (result: string) =>

@@ -3,6 +3,7 @@ import { csvCell } from "../../../shared/csv.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { pageCount } from "../../runtime/schemas.ts";
 import { requireAuth } from "../session/session.ts";
 import { writeAuditLog } from "./audit.ts";
 import type * as auditLog from "./audit-log.ts";
@@ -19,7 +20,7 @@ export async function listAuditLogDtos(token: string, filters: AuditLogFilters) 
   const { storeId } = requireAuth(token, "audit.read");
   const found = await readPage(storeId, filters, maxPageSize);
   const { total, page, pageSize } = found;
-  return { ...found, totalPages: Math.max(1, Math.ceil(total / pageSize)), hasMore: page * pageSize < total };
+  return { ...found, totalPages: pageCount(total, pageSize), hasMore: page * pageSize < total };
 }
 
 export async function exportAuditLogsCsv(token: string, filters: AuditLogFilters) {

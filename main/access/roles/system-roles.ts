@@ -1,7 +1,7 @@
 // Updates the stored permissions and the system roles to those of this version, at every start.
 import { allPermissionKeys, type PermissionKey, permissionCatalog } from "../../../shared/access/permission-catalog.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, oldestFirst } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { type SystemRoleName, systemRoleTemplates } from "./role-templates.ts";
 
@@ -42,8 +42,7 @@ function ensureSuperAdminRole() {
 /** Oldest first. */
 export function findSuperAdminRoles() {
   const named = { name: is({ in: [superAdmin, "Super Admin"] }) };
-  const orderBy = { createdAt: "asc", id: "asc" } as const;
-  return getDatabaseClient().many("Role", { or: [{ isSuperAdminRole: true }, named] }, { orderBy });
+  return getDatabaseClient().many("Role", { or: [{ isSuperAdminRole: true }, named] }, { orderBy: oldestFirst });
 }
 
 function ensureSystemRole(name: SystemRoleName, keys: readonly PermissionKey[]): void {

@@ -5,7 +5,7 @@ import type { Row } from "../../../schema/tables.ts";
 import { fullNameSchema, passwordSchema, pinSchema, usernameSchema } from "../../../shared/access/user-rules.ts";
 import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, oldestFirst } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { writeAuditLog } from "../audit/audit.ts";
 import { findUserByUsername } from "../identity.ts";
@@ -115,8 +115,11 @@ function resolveRootAccount(username: string) {
   const storeId = resolveOperationalStore().id;
   const isSuperAdmin = ({ isSuperAdminRole, name }: Row<"Role">) => isSuperAdminRole || name === "SUPER_ADMIN";
   const role = assertFound(findSuperAdminRoles().find(isSuperAdmin), "Rôle SUPER_ADMIN introuvable.");
-  const orderBy = { createdAt: "asc", id: "asc" } as const;
-  const root = getDatabaseClient().one("User", { storeId, isRootSuperAdmin: true, deletedAt: null }, { orderBy });
+  const root = getDatabaseClient().one(
+    "User",
+    { storeId, isRootSuperAdmin: true, deletedAt: null },
+    { orderBy: oldestFirst },
+  );
   const holder = findUserByUsername(username);
   if (holder && holder.id !== root?.id) {
     refuse("USERNAME_CONFLICT", "USERNAME_CONFLICT", "Ce nom utilisateur existe déjà.");

@@ -3,11 +3,11 @@ import type { Row } from "../../../schema/tables.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import type { SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, newestFirst } from "../../database/layer/index.ts";
 import type { CashDrawerHardwareResult } from "./drawer-hardware.ts";
 
 const cashDrawerEventInclude = { cashSession: true, openedBy: true, approvedBy: true } as const;
-const newestFirst = { with: cashDrawerEventInclude, orderBy: { createdAt: "desc", id: "desc" } } as const;
+const listed = { with: cashDrawerEventInclude, orderBy: newestFirst } as const;
 
 const readEvent = (id: string) => getDatabaseClient().get("CashDrawerEvent", { id }, { with: cashDrawerEventInclude });
 
@@ -30,11 +30,11 @@ const mapCashDrawerEvent = (event: ReturnType<typeof readEvent>) => ({
 
 export const loadDrawerEvents = (ids: readonly string[]): CashDrawerEventView[] =>
   getDatabaseClient()
-    .many("CashDrawerEvent", { id: is({ in: ids }) }, newestFirst)
+    .many("CashDrawerEvent", { id: is({ in: ids }) }, listed)
     .map(mapCashDrawerEvent);
 
 export const loadSessionDrawerEvents = (cashSessionId: string): CashDrawerEventView[] =>
-  getDatabaseClient().many("CashDrawerEvent", { cashSessionId }, newestFirst).map(mapCashDrawerEvent);
+  getDatabaseClient().many("CashDrawerEvent", { cashSessionId }, listed).map(mapCashDrawerEvent);
 
 export function findTriggeredDrawerEvent(triggerKey: string): CashDrawerEventView | null {
   const event = getDatabaseClient().one("CashDrawerEvent", { triggerKey }, { with: cashDrawerEventInclude });

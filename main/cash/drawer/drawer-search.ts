@@ -2,16 +2,9 @@
 import { z } from "zod";
 import { cashDrawerHardwareStatuses, cashDrawerReasons } from "../../../shared/cash/cash-drawer.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containing, type Sql, sql } from "../../database/layer/index.ts";
-import {
-  andChosen,
-  andGiven,
-  choiceFilter,
-  controlFilters,
-  findPageIds,
-  sessionsMatching,
-  usersMatching,
-} from "../control-filters.ts";
+import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { choiceFilter } from "../../runtime/schemas.ts";
+import { controlFilters, findPageIds, sessionsMatching, usersMatching } from "../control-filters.ts";
 
 export interface CashDrawerEventSummary {
   count: number;
@@ -35,16 +28,24 @@ export function findDrawerEventIds(storeId: string, filters: Filters) {
   return { ids: findPageIds(sql`CashDrawerEvent`, matching, filters), summary: summarizeDrawerEvents(matching) };
 }
 
-// Unary + stops SQLite from using the index on the reason, which is the same for nearly every row.
-const matchingEvents = (storeId: string, filters: Filters): Sql =>
-  sql`CashDrawerEvent WHERE storeId = ${storeId}
-    ${andGiven(sql`cashSessionId =`, filters.cashSessionId)} ${andGiven(sql`openedByUserId =`, filters.userId)}
-    ${andGiven(sql`createdAt >=`, filters.from)} ${andGiven(sql`createdAt <=`, filters.to)}
-    ${andChosen(sql`+reason`, filters.reason)} ${andChosen(sql`hardwareStatus`, filters.hardwareStatus)}
-    ${filters.search ? searchCondition(filters.search) : sql``}`;
+function matchingEvents(storeId: string, filters: Filters): Sql {
+  const { cashSessionId, userId, from, to, reason, hardwareStatus, search } = filters;
+  const conditions = allOf(
+    sql`storeId = ${storeId}`,
+    cashSessionId && sql`cashSessionId = ${cashSessionId}`,
+    userId && sql`openedByUserId = ${userId}`,
+    from && sql`createdAt >= ${from}`,
+    to && sql`createdAt <= ${to}`,
+    // Unary + stops SQLite from using the index on the reason, which is the same for nearly every row.
+    reason !== "ALL" && sql`+reason = ${reason}`,
+    hardwareStatus !== "ALL" && sql`hardwareStatus = ${hardwareStatus}`,
+    search && searchCondition(search),
+  );
+  return sql`CashDrawerEvent WHERE ${conditions}`;
+}
 
 const searchCondition = (search: string): Sql =>
-  sql`AND (reason ${containing(search)} OR note ${containing(search)} OR hardwareMessage ${containing(search)}
+  sql`(reason ${containing(search)} OR note ${containing(search)} OR hardwareMessage ${containing(search)}
     OR openedByUserId IN ${usersMatching(search)} OR cashSessionId IN ${sessionsMatching(search)})`;
 
 function summarizeDrawerEvents(matching: Sql): CashDrawerEventSummary {

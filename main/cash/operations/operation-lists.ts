@@ -4,16 +4,9 @@ import type { Row } from "../../../schema/tables.ts";
 import { cashOperationTypes } from "../../../shared/cash/cash-operations.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containing, type Sql, sql } from "../../database/layer/index.ts";
-import {
-  andChosen,
-  andGiven,
-  choiceFilter,
-  controlFilters,
-  findPageIds,
-  sessionsMatching,
-  usersMatching,
-} from "../control-filters.ts";
+import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { choiceFilter } from "../../runtime/schemas.ts";
+import { controlFilters, findPageIds, sessionsMatching, usersMatching } from "../control-filters.ts";
 import {
   type CashOperationsSummary,
   calculateCashSummary,
@@ -63,22 +56,31 @@ export function listCashOperations(token: string, input: z.input<typeof listCash
   return { items, total: summary.count, page: filters.page, pageSize: filters.pageSize, summary };
 }
 
-const impactConditions: Record<Filters["impact"], Sql> = {
-  ALL: sql``,
-  POSITIVE: sql`AND (o.type = 'DEPOSIT' OR (o.type = 'CORRECTION' AND o.direction = 'INCREASE'))`,
-  NEGATIVE: sql`AND (o.type IN ('WITHDRAWAL', 'EXPENSE') OR (o.type = 'CORRECTION' AND o.direction = 'DECREASE'))`,
+const impactConditions = {
+  POSITIVE: sql`(o.type = 'DEPOSIT' OR (o.type = 'CORRECTION' AND o.direction = 'INCREASE'))`,
+  NEGATIVE: sql`(o.type IN ('WITHDRAWAL', 'EXPENSE') OR (o.type = 'CORRECTION' AND o.direction = 'DECREASE'))`,
 };
 
-const matchingOperations = (storeId: string, filters: Filters): Sql =>
-  sql`CashOperation o CROSS JOIN CashSession s ON s.id = o.cashSessionId WHERE s.storeId = ${storeId}
-    ${andGiven(sql`o.cashSessionId =`, filters.cashSessionId)} ${andGiven(sql`o.createdByUserId =`, filters.userId)}
-    ${andGiven(sql`o.createdAt >=`, filters.from)} ${andGiven(sql`o.createdAt <=`, filters.to)}
-    ${andGiven(sql`o.amountCents >=`, filters.minAmountCents)} ${andGiven(sql`o.amountCents <=`, filters.maxAmountCents)}
-    ${andChosen(sql`o.type`, filters.type)} ${andChosen(sql`o.status`, filters.status)}
-    ${impactConditions[filters.impact]} ${filters.search ? searchCondition(filters.search) : sql``}`;
+function matchingOperations(storeId: string, filters: Filters): Sql {
+  const { cashSessionId, userId, from, to, minAmountCents, maxAmountCents, type, status, impact, search } = filters;
+  const conditions = allOf(
+    sql`s.storeId = ${storeId}`,
+    cashSessionId && sql`o.cashSessionId = ${cashSessionId}`,
+    userId && sql`o.createdByUserId = ${userId}`,
+    from && sql`o.createdAt >= ${from}`,
+    to && sql`o.createdAt <= ${to}`,
+    minAmountCents !== undefined && sql`o.amountCents >= ${minAmountCents}`,
+    maxAmountCents !== undefined && sql`o.amountCents <= ${maxAmountCents}`,
+    type !== "ALL" && sql`o.type = ${type}`,
+    status !== "ALL" && sql`o.status = ${status}`,
+    impact !== "ALL" && impactConditions[impact],
+    search && searchCondition(search),
+  );
+  return sql`CashOperation o CROSS JOIN CashSession s ON s.id = o.cashSessionId WHERE ${conditions}`;
+}
 
 const searchCondition = (search: string): Sql =>
-  sql`AND (o.reason ${containing(search)} OR o.note ${containing(search)}
+  sql`(o.reason ${containing(search)} OR o.note ${containing(search)}
     OR o.cashSessionId IN ${sessionsMatching(search)}
     OR o.createdByUserId IN ${usersMatching(search)} OR o.approvedByUserId IN ${usersMatching(search)})`;
 

@@ -1,10 +1,10 @@
 // A cash operation as screens and the audit log see it.
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, newestFirst } from "../../database/layer/index.ts";
 import { signedImpactCents } from "../sessions/cash-summary.ts";
 
 const cashOperationInclude = { cashSession: true, createdBy: true, approvedBy: true, cancelledBy: true } as const;
-const newestFirst = { with: cashOperationInclude, orderBy: { createdAt: "desc", id: "desc" } } as const;
+const listed = { with: cashOperationInclude, orderBy: newestFirst } as const;
 
 export const findCashOperation = (id: string) =>
   getDatabaseClient().one("CashOperation", { id }, { with: cashOperationInclude });
@@ -13,10 +13,10 @@ export const loadCashOperation = (id: string): StoredCashOperation =>
   getDatabaseClient().get("CashOperation", { id }, { with: cashOperationInclude });
 
 export const loadCashOperations = (ids: readonly string[]): StoredCashOperation[] =>
-  getDatabaseClient().many("CashOperation", { id: is({ in: ids }) }, newestFirst);
+  getDatabaseClient().many("CashOperation", { id: is({ in: ids }) }, listed);
 
 export const loadSessionOperations = (cashSessionId: string): StoredCashOperation[] =>
-  getDatabaseClient().many("CashOperation", { cashSessionId }, newestFirst);
+  getDatabaseClient().many("CashOperation", { cashSessionId }, listed);
 
 export type StoredCashOperation = NonNullable<ReturnType<typeof findCashOperation>>;
 export type CashOperationView = ReturnType<typeof mapCashOperation>;

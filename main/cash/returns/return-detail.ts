@@ -5,12 +5,12 @@ import type { TaxMode } from "../../../shared/pricing/taxes.ts";
 import { isPaymentMethod, type PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
 import { nextShareCents } from "./proration.ts";
 import { mapStoredTaxMode } from "./return-taxes.ts";
 import {
-  asWritten,
   byTaxCode,
   mapOriginalPayment,
   mapReturnCustomer,
@@ -90,16 +90,18 @@ export interface ReturnDetail extends ReturnSummary {
 }
 
 const detailInclude = {
-  sale: { with: { payments: asWritten } },
+  sale: { with: { payments: { orderBy: oldestFirst } } },
   customer: true,
   user: true,
   cashSession: true,
-  refunds: asWritten,
+  refunds: { orderBy: oldestFirst },
   taxLines: byTaxCode,
   items: {
-    ...asWritten,
+    orderBy: oldestFirst,
     with: {
-      saleItem: { with: { returnItems: { ...asWritten, where: { return: notCancelled }, with: { return: true } } } },
+      saleItem: {
+        with: { returnItems: { orderBy: oldestFirst, where: { return: notCancelled }, with: { return: true } } },
+      },
     },
   },
 } as const;

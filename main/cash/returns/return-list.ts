@@ -3,12 +3,11 @@ import { z } from "zod";
 import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { instantSchema, pageWindow, paging } from "../../runtime/schemas.ts";
+import { choiceFilter, instantSchema, pageWindow, paging } from "../../runtime/schemas.ts";
 import { mapReturnSummary, type ReturnSummary } from "./return-detail.ts";
 import * as returnSearch from "./return-search.ts";
-import { asWritten } from "./returnable-sale.ts";
 
 const searchInWorker = readInWorker<typeof returnSearch>(new URL("./return-search.ts", import.meta.url));
 
@@ -27,8 +26,8 @@ const filterSchema = z.object({
   query: z.string().trim().max(160).optional(),
   dateFrom: instantSchema.optional(),
   dateTo: instantSchema.optional(),
-  method: z.enum([...paymentMethodCodes, "ALL"]).default("ALL"),
-  status: z.enum(["ALL", "COMPLETED", "CANCELLED"]).default("ALL"),
+  method: choiceFilter(paymentMethodCodes),
+  status: choiceFilter(["COMPLETED", "CANCELLED"]),
   ...paging(14, 100),
 });
 export type ReturnFilters = z.input<typeof filterSchema>;
@@ -43,8 +42,13 @@ export async function listReturns(token: string, filters: ReturnFilters): Promis
 }
 
 function loadListItems(ids: readonly string[]): ReturnListItem[] {
-  const include = { sale: { with: { customer: true } }, user: true, items: true, refunds: asWritten } as const;
+  const include = {
+    sale: { with: { customer: true } },
+    user: true,
+    items: true,
+    refunds: { orderBy: oldestFirst },
+  } as const;
   return getDatabaseClient()
-    .many("SaleReturn", { id: is({ in: ids }) }, { with: include, ...returnSearch.newestFirst })
+    .many("SaleReturn", { id: is({ in: ids }) }, { with: include, orderBy: newestFirst })
     .map((stored) => ({ ...mapReturnSummary(stored), customerName: stored.sale.customer?.name ?? null }));
 }

@@ -2,7 +2,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything, ifGiven, is } from "../../database/layer/index.ts";
+import { anything, ifGiven, is, newestFirst } from "../../database/layer/index.ts";
 import { totalOfPages } from "../../runtime/schemas.ts";
 
 interface ReturnSearch {
@@ -12,8 +12,6 @@ interface ReturnSearch {
   method: PaymentMethod | "ALL";
   status: Row<"SaleReturn">["status"] | "ALL";
 }
-
-export const newestFirst = { orderBy: { createdAt: "desc", id: "desc" } } as const;
 
 /** The ids of one page, and the number of matches on all pages. */
 export function findReturnIds(storeId: string, search: ReturnSearch, window: { take: number; skip: number }) {
@@ -27,7 +25,7 @@ export function findReturnIds(storeId: string, search: ReturnSearch, window: { t
     refunds: method === "ALL" ? anything : { method },
     or: query ? mentioning(query) : anything,
   };
-  const ids = db.many("SaleReturn", where, { ...newestFirst, ...window }).map(({ id }) => id);
+  const ids = db.many("SaleReturn", where, { orderBy: newestFirst, ...window }).map(({ id }) => id);
   return { ids, total: totalOfPages(ids.length, window, () => db.count("SaleReturn", where)) };
 }
 

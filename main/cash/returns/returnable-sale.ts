@@ -3,7 +3,7 @@ import type { ItemKind, Row } from "../../../schema/tables.ts";
 import { sumCents } from "../../../shared/pricing/amounts.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, oldestFirst } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { alreadyReturned } from "./proration.ts";
 
@@ -52,18 +52,17 @@ export interface SaleForReturn {
   items: SaleItemForReturn[];
 }
 
-export const asWritten = { orderBy: { createdAt: "asc", id: "asc" } } as const;
-export const byTaxCode = { orderBy: { taxCodeSnapshot: "asc", ...asWritten.orderBy } } as const;
+export const byTaxCode = { orderBy: { taxCodeSnapshot: "asc", ...oldestFirst } } as const;
 export const notCancelled = { status: is({ not: "CANCELLED" as const }) };
 
 const saleInclude = {
   customer: true,
   user: true,
-  payments: asWritten,
+  payments: { orderBy: oldestFirst },
   taxLines: byTaxCode,
   returns: { where: notCancelled, with: { taxLines: true } },
   items: {
-    ...asWritten,
+    orderBy: oldestFirst,
     with: { product: true, taxLines: byTaxCode, returnItems: { where: { return: notCancelled } } },
   },
 } as const;

@@ -1,15 +1,12 @@
 // The register that this till sells on, and its open cash day: what sales, returns and cash operations attach to.
 import type { Row } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 
 /** The oldest register of the store that is in use. */
 export const findActiveRegister = (storeId: string): Row<"Register"> | null =>
-  getDatabaseClient().one(
-    "Register",
-    { storeId, active: true, deletedAt: null },
-    { orderBy: { createdAt: "asc", id: "asc" } },
-  );
+  getDatabaseClient().one("Register", { storeId, active: true, deletedAt: null }, { orderBy: oldestFirst });
 
 export const activeRegister = (storeId: string): Row<"Register"> =>
   assertFound(findActiveRegister(storeId), "Aucune caisse active configurée.");

@@ -2,6 +2,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 
 export type PurchaseStatus = Row<"PurchaseOrder">["status"];
@@ -39,15 +40,11 @@ export interface PurchaseDetail {
 
 const purchaseInclude = {
   supplier: true,
-  items: { orderBy: { createdAt: "asc", id: "asc" }, with: { product: true, variant: true } },
+  items: { orderBy: oldestFirst, with: { product: true, variant: true } },
 } as const;
 
 const newestPurchases = (storeId: string) =>
-  getDatabaseClient().many(
-    "PurchaseOrder",
-    { storeId },
-    { with: purchaseInclude, orderBy: { createdAt: "desc", id: "desc" }, take: 500 },
-  );
+  getDatabaseClient().many("PurchaseOrder", { storeId }, { with: purchaseInclude, orderBy: newestFirst, take: 500 });
 
 export type Purchase = ReturnType<typeof newestPurchases>[number];
 

@@ -5,7 +5,7 @@ import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { anything, is } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
-import { idSchema, pageWindow, paging, parseForm } from "../../runtime/schemas.ts";
+import { choiceFilter, idSchema, pageWindow, paging, parseForm } from "../../runtime/schemas.ts";
 
 export interface SupplierDetail {
   id: string;
@@ -34,7 +34,7 @@ export interface SupplierStats {
 
 const listSuppliersSchema = z.object({
   search: z.string().trim().max(120).optional(),
-  status: z.enum(["ALL", "ACTIVE", "INACTIVE"]).default("ALL"),
+  status: choiceFilter(["ACTIVE", "INACTIVE"]),
   ...paging(10, 100),
 });
 export type SupplierSearch = z.input<typeof listSuppliersSchema>;

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { idSchema, paging } from "../../runtime/schemas.ts";
+import { choiceFilter, idSchema, paging } from "../../runtime/schemas.ts";
 import type * as movementSearch from "./movement-search.ts";
 
 const searchInWorker = readInWorker<typeof movementSearch>(new URL("./movement-search.ts", import.meta.url));
@@ -11,7 +11,7 @@ const movementFilterSchema = z.object({
   productId: idSchema.optional(),
   /** Null: only movements without a variant. */
   variantId: z.string().nullish(),
-  type: z.enum(["IN", "OUT", "ADJUSTMENT", "RETURN", "ALL"]).default("ALL"),
+  type: choiceFilter(["IN", "OUT", "ADJUSTMENT", "RETURN"]),
   dateFrom: z.iso.datetime().optional(),
   dateTo: z.iso.datetime().optional(),
   createdById: idSchema.optional(),

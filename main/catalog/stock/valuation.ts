@@ -3,7 +3,7 @@ import { z } from "zod";
 import { forbidden } from "../../access/identity.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { paging } from "../../runtime/schemas.ts";
+import { choiceFilter, paging } from "../../runtime/schemas.ts";
 import { categoryIdSchema } from "../categories/categories.ts";
 import { canSeeCost } from "../products/product-queries.ts";
 import type * as report from "./valuation-report.ts";
@@ -15,7 +15,7 @@ const stockValuationSchema = z.object({
   categoryId: categoryIdSchema.nullish(),
   includeDescendants: z.boolean().default(true),
   includeZeroStock: z.boolean().default(false),
-  activity: z.enum(["ALL", "ACTIVE", "INACTIVE"]).default("ALL"),
+  activity: choiceFilter(["ACTIVE", "INACTIVE"]),
   sort: z
     .enum(["NAME_ASC", "STOCK_DESC", "PURCHASE_VALUE_DESC", "RETAIL_VALUE_DESC", "MARGIN_DESC"])
     .default("PURCHASE_VALUE_DESC"),

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { ifGiven } from "../../database/layer/index.ts";
+import { ifGiven, newestFirst } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { activationCodeListPermissions, requireAnyAuth } from "../permissions.ts";
@@ -59,7 +59,7 @@ function readCodeViews(storeId: string, id?: string) {
   const codes = db.many(
     "ActivationCode",
     { storeId, id: ifGiven(id) },
-    { orderBy: { createdAt: "desc", id: "desc" }, with: { device: true, role: true, user: true, createdBy: true } },
+    { orderBy: newestFirst, with: { device: true, role: true, user: true, createdBy: true } },
   );
   return codes.map((code) => ({
     id: code.id,

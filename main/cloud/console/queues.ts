@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { syncInboxStatuses, syncLogLevels, syncOutboxStatuses } from "../../../shared/cloud/queue-statuses.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { paging } from "../../runtime/schemas.ts";
+import { choiceFilter, paging } from "../../runtime/schemas.ts";
 import { requireCloudAccess } from "../../sync/connection/permissions.ts";
 import { dayRangeFields, isInOrder, periodOf } from "./day-range.ts";
 import type * as queuePages from "./queue-pages.ts";
@@ -10,11 +10,11 @@ import type * as queuePages from "./queue-pages.ts";
 const pages = readInWorker<typeof queuePages>(new URL("./queue-pages.ts", import.meta.url));
 
 const pageSchema = z.strictObject(paging(25, 100));
-const outboxListSchema = pageSchema.extend({ status: z.enum([...syncOutboxStatuses, "ALL"]).default("ALL") });
-const inboxListSchema = pageSchema.extend({ status: z.enum([...syncInboxStatuses, "ALL"]).default("ALL") });
+const outboxListSchema = pageSchema.extend({ status: choiceFilter(syncOutboxStatuses) });
+const inboxListSchema = pageSchema.extend({ status: choiceFilter(syncInboxStatuses) });
 const logListSchema = pageSchema
   .extend({
-    level: z.enum([...syncLogLevels, "ALL"]).default("ALL"),
+    level: choiceFilter(syncLogLevels),
     search: z.string().trim().max(200).default(""),
     ...dayRangeFields,
   })

@@ -19,3 +19,7 @@ export function newId(): string {
   const count = counter.toString(16).padStart(3, "0");
   return `${time.slice(0, 8)}-${time.slice(8)}-7${count}-${randomUUID().slice(19)}`;
 }
+
+// Ids grow with time, so they order the rows that were written in the same millisecond.
+export const oldestFirst = { createdAt: "asc", id: "asc" } as const;
+export const newestFirst = { createdAt: "desc", id: "desc" } as const;

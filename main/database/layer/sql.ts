@@ -43,5 +43,9 @@ export function among(values: readonly unknown[]): Sql {
   return new Sql(`IN (SELECT value FROM json_each(${parameter}))`, [`[${items}]`]);
 }
 
+/** Joins conditions with AND and leaves out those of unset filters. A condition with OR needs its own parentheses. */
+export const allOf = (first: Sql, ...others: (Sql | false | "" | null | undefined)[]): Sql =>
+  others.reduce<Sql>((all, condition) => (condition ? sql`${all} AND ${condition}` : all), first);
+
 const like = (pattern: string) => new Sql(`LIKE ${parameter} ESCAPE '\\'`, [pattern]);
 const escaped = (part: string) => part.replace(/[\\%_]/g, "\\$&");

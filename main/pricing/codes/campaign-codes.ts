@@ -4,6 +4,7 @@ import type { Row } from "../../../schema/tables.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { oldestFirst } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
 import { hashPromotionCode } from "./code-lookup.ts";
@@ -40,11 +41,7 @@ export interface RevealedPromotionCode {
 
 /** In the order in which they were generated: two codes can share a mask, and only their place tells them apart. */
 export const findBatchCodes = (storeId: string, batchId: string): Row<"PromotionCode">[] =>
-  getDatabaseClient().many(
-    "PromotionCode",
-    { batchId, promotion: { storeId } },
-    { orderBy: { createdAt: "asc", id: "asc" } },
-  );
+  getDatabaseClient().many("PromotionCode", { batchId, promotion: { storeId } }, { orderBy: oldestFirst });
 
 export function listBatchCodes(token: string, batchId: string): PromotionCodeListItem[] {
   const { storeId } = requireAuth(token, "promotions.read");

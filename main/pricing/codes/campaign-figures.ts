@@ -2,7 +2,7 @@
 
 import type { Row } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
+import { newestFirst, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { getPromotionStats, isUsedCode, type PromotionStats } from "../promotions/promotion-stats.ts";
 
@@ -28,7 +28,7 @@ export function readBatchList(storeId: string): PromotionCodeBatchList {
   const batches = getDatabaseClient().many(
     "PromotionCodeBatch",
     { promotion: { storeId } },
-    { with: { promotion: true }, orderBy: { createdAt: "desc", id: "desc" } },
+    { with: { promotion: true }, orderBy: newestFirst },
   );
   return { items: batches.map(mapBatchToDto), stats: getPromotionStats(storeId) };
 }

@@ -30,9 +30,9 @@ const maxQuantity = 10_000;
 const generateBatchSchema = z.object({
   promotionId: idSchema,
   name: requiredText("Nom"),
-  description: optionalText().transform((text) => text ?? null),
+  description: optionalText().default(null),
   quantity: z.int().positive(),
-  prefix: optionalText(24).transform((text) => text ?? null),
+  prefix: optionalText(24).default(null),
   startsAt: instantSchema.nullable().default(null),
   expiresAt: instantSchema,
   usagePolicy: z.enum(["SINGLE_USE", "LIMITED_USE"]).default("SINGLE_USE"),

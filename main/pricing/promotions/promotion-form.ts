@@ -4,14 +4,20 @@ import { wholeBps } from "../../../shared/pricing/amounts.ts";
 import type { PromotionScope, PromotionTargetRecord } from "../../../shared/pricing/promotion.ts";
 import { assertSupportedStackPolicy } from "../../../shared/pricing/promotion-rules.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { instantSchema, maxAmountCents, moneySchema, optionalText, requiredText } from "../../runtime/schemas.ts";
+import {
+  instantSchema,
+  maxAmountCents,
+  moneySchema,
+  optionalIdSchema,
+  optionalText,
+  requiredText,
+} from "../../runtime/schemas.ts";
 
-const targetIdSchema = z.string().trim().min(1).nullable().default(null);
 const countSchema = z.int().positive().nullable().default(null);
 
 const promotionSchema = z.object({
   name: requiredText("Nom"),
-  description: optionalText().transform((text) => text ?? null),
+  description: optionalText().default(null),
   type: z
     .enum(["PERCENTAGE", "FIXED_AMOUNT", "SPECIAL_PRICE", "BUY_X_GET_Y", "CATEGORY_DISCOUNT", "QUANTITY_DISCOUNT"])
     .optional(),
@@ -29,7 +35,7 @@ const promotionSchema = z.object({
   stackPolicy: z.enum(["EXCLUSIVE", "STACKABLE", "BEST_PRICE"]).default("BEST_PRICE"),
   requiresManager: z.boolean().default(false),
   targets: z
-    .array(z.object({ productId: targetIdSchema, variantId: targetIdSchema, categoryId: targetIdSchema }))
+    .array(z.object({ productId: optionalIdSchema, variantId: optionalIdSchema, categoryId: optionalIdSchema }))
     .default([]),
   percentageBps: z.int().min(0).max(100_000).nullable().default(null),
   amountCents: moneySchema.nullable().default(null),

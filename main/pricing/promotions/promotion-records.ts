@@ -6,8 +6,9 @@ import type {
   PromotionTargetRecord,
 } from "../../../shared/pricing/promotion.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { newestFirst, oldestFirst } from "../../database/layer/index.ts";
 
-export const promotionInclude = { targets: { orderBy: { createdAt: "asc", id: "asc" } } } as const;
+export const promotionInclude = { targets: { orderBy: oldestFirst } } as const;
 
 export interface StoredPromotion extends Row<"Promotion"> {
   targets: Row<"PromotionTarget">[];
@@ -20,7 +21,7 @@ export interface StoredPromotionCode extends Row<"PromotionCode"> {
 }
 
 export const pricableIn = (storeId: string) => ({ storeId, active: true, status: "ACTIVE" }) as const;
-export const mostUrgentFirst = { priority: "asc", createdAt: "asc", id: "asc" } as const;
+export const mostUrgentFirst = { priority: "asc", ...oldestFirst } as const;
 
 /** Lists the promotions that may apply to a ticket, highest priority first. */
 export const listPricablePromotions = (storeId: string): StoredPromotion[] =>
@@ -30,7 +31,7 @@ export const listPromotionsByStore = (storeId: string): StoredPromotion[] =>
   getDatabaseClient().many(
     "Promotion",
     { storeId },
-    { with: promotionInclude, orderBy: { status: "asc", priority: "asc", createdAt: "desc", id: "desc" } },
+    { with: promotionInclude, orderBy: { status: "asc", priority: "asc", ...newestFirst } },
   );
 
 type PromotionWithTargets = Row<"Promotion"> & { targets: readonly PromotionTargetRecord[] };

@@ -4,14 +4,12 @@ import type { PricingLine } from "../../../shared/pricing/promotion.ts";
 import { assertServicePrice } from "../../../shared/pricing/service-price.ts";
 import { findProductsByIds, type Product, type ProductVariant } from "../../catalog/products/products.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
-import { idSchema, moneySchema, quantitySchema } from "../../runtime/schemas.ts";
+import { idSchema, moneySchema, optionalIdSchema, quantitySchema } from "../../runtime/schemas.ts";
 import { ticketLineKey } from "./ticket-pricing.ts";
-
-const optionalId = z.string().trim().min(1).nullable().default(null);
 
 const itemSchema = z.object({
   productId: idSchema,
-  variantId: optionalId,
+  variantId: optionalIdSchema,
   quantity: quantitySchema,
   /** Absent for the catalog price. */
   unitPriceCents: moneySchema.optional(),
@@ -22,7 +20,7 @@ type Item = z.output<typeof itemSchema>;
 
 export const ticketSchema = z.object({
   /** Only compared with the customer that a code is reserved for. */
-  customerId: optionalId,
+  customerId: optionalIdSchema,
   globalDiscountCents: moneySchema.default(0),
   items: z.array(itemSchema).min(1),
 });

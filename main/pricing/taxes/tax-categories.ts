@@ -6,11 +6,12 @@ import { forbidden } from "../../access/identity.ts";
 import { can, requireAuth } from "../../access/session/session.ts";
 import { findSettingsByStore } from "../../access/settings/stored-settings.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { oldestFirst } from "../../database/layer/index.ts";
 import { mapTaxRate, type TaxRateDto } from "./tax-rates.ts";
 
 /** Loads the rates in the order they were added. */
 export const taxCategoryInclude = {
-  rateLinks: { with: { taxRate: true }, orderBy: { createdAt: "asc", id: "asc" } },
+  rateLinks: { with: { taxRate: true }, orderBy: oldestFirst },
 } as const;
 
 export interface StoredTaxCategory extends Row<"TaxCategory"> {

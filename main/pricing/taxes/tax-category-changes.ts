@@ -12,7 +12,7 @@ import { taxCodeSchema } from "./tax-rates.ts";
 const taxCategorySchema = z.object({
   name: requiredText("Nom", 120),
   code: taxCodeSchema,
-  description: optionalText(300).transform((text) => text ?? null),
+  description: optionalText(300).default(null),
   active: z.boolean().optional(),
 });
 export type TaxCategoryInput = z.input<typeof taxCategorySchema>;

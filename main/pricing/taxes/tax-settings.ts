@@ -5,6 +5,7 @@ import { writeAuditLog } from "../../access/audit/audit.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
+import { optionalIdSchema } from "../../runtime/schemas.ts";
 
 export interface TaxSettingsDto {
   enabled: boolean;
@@ -19,7 +20,7 @@ const taxSettingsSchema = z.object({
   mode: z.enum(["ADDED", "INCLUDED"]),
   showTaxOnReceipt: z.boolean(),
   /** Leaving it out clears the default. */
-  defaultTaxCategoryId: z.string().trim().min(1).nullable().default(null),
+  defaultTaxCategoryId: optionalIdSchema,
 });
 export type TaxSettingsInput = z.input<typeof taxSettingsSchema>;
 

@@ -4,7 +4,7 @@ import type { Row } from "../../../schema/tables.ts";
 import { sumCents } from "../../../shared/pricing/amounts.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
+import { newestFirst, oldestFirst, sql } from "../../database/layer/index.ts";
 import { idSchema } from "../../runtime/schemas.ts";
 import {
   type Customer,
@@ -68,7 +68,7 @@ export function getCustomerHistory(token: string, request: z.input<typeof histor
   return { customerId, summary, ...sections };
 }
 
-const newest = (limit: number) => ({ orderBy: { createdAt: "desc", id: "desc" }, take: limit }) as const;
+const newest = (limit: number) => ({ orderBy: newestFirst, take: limit }) as const;
 
 const historySection = <Item>(items: Item[], total: number, limit: number): HistorySection<Item> => ({
   items,
@@ -99,7 +99,7 @@ function readSales({ id, storeId }: Customer, limit: number) {
   const where = { customerId: id, storeId };
   const sales = db.many("Sale", where, {
     ...newest(limit),
-    with: { user: true, returns: true, payments: { orderBy: { createdAt: "asc", id: "asc" } } },
+    with: { user: true, returns: true, payments: { orderBy: oldestFirst } },
   });
   const items = sales.map((sale) => ({
     id: sale.id,

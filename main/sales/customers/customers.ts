@@ -4,7 +4,7 @@ import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, anything, is, sql } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
-import { idSchema, pageWindow, paging } from "../../runtime/schemas.ts";
+import { choiceFilter, idSchema, pageWindow, paging } from "../../runtime/schemas.ts";
 import {
   activeCustomerSaleStatuses,
   type CustomerAccounts,
@@ -47,7 +47,7 @@ const querySchema = z.string().trim().max(120);
 
 const listSchema = z.object({
   query: querySchema.default(""),
-  status: z.enum(["ALL", "ACTIVE", "INACTIVE"]).default("ALL"),
+  status: choiceFilter(["ACTIVE", "INACTIVE"]),
   ...paging(10, 100),
 });
 export type CustomerFilters = z.input<typeof listSchema>;

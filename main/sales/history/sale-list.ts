@@ -4,7 +4,7 @@ import { returnFilterValues, type SaleListItem, saleStatusValues } from "../../.
 import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { idSchema, instantSchema } from "../../runtime/schemas.ts";
+import { choiceFilter, idSchema, instantSchema } from "../../runtime/schemas.ts";
 import * as saleSearch from "./sale-search.ts";
 
 const searchInWorker = readInWorker<typeof saleSearch>(new URL("./sale-search.ts", import.meta.url));
@@ -17,12 +17,12 @@ const saleListFilterSchema = z.object({
   /** Stands in for a missing `pageSize`. */
   limit: z.int().min(1).max(500).optional(),
   query: z.string().trim().max(180).optional(),
-  status: z.enum([...saleStatusValues, "ALL"]).default("ALL"),
+  status: choiceFilter(saleStatusValues),
   from: instantSchema.optional(),
   to: instantSchema.optional(),
   cashSessionId: idSchema.optional(),
   cashierId: idSchema.optional(),
-  paymentMethod: z.enum([...paymentMethodCodes, "ALL"]).default("ALL"),
+  paymentMethod: choiceFilter(paymentMethodCodes),
   returnFilter: z.enum(returnFilterValues).default("ALL"),
   creditOnly: z.boolean().optional(),
 });

@@ -13,12 +13,10 @@ import type {
 } from "../../../shared/sales/sale-detail.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
 import { mapSalePromotionSnapshots } from "./sale-promotions.ts";
-
-const asWritten = { createdAt: "asc", id: "asc" } as const;
 
 const saleListInclude = {
   user: true,
@@ -26,14 +24,14 @@ const saleListInclude = {
   cashSession: true,
   customer: true,
   returns: true,
-  payments: { with: { cashier: true }, orderBy: asWritten },
+  payments: { with: { cashier: true }, orderBy: oldestFirst },
 } as const;
 
 const saleDetailInclude = {
   ...saleListInclude,
-  items: { with: { returnItems: { with: { return: true } } }, orderBy: asWritten },
-  taxLines: { orderBy: { taxCodeSnapshot: "asc", ...asWritten } },
-  promotionSnapshots: { orderBy: asWritten },
+  items: { with: { returnItems: { with: { return: true } } }, orderBy: oldestFirst },
+  taxLines: { orderBy: { taxCodeSnapshot: "asc", ...oldestFirst } },
+  promotionSnapshots: { orderBy: oldestFirst },
 } as const;
 
 const findSale = (where: { storeId: string } & ({ id: string } | { clientRequestId: string })) =>
@@ -41,11 +39,7 @@ const findSale = (where: { storeId: string } & ({ id: string } | { clientRequest
 
 /** Newest first. */
 export const loadListedSales = (ids: readonly string[]) =>
-  getDatabaseClient().many(
-    "Sale",
-    { id: is({ in: ids }) },
-    { with: saleListInclude, orderBy: { createdAt: "desc", id: "desc" } },
-  );
+  getDatabaseClient().many("Sale", { id: is({ in: ids }) }, { with: saleListInclude, orderBy: newestFirst });
 
 export type StoredSale = NonNullable<ReturnType<typeof findSale>>;
 type ListedSale = ReturnType<typeof loadListedSales>[number];

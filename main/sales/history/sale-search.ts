@@ -2,7 +2,7 @@
 import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sales/sale-detail.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, among, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, totalOfPages } from "../../runtime/schemas.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
 
@@ -57,7 +57,7 @@ function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
   const scope = cashSessionId
     ? sql`cashSessionId = ${cashSessionId} AND +storeId = ${storeId}`
     : sql`${few ? sql`+storeId` : sql`storeId`} = ${storeId}`;
-  return conditions.reduce<Sql>((all, condition) => (condition ? sql`${all} AND ${condition}` : all), scope);
+  return allOf(scope, ...conditions);
 }
 
 /** A filter on partial or total returns is a status, and takes the place of the one that was asked for. */

@@ -2,7 +2,7 @@
 // every waiting outbox row must be out of a push's hands, and the newest of each chunk must equal the local tables.
 import { readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, oldestFirst } from "../../database/layer/index.ts";
 import { type Conflict, provenVersionConflict } from "../conflicts/version-conflict.ts";
 import { sha256 } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
@@ -70,7 +70,7 @@ function waitingRowsByChunk(cloudStoreId: string): Map<string, OutboxRow[]> {
       aggregateId: is({ startsWith: `${cloudStoreId}:` }),
       status: is({ in: waitingStatuses }),
     },
-    { orderBy: { createdAt: "asc", id: "asc" } },
+    { orderBy: oldestFirst },
   );
   return Map.groupBy(rows, ({ aggregateId }) => String(aggregateId));
 }

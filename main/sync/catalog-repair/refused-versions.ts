@@ -3,7 +3,7 @@
 // newer version, the refused one is marked as applied without being applied.
 import { productKindImmutableMessage } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, oldestFirst } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { plainDigest, sha256, stablePayloadHash } from "../contract/digests.ts";
 import { isChunkOf } from "../contract/envelope.ts";
@@ -62,7 +62,7 @@ const refusedRows = (sourceStoreId: string): InboxRow[] =>
     .many(
       "SyncInbox",
       { status: "QUARANTINED", lastError: is({ startsWith: productKindImmutableMessage }) },
-      { orderBy: { createdAt: "asc", id: "asc" } },
+      { orderBy: oldestFirst },
     )
     .filter(
       (row) =>

@@ -1,7 +1,7 @@
 // An event names a record by its cloud id: the id that the sender has for it. `CloudEntityMap` translates these ids.
 // Several cloud ids can stand for one local row. A "self row" says that a row travels under its own id.
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, oldestFirst } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 
 export const mappingInvalid = (message: string) => new AppError("SYNC_ENTITY_MAPPING_INVALID", message);
@@ -39,8 +39,7 @@ export function addSelfRows(entityType: string, localIds: readonly string[]): vo
 
 /** The id under which a local row is known in the cloud. Its earliest translation decides. */
 export function cloudEntityId(entityType: string, localId: string): string {
-  const orderBy = { createdAt: "asc", id: "asc" } as const;
-  const earliest = getDatabaseClient().one("CloudEntityMap", { entityType, localId }, { orderBy });
+  const earliest = getDatabaseClient().one("CloudEntityMap", { entityType, localId }, { orderBy: oldestFirst });
   if (earliest) return earliest.cloudId;
   if (addMapping(entityType, localId, localId)) return localId;
   throw mappingInvalid(`L’identifiant Cloud ${entityType}/${localId} appartient déjà à une autre entité locale.`);

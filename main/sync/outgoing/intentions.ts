@@ -3,7 +3,7 @@
 // intention, whose key is made from the confirmed cloud version and the payload.
 import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, newestFirst } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { overlayUsersRbacPublication } from "../access/overlay.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
@@ -181,7 +181,7 @@ export const newestWaitingRow = (event: LocalSyncEvent): OutboxRow | null =>
   getDatabaseClient().one(
     "SyncOutbox",
     { ...rowsLike(event), status: is({ in: waitingStatuses }) },
-    { orderBy: { createdAt: "desc", id: "desc" } },
+    { orderBy: newestFirst },
   );
 
 const subjectOf = (event: LocalSyncEvent): EventSubject => ({
