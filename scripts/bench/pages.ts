@@ -22,11 +22,11 @@ export async function measure(report: Report): Promise<void> {
   const desktop = new FakeDesktop();
   setDesktop(desktop);
   registerIpcHandlers();
-  // As at every start. It leaves the connection with its cache allocated, which a first request would otherwise pay for.
-  listReferencedImagePaths();
   const { username } = giveRootCredentials();
   const requests = new TimedRequests();
   const browser = await openBrowser();
+  // As at every start, once the browser runs. It allocates the connection's cache, which no request then pays for.
+  listReferencedImagePaths();
   try {
     const page = await openInterface(browser, desktop, undefined, { answer: requests.answer });
     const all: Timed[] = [];
