@@ -1,5 +1,5 @@
 import { useCurrency } from "./contexts/runtime-settings.tsx";
-import { money } from "./format.ts";
+import { money, plusSign } from "./format.ts";
 import { Money } from "./kit/index.ts";
 
 // Amounts of sales, returns and credit lead to one that somebody must match, so none of them hides its cents.
@@ -26,5 +26,3 @@ export function SignedAmount({ cents }: { cents: number }) {
 
 export const signedMoney = (cents: number, currency: string): string =>
   plusSign(cents) + money(cents, currency, { exact: true });
-
-export const plusSign = (value: number): string => (value > 0 ? "+" : "");

@@ -47,6 +47,6 @@ export function safeErrorDetails(error: unknown): { message: string; stack?: str
 }
 
 /** Without its query, which may name people and codes. */
-export function currentRoute(): string {
+function currentRoute(): string {
   return location.hash.split("?", 1)[0]?.slice(0, 300) ?? "";
 }

@@ -86,6 +86,9 @@ export function errorMessage(error: unknown, languageOverride?: string): string 
   return isUnreadable ? translate(language, "common.messages.unknownError") : text;
 }
 
+/** For an error line, which shows nothing while nothing has failed. */
+export const errorMessageIfAny = (error: unknown): string | null => (error ? errorMessage(error) : null);
+
 function codedMessage(code: string, message: string, text: string, language: Language): string {
   if (code === "USER_VALIDATION_ERROR") return userIssuesText(text, language);
   if (isPrinterErrorCode(code))

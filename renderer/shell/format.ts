@@ -65,6 +65,14 @@ export function percentFromBps(bps: number): string {
   return `${formatNumber(bps / 100, { minimumFractionDigits: 2, maximumFractionDigits: 2 })} %`;
 }
 
+/** "TVA (18,00 %)" */
+export const taxLineLabel = ({ taxName, rateBps }: { taxName: string; rateBps: number }): string =>
+  `${taxName} (${percentFromBps(rateBps)})`;
+
+export const plusSign = (value: number): string => (value > 0 ? "+" : "");
+
+export const signedQuantity = (quantity: number): string => plusSign(quantity) + quantity;
+
 /** What a form reads as 0 when it can't be read; forms that refuse bad amounts check the text first. */
 export function centsFromDecimal(text: string): number {
   const value = Number(text.replace(",", "."));
@@ -78,8 +86,9 @@ export function readCents(text: string): number | null {
   return Number.isSafeInteger(cents) ? cents : null;
 }
 
-export function dateTime(value: string | Date): string {
-  return formatDate(new Date(value), { dateStyle: "medium", timeStyle: "short" });
+/** A dash for what has not happened. */
+export function dateTime(value: string | Date | null | undefined): string {
+  return value ? formatDate(new Date(value), { dateStyle: "medium", timeStyle: "short" }) : "-";
 }
 
 /** A day such as "2026-03-01", read as a day of this place and not of Greenwich. */
@@ -104,7 +113,7 @@ export function userInitials(name: string): string {
   return [first, second].map((part) => [...part][0]?.toUpperCase() ?? "").join("");
 }
 
-export const catalogImageProtocolUrl = "orvela-pos-image://local/";
+const catalogImageProtocolUrl = "orvela-pos-image://local/";
 
 export function localImageSrc(imagePath: string | null | undefined): string | null {
   const path = imagePath?.trim();

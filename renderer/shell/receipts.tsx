@@ -1,10 +1,8 @@
 // Printing and previewing the receipts of past sales and returns.
 import { Eye } from "lucide-react";
 import { useState } from "react";
-import { storedKey } from "../../shared/translations/index.ts";
-import { useI18n } from "./contexts/i18n.tsx";
 import { useRuntimeMode } from "./contexts/runtime-mode.tsx";
-import { useToast } from "./contexts/toast.tsx";
+import { usePrintToast } from "./contexts/toast.tsx";
 import { useAction } from "./hooks/use-action.ts";
 import type { Failure } from "./hooks/use-failure.ts";
 import { Button, type ButtonProps } from "./kit/index.ts";
@@ -13,8 +11,7 @@ export type ReceiptPrinting = ReturnType<typeof useReceiptPrinting>;
 
 /** A page prints one receipt at a time. Without `failure`, the reason of a failed print is a toast. */
 export function useReceiptPrinting(failure?: Failure) {
-  const { t } = useI18n();
-  const notify = useToast();
+  const notifyPrinted = usePrintToast();
   const { isBusy, run } = useAction(failure);
   const [printingId, setPrintingId] = useState<string | null>(null);
 
@@ -25,9 +22,7 @@ export function useReceiptPrinting(failure?: Failure) {
     onClick: () =>
       run(async () => {
         setPrintingId(id);
-        const { warningCode } = await print();
-        if (warningCode) notify(t(storedKey("errors", warningCode)), "neutral");
-        else notify(done, "good");
+        notifyPrinted(await print(), done);
       }),
   });
 }

@@ -10,7 +10,7 @@ import { isRecord, readJson } from "../../shared/settings/fields.ts";
 import { type LabelKey, type Language, translate } from "../../shared/translations/index.ts";
 import { activeLanguage } from "./language.ts";
 
-export const userValidationFieldLabels: Readonly<Record<UserFormField, LabelKey>> = {
+const userValidationFieldLabels: Readonly<Record<UserFormField, LabelKey>> = {
   fullName: "users.user.fullName",
   username: "users.user.username",
   email: "users.user.email",
@@ -45,7 +45,7 @@ const fieldsOfReason: Readonly<Record<string, readonly string[]>> = {
   invalidValue: userFormFields,
 };
 
-export function isSafeIssue(value: unknown): value is UserIssue {
+function isSafeIssue(value: unknown): value is UserIssue {
   if (!isRecord(value) || Object.keys(value).some((key) => !["field", "reason", "limit"].includes(key))) return false;
   const field = userFormFields.find((known) => known === value.field);
   const reason = userIssueReasons.find((known) => known === value.reason);

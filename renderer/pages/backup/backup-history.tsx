@@ -9,7 +9,7 @@ import {
   DataTable,
   EmptyState,
   Reference,
-  type ToneName,
+  type Tone,
 } from "../../shell/kit/index.ts";
 import { type Backup, backupLocationLabel, localizedRecordMessage } from "./backup-texts.ts";
 
@@ -20,11 +20,11 @@ interface BackupHistoryProps {
   onRestore: (backup: Backup) => void;
 }
 
-const integrityTones: Record<Backup["integrityStatus"], ToneName> = { OK: "good", FAILED: "bad", UNKNOWN: "warn" };
+const integrityTones: Record<Backup["integrityStatus"], Tone> = { OK: "success", FAILED: "danger", UNKNOWN: "warning" };
 
-function statusTone({ status, integrityStatus }: Backup): ToneName {
-  if (status === "FAILED" || integrityStatus === "FAILED") return "bad";
-  return status === "RESTORED" || integrityStatus === "UNKNOWN" ? "warn" : "good";
+function statusTone({ status, integrityStatus }: Backup): Tone {
+  if (status === "FAILED" || integrityStatus === "FAILED") return "danger";
+  return status === "RESTORED" || integrityStatus === "UNKNOWN" ? "warning" : "success";
 }
 
 export function BackupHistory({ backups, isLoading, mayRestore, onRestore }: BackupHistoryProps) {

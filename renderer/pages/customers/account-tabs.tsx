@@ -1,9 +1,9 @@
 // The two accounts of a customer, credit and loyalty, with their movements.
 import { readText, storedKey, type Translate } from "../../../shared/translations/index.ts";
-import { plusSign, SignedAmount } from "../../shell/amount.tsx";
+import { SignedAmount } from "../../shell/amount.tsx";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { dateTime, formatNumber } from "../../shell/format.ts";
+import { dateTime, formatNumber, plusSign } from "../../shell/format.ts";
 import { Badge, Button, classNames, EmptyState, Fact, Facts, Section } from "../../shell/kit/index.ts";
 import { MoneyOrMasked, NumberOrMasked } from "./customer-marks.tsx";
 import styles from "./customers.module.css";

@@ -67,7 +67,7 @@ function CustomerLines({ customer }: { customer: CustomerRecord }) {
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand inside a button */}
       <small className="wrap" role="group" aria-label={t("customers.list.summaryAria")}>
         <span>
-          {t("customers.list.activity")} {lastActivityAt ? dateTime(lastActivityAt) : "-"}
+          {t("customers.list.activity")} {dateTime(lastActivityAt)}
         </span>
         <span>
           {t("customers.list.credit")}{" "}

@@ -2,7 +2,7 @@ import { Plus, Users } from "lucide-react";
 import { useRef, useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { errorMessage } from "../../shell/errors.ts";
+import { errorMessageIfAny } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
@@ -100,7 +100,7 @@ export function CustomersPage() {
         onType={(query) => list.type({ query })}
         onSearch={list.search}
       />
-      <ErrorLine>{(dialog ? null : failure.text) ?? (loadError ? errorMessage(loadError) : null)}</ErrorLine>
+      <ErrorLine>{(dialog ? null : failure.text) ?? errorMessageIfAny(loadError)}</ErrorLine>
       <div className={classNames("split", styles.halves)}>
         <div ref={listColumn} className="stack">
           <CustomerFigures metrics={list.data?.metrics} />

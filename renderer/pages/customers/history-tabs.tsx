@@ -18,9 +18,7 @@ export function SalesTab({ history: { summary, sales } }: { history: CustomerHis
           <Fact label={t("customers.detail.labels.totalSold")}>
             <Amount cents={summary.totalSoldCents} />
           </Fact>
-          <Fact label={t("customers.detail.labels.lastActivity")}>
-            {summary.lastActivityAt ? dateTime(summary.lastActivityAt) : "-"}
-          </Fact>
+          <Fact label={t("customers.detail.labels.lastActivity")}>{dateTime(summary.lastActivityAt)}</Fact>
         </Facts>
       </Section>
       <HistoryList kind="sales" section={sales}>
@@ -102,9 +100,7 @@ export function ReturnsTab({ history: { summary, returns } }: { history: Custome
               <Amount cents={summary.totalReturnedCents} />
             </Fact>
             <Fact label={t("customers.detail.labels.displayedReturns")}>{returns.items.length}</Fact>
-            <Fact label={t("customers.detail.labels.lastPurchase")}>
-              {summary.lastSaleAt ? dateTime(summary.lastSaleAt) : "-"}
-            </Fact>
+            <Fact label={t("customers.detail.labels.lastPurchase")}>{dateTime(summary.lastSaleAt)}</Fact>
           </Facts>
         )}
       </Section>

@@ -1,4 +1,5 @@
 // The drawer, the payments by method and the items that are running out.
+
 import { Package } from "lucide-react";
 import type {
   CashSessionSummary,
@@ -22,7 +23,7 @@ import {
   Money,
   type Tone,
 } from "../../shell/kit/index.ts";
-import { paymentMethodLabel } from "../reports/report-texts.ts";
+import { paymentMethodLabel } from "../../shell/statuses.ts";
 import styles from "./dashboard.module.css";
 
 export function CashPanel({ cash, meta }: { cash: CashSessionSummary; meta: MainReport["meta"] }) {
@@ -77,7 +78,7 @@ export function PaymentsPanel({ payments, currency }: { payments: PaymentsSummar
       key: "method",
       kind: "name",
       header: t("tables.columns.method"),
-      render: (line) => <b>{language === "fr" ? line.label : paymentMethodLabel(line, t)}</b>,
+      render: (line) => <b>{language === "fr" ? line.label : paymentMethodLabel(line.method, t)}</b>,
     },
     { key: "count", kind: "number", header: t("tables.columns.count"), render: ({ count }) => count },
     {

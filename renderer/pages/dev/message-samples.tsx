@@ -10,16 +10,16 @@ export function MessageSamples() {
           <div className="row">
             <Badge>Fermé</Badge>
             <Badge tone="info">En attente</Badge>
-            <Badge tone="good">Actif</Badge>
-            <Badge tone="warn" title="Il reste 4 pièces, le seuil est de 10">
+            <Badge tone="success">Actif</Badge>
+            <Badge tone="warning" title="Il reste 4 pièces, le seuil est de 10">
               Stock faible
             </Badge>
-            <Badge tone="bad">Rupture</Badge>
+            <Badge tone="danger">Rupture</Badge>
           </div>
           <Notice title="Préférence UI uniquement">Cette section ne modifie pas la logique de vente.</Notice>
-          <Notice tone="good">Aucun écart détecté.</Notice>
+          <Notice tone="success">Aucun écart détecté.</Notice>
           <Notice
-            tone="warn"
+            tone="warning"
             action={
               <Button variant="secondary" size="sm">
                 Actualiser les tarifs

@@ -50,7 +50,7 @@ export function StepSamples() {
           </span>
         </Stages>
       </Section>
-      <Section step="Étape 1" heading="Vente trouvée" actions={<Badge tone="good">Aucun retour</Badge>}>
+      <Section step="Étape 1" heading="Vente trouvée" actions={<Badge tone="success">Aucun retour</Badge>}>
         <Figures across={4}>
           <Figure label="Articles" detail="Produits simples et variantes">
             8

@@ -105,7 +105,7 @@ export function CardSamples() {
       <Card density="compact" heading="Card, compact">
         Dans une colonne étroite.
       </Card>
-      <Panel title="Panel" actions={<Badge tone="good">Ouvert</Badge>}>
+      <Panel title="Panel" actions={<Badge tone="success">Ouvert</Badge>}>
         <Facts look="even">
           <Fact label="Prix vente">
             <Money cents={140000} currency="XOF" />

@@ -1,5 +1,5 @@
+import { signedQuantity } from "../../shell/format.ts";
 import { Figure, Outcome } from "../../shell/kit/index.ts";
-import { signed } from "./movements.ts";
 
 interface ChangeOutcomeProps {
   change: { stock: number | null; difference: number | null; after: number | null };
@@ -17,7 +17,7 @@ export function ChangeOutcome({ change: { stock, difference, after }, labels, un
       <Figure label={labels.stock}>{stock ?? unknown}</Figure>
       {labels.difference && (
         <Figure label={labels.difference} tone={difference ? tone : undefined}>
-          {difference === null ? unknown : signed(difference)}
+          {difference === null ? unknown : signedQuantity(difference)}
         </Figure>
       )}
       <Figure label={labels.after} tone={after !== null && after < 0 ? "danger" : undefined}>

@@ -4,7 +4,7 @@ import { useSearchParams } from "react-router";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { errorMessage } from "../../shell/errors.ts";
+import { errorMessageIfAny } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
@@ -70,7 +70,7 @@ export function InventoryPage() {
     setDraft(filters);
   }
 
-  const loadError = inventory.error ? errorMessage(inventory.error) : null;
+  const loadError = errorMessageIfAny(inventory.error);
   return (
     <main className="page fixed">
       <PageHead title={t("inventory.page.title")} description={t("inventory.page.description")}>

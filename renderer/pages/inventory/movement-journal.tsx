@@ -2,11 +2,11 @@ import type { Ref } from "react";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { dateTime } from "../../shell/format.ts";
+import { dateTime, signedQuantity } from "../../shell/format.ts";
 import { Badge, Card, type Column, DataTable, Pager, Reference } from "../../shell/kit/index.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 import type { StockMovement } from "../catalog/records.ts";
-import { movementKind, movementPageSize, movementTypeLabel, signed } from "./movements.ts";
+import { movementKind, movementPageSize, movementTypeLabel } from "./movements.ts";
 
 interface MovementJournalProps {
   ref: Ref<HTMLElement>;
@@ -88,7 +88,7 @@ const movementColumns = (t: Translate): Column<StockMovement>[] => [
     key: "quantity",
     header: t("inventory.columns.quantity"),
     kind: "number",
-    render: ({ quantity }) => <b className={quantity >= 0 ? "good" : undefined}>{signed(quantity)}</b>,
+    render: ({ quantity }) => <b className={quantity >= 0 ? "good" : undefined}>{signedQuantity(quantity)}</b>,
   },
   {
     key: "before",

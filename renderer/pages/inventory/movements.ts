@@ -50,8 +50,6 @@ export const movementKind = (type: string) => kinds[type] ?? "adjustment";
 
 export const movementTypeLabel = (type: string, t: Translate): string => t(`inventory.movement.${movementKind(type)}`);
 
-export const signed = (quantity: number): string => (quantity > 0 ? `+${quantity}` : String(quantity));
-
 const exportedColumns = [
   "date",
   "product",

@@ -1,10 +1,10 @@
 import { getStockStatus } from "../../../shared/catalog/stock-status.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { dateTime } from "../../shell/format.ts";
+import { dateTime, signedQuantity } from "../../shell/format.ts";
 import { Bar, classNames, Section, StatusBadge, Thumb } from "../../shell/kit/index.ts";
 import type { StockMovement } from "../catalog/records.ts";
 import styles from "./inventory.module.css";
-import { movementTypeLabel, signed } from "./movements.ts";
+import { movementTypeLabel } from "./movements.ts";
 import { fillPercent, type InventoryTarget } from "./stock-targets.ts";
 
 const kindKeys = {
@@ -63,7 +63,7 @@ export function TargetSummary({ target, movements }: TargetSummaryProps) {
           </p>
           <p className="soft">
             {t("inventory.selected.threshold", { value: threshold })} ·{" "}
-            {t("inventory.selected.gap", { value: signed(stock - threshold) })}
+            {t("inventory.selected.gap", { value: signedQuantity(stock - threshold) })}
           </p>
         </div>
         <Bar percent={fillPercent(stock, threshold)} tone={levels[status].tone} />

@@ -1,9 +1,8 @@
-import { useEffect } from "react";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useAction } from "../../shell/hooks/use-action.ts";
-import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { type Failure, useReportedError } from "../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { service } from "../../shell/service.ts";
 import { type ChangeMode, previewChange, type StockChangeForm } from "./stock-change.ts";
@@ -53,9 +52,7 @@ function useSnapshot(target: InventoryTarget | undefined, { report }: Failure) {
       : null,
     [token, target?.key, target?.stockQuantity],
   );
-  useEffect(() => {
-    if (error) report(error);
-  }, [error, report]);
+  useReportedError(error, report);
   return { stock: data && targetKey(data) === target?.key ? data.stockQuantity : null, reload };
 }
 

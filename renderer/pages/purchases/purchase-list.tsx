@@ -79,7 +79,7 @@ const purchaseColumns = (t: Translate, isHistory: boolean): Column<Purchase>[] =
     key: "received",
     header: t("tables.columns.received"),
     dispensable: isHistory || "early",
-    render: ({ receivedAt }) => (receivedAt ? dateTime(receivedAt) : "-"),
+    render: ({ receivedAt }) => dateTime(receivedAt),
   },
   {
     key: "total",

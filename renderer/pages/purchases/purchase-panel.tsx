@@ -25,8 +25,6 @@ import {
   remainingQuantity,
 } from "./purchase-rules.ts";
 
-const when = (instant: string | null) => (instant ? dateTime(instant) : "-");
-
 export function PurchasePanel({ purchase, actions }: { purchase: Purchase | undefined; actions: OrderActions }) {
   const { t } = useI18n();
   const title = t("purchases.detail.title");
@@ -61,9 +59,9 @@ export function PurchasePanel({ purchase, actions }: { purchase: Purchase | unde
             <Fact label={t("purchases.detail.remaining")}>{remainingPurchaseQuantity(purchase)}</Fact>
           </Facts>
           <Facts look="quiet" close>
-            <Fact label={t("purchases.detail.created")}>{when(purchase.createdAt)}</Fact>
-            <Fact label={t("purchases.detail.reception")}>{when(purchase.receivedAt)}</Fact>
-            <Fact label={t("purchases.detail.cancellation")}>{when(purchase.cancelledAt)}</Fact>
+            <Fact label={t("purchases.detail.created")}>{dateTime(purchase.createdAt)}</Fact>
+            <Fact label={t("purchases.detail.reception")}>{dateTime(purchase.receivedAt)}</Fact>
+            <Fact label={t("purchases.detail.cancellation")}>{dateTime(purchase.cancelledAt)}</Fact>
           </Facts>
           {(invoiceReference || note) && (
             <Facts look="quiet" across={1}>

@@ -1,10 +1,12 @@
 // What deserves a look in a report, read off its figures by fixed rules.
+
 import type { MainReport } from "../../../shared/reports/report-record.ts";
 import { mentionsCash } from "../../../shared/reports/report-warnings.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { formatNumber, money } from "../../shell/format.ts";
 import type { Tone } from "../../shell/kit/badge.tsx";
-import { formatPercent, formatShare, paymentMethodLabel, reportWarningLabel } from "./report-texts.ts";
+import { paymentMethodLabel } from "../../shell/statuses.ts";
+import { formatPercent, formatShare, reportWarningLabel } from "./report-texts.ts";
 
 interface ReportInsight {
   kicker: string;
@@ -42,7 +44,7 @@ const dominantPayment: Rule = ({ paymentsSummary: payments }, t) => {
   if (!dominant || dominant.amountCents <= 0) return null;
   return {
     kicker: t("reports.insights.payments"),
-    title: t("reports.insights.dominantTitle", { method: paymentMethodLabel(dominant, t) }),
+    title: t("reports.insights.dominantTitle", { method: paymentMethodLabel(dominant.method, t) }),
     body: t("reports.insights.dominantBody", {
       share: formatShare(dominant.amountCents, payments.totalCollectedCents),
     }),

@@ -1,11 +1,13 @@
 // The payments of a period, as a ring and as a table.
+
 import { CreditCard } from "lucide-react";
 import type { PaymentMethodLine, PaymentsSummary } from "../../../shared/reports/report-record.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { formatNumber, money } from "../../shell/format.ts";
 import { Badge, Card, type Column, DataTable, EmptyState, Figures, Money, RingChart } from "../../shell/kit/index.ts";
+import { paymentMethodLabel } from "../../shell/statuses.ts";
 import { MoneyFigure } from "./panel-parts.tsx";
-import { formatShare, paymentMethodLabel, shareTotal } from "./report-texts.ts";
+import { formatShare, shareTotal } from "./report-texts.ts";
 
 interface PaymentsProps {
   payments: PaymentsSummary;
@@ -32,7 +34,7 @@ export function PaymentMixPanel({ payments, currency, upright }: PaymentsProps &
           totalLabel={t("reports.payments.totalCollected")}
           rows={lines.map((line) => ({
             key: line.method,
-            label: paymentMethodLabel(line, t),
+            label: paymentMethodLabel(line.method, t),
             detail: t("reports.common.transactionsCount", { count: formatNumber(line.count) }),
             value: Math.max(0, line.amountCents),
             amount: <Money cents={line.amountCents} currency={currency} />,
@@ -57,7 +59,7 @@ export function PaymentDetailsPanel({ payments, currency }: PaymentsProps) {
       key: "method",
       kind: "name",
       header: t("reports.payments.method"),
-      render: (line) => <b>{paymentMethodLabel(line, t)}</b>,
+      render: (line) => <b>{paymentMethodLabel(line.method, t)}</b>,
     },
     {
       key: "count",

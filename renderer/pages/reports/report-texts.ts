@@ -1,7 +1,7 @@
 // How the figures of a report are written.
 import type { MainReport, ProfitSummary, ReportPeriod } from "../../../shared/reports/report-record.ts";
 import { reportWarningKind } from "../../../shared/reports/report-warnings.ts";
-import { storedKey, type Translate } from "../../../shared/translations/index.ts";
+import type { Translate } from "../../../shared/translations/index.ts";
 import { dateOnly, formatNumber } from "../../shell/format.ts";
 
 export const formatPercent = (percent: number): string => `${formatNumber(percent, { maximumFractionDigits: 1 })} %`;
@@ -38,10 +38,6 @@ export const costLinesText = (profit: ProfitSummary, t: Translate): string =>
 
 export const salesCountText = (count: number, t: Translate): string =>
   t("reports.common.salesCount", { count: formatNumber(count) });
-
-/** The label that the service sends is always French. */
-export const paymentMethodLabel = ({ method }: { method: string }, t: Translate): string =>
-  t(storedKey("sales.paymentMethods", method));
 
 export const reportModeLabel = ({ mode }: ReportPeriod, t: Translate): string => t(`reports.filters.${mode}`);
 

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { errorMessage } from "../../shell/errors.ts";
+import { errorMessageIfAny } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { Card, EmptyState, ErrorLine, PageHead, Tabs } from "../../shell/kit/index.ts";
 import { type Period, periodOf } from "../../shell/period/period.ts";
@@ -35,7 +35,7 @@ export function ReportsPage() {
         <PeriodForm period={period} isLoading={isLoading} onChange={setPeriod} onSubmit={reload} />
       </PageHead>
       <Tabs label={t("reports.page.viewsAria")} choices={tabs} value={view} onValue={setView} />
-      <ErrorLine>{error ? errorMessage(error) : null}</ErrorLine>
+      <ErrorLine>{errorMessageIfAny(error)}</ErrorLine>
       {!report && isLoading && (
         <Card>
           <EmptyState title={t("reports.loading.title")}>{t("reports.loading.description")}</EmptyState>

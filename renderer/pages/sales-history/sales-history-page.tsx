@@ -6,7 +6,7 @@ import { Amount } from "../../shell/amount.tsx";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
-import { errorMessage } from "../../shell/errors.ts";
+import { errorMessageIfAny } from "../../shell/errors.ts";
 import { formatNumber } from "../../shell/format.ts";
 import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
 import { Badge, Button, Card, ErrorLine, Figure, Figures, PageHead, Pager } from "../../shell/kit/index.ts";
@@ -52,7 +52,7 @@ export function SalesHistoryPage() {
         onApply={list.search}
       />
       <ErrorLine>{!can("sales.read") && t("sales.history.accessDenied")}</ErrorLine>
-      <ErrorLine>{list.error ? errorMessage(list.error) : null}</ErrorLine>
+      <ErrorLine>{errorMessageIfAny(list.error)}</ErrorLine>
       <PageFigures sales={list.items} total={total} hasAllDates={["RECENT", "ALL"].includes(shown.datePreset)} />
       <Card
         flush

@@ -1,4 +1,5 @@
 // Changes of the receipt and peripheral documents, with the settings that have to follow them.
+
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { normalizePeripheralConfig, type PeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import {
@@ -7,7 +8,7 @@ import {
   type ReceiptConfig,
 } from "../../../shared/settings/receipt-config.ts";
 import type { EditableSettings } from "../../../shared/settings/settings.ts";
-import type { Can } from "./sections.ts";
+import type { Can } from "../../shell/contexts/auth.tsx";
 
 type Patch = Partial<EditableSettings>;
 

@@ -1,8 +1,8 @@
 // The sections of the settings page, and who may see and change each of them.
+
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { canEditSettingsPermission } from "../../../shared/settings/settings-permissions.ts";
-
-export type Can = (key: PermissionKey) => boolean;
+import type { Can } from "../../shell/contexts/auth.tsx";
 
 interface SectionPermissions {
   read: PermissionKey;

@@ -81,7 +81,7 @@ export function SettingsFrame({ loaded, sections, failure, updates, devices }: S
     advanced: <AdvancedSection failure={failure} />,
   };
   const badge = (unsaved: string) => (
-    <Badge tone={isDirty ? "warn" : "neutral"} className="push">
+    <Badge tone={isDirty ? "warning" : "neutral"} className="push">
       {isDirty ? unsaved : t("common.status.upToDate")}
     </Badge>
   );
@@ -116,7 +116,7 @@ export function SettingsFrame({ loaded, sections, failure, updates, devices }: S
             {badge(t("common.status.unsaved"))}
           </header>
           {isReadOnlySection(can, section) && (
-            <Notice tone="warn" title={t("common.readOnly")}>
+            <Notice tone="warning" title={t("common.readOnly")}>
               {t("settings.page.readOnlyDescription")}
             </Notice>
           )}

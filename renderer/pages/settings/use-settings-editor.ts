@@ -6,7 +6,7 @@ import {
   settingsUpdateRequiredPermissions,
 } from "../../../shared/settings/settings-permissions.ts";
 import { translate } from "../../../shared/translations/index.ts";
-import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { type Can, useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { FieldError } from "../../shell/errors.ts";
@@ -34,7 +34,7 @@ export interface SettingsEditor extends Copies {
   /** What is being saved: a section's id, or the name that a block gave to `saveBlock`. */
   saving: string | null;
   isSavingLanguage: boolean;
-  canEdit: (key: PermissionKey) => boolean;
+  canEdit: Can;
   /** Whether the controls of this permission are disabled now. */
   isLocked: (key: PermissionKey) => boolean;
   /** Changes the draft, unless the patch needs a permission that the user lacks. */

@@ -2,7 +2,7 @@ import { Plus, RefreshCw } from "lucide-react";
 import { useRef, useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { errorMessage } from "../../shell/errors.ts";
+import { errorMessageIfAny } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
@@ -108,7 +108,7 @@ export function SuppliersPage() {
         onType={(search) => list.type({ search })}
         onSearch={list.search}
       />
-      <ErrorLine>{(dialog ? null : failure.text) ?? (loadError ? errorMessage(loadError) : null)}</ErrorLine>
+      <ErrorLine>{(dialog ? null : failure.text) ?? errorMessageIfAny(loadError)}</ErrorLine>
       <div className="split">
         <div className="stack">
           <SupplierFigures counts={counts} />

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { calculateTaxes, sortRates, type TaxMode, type TaxResult } from "../../../shared/pricing/taxes.ts";
 import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { centsFromDecimal, percentFromBps } from "../../shell/format.ts";
+import { centsFromDecimal, taxLineLabel } from "../../shell/format.ts";
 import { AmountField, Card, Check, Ledger, LedgerLine, Notice, SelectField } from "../../shell/kit/index.ts";
 import { isActive, type TaxCategory } from "./records.ts";
 import styles from "./taxes.module.css";
@@ -94,16 +94,12 @@ function TaxLedger({ taxes, isIncluded, showsTaxTotal }: TaxLedgerProps) {
       {isIncluded && taxLines.length > 0 && (
         <LedgerLine label={<b>{t("taxes.preview.includedTaxes")}</b>}>{null}</LedgerLine>
       )}
-      {taxLines.map(({ taxCode, taxName, rateBps, taxAmountCents }) => (
+      {taxLines.map((line) => (
         <LedgerLine
-          key={taxCode}
-          label={
-            <span
-              className={isIncluded ? styles.included : undefined}
-            >{`${taxName} (${percentFromBps(rateBps)})`}</span>
-          }
+          key={line.taxCode}
+          label={<span className={isIncluded ? styles.included : undefined}>{taxLineLabel(line)}</span>}
         >
-          {amount(taxAmountCents)}
+          {amount(line.taxAmountCents)}
         </LedgerLine>
       ))}
       {isIncluded && <LedgerLine label={t("taxes.preview.netBeforeTax")}>{amount(subtotalBeforeTaxCents)}</LedgerLine>}

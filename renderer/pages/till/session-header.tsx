@@ -26,7 +26,7 @@ export function SessionHeader() {
             {user?.fullName || t("sales.user")}
           </Fact>
           <Fact label={t("sales.register")}>{session?.registerName ?? t("sales.posUi.defaultRegister")}</Fact>
-          <Fact label={t("sales.opening")}>{session ? dateTime(session.openedAt) : "-"}</Fact>
+          <Fact label={t("sales.opening")}>{dateTime(session?.openedAt)}</Fact>
           <Fact label={t("sales.openingBalance")}>
             {session?.openingAmountCents === null ? (
               t("sales.posUi.hidden")

@@ -1,7 +1,6 @@
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import type { LabelKey } from "../../../shared/translations/index.ts";
-
-type Can = (permission: PermissionKey) => boolean;
+import type { Can } from "../../shell/contexts/auth.tsx";
 
 interface TabRule {
   label: LabelKey;

@@ -15,6 +15,8 @@ export interface DeviceActivation {
   deviceName: string;
 }
 
+export type Can = (permission: PermissionKey) => boolean;
+
 interface Auth {
   token: string | null;
   user: SignedInUser | null;
@@ -32,7 +34,7 @@ interface Auth {
   unlockSession(secret: string): Promise<void>;
   refreshUser(): Promise<SignedInUser | null>;
   /** Decides what is shown and enabled; the service checks each request again. */
-  can(permission: PermissionKey): boolean;
+  can: Can;
 }
 
 /** Lives in memory only: whoever reloads the page signs in again. */

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from "react";
-import { errorMessage } from "../errors.ts";
+import { errorMessageIfAny } from "../errors.ts";
 import { useLatest } from "../hooks/use-latest.ts";
 import { service } from "../service.ts";
 
@@ -49,7 +49,7 @@ export function RuntimeModeProvider({ children }: { children: ReactNode }) {
       isTraining,
       booting: info === null && isLoading,
       switching,
-      error: failure ? errorMessage(failure) : null,
+      error: errorMessageIfAny(failure),
       switchMode: (mode) => leave(() => service.runtime.switchMode({ mode })),
       resetTrainingProfile: () => leave(() => service.runtime.resetTrainingProfile()),
       async refresh() {

@@ -1,9 +1,11 @@
 import { createContext, type ReactNode, useCallback, useContext, useState } from "react";
+import { storedKey } from "../../../shared/translations/index.ts";
 import { errorMessage } from "../errors.ts";
 import { Toast } from "../kit/notice.tsx";
 import { Toasts } from "../kit/toasts.tsx";
+import { useI18n } from "./i18n.tsx";
 
-type ToastTone = "good" | "bad" | "neutral";
+export type ToastTone = "good" | "bad" | "neutral";
 type PushToast = (text: string, tone?: ToastTone) => void;
 
 interface ShownToast {
@@ -47,4 +49,11 @@ export function useToast(): PushToast {
 export function useFailureToast(): (error: unknown) => void {
   const notify = useToast();
   return (error) => notify(errorMessage(error), "bad");
+}
+
+/** After a print: the printer's warning if there is one, and otherwise `done`. */
+export function usePrintToast(): (reply: { warningCode?: string }, done: string) => void {
+  const { t } = useI18n();
+  const notify = useToast();
+  return ({ warningCode }, done) => (warningCode ? notify(t(storedKey("errors", warningCode))) : notify(done, "good"));
 }

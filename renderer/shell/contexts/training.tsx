@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
 import type { TrainingDashboard, TrainingEvaluation, TrainingScenarioId } from "../../../shared/training/scenarios.ts";
-import { errorMessage } from "../errors.ts";
+import { errorMessageIfAny } from "../errors.ts";
 import { useLatest } from "../hooks/use-latest.ts";
 import { service } from "../service.ts";
 import { useAuth } from "./auth.tsx";
@@ -53,7 +53,7 @@ export function TrainingProvider({ children }: { children: ReactNode }) {
       dashboard,
       loading: isLoading || work?.kind === "reset",
       workingScenarioId: work?.kind === "scenario" ? work.scenarioId : null,
-      error: failure ? errorMessage(failure) : null,
+      error: errorMessageIfAny(failure),
       async refresh() {
         setWorkError(null);
         await reload();

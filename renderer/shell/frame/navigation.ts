@@ -22,6 +22,7 @@ import {
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { defaultAutoHideSidebarRoutes, hideableSidebarRoutes } from "../../../shared/settings/sidebar-routes.ts";
 import type { LabelKey } from "../../../shared/translations/index.ts";
+import type { Can } from "../contexts/auth.tsx";
 import type { Icon } from "../kit/index.ts";
 
 interface NavItem {
@@ -91,10 +92,7 @@ export const navGroups: readonly { labelKey: LabelKey; items: readonly NavItem[]
   },
 ];
 
-export function isItemShown(
-  item: NavItem,
-  { isTraining, can }: { isTraining: boolean; can: (key: PermissionKey) => boolean },
-): boolean {
+export function isItemShown(item: NavItem, { isTraining, can }: { isTraining: boolean; can: Can }): boolean {
   if (item.trainingOnly && !isTraining) return false;
   if (item.requiredPermission) return can(item.requiredPermission);
   return item.requiredAnyPermission?.some(can) ?? true;

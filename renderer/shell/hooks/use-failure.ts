@@ -25,9 +25,7 @@ export function useFailure(loadError: unknown = null): Failure {
     [],
   );
 
-  useEffect(() => {
-    if (loadError) setError(loadError);
-  }, [loadError]);
+  useReportedError(loadError, setError);
   useLayoutEffect(() => {
     const name = wrongFieldOf(error);
     const field = name === null ? undefined : findField(name);
@@ -45,6 +43,13 @@ export function useFailure(loadError: unknown = null): Failure {
     }),
     [error, lacksField, unmark],
   );
+}
+
+/** Hands each failure of a load to an error line that belongs to another component. */
+export function useReportedError(error: unknown, report: Failure["report"]): void {
+  useEffect(() => {
+    if (error) report(error);
+  }, [error, report]);
 }
 
 /** A page and its dialog may both have a field of this name: the one that shows the error is meant. */

@@ -114,7 +114,7 @@ function useField(texts: FieldTexts, props: ControlProps) {
   };
 }
 
-export function descriptionIds(...ids: (string | undefined)[]): string | undefined {
+function descriptionIds(...ids: (string | undefined)[]): string | undefined {
   return classNames(...ids) || undefined;
 }
 

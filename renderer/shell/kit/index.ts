@@ -1,6 +1,6 @@
 // Everything that screens are built from. `npx vite` shows each piece at /pages/dev/index.html.
 export { ask, type Question, Questions } from "./ask.tsx";
-export { Badge, normalizeBadgeTone, type Tone, type ToneName } from "./badge.tsx";
+export { Badge, type Tone } from "./badge.tsx";
 export { Button, type ButtonProps } from "./button.tsx";
 export { Card, Panel } from "./card.tsx";
 export { NameCell, Reference, RowActions, RowCheck } from "./cells.tsx";
@@ -21,7 +21,7 @@ export { Figure, Figures, type FigureTone, Ledger, LedgerLine, Outcome } from ".
 export type { Icon } from "./icon.ts";
 export { ImageField, readDataUrl } from "./image-field.tsx";
 export { Input } from "./input.tsx";
-export { useIsLocked, useLayer } from "./layers.ts";
+export { useLayer } from "./layers.ts";
 export { Modal, submitOnly } from "./modal.tsx";
 export { Money } from "./money.tsx";
 export { ErrorLine, Notice, Sign, Toast } from "./notice.tsx";

@@ -1,4 +1,4 @@
-import { useBusy } from "../hooks/use-busy.ts";
+import { useAction } from "../hooks/use-action.ts";
 import { useFailure } from "../hooks/use-failure.ts";
 
 /** What the forms of one card share: one request at a time, and one line that says why the last one failed. */
@@ -11,24 +11,7 @@ export interface Sending {
 }
 
 export function useSending(): Sending {
-  const [isBusy, whileBusy] = useBusy();
   const failure = useFailure();
-  return {
-    isBusy,
-    error: failure.text,
-    clearError: () => failure.report(null),
-    async send(request) {
-      let hasSucceeded = false;
-      await whileBusy(async () => {
-        failure.report(null);
-        try {
-          await request();
-          hasSucceeded = true;
-        } catch (error) {
-          failure.report(error);
-        }
-      });
-      return hasSucceeded;
-    },
-  };
+  const { isBusy, run } = useAction(failure);
+  return { isBusy, error: failure.text, send: run, clearError: () => failure.report(null) };
 }

@@ -3,7 +3,7 @@ import { useRef, useState } from "react";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
-import { errorMessage } from "../../../shell/errors.ts";
+import { errorMessageIfAny } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Button, ErrorLine, FiltersButton, PageHead, SearchForm, Tabs } from "../../../shell/kit/index.ts";
@@ -90,7 +90,7 @@ export function CashControlPage() {
           onReset={() => apply(initialFilters())}
         />
       )}
-      <ErrorLine onRetry={lists.reload}>{lists.error ? errorMessage(lists.error) : null}</ErrorLine>
+      <ErrorLine onRetry={lists.reload}>{errorMessageIfAny(lists.error)}</ErrorLine>
       <ControlSummary operations={operations?.summary} drawer={drawer?.summary} />
       <div ref={listArea} className="stack">
         <Tabs

@@ -21,7 +21,7 @@ export function CashSessionBanner({ session }: { session: CashSessionView | null
       <Facts look="quiet">
         <Fact label={t("cashSession.banner.register")}>{session?.registerName ?? "-"}</Fact>
         <Fact label={t("cashSession.banner.openedBy")}>{session?.openedByName ?? "-"}</Fact>
-        <Fact label={t("cashSession.banner.opening")}>{session ? dateTime(session.openedAt) : "-"}</Fact>
+        <Fact label={t("cashSession.banner.opening")}>{dateTime(session?.openedAt)}</Fact>
       </Facts>
     </Card>
   );

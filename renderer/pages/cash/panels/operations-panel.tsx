@@ -4,7 +4,7 @@ import type { CashOperationType } from "../../../../shared/cash/cash-operations.
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
-import { errorMessage } from "../../../shell/errors.ts";
+import { errorMessageIfAny } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Button, classNames, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
@@ -118,7 +118,7 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
             {t("cashOperations.page.description")}
           </p>
           {showsHistory && <UncertainNotice onReturn={() => setShowsHistory(false)} />}
-          <ErrorLine onRetry={list.reload}>{list.error ? errorMessage(list.error) : null}</ErrorLine>
+          <ErrorLine onRetry={list.reload}>{errorMessageIfAny(list.error)}</ErrorLine>
           {!session && !list.isLoading && (
             <EmptyState icon={Wallet} title={t("cashOperations.empty.title")}>
               {t("cashOperations.empty.description")}

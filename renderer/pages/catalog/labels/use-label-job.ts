@@ -1,11 +1,11 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import type { LabelContent, LabelFormatId } from "../../../../shared/printing/label.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useToast } from "../../../shell/contexts/toast.tsx";
+import { usePrintToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
-import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { type Failure, useReportedError } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { service } from "../../../shell/service.ts";
 import type { LabelQueueItem } from "./label-selection.ts";
@@ -24,17 +24,14 @@ export type LabelJob = ReturnType<typeof useLabelJob>;
 export function useLabelJob(queue: readonly LabelQueueItem[], failure: Failure) {
   const { t } = useI18n();
   const token = useToken();
-  const notify = useToast();
+  const notifyPrinted = usePrintToast();
   const printing = useAction(failure);
   const [format, setFormat] = useState<LabelFormatId>("STANDARD_50X30");
   const [content, setContent] = useState(usualContent);
   const [chosenPrinter, setChosenPrinter] = useState<string | null>();
 
   const setup = useLatest(() => service.labels.getPrinterSetup({ token }), [token]);
-  const { report } = failure;
-  useEffect(() => {
-    if (setup.error) report(setup.error);
-  }, [setup.error, report]);
+  useReportedError(setup.error, failure.report);
   // Null is the system's default printer. While nothing is known it is left out, and the service takes the shop's own.
   const printerName = chosenPrinter === undefined ? setup.data?.defaultPrinter : chosenPrinter;
 
@@ -44,8 +41,7 @@ export function useLabelJob(queue: readonly LabelQueueItem[], failure: Failure) 
   async function send() {
     const items = queue.map(({ productId, variantId, quantity }) => ({ productId, variantId, quantity }));
     const sent = await service.labels.print({ token, job: { items, format, printerName, ...content } });
-    if (sent.warningCode) notify(t(`errors.${sent.warningCode}`));
-    else notify(t("labels.toasts.sent", { count: sent.labelCount }), "good");
+    notifyPrinted(sent, t("labels.toasts.sent", { count: sent.labelCount }));
   }
 
   return {

@@ -1,7 +1,7 @@
 import { History, RefreshCw } from "lucide-react";
 import { storedKey } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { dateTime } from "../../../shell/format.ts";
+import { dateTime, signedQuantity } from "../../../shell/format.ts";
 import { Badge, EmptyState } from "../../../shell/kit/index.ts";
 import lineStyles from "../product-form/product-lines.module.css";
 import type { StockMovement } from "../records.ts";
@@ -29,9 +29,7 @@ export function ProductHistory({ movements }: ProductHistoryProps) {
               {stockChange(movement)}
             </small>
           </div>
-          <Badge tone={movement.quantity < 0 ? "danger" : "success"}>
-            {movement.quantity > 0 ? `+${movement.quantity}` : movement.quantity}
-          </Badge>
+          <Badge tone={movement.quantity < 0 ? "danger" : "success"}>{signedQuantity(movement.quantity)}</Badge>
         </li>
       ))}
     </ul>

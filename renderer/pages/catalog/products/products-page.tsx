@@ -2,7 +2,7 @@ import { Package, Plus } from "lucide-react";
 import { useCallback, useState } from "react";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { errorMessage } from "../../../shell/errors.ts";
+import { errorMessageIfAny } from "../../../shell/errors.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -76,7 +76,7 @@ export function ProductsPage() {
         <ProductFilters shown={shown} categories={choices.categories} isLoading={isLoading} onFilter={catalog.search} />
       )}
       <ErrorLine onRetry={failure.text ? undefined : catalog.reload}>
-        {failure.text ?? (catalog.error ? errorMessage(catalog.error) : null)}
+        {failure.text ?? errorMessageIfAny(catalog.error)}
       </ErrorLine>
       <div className="split">
         <Card className="list">

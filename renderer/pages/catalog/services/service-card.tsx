@@ -35,7 +35,7 @@ export function ServiceCard({ service, sectionName, disabled, onEdit }: ServiceC
         <Amount cents={salePriceCents} className={styles.price} />
       </span>
       <span className={classNames("row", styles.foot)}>
-        <Badge tone={active ? "good" : "neutral"} plain={active}>
+        <Badge tone={active ? "success" : "neutral"} plain={active}>
           {status}
         </Badge>
         <span className="row push small soft">

@@ -1,5 +1,5 @@
 import { useAuth } from "../../../shell/contexts/auth.tsx";
-import { errorMessage } from "../../../shell/errors.ts";
+import { errorMessageIfAny } from "../../../shell/errors.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { listServiceSections, listServices } from "./services-client.ts";
 
@@ -24,7 +24,7 @@ export function useServiceCatalog(
     { delayMs: searchDelayMs },
   );
   // The previous page stays in sight while the next one loads.
-  return { result: error ? null : data, loading: isLoading, error: error ? errorMessage(error) : null };
+  return { result: error ? null : data, loading: isLoading, error: errorMessageIfAny(error) };
 }
 
 /** With `activeOnly`, each section counts only its active services. */
@@ -32,7 +32,7 @@ export function useServiceSections(activeOnly = false, revision = 0) {
   const token = useUnlockedToken();
   const request = token ? () => listServiceSections({ token, activeOnly }) : null;
   const { data, error, isLoading } = useLatest(request, [token, activeOnly, revision]);
-  return { sections: error ? [] : (data ?? []), loading: isLoading, error: error ? errorMessage(error) : null };
+  return { sections: error ? [] : (data ?? []), loading: isLoading, error: errorMessageIfAny(error) };
 }
 
 function useUnlockedToken(): string | null {

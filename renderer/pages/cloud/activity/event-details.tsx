@@ -72,7 +72,7 @@ export function OutboxDetails({ event }: { event: OutboxEvent }) {
 /** An event that waits for an administrator says so, whatever its status. */
 export function InboxBadge({ event }: { event: InboxEvent }) {
   const { t } = useI18n();
-  if (event.failureClass === "REVIEW") return <Badge tone="warn">{t(`${journey}.reviewStatus`)}</Badge>;
+  if (event.failureClass === "REVIEW") return <Badge tone="warning">{t(`${journey}.reviewStatus`)}</Badge>;
   return <StatusBadge of="syncEvent" status={event.status} />;
 }
 

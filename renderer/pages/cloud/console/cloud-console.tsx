@@ -128,7 +128,7 @@ function ConsoleHead({ records, connection, embedded, onBack }: ConsoleHeadProps
       }
       mark={
         <span className={styles.marks} aria-live="polite">
-          {connection.isChanged && <Badge tone="warn">{t("common.status.unsavedChanges")}</Badge>}
+          {connection.isChanged && <Badge tone="warning">{t("common.status.unsavedChanges")}</Badge>}
           {records.status ? (
             <StatusBadge of="cloudConnection" status={records.status.status} />
           ) : (

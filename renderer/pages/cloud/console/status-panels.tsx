@@ -6,8 +6,6 @@ import { Badge, Disclosure, Ledger, LedgerLine, Panel, StatusBadge, type Tone } 
 import type { CloudSyncStatus, SyncLogEntry } from "../records.ts";
 import styles from "./console.module.css";
 
-const dateOrDash = (instant: string | null | undefined) => (instant ? dateTime(instant) : "-");
-
 function Line({ label, children }: { label: LabelKey; children: ReactNode }) {
   const { t } = useI18n();
   return (
@@ -40,14 +38,14 @@ export function StatusPanel({ status }: { status?: CloudSyncStatus }) {
         </Line>
         <Line label="apiCloud.statusPanel.autoSync">
           {status?.autoSyncEnabled ? (
-            <Badge tone="good" plain>
+            <Badge tone="success" plain>
               {t("apiCloud.statusPanel.everyMinutes", { minutes: status.autoSyncIntervalMinutes })}
             </Badge>
           ) : (
             <Badge>{t("apiCloud.statusPanel.manual")}</Badge>
           )}
         </Line>
-        <Line label="apiCloud.statusPanel.lastSuccess">{dateOrDash(status?.lastSuccessfulSyncAt)}</Line>
+        <Line label="apiCloud.statusPanel.lastSuccess">{dateTime(status?.lastSuccessfulSyncAt)}</Line>
       </Ledger>
       <Message label="apiCloud.statusPanel.lastError">
         {status?.lastError ? <span className="due">{status.lastError}</span> : "-"}
@@ -66,16 +64,16 @@ function TechnicalDetails({ status }: { status?: CloudSyncStatus }) {
         <Line label="apiCloud.statusPanel.store">{status?.storeId ?? "-"}</Line>
         <Line label="apiCloud.statusPanel.device">{status?.deviceId ?? "-"}</Line>
         <Line label="apiCloud.statusPanel.deviceToken">
-          <Badge tone={status?.hasDeviceToken ? "good" : "neutral"}>
+          <Badge tone={status?.hasDeviceToken ? "success" : "neutral"}>
             {t(status?.hasDeviceToken ? "apiCloud.statusPanel.saved" : "apiCloud.statusPanel.absent")}
           </Badge>
         </Line>
-        <Line label="apiCloud.statusPanel.lastConnected">{dateOrDash(status?.lastConnectedAt)}</Line>
+        <Line label="apiCloud.statusPanel.lastConnected">{dateTime(status?.lastConnectedAt)}</Line>
         <Line label="apiCloud.statusPanel.appliedRevision">
           {status?.appliedRevision ?? "0"} / {status?.remoteHeadRevision ?? "?"}
         </Line>
         <Line label="apiCloud.statusPanel.revisionLag">
-          <Badge tone={status?.revisionLag ? "warn" : "good"}>{status?.revisionLag ?? "-"}</Badge>
+          <Badge tone={status?.revisionLag ? "warning" : "success"}>{status?.revisionLag ?? "-"}</Badge>
         </Line>
       </Ledger>
     </Disclosure>

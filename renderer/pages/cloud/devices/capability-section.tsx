@@ -59,14 +59,14 @@ function ChoiceName({ choice }: { choice: CapabilityChoice }) {
   const { t } = useI18n();
   return (
     <>
-      {capabilityLabel(choice.value, t)} {choice.isSensitive && <Badge tone="warn">{t("users.sensitive")}</Badge>}
+      {capabilityLabel(choice.value, t)} {choice.isSensitive && <Badge tone="warning">{t("users.sensitive")}</Badge>}
     </>
   );
 }
 
 function AllowedBadge({ isAllowed }: { isAllowed: boolean | null }) {
   const { t } = useI18n();
-  if (isAllowed) return <Badge tone="good">{t(`${texts}.allowed`)}</Badge>;
+  if (isAllowed) return <Badge tone="success">{t(`${texts}.allowed`)}</Badge>;
   return <Badge>{t(isAllowed === null ? `${texts}.notReported` : `${texts}.denied`)}</Badge>;
 }
 

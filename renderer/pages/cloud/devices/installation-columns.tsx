@@ -58,7 +58,7 @@ export const installationColumns = (
     header: t("users.cloudDevices.lastExchange"),
     render: ({ lastSyncAt }) =>
       lastSyncAt ? (
-        <Badge tone="good" plain>
+        <Badge tone="success" plain>
           {t("users.cloudDevices.confirmed")}
         </Badge>
       ) : (

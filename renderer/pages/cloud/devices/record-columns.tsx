@@ -122,7 +122,7 @@ function ValidityCell({ record }: { record: StoreDevice }) {
   if (available === 0) return <span className={styles.noCode}>{t("users.activationRecords.noneAvailable")}</span>;
   return (
     <div className={styles.lines}>
-      {hasNonExpiringCode && <Badge tone="warn">{t("users.activationRecords.noExpiry")}</Badge>}
+      {hasNonExpiringCode && <Badge tone="warning">{t("users.activationRecords.noExpiry")}</Badge>}
       {nextExpiryAt && (
         <>
           <small>{t("users.activationRecords.nextExpiry")}</small> <DeviceDate instant={nextExpiryAt} />

@@ -4,7 +4,7 @@ import { summarizeValuation } from "../../../../shared/catalog/valuation-amounts
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
-import { errorMessage } from "../../../shell/errors.ts";
+import { errorMessageIfAny } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
@@ -108,7 +108,7 @@ function Valuation() {
         isLoading={list.isLoading}
         onChange={changeScope}
       />
-      <ErrorLine>{failure.text ?? (list.error ? errorMessage(list.error) : null)}</ErrorLine>
+      <ErrorLine>{failure.text ?? errorMessageIfAny(list.error)}</ErrorLine>
       <ValuationFigures
         summary={hasSelection ? summarizeValuation(selected) : list.data?.summary}
         scopeLabel={scopeLabel}

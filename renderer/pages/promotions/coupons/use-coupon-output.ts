@@ -1,7 +1,6 @@
-import { storedKey } from "../../../../shared/translations/index.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useFailureToast, useToast } from "../../../shell/contexts/toast.tsx";
+import { useFailureToast, usePrintToast, useToast } from "../../../shell/contexts/toast.tsx";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { service } from "../../../shell/service.ts";
@@ -18,6 +17,7 @@ export function useCouponOutput(failure: Failure) {
   const { t, language } = useI18n();
   const token = useToken();
   const notify = useToast();
+  const notifyPrinted = usePrintToast();
   const notifyFailure = useFailureToast();
   const [isPrinting, whilePrinting] = useBusy();
 
@@ -36,9 +36,8 @@ export function useCouponOutput(failure: Failure) {
   const print = (makeJob: () => Promise<ReturnType<typeof jobOf>>) =>
     whilePrinting(() =>
       attempt(async () => {
-        const { warningCode } = await service.printer.printPromotionCoupons({ token, job: await makeJob() });
-        if (warningCode) notify(t(storedKey("errors", warningCode)), "neutral");
-        else notify(t("promotions.toasts.printSent"), "good");
+        const sent = await service.printer.printPromotionCoupons({ token, job: await makeJob() });
+        notifyPrinted(sent, t("promotions.toasts.printSent"));
       }),
     );
 

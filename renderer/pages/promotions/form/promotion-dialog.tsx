@@ -4,7 +4,7 @@ import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { refusalsAt } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
-import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { type Failure, useReportedError } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Button, Check, Modal, Section } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -45,11 +45,11 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
     token,
     promotion?.id,
   ]);
+  useReportedError(error, report);
   useEffect(() => {
-    if (error) report(error);
     if (!detail) return;
     setForm((now) => ({ ...now, targetSelection: mergePromotionTargetDetails(now.targetSelection, detail.targets) }));
-  }, [detail, error, report]);
+  }, [detail]);
 
   async function save() {
     if (!canSave) return;

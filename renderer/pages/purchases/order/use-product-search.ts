@@ -1,5 +1,6 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useReportedError } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { service } from "../../../shell/service.ts";
 import { flattenProductChoices, type ProductChoice, rankProductChoices } from "./product-choices.ts";
@@ -22,9 +23,7 @@ export function useProductSearch(choices: readonly ProductChoice[], report: (err
       delayMs: term.length > 1 ? typingRestMs : 0,
     },
   );
-  useEffect(() => {
-    if (error) report(error);
-  }, [error, report]);
+  useReportedError(error, report);
 
   const results = (term && data?.results) || rankProductChoices(choices, "");
   // Until its answer has come, a scanned code must not take the best result of an earlier text.

@@ -1,7 +1,7 @@
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { percentFromBps } from "../../../shell/format.ts";
+import { taxLineLabel } from "../../../shell/format.ts";
 import { Card, Ledger, LedgerLine } from "../../../shell/kit/index.ts";
 import { promotionSnapshotKey, promotionSnapshotLabel, totalRows } from "./total-rows.ts";
 
@@ -42,9 +42,9 @@ export function PromotionsAndTaxes({ sale }: { sale: SaleDetail }) {
           <None title={t("sales.detail.noTaxTitle")}>{t("sales.detail.noTaxDescription")}</None>
         ) : (
           <Ledger>
-            {sale.taxLines.map(({ taxCode, taxName, rateBps, taxAmountCents }) => (
-              <LedgerLine key={`${taxCode} ${rateBps}`} label={`${taxName} (${percentFromBps(rateBps)})`}>
-                <Amount cents={taxAmountCents} />
+            {sale.taxLines.map((line) => (
+              <LedgerLine key={`${line.taxCode} ${line.rateBps}`} label={taxLineLabel(line)}>
+                <Amount cents={line.taxAmountCents} />
               </LedgerLine>
             ))}
           </Ledger>

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
-import { useToast } from "../../../shell/contexts/toast.tsx";
+import { type ToastTone, useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessage, serviceSentence } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -13,10 +13,10 @@ export type Devices = ReturnType<typeof useDevices>;
 
 interface Verdict {
   text: string;
-  tone: "good" | "bad" | "neutral";
+  tone: ToastTone;
 }
 
-const drawerTones: Record<ReplyOf<"cashDrawer:test">["status"], Verdict["tone"]> = {
+const drawerTones: Record<ReplyOf<"cashDrawer:test">["status"], ToastTone> = {
   SENT: "good",
   FAILED: "bad",
   NOT_CONFIGURED: "neutral",

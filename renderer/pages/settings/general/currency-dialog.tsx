@@ -50,7 +50,7 @@ export function CurrencyDialog({ current, next, onConfirm, onClose }: CurrencyDi
         </>
       }
     >
-      <Notice tone="warn" slim title={t("settings.currency.sensitive")}>
+      <Notice tone="warning" slim title={t("settings.currency.sensitive")}>
         {t("settings.currency.warning")}
       </Notice>
       <div className="halves">

@@ -72,7 +72,7 @@ export function GeneralSection({ editor }: { editor: SettingsEditor }) {
         </div>
       </Card>
       <LanguageCard editor={editor} />
-      <Notice tone="warn" title={t("settings.general.currencyNoticeTitle")}>
+      <Notice tone="warning" title={t("settings.general.currencyNoticeTitle")}>
         {t("settings.general.currencyNoticeDescription")}
       </Notice>
     </>

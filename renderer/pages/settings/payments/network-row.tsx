@@ -156,7 +156,7 @@ function NetworkToggle({ network, provider, isOpen, isChanged, onPress }: Networ
           {t(hasPhone ? "settings.pos.mobileMoney.configured" : "settings.pos.mobileMoney.incomplete")}
         </span>
       </span>
-      {isChanged && <Badge tone="warn">{t("common.status.unsaved")}</Badge>}
+      {isChanged && <Badge tone="warning">{t("common.status.unsaved")}</Badge>}
     </button>
   );
 }

@@ -3,6 +3,7 @@ import type { LabelKey } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { Card, Check, classNames, Records } from "../../../shell/kit/index.ts";
+import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { moved, toggled } from "../ordered-list.ts";
 import type { SettingsEditor } from "../use-settings-editor.ts";
 import { MoveButtons } from "./move-buttons.tsx";
@@ -37,7 +38,7 @@ export function PaymentMethodsCard({ editor }: { editor: SettingsEditor }) {
     >
       <Records>
         {[...new Set([...enabled, ...paymentMethodCodes])].map((method, index) => {
-          const label = t(`sales.paymentMethods.${method}`);
+          const label = paymentMethodLabel(method, t);
           const note = notes[method];
           const isOn = enabled.includes(method);
           return (

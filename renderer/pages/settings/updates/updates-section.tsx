@@ -4,19 +4,19 @@ import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { serviceSentence } from "../../../shell/errors.ts";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, Button, Card, Fact, Facts, Notice, type ToneName } from "../../../shell/kit/index.ts";
+import { Badge, Button, Card, Fact, Facts, Notice, type Tone } from "../../../shell/kit/index.ts";
 import { type UpdateAction, type UpdateState, type Updates, updateStateLabel } from "./use-updates.ts";
 
-const stateTones: Record<UpdateState, ToneName> = {
+const stateTones: Record<UpdateState, Tone> = {
   UNKNOWN: "neutral",
   UNSUPPORTED: "neutral",
   IDLE: "neutral",
-  CHECKING: "warn",
-  AVAILABLE: "warn",
-  NOT_AVAILABLE: "good",
-  DOWNLOADING: "warn",
-  DOWNLOADED: "good",
-  ERROR: "bad",
+  CHECKING: "warning",
+  AVAILABLE: "warning",
+  NOT_AVAILABLE: "success",
+  DOWNLOADING: "warning",
+  DOWNLOADED: "success",
+  ERROR: "danger",
 };
 
 const nextSteps: Partial<Record<UpdateState, UpdateAction>> = { AVAILABLE: "download", DOWNLOADED: "install" };
@@ -51,15 +51,13 @@ export function UpdatesSection({ updates: { status, running, run } }: { updates:
           <Fact label={t("settings.updates.updateServer")} title={feedUrl}>
             {feedUrl}
           </Fact>
-          <Fact label={t("settings.updates.lastCheck")}>
-            {status?.lastCheckedAt ? dateTime(status.lastCheckedAt) : "-"}
-          </Fact>
+          <Fact label={t("settings.updates.lastCheck")}>{dateTime(status?.lastCheckedAt)}</Fact>
           <Fact label={t("settings.updates.progress")}>
             {progressPercent === null ? "-" : `${Math.round(progressPercent)}%`}
           </Fact>
         </Facts>
         {status?.error && (
-          <Notice tone="warn" slim title={t("settings.updates.unavailable")}>
+          <Notice tone="warning" slim title={t("settings.updates.unavailable")}>
             {serviceSentence(status.error)}
           </Notice>
         )}

@@ -4,6 +4,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Button, ErrorLine, Ledger, LedgerLine, Modal, Sign } from "../../../shell/kit/index.ts";
+import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { PaymentMethodIcon } from "../payment/method-icon.tsx";
 import { paidCents, paymentBalance, paymentBreakdown } from "../payment/payments.ts";
 import { useFocusWhenEnabled } from "../recovery/use-focus-when-enabled.ts";
@@ -127,7 +128,7 @@ function Methods({ payments, totalCents }: PaidSale) {
       {breakdown.map(({ method, amountCents }) => (
         <p key={method} className="row">
           <PaymentMethodIcon method={method} />
-          {t(`sales.paymentMethods.${method}`)}
+          {paymentMethodLabel(method, t)}
           <Amount cents={amountCents} className="push" />
         </p>
       ))}

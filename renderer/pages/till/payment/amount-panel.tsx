@@ -6,7 +6,7 @@ import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, EmptyState } from "../../../shell/kit/index.ts";
-import { paymentMethodIcons } from "../../../shell/statuses.ts";
+import { paymentMethodIcons, paymentMethodLabel } from "../../../shell/statuses.ts";
 import { customerDisplayName } from "../../customers/customer-identity.ts";
 import { CustomerAvatar, focusClientAction } from "../quick-actions/customer-panel.tsx";
 import { useTill, useTillState } from "../store/use-till.ts";
@@ -25,7 +25,7 @@ function useFrameOf(method: PaymentMethod) {
   const onPress = () => closePaymentPanel(till);
   return {
     method,
-    title: t(`sales.paymentMethods.${method}`),
+    title: paymentMethodLabel(method, t),
     remainingCents: balanceOf(useTillState()).remainingCents,
     back: { label: t("sales.posUi.methodPanel.back"), onPress },
     close: { label: t("sales.posUi.methodPanel.close"), onPress },

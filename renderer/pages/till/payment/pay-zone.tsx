@@ -4,6 +4,7 @@ import type { PaymentMethod } from "../../../../shared/settings/payment-methods.
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, classNames } from "../../../shell/kit/index.ts";
+import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
@@ -89,14 +90,14 @@ function MethodButtons() {
         <button
           key={method}
           type="button"
-          title={t(`sales.paymentMethods.${method}`)}
+          title={paymentMethodLabel(method, t)}
           aria-haspopup="dialog"
           data-method={method}
           disabled={!canSelectMethod(state, method)}
           onClick={() => selectPaymentMethod(till, method)}
         >
           <PaymentMethodIcon method={method} />
-          {t(`sales.paymentMethods.${method}`)}
+          {paymentMethodLabel(method, t)}
         </button>
       ))}
     </section>

@@ -5,6 +5,7 @@ import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, ConfirmDialog } from "../../../shell/kit/index.ts";
 import { getMobileMoneyProviders } from "../../../shell/mobile-money/providers.ts";
+import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { customerShortName } from "../../customers/customer-identity.ts";
 import { CustomerAvatar } from "../quick-actions/customer-panel.tsx";
 import { isOccupied } from "../store/state.ts";
@@ -91,7 +92,7 @@ function PaymentRow({ payment, index }: { payment: TicketPayment; index: number 
   // A ticket saved by an older version may lack the provider or the buyer's phone.
   const isIncomplete = mobile !== null && !(mobile.mobileMoneyProviderId && isValidMobileMoneyCustomerPhone(phone));
   const reconfirm = isIncomplete ? t("sales.posUi.mobileMoney.reconfirmLegacy") : undefined;
-  const name = mobile?.reference ?? t(`sales.paymentMethods.${payment.method}`);
+  const name = mobile?.reference ?? paymentMethodLabel(payment.method, t);
   const title = t("sales.removePaymentTitle", {
     method: name,
     amount: amountText(receivedCents(payment)),
@@ -142,11 +143,7 @@ export function PaymentRemovalDialog({ index }: { index: number }) {
   const detailsOf = usePaymentDetails();
   const payment = useTillValue((state) => state.ticket.payments[index]);
   if (!payment) return null;
-  const parts = [
-    t(`sales.paymentMethods.${payment.method}`),
-    amountText(receivedCents(payment)),
-    ...detailsOf(payment),
-  ];
+  const parts = [paymentMethodLabel(payment.method, t), amountText(receivedCents(payment)), ...detailsOf(payment)];
   return (
     <ConfirmDialog
       open

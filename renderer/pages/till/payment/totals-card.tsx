@@ -1,7 +1,7 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { percentFromBps } from "../../../shell/format.ts";
+import { taxLineLabel } from "../../../shell/format.ts";
 import { classNames } from "../../../shell/kit/index.ts";
 import type { TillState } from "../store/state.ts";
 import { useTillState } from "../store/use-till.ts";
@@ -53,7 +53,7 @@ function breakdownRows({ ticket, settings }: TillState, totals: Totals, t: Trans
     promotionCents > 0 && [t("sales.posUi.totals.promotion"), -promotionCents],
     showsTaxes && hasBenefits && [t("sales.posUi.totals.beforeTax"), totals.totalBeforeTaxCents],
     showsTaxes && taxLines.length === 0 && [t("sales.taxes"), taxCents],
-    ...taxLines.map((tax): Row => [`${tax.taxName} (${percentFromBps(tax.rateBps)})`, tax.taxAmountCents]),
+    ...taxLines.map((tax): Row => [taxLineLabel(tax), tax.taxAmountCents]),
   ];
   return rows.filter((row) => row !== false);
 }

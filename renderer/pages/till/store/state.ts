@@ -1,8 +1,8 @@
 // Everything that the till knows. Text that is only being typed stays in the component that shows its field.
 
-import type { PermissionKey } from "../../../../shared/access/permission-catalog.ts";
 import type { CartRecoveryRecordView } from "../../../../shared/sales/cart-recovery.ts";
 import type { RuntimeSettings } from "../../../../shared/settings/settings.ts";
+import type { Can } from "../../../shell/contexts/auth.tsx";
 import type { CategoryRow, ProductDetail } from "../../catalog/records.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import type { Entry } from "../payment/methods.ts";
@@ -12,7 +12,7 @@ import type { CartPricing, CashSession, CustomerSummary, RecoveryCandidate } fro
 /** What the page takes from the shell and keeps current. */
 export interface Surroundings {
   settings: RuntimeSettings;
-  can: (permission: PermissionKey) => boolean;
+  can: Can;
   isLocked: boolean;
 }
 

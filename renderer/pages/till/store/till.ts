@@ -1,6 +1,8 @@
 // The till's one store. It lives outside React, so a key, a finished look-up or a save always reads the current state.
 // Actions are plain functions that take the till; they stand in the folder of their subject.
+
 import type { Translate } from "../../../../shared/translations/index.ts";
+import type { ToastTone } from "../../../shell/contexts/toast.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import type { Question } from "../../../shell/kit/index.ts";
 import type { service } from "../../../shell/service.ts";
@@ -14,7 +16,7 @@ interface Connections {
   service: typeof service;
   token: string;
   t: Translate;
-  notify: (text: string, tone: "good" | "bad" | "neutral") => void;
+  notify: (text: string, tone: ToastTone) => void;
   confirm: (question: Question) => Promise<boolean>;
   navigate: (path: string) => void;
   /** Gives the scan field the focus a moment later, unless a dialog or another field needs it. */
