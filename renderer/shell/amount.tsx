@@ -5,7 +5,7 @@ import { Money } from "./kit/index.ts";
 // Amounts of sales, returns and credit lead to one that somebody must match, so none of them hides its cents.
 
 export function Amount({ cents, className }: { cents: number; className?: string }) {
-  return <Money cents={cents} currency={useCurrency()} exact className={className} />;
+  return <Money cents={cents} exact className={className} />;
 }
 
 /** For amounts inside a sentence. */

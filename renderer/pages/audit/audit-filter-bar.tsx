@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Button, DateField, Field, SelectField, submitOnly } from "../../shell/kit/index.ts";
+import { Button, DateField, Field, NamedOptions, SelectField, submitOnly } from "../../shell/kit/index.ts";
 import styles from "./audit.module.css";
 import { resultLabels } from "./audit-entry.ts";
 import { type AuditFilterForm, emptyFilters, type UserOption } from "./audit-filters.ts";
@@ -36,11 +36,7 @@ export function AuditFilterBar({ users, isLoading, onApply }: AuditFilterBarProp
       </SelectField>
       <SelectField label={t("tables.columns.user")} {...narrow} {...field("userId")}>
         <option value="">{t("common.filters.all")}</option>
-        {users.map(({ id, name }) => (
-          <option key={id} value={id}>
-            {name}
-          </option>
-        ))}
+        <NamedOptions of={users} />
       </SelectField>
       <Field label={t("common.actions.search")} takesCodes {...narrow} {...field("search")} />
       <Button variant="secondary" loading={isLoading}>

@@ -1,9 +1,9 @@
-import { Download, RefreshCw } from "lucide-react";
+import { Download } from "lucide-react";
 import { useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
-import { Button, Card, DataTable, ErrorLine, PageHead } from "../../shell/kit/index.ts";
+import { Button, Card, DataTable, ErrorLine, PageHead, RefreshButton } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { auditColumns } from "./audit-columns.tsx";
 import { AuditDetail } from "./audit-detail.tsx";
@@ -40,9 +40,7 @@ export function AuditModuleContent({ embedded = false, refreshKey = 0 }: AuditMo
   const look = { variant: "secondary", size: embedded ? "sm" : "md" } as const;
   const actions = (
     <>
-      <Button {...look} icon={RefreshCw} loading={isLoading} onClick={audit.refresh}>
-        {t("common.actions.refresh")}
-      </Button>
+      <RefreshButton {...look} loading={isLoading} onClick={audit.refresh} />
       <Button
         {...look}
         icon={Download}

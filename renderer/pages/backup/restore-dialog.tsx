@@ -5,7 +5,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
-import { Button, Field, Modal } from "../../shell/kit/index.ts";
+import { Button, CancelButton, Field, Modal } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import type { Backup } from "./backup-texts.ts";
 
@@ -42,9 +42,7 @@ export function RestoreDialog({ backup, onRestored, onClose }: RestoreDialogProp
       onSubmit={() => isConfirmed && restoring.run(restore, { done: t("backup.toasts.restored") })}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={restoring.isBusy} onClick={onClose}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={restoring.isBusy} onClick={onClose} />
           <Button variant="danger" disabled={!isConfirmed} loading={restoring.isBusy}>
             {t("backup.actions.restoreAndRestart")}
           </Button>

@@ -6,7 +6,7 @@ import { refusalsAt } from "../../shell/errors.ts";
 import { type TextFieldOf, textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
-import { AmountField, Button, Field, Modal, TextAreaField } from "../../shell/kit/index.ts";
+import { AmountField, Button, CancelButton, Field, Modal, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { buildUpdatePayload, type CustomerForm, checkEmail, maySetCreditLimit, toForm } from "./customer-form.ts";
 import { CustomerCodeBadge } from "./customer-marks.tsx";
@@ -67,9 +67,7 @@ export function CustomerDialog({ customer, failure, onClose, onSaved }: Customer
       onSubmit={save}
       footer={
         <>
-          <Button type="button" variant="secondary" onClick={onClose}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton onClick={onClose} />
           <Button loading={saving.isBusy} disabled={form.lastName.trim() === ""}>
             {t(saving.isBusy ? "customers.form.saving" : saveLabel)}
           </Button>

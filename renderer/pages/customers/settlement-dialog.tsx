@@ -11,6 +11,7 @@ import type { Failure } from "../../shell/hooks/use-failure.ts";
 import {
   AmountField,
   Button,
+  CancelButton,
   ChoiceField,
   Field,
   Figure,
@@ -75,9 +76,7 @@ export function SettlementDialog({ customer, balanceCents, failure, onClose, onS
       onSubmit={() => isPayable && saving.run(settle)}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={saving.isBusy} onClick={onClose}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={saving.isBusy} onClick={onClose} />
           <Button loading={saving.isBusy} disabled={!isPayable}>
             {t(saving.isBusy ? "customers.form.saving" : "customers.actions.savePayment")}
           </Button>

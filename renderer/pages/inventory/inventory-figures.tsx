@@ -1,6 +1,5 @@
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../shell/contexts/runtime-settings.tsx";
 import { formatNumber } from "../../shell/format.ts";
 import { Card, Figure, Figures, Money } from "../../shell/kit/index.ts";
 import type { InventoryOverview } from "./stock-targets.ts";
@@ -10,7 +9,6 @@ const count = (value: number | undefined) => (value === undefined ? "—" : form
 /** The figures of the whole store, whatever is searched. Without a summary they show a dash, never 0. */
 export function InventoryFigures({ summary }: { summary: InventoryOverview["summary"] | undefined }) {
   const { t } = useI18n();
-  const currency = useCurrency();
   const seesCost = useAuth().can("products.cost.view");
   const { trackedItemCount, lowStockCount, outOfStockCount, stockValueCents = 0 } = summary ?? {};
   return (
@@ -37,7 +35,7 @@ export function InventoryFigures({ summary }: { summary: InventoryOverview["summ
           label={t("inventory.metrics.stockValue")}
           detail={t(seesCost ? "inventory.metrics.stockValueDetail" : "inventory.metrics.stockValueRestricted")}
         >
-          {seesCost && stockValueCents > 0 ? <Money cents={stockValueCents} currency={currency} /> : "—"}
+          {seesCost && stockValueCents > 0 ? <Money cents={stockValueCents} /> : "—"}
         </Figure>
       </Figures>
     </Card>

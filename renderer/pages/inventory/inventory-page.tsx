@@ -1,4 +1,4 @@
-import { ChartColumn, Download, RefreshCw } from "lucide-react";
+import { ChartColumn, Download } from "lucide-react";
 import { useRef, useState } from "react";
 import { useSearchParams } from "react-router";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
@@ -8,7 +8,7 @@ import { errorMessageIfAny } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
-import { Button, ErrorLine, PageHead } from "../../shell/kit/index.ts";
+import { Button, ErrorLine, PageHead, RefreshButton } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { downloadCsv } from "./download-csv.ts";
 import { InventoryFigures } from "./inventory-figures.tsx";
@@ -169,9 +169,7 @@ function HeadActions({ search, isLoading, onRefresh, report }: HeadActionsProps)
           {t("inventory.actions.valuation")}
         </Button>
       )}
-      <Button variant="secondary" icon={RefreshCw} loading={isLoading} onClick={onRefresh}>
-        {t("common.actions.refresh")}
-      </Button>
+      <RefreshButton loading={isLoading} onClick={onRefresh} />
       {can("stock.export") && (
         <Button variant="secondary" icon={Download} loading={exporting.isBusy} onClick={exportMovements}>
           {t("common.actions.export")}

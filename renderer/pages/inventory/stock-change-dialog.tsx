@@ -3,7 +3,16 @@ import { useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { textFields } from "../../shell/form-fields.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
-import { Button, Field, Modal, QuantityField, Segmented, SelectField, TextAreaField } from "../../shell/kit/index.ts";
+import {
+  Button,
+  CancelButton,
+  Field,
+  Modal,
+  QuantityField,
+  Segmented,
+  SelectField,
+  TextAreaField,
+} from "../../shell/kit/index.ts";
 import { ChangeOutcome } from "./change-outcome.tsx";
 import type { ChangeMode } from "./stock-change.ts";
 import type { InventoryTarget } from "./stock-targets.ts";
@@ -65,9 +74,7 @@ export function StockChangeDialog({ opening, targets, failure, onChanged, onClos
       onSubmit={submit}
       footer={
         <>
-          <Button type="button" variant="secondary" onClick={onClose}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton onClick={onClose} />
           <Button loading={change.isSaving} disabled={!change.canSend}>
             {t(isSupply ? "inventory.actions.validateSupply" : "inventory.actions.validateAdjustment")}
           </Button>

@@ -62,7 +62,7 @@ const promotionColumns = (t: Translate, currency: string): Column<Promotion>[] =
         {promotion.discountType === "PERCENTAGE" ? (
           promotionValueLabel(promotion, currency)
         ) : (
-          <Money cents={centsFromDecimal(promotion.discountValue)} currency={currency} />
+          <Money cents={centsFromDecimal(promotion.discountValue)} />
         )}
       </b>
     ),

@@ -2,7 +2,6 @@ import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../shell/contexts/runtime-settings.tsx";
 import { formatNumber } from "../../shell/format.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
@@ -143,7 +142,6 @@ export function PromotionsPage() {
 
 function PromotionFigures({ stats }: { stats?: ReplyOf<"promotions:list">["stats"] }) {
   const { t } = useI18n();
-  const currency = useCurrency();
   return (
     <Card>
       <Figures even across={4}>
@@ -153,7 +151,7 @@ function PromotionFigures({ stats }: { stats?: ReplyOf<"promotions:list">["stats
           </Figure>
         ))}
         <Figure label={t("promotions.stats.discountsThisMonth")}>
-          <Money cents={stats?.discountThisMonthCents ?? 0} currency={currency} />
+          <Money cents={stats?.discountThisMonthCents ?? 0} />
         </Figure>
       </Figures>
     </Card>

@@ -6,6 +6,7 @@ import {
   classNames,
   DateField,
   FiltersButton,
+  NamedOptions,
   SearchForm,
   SelectField,
 } from "../../shell/kit/index.ts";
@@ -63,11 +64,7 @@ export function PurchaseSearch({ filters, onFilters, suppliers, isLoading }: Pur
           </SelectField>
           <SelectField className={styles.supplierFilter} label={t("purchases.list.supplier")} {...field("supplierId")}>
             <option value="ALL">{t("purchases.filters.ALL")}</option>
-            {suppliers.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
+            <NamedOptions of={suppliers} />
           </SelectField>
           <DateField label={t("purchases.list.from")} {...field("dateFrom")} />
           <DateField label={t("purchases.list.to")} {...field("dateTo")} />

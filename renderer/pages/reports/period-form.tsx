@@ -1,5 +1,5 @@
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Button, ChoiceField, classNames, DateField, SelectField } from "../../shell/kit/index.ts";
+import { Button, ChoiceField, classNames, DateField, SelectField, submitOnly } from "../../shell/kit/index.ts";
 import { type DatePreset, datePresetLabels, type Period, periodOf } from "../../shell/period/period.ts";
 import styles from "./reports.module.css";
 
@@ -33,14 +33,7 @@ export function PeriodForm({ period, isLoading, onChange, onSubmit }: PeriodForm
     onValue: (day: string) => onChange({ ...period, [name]: day, datePreset: "CUSTOM" }),
   });
   return (
-    <form
-      noValidate
-      className={classNames("filters", styles.periodForm)}
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSubmit();
-      }}
-    >
+    <form noValidate className={classNames("filters", styles.periodForm)} onSubmit={submitOnly(onSubmit)}>
       <ChoiceField
         label={t("reports.filters.period")}
         values={presets}

@@ -1,4 +1,3 @@
-import { RefreshCw } from "lucide-react";
 import { useRef } from "react";
 import { sumCents } from "../../../shared/pricing/amounts.ts";
 import type { SaleListItem } from "../../../shared/sales/sale-detail.ts";
@@ -9,7 +8,7 @@ import { useToast } from "../../shell/contexts/toast.tsx";
 import { errorMessageIfAny } from "../../shell/errors.ts";
 import { formatNumber } from "../../shell/format.ts";
 import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
-import { Badge, Button, Card, ErrorLine, Figure, Figures, PageHead, Pager } from "../../shell/kit/index.ts";
+import { Badge, Card, ErrorLine, Figure, Figures, PageHead, Pager, RefreshButton } from "../../shell/kit/index.ts";
 import { pageRange } from "../../shell/kit/page-range.ts";
 import { service } from "../../shell/service.ts";
 import { initialFilters, isTodayDefaultView, listRequest, listTitle } from "./history-filters.ts";
@@ -41,9 +40,7 @@ export function SalesHistoryPage() {
   return (
     <main ref={page} className="page">
       <PageHead title={t("sales.history.title")} description={t("sales.history.description")}>
-        <Button variant="secondary" icon={RefreshCw} loading={list.isLoading} onClick={refresh}>
-          {t("common.actions.refresh")}
-        </Button>
+        <RefreshButton loading={list.isLoading} onClick={refresh} />
       </PageHead>
       <HistorySearch
         sales={list.items}

@@ -4,8 +4,8 @@ import type { SettingsDetail } from "../../../shared/settings/settings.ts";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
-import { useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
-import { ActionBar, ask, Badge, Button, ErrorLine, Notice, PageHead, type Question } from "../../shell/kit/index.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
+import { ActionBar, ask, Badge, Button, ErrorLine, Notice, PageHead } from "../../shell/kit/index.ts";
 import { AdvancedSection } from "./advanced-section.tsx";
 import { BackupSection } from "./backup-section.tsx";
 import { CloudSection } from "./cloud-section.tsx";
@@ -48,12 +48,7 @@ export function SettingsFrame({ loaded, sections, failure, updates, devices }: S
   const isSaving = editor.saving !== null;
   const backFromCloud = [visit.from, ...sections].find((id) => id && id !== "apiCloud" && sections.includes(id));
 
-  const leaveQuestion: Question = {
-    title: t("common.status.unsavedChanges"),
-    text: t("settings.page.changesQuestion"),
-    confirmLabel: t("settings.page.leave"),
-    tone: "danger",
-  };
+  const leaveQuestion = unsavedChangesQuestion(t);
   useLeaveGuard(isDirty || hasPendingLanguage(editor), leaveQuestion);
 
   async function changeSection(target: SectionId) {

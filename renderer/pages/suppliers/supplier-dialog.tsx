@@ -5,7 +5,7 @@ import { refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
-import { Badge, Button, Field, Modal, Section, TextAreaField } from "../../shell/kit/index.ts";
+import { Badge, Button, CancelButton, Field, Modal, Section, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import type { SupplierDetail } from "../catalog/records.ts";
 
@@ -83,9 +83,7 @@ export function SupplierDialog({ supplier, failure, onClose, onSaved }: Supplier
       onSubmit={save}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={saving.isBusy} onClick={cancel}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={saving.isBusy} onClick={cancel} />
           <Button loading={saving.isBusy}>{saveLabel}</Button>
         </>
       }

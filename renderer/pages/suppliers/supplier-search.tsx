@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Card, Figure, Figures, FiltersButton, SearchForm, Segmented, SelectField } from "../../shell/kit/index.ts";
+import { Card, ChoiceField, Figure, Figures, FiltersButton, SearchForm, Segmented } from "../../shell/kit/index.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 
 /** Over all suppliers, whatever is searched; null during the first load. */
@@ -71,17 +71,13 @@ export function SupplierSearch({ filters, applied, counts, isLoading, onType, on
             value={filters.status}
             onValue={(status) => onSearch({ status })}
           />
-          <SelectField
+          <ChoiceField
             label={t("suppliers.filters.show")}
+            values={pageSizeOptions}
+            labelOf={(size) => t("suppliers.filters.rows", { count: size })}
             value={filters.pageSize}
-            onValue={(size) => onSearch({ pageSize: Number(size) })}
-          >
-            {pageSizeOptions.map((size) => (
-              <option key={size} value={size}>
-                {t("suppliers.filters.rows", { count: size })}
-              </option>
-            ))}
-          </SelectField>
+            onValue={(pageSize) => onSearch({ pageSize })}
+          />
           <span className="small soft push">
             {count === 0 ? t("suppliers.filters.none") : t("suppliers.filters.active", { count })}
           </span>

@@ -1,4 +1,4 @@
-import { Plus, RefreshCw } from "lucide-react";
+import { Plus } from "lucide-react";
 import { useRef, useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -7,7 +7,17 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
-import { ask, Badge, Button, Card, ErrorLine, PageHead, Pager, type Question } from "../../shell/kit/index.ts";
+import {
+  ask,
+  Badge,
+  Button,
+  Card,
+  ErrorLine,
+  PageHead,
+  Pager,
+  type Question,
+  RefreshButton,
+} from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import type { SupplierDetail } from "../catalog/records.ts";
 import { SupplierDialog } from "./supplier-dialog.tsx";
@@ -91,9 +101,7 @@ export function SuppliersPage() {
   return (
     <main className="page fixed">
       <PageHead title={t("suppliers.page.title")} description={t("suppliers.page.description")}>
-        <Button variant="secondary" icon={RefreshCw} loading={list.isLoading || stats.isLoading} onClick={refresh}>
-          {t("common.actions.refresh")}
-        </Button>
+        <RefreshButton loading={list.isLoading || stats.isLoading} onClick={refresh} />
         {can("suppliers.create") && (
           <Button icon={Plus} onClick={create}>
             {t("suppliers.actions.new")}

@@ -3,7 +3,16 @@ import { calculateTaxes, sortRates, type TaxMode, type TaxResult } from "../../.
 import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { centsFromDecimal, taxLineLabel } from "../../shell/format.ts";
-import { AmountField, Card, Check, Ledger, LedgerLine, Notice, SelectField } from "../../shell/kit/index.ts";
+import {
+  AmountField,
+  Card,
+  Check,
+  Ledger,
+  LedgerLine,
+  NamedOptions,
+  Notice,
+  SelectField,
+} from "../../shell/kit/index.ts";
 import { isActive, type TaxCategory } from "./records.ts";
 import styles from "./taxes.module.css";
 
@@ -48,11 +57,7 @@ export function TaxPreviewPanel({ mode, categories, categoryId, onCategory }: Ta
           />
           <SelectField label={t("taxes.preview.category")} value={categoryId} onValue={onCategory}>
             <option value="">{t("taxes.preview.noCategory")}</option>
-            {offered.map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
+            <NamedOptions of={offered} />
           </SelectField>
         </div>
         <Check bare label={t("taxes.preview.showTaxTotal")} checked={showsTaxTotal} onCheck={setShowsTaxTotal} />

@@ -9,8 +9,8 @@ import { textFields } from "../../shell/form-fields.ts";
 import { percentFromBps, readCents } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import {
+  ActiveBadge,
   ask,
-  Badge,
   Button,
   Card,
   type Column,
@@ -79,11 +79,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
     {
       key: "status",
       header: t("tables.columns.status"),
-      render: ({ active }) => (
-        <Badge tone={active ? "success" : "warning"}>
-          {t(active ? "common.status.active" : "common.status.inactive")}
-        </Badge>
-      ),
+      render: ({ active }) => <ActiveBadge isActive={active} inactiveTone="warning" />,
     },
     {
       key: "actions",

@@ -6,6 +6,7 @@ import {
   Button,
   Card,
   Check,
+  NamedOptions,
   Section,
   Sections,
   SelectField,
@@ -57,11 +58,7 @@ export function SettingsCard({ settings, categories }: SettingsCardProps) {
                 onValue={(defaultTaxCategoryId) => change({ defaultTaxCategoryId })}
               >
                 <option value="">{t("taxes.settings.noCategory")}</option>
-                {categories.filter(isActive).map(({ id, name }) => (
-                  <option key={id} value={id}>
-                    {name}
-                  </option>
-                ))}
+                <NamedOptions of={categories.filter(isActive)} />
               </SelectField>
             </Section>
             <Section heading={t("taxes.settings.receipt")} description={t("taxes.settings.receiptDescription")}>

@@ -1,10 +1,10 @@
-import { Plus, RefreshCw, Shield } from "lucide-react";
+import { Plus, Shield } from "lucide-react";
 import { useEffect, useEffectEvent, useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
-import { Button, Card, EmptyState, ErrorLine, PageHead, Tabs } from "../../shell/kit/index.ts";
+import { Button, Card, EmptyState, ErrorLine, PageHead, RefreshButton, Tabs } from "../../shell/kit/index.ts";
 import { AuditModuleContent } from "../audit/audit-page.tsx";
 import { ActivationCodes } from "../cloud/codes/stores-page.tsx";
 import { DevicesWorkspace } from "../cloud/devices/devices-workspace.tsx";
@@ -77,9 +77,7 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
         title={t("users.page.title")}
         description={t("users.page.description")}
       >
-        <Button variant="secondary" icon={RefreshCw} loading={loading.isBusy} disabled={isBusy} onClick={refresh}>
-          {t("common.actions.refresh")}
-        </Button>
+        <RefreshButton loading={loading.isBusy} disabled={isBusy} onClick={refresh} />
         {tab === "users" && can("users.create") && (
           <Button icon={Plus} disabled={isBusy} onClick={userEditor.startNew}>
             {t("users.user.new")}

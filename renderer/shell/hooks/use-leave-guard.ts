@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from "react";
 import { useBeforeUnload, useBlocker } from "react-router";
+import type { Translate } from "../../../shared/translations/index.ts";
 import { ask, type Question } from "../kit/ask.tsx";
 
 /** Asks before unsaved changes are lost with the page; closing the window is refused until they are saved or dropped. */
@@ -21,3 +22,10 @@ export function useLeaveGuard(hasChanges: boolean, question: Question): void {
     if (hasChanges) event.preventDefault();
   });
 }
+
+export const unsavedChangesQuestion = (t: Translate): Question => ({
+  title: t("common.status.unsavedChanges"),
+  text: t("settings.page.changesQuestion"),
+  confirmLabel: t("settings.page.leave"),
+  tone: "danger",
+});

@@ -1,19 +1,21 @@
-import type { CSSProperties } from "react";
+import { useCurrency } from "../contexts/runtime-settings.tsx";
 import { type MoneyOptions, moneyParts } from "../format.ts";
 import { classNames } from "./class-names.ts";
+import { cssVariables } from "./css-variables.ts";
 
 interface MoneyProps extends MoneyOptions {
   cents: number;
-  currency: string;
+  /** The shop's currency unless another is given. */
+  currency?: string;
   className?: string;
 }
 
 /** An amount whose digits win over its currency; the text stays whole for copying and for screen readers. */
 export function Money({ cents, currency, exact, className }: MoneyProps) {
-  const parts = moneyParts(cents, currency, { exact });
+  const parts = moneyParts(cents, useCurrency(currency), { exact });
   const digits = parts.filter((part) => !part.isCurrency).map((part) => part.value);
   // Its length lets the style sheets make a long amount fit where it stands.
-  const style = { "--characters": digits.join("").trim().length } as CSSProperties;
+  const style = cssVariables({ characters: digits.join("").trim().length });
   return (
     <span className={classNames("money", className)} style={style}>
       {parts.map((part) => (part.isCurrency ? <small key="currency">{part.value}</small> : part.value))}

@@ -31,3 +31,12 @@ export function Select({
     />
   );
 }
+
+/** The options of a select that offers records by their names. */
+export function NamedOptions({ of: records }: { of: readonly { id: string; name: string }[] }) {
+  return records.map(({ id, name }) => (
+    <option key={id} value={id}>
+      {name}
+    </option>
+  ));
+}

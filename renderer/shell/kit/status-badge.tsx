@@ -12,11 +12,17 @@ export function StatusBadge({ of: kind, status, plain }: { of: StatusKind; statu
   );
 }
 
+interface ActiveBadgeProps {
+  isActive: boolean;
+  inactiveTone?: "danger" | "warning";
+  title?: string;
+}
+
 /** Whether something is in use: a product, a supplier, a user. */
-export function ActiveBadge({ isActive }: { isActive: boolean }) {
+export function ActiveBadge({ isActive, inactiveTone = "danger", title }: ActiveBadgeProps) {
   const { t } = useI18n();
   return (
-    <Badge tone={isActive ? "success" : "danger"}>
+    <Badge tone={isActive ? "success" : inactiveTone} title={title}>
       {t(isActive ? "common.status.active" : "common.status.inactive")}
     </Badge>
   );

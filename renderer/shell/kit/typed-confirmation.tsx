@@ -1,6 +1,7 @@
 import { type ReactNode, useId, useState } from "react";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button } from "./button.tsx";
+import { CancelButton } from "./common-buttons.tsx";
 import { Field } from "./field.tsx";
 import { Modal } from "./modal.tsx";
 
@@ -48,9 +49,7 @@ function OpenTypedConfirmation({
       onSubmit={() => isConfirmed && onConfirm()}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={busy} onClick={onCancel}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={busy} onClick={onCancel} />
           <Button variant={danger ? "danger" : "primary"} loading={busy} disabled={!isConfirmed}>
             {t("common.actions.confirm")}
           </Button>

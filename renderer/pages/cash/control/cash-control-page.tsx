@@ -1,4 +1,3 @@
-import { RefreshCw } from "lucide-react";
 import { useRef, useState } from "react";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -6,7 +5,7 @@ import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessageIfAny } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Button, ErrorLine, FiltersButton, PageHead, SearchForm, Tabs } from "../../../shell/kit/index.ts";
+import { ErrorLine, FiltersButton, PageHead, RefreshButton, SearchForm, Tabs } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { DrawerDetail, OperationDetail } from "./control-details.tsx";
@@ -61,9 +60,7 @@ export function CashControlPage() {
   return (
     <main className="page">
       <PageHead title={t("cashControl.page.title")} description={t("cashControl.page.description")}>
-        <Button variant="secondary" icon={RefreshCw} loading={isLoading} onClick={refresh}>
-          {t("common.actions.refresh")}
-        </Button>
+        <RefreshButton loading={isLoading} onClick={refresh} />
       </PageHead>
       <SearchForm
         label={t("cashControl.page.searchLabel")}

@@ -1,4 +1,3 @@
-import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { signedMoney } from "../../../shell/amount.tsx";
 import { useToken } from "../../../shell/contexts/auth.tsx";
@@ -8,7 +7,7 @@ import { useToast } from "../../../shell/contexts/toast.tsx";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Button, ErrorLine, PageHead } from "../../../shell/kit/index.ts";
+import { ErrorLine, PageHead, RefreshButton } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CashSessionView } from "../records.ts";
 import { ClosingDialog } from "./closing-dialog.tsx";
@@ -87,9 +86,7 @@ export function CashSessionsPage() {
         title={t("cashSession.page.title")}
         description={t("cashSession.page.description")}
       >
-        <Button variant="secondary" icon={RefreshCw} loading={day.isLoading} onClick={refresh}>
-          {t("common.actions.refresh")}
-        </Button>
+        <RefreshButton loading={day.isLoading} onClick={refresh} />
       </PageHead>
       <ErrorLine>{failure.text}</ErrorLine>
       {isKnown && <CashSessionBanner session={current} />}

@@ -1,7 +1,7 @@
 import { Amount, SignedAmount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
-import { Button, Figure, Modal, Notice, Outcome, Sign } from "../../../shell/kit/index.ts";
+import { Button, CancelButton, Figure, Modal, Notice, Outcome, Sign } from "../../../shell/kit/index.ts";
 import type { CashSessionView } from "../records.ts";
 import styles from "./cash-day.module.css";
 import { type Count, differenceText, differenceTone } from "./count.ts";
@@ -31,9 +31,7 @@ export function ClosingDialog({ session, count, isBusy, error, onConfirm, onCanc
       onClose={onCancel}
       footer={
         <>
-          <Button variant="secondary" disabled={isBusy} onClick={onCancel}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={isBusy} onClick={onCancel} />
           <Button variant="danger" loading={isBusy} onClick={onConfirm}>
             {t("cashSession.close.confirm")}
           </Button>

@@ -14,6 +14,7 @@ import { useIsMounted } from "../../../shell/hooks/use-is-mounted.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import {
   Button,
+  CancelButton,
   EmptyState,
   ErrorLine,
   Field,
@@ -72,9 +73,7 @@ function DrawerDialog({ busy, onClose }: { busy: Busy; onClose: () => void }) {
       onSubmit={() => opening.run(openDrawer, { onFailure })}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={opening.isBusy} onClick={onClose}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={opening.isBusy} onClick={onClose} />
           <Button icon={Inbox} loading={opening.isBusy} disabled={isLoading || !session || !isAllowed}>
             {t("cashDrawer.open")}
           </Button>

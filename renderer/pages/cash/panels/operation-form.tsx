@@ -12,6 +12,7 @@ import {
   AmountField,
   Badge,
   Button,
+  CancelButton,
   ErrorLine,
   Field,
   Figure,
@@ -89,9 +90,7 @@ export function OperationForm({ type, expectedCashCents, busy, disabled, onSubmi
         {isCorrection && <ApprovalFields field={field} />}
         <div className={styles.formActions}>
           <ErrorLine slim>{failure.text}</ErrorLine>
-          <Button type="button" variant="secondary" onClick={onCancel}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton onClick={onCancel} />
           <Button variant={isCorrection ? "warning" : "primary"} loading={saving.isBusy}>
             {t(type === "WITHDRAWAL" ? "cashOperations.withdrawal.review" : "common.actions.save")}
           </Button>

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, Modal, Notice } from "../../../shell/kit/index.ts";
+import { Button, CancelButton, Modal, Notice } from "../../../shell/kit/index.ts";
 import type { CategoryTreeModel, CategoryTreeNode } from "../category-tree/category-tree.ts";
 import { firstInactive } from "./category-editor.ts";
 import { ParentSelect } from "./parent-select.tsx";
@@ -32,9 +32,7 @@ export function MoveDialog({ node, tree, error, changes: { move, isMoving }, onC
       onClose={onClose}
       footer={
         <>
-          <Button variant="secondary" disabled={isMoving} onClick={onClose}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={isMoving} onClick={onClose} />
           <Button loading={isMoving} disabled={parentId === storedParentId} onClick={() => move(category, parentId)}>
             {t("categories.move.confirm")}
           </Button>
@@ -72,9 +70,7 @@ export function DeleteDialog({ node: { category }, changes: { remove, isDeleting
       onClose={onClose}
       footer={
         <>
-          <Button variant="secondary" autoFocus disabled={isDeleting} onClick={onClose}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton autoFocus disabled={isDeleting} onClick={onClose} />
           <Button variant="danger" loading={isDeleting} onClick={() => remove(category.id)}>
             {t("categories.delete.confirm")}
           </Button>

@@ -2,6 +2,7 @@ import { ArrowRight, ChevronRight, FolderInput, FolderOpen, Pencil, Plus, Trash2
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import {
+  ActiveBadge,
   Badge,
   Button,
   Card,
@@ -45,12 +46,11 @@ export function CategoryView({ node, workspace, changes }: CategoryViewProps) {
           sign={<Sign icon={FolderOpen} tone={category.active ? "info" : "warning"} />}
           title={category.name}
           badge={
-            <Badge
-              tone={category.active ? "success" : "warning"}
+            <ActiveBadge
+              isActive={category.active}
+              inactiveTone="warning"
               title={t(category.active ? activeHint : "categories.form.inactiveDescription")}
-            >
-              {t(category.active ? "common.status.active" : "common.status.inactive")}
-            </Badge>
+            />
           }
         >
           <Summary node={node} />

@@ -2,7 +2,6 @@ import { Eye, PackageSearch } from "lucide-react";
 import type { ReactNode } from "react";
 import { labelScanCode } from "../../../../shared/printing/label.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import {
   Badge,
   Card,
@@ -126,7 +125,6 @@ function Choice({
   children,
 }: Choosing & { target: LabelQueueItem; children: ReactNode }) {
   const { t } = useI18n();
-  const currency = useCurrency();
   const isQueued = queue.some(({ key }) => key === target.key);
   const name = [target.productName, target.variantName].filter(Boolean).join(" ");
   const words = choiceWords[isMultiple ? "multiple" : "single"][isQueued ? "queued" : "free"];
@@ -137,7 +135,7 @@ function Choice({
     >
       <span className="grow">{children}</span>
       <b>
-        <Money cents={target.priceCents} currency={currency} />
+        <Money cents={target.priceCents} />
       </b>
       <span className={styles.control}>
         <input

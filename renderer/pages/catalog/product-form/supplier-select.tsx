@@ -1,6 +1,6 @@
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import type { FormFieldProps } from "../../../shell/form-fields.ts";
-import { SelectField } from "../../../shell/kit/index.ts";
+import { NamedOptions, SelectField } from "../../../shell/kit/index.ts";
 import type { ProductDetail, SupplierDetail } from "../records.ts";
 
 interface SupplierSelectProps extends FormFieldProps {
@@ -22,11 +22,7 @@ export function SupplierSelect({ suppliers, product, ...rest }: SupplierSelectPr
           {product.supplierName} · {t("products.options.inactive")}
         </option>
       )}
-      {suppliers.map(({ id, name }) => (
-        <option key={id} value={id}>
-          {name}
-        </option>
-      ))}
+      <NamedOptions of={suppliers} />
     </SelectField>
   );
 }

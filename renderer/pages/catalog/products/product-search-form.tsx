@@ -1,16 +1,16 @@
-import { ListFilter, ScanBarcode } from "lucide-react";
+import { ScanBarcode } from "lucide-react";
 import { useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, SearchField, submitOnly } from "../../../shell/kit/index.ts";
+import { Button, FiltersButton, SearchField, submitOnly } from "../../../shell/kit/index.ts";
 
 interface ProductSearchFormProps {
   onType: (query: string) => void;
   onSubmit: (query: string) => void;
   areFiltersOpen: boolean;
-  onFiltersToggle: () => void;
+  onFiltersOpen: (isOpen: boolean) => void;
 }
 
-export function ProductSearchForm({ onType, onSubmit, areFiltersOpen, onFiltersToggle }: ProductSearchFormProps) {
+export function ProductSearchForm({ onType, onSubmit, areFiltersOpen, onFiltersOpen }: ProductSearchFormProps) {
   const { t } = useI18n();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
@@ -34,15 +34,9 @@ export function ProductSearchForm({ onType, onSubmit, areFiltersOpen, onFiltersT
         onValue={type}
       />
       <Button variant="secondary">{t("common.actions.search")}</Button>
-      <Button
-        type="button"
-        variant="secondary"
-        icon={ListFilter}
-        aria-expanded={areFiltersOpen}
-        onClick={onFiltersToggle}
-      >
+      <FiltersButton isOpen={areFiltersOpen} onOpen={onFiltersOpen}>
         {t("products.filters.title")}
-      </Button>
+      </FiltersButton>
     </form>
   );
 }

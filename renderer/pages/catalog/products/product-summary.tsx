@@ -1,7 +1,6 @@
 import { ImageIcon } from "lucide-react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { ActiveBadge, Fact, Facts, Money, StatusBadge, Thumb } from "../../../shell/kit/index.ts";
 import { productTaxTreatmentLabel } from "../product-form/tax-treatment.ts";
@@ -21,7 +20,6 @@ interface ProductSummaryProps {
 export function ProductSummary({ product, taxCategories, chosenImage }: ProductSummaryProps) {
   const { t } = useI18n();
   const { can } = useAuth();
-  const currency = useCurrency();
   const { name, description, stockStatus, sku, barcode } = product;
   const tax = productTaxTreatmentLabel(product, taxCategories, t);
   return (
@@ -39,7 +37,7 @@ export function ProductSummary({ product, taxCategories, chosenImage }: ProductS
       </div>
       <Facts look="even">
         <Fact label={t("products.detail.salePrice")}>
-          <Money cents={product.salePriceCents} currency={currency} />
+          <Money cents={product.salePriceCents} />
         </Fact>
         <Fact label={t("products.detail.stock")}>{product.stockQuantity}</Fact>
         <Fact label={t("products.detail.approximateMargin")}>

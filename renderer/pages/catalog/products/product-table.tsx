@@ -1,7 +1,6 @@
 import { memo } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { ActiveBadge, Badge, type Column, DataTable, Money, NameCell, Thumb } from "../../../shell/kit/index.ts";
 import { statusTone } from "../../../shell/statuses.ts";
 import type { ProductDetail } from "../records.ts";
@@ -25,10 +24,9 @@ export const ProductTable = memo(function ProductTable({
   onOpen,
 }: ProductTableProps) {
   const { t } = useI18n();
-  const currency = useCurrency();
   return (
     <DataTable
-      columns={productColumns(t, currency)}
+      columns={productColumns(t)}
       rows={products}
       empty={t(isFirstLoad ? "products.list.loading" : "products.list.empty")}
       label={t("products.list.title")}
@@ -40,7 +38,7 @@ export const ProductTable = memo(function ProductTable({
   );
 });
 
-const productColumns = (t: Translate, currency: string): Column<ProductDetail>[] => [
+const productColumns = (t: Translate): Column<ProductDetail>[] => [
   {
     key: "product",
     header: t("products.columns.product"),
@@ -80,7 +78,7 @@ const productColumns = (t: Translate, currency: string): Column<ProductDetail>[]
     key: "price",
     header: t("products.columns.salePrice"),
     kind: "number",
-    render: ({ salePriceCents }) => <Money cents={salePriceCents} currency={currency} />,
+    render: ({ salePriceCents }) => <Money cents={salePriceCents} />,
   },
   {
     key: "stock",

@@ -2,7 +2,6 @@ import { Layers } from "lucide-react";
 import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { Badge, EmptyState, Field, Money, submitOnly, Thumb } from "../../../shell/kit/index.ts";
 import { statusTone } from "../../../shell/statuses.ts";
@@ -14,7 +13,6 @@ import type { ProductDetail } from "../records.ts";
 
 export function VariantList({ product }: { product: ProductDetail }) {
   const { t } = useI18n();
-  const currency = useCurrency();
   if (product.variants.length === 0) return <EmptyState icon={Layers} title={t("products.detail.noVariants")} />;
   return (
     <ul className={lineStyles.lines}>
@@ -28,7 +26,7 @@ export function VariantList({ product }: { product: ProductDetail }) {
             </small>
           </div>
           <Badge tone={statusTone("stock", variant.stockStatus)}>{variant.stockQuantity}</Badge>
-          <Money cents={variant.priceCents ?? product.salePriceCents} currency={currency} />
+          <Money cents={variant.priceCents ?? product.salePriceCents} />
         </li>
       ))}
     </ul>

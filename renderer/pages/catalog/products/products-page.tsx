@@ -70,7 +70,7 @@ export function ProductsPage() {
         onType={(query) => catalog.type({ query })}
         onSubmit={submitSearch}
         areFiltersOpen={areFiltersOpen}
-        onFiltersToggle={() => setFiltersOpen(!areFiltersOpen)}
+        onFiltersOpen={setFiltersOpen}
       />
       {areFiltersOpen && (
         <ProductFilters shown={shown} categories={choices.categories} isLoading={isLoading} onFilter={catalog.search} />

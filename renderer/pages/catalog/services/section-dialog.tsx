@@ -6,7 +6,7 @@ import { FieldError, refusalsAt } from "../../../shell/errors.ts";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
-import { Button, Field, Modal, Section } from "../../../shell/kit/index.ts";
+import { Button, CancelButton, Field, Modal, Section } from "../../../shell/kit/index.ts";
 import { deleteServiceSection, type ServiceSection, saveServiceSection } from "./services-client.ts";
 
 interface SectionDialogProps {
@@ -53,9 +53,7 @@ export function SectionDialog({ section, onClose, onChanged }: SectionDialogProp
 
   const frame = { open: true, size: "sm", error: failure.text, closeDisabled: sending.isBusy, onClose } as const;
   const cancelButton = (onClick: () => void) => (
-    <Button type="button" variant="secondary" autoFocus={isConfirming} disabled={sending.isBusy} onClick={onClick}>
-      {t("common.actions.cancel")}
-    </Button>
+    <CancelButton autoFocus={isConfirming} disabled={sending.isBusy} onClick={onClick} />
   );
   if (section && isConfirming) {
     return (

@@ -11,11 +11,13 @@ import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import {
   AmountField,
   Button,
+  CancelButton,
   Check,
   Field,
   FieldLabel,
   ImageField,
   Modal,
+  NamedOptions,
   SelectField,
   TextAreaField,
 } from "../../../shell/kit/index.ts";
@@ -89,9 +91,7 @@ export function ServiceDialog({ service, sections, shownSectionId, canSave, onCl
       onSubmit={() => isReady && save()}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={saving.isBusy} onClick={onClose}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={saving.isBusy} onClick={onClose} />
           <Button formNoValidate loading={saving.isBusy} disabled={!isReady}>
             {t("common.actions.save")}
           </Button>
@@ -114,11 +114,7 @@ export function ServiceDialog({ service, sections, shownSectionId, canSave, onCl
             {t("services.chooseSection")}
           </option>
           <option value={unassignedSection}>{t("services.unsectioned")}</option>
-          {sections?.map(({ id, name }) => (
-            <option key={id} value={id}>
-              {name}
-            </option>
-          ))}
+          <NamedOptions of={sections ?? []} />
         </SelectField>
         <p className="wide small soft">{t("services.priceHelp")}</p>
         {taxesEnabled && <ServiceTaxSelect taxes={taxes} {...field("taxTreatment")} />}
@@ -163,11 +159,7 @@ function ServiceTaxSelect({ taxes, value, ...rest }: FormFieldProps & { taxes: T
         {t(taxes.state === "loading" ? "products.options.taxCategoriesLoading" : "services.chooseTax")}
       </option>
       <option value={NO_TAX_TREATMENT}>{t("services.noTax")}</option>
-      {options.map(({ id, name }) => (
-        <option key={id} value={id}>
-          {name}
-        </option>
-      ))}
+      <NamedOptions of={options} />
     </SelectField>
   );
 }

@@ -1,4 +1,3 @@
-import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -6,7 +5,7 @@ import { useToast } from "../../../shell/contexts/toast.tsx";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { ask, Button, ErrorLine, PageHead, Panel } from "../../../shell/kit/index.ts";
+import { ask, ErrorLine, PageHead, Panel, RefreshButton } from "../../../shell/kit/index.ts";
 import { type PayloadOf, service } from "../../../shell/service.ts";
 import type { ActivationCode } from "../records.ts";
 import { CodeDialog } from "./code-dialog.tsx";
@@ -79,15 +78,7 @@ export function ActivationCodes({ embedded = false, refreshKey }: ActivationCode
   }
 
   const refresh = (
-    <Button
-      variant="secondary"
-      size={embedded ? "sm" : "md"}
-      icon={RefreshCw}
-      loading={codes.isLoading || users.isLoading}
-      onClick={reload}
-    >
-      {t("common.actions.refresh")}
-    </Button>
+    <RefreshButton size={embedded ? "sm" : "md"} loading={codes.isLoading || users.isLoading} onClick={reload} />
   );
   return (
     <>

@@ -1,19 +1,19 @@
-import {
-  ArrowLeft,
-  ArrowLeftRight,
-  Boxes,
-  CloudOff,
-  CloudUpload,
-  Gauge,
-  Lock,
-  Plug,
-  RefreshCw,
-  Wifi,
-} from "lucide-react";
+import { ArrowLeft, ArrowLeftRight, Boxes, CloudOff, CloudUpload, Gauge, Lock, Plug, Wifi } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { ask, Badge, Button, EmptyState, ErrorLine, PageHead, StatusBadge, Tabs } from "../../../shell/kit/index.ts";
+import { unsavedChangesQuestion } from "../../../shell/hooks/use-leave-guard.ts";
+import {
+  ask,
+  Badge,
+  Button,
+  EmptyState,
+  ErrorLine,
+  PageHead,
+  RefreshButton,
+  StatusBadge,
+  Tabs,
+} from "../../../shell/kit/index.ts";
 import { ActivityTab } from "../activity/activity-tab.tsx";
 import { useActivity } from "../activity/use-activity.ts";
 import { ConnectionTab } from "./connection-tab.tsx";
@@ -108,15 +108,8 @@ function ConsoleHead({ records, connection, embedded, onBack }: ConsoleHeadProps
     if (embedded) title.current?.focus();
   }, [embedded]);
 
-  const askToLeave = () =>
-    ask({
-      title: t("common.status.unsavedChanges"),
-      text: t("settings.page.changesQuestion"),
-      confirmLabel: t("settings.page.leave"),
-      tone: "danger",
-    });
   async function goBack() {
-    if (embedded || !connection.isChanged || (await askToLeave())) onBack?.();
+    if (embedded || !connection.isChanged || (await ask(unsavedChangesQuestion(t)))) onBack?.();
   }
 
   return (
@@ -137,9 +130,7 @@ function ConsoleHead({ records, connection, embedded, onBack }: ConsoleHeadProps
         </span>
       }
     >
-      <Button variant="secondary" icon={RefreshCw} loading={records.isLoading} onClick={records.reload}>
-        {t("common.actions.refresh")}
-      </Button>
+      <RefreshButton loading={records.isLoading} onClick={records.reload} />
       <Button variant="secondary" icon={Wifi} {...connection.test}>
         {t("apiCloud.actions.test")}
       </Button>

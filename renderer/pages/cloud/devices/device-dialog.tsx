@@ -1,7 +1,7 @@
 import { Cloud, KeyRound } from "lucide-react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
-import { Button, ErrorLine, Fact, Facts, Modal, Section } from "../../../shell/kit/index.ts";
+import { Button, CancelButton, ErrorLine, Fact, Facts, Modal, Section } from "../../../shell/kit/index.ts";
 import type { Installation } from "../records.ts";
 import { CapabilitySection } from "./capability-section.tsx";
 import { DeviceDate } from "./device-date.tsx";
@@ -93,9 +93,7 @@ function EditorFooter({ editor, onRefresh }: { editor: CapabilityEditor; onRefre
   if (editor.step === "edit") {
     return (
       <>
-        <Button variant="secondary" onClick={() => goTo("details")}>
-          {t("common.actions.cancel")}
-        </Button>
+        <CancelButton onClick={() => goTo("details")} />
         <Button disabled={!canSave} onClick={() => goTo("confirm")}>
           {t("users.cloudDevices.permissions.review")}
         </Button>

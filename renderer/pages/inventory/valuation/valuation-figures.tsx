@@ -1,6 +1,5 @@
 import type { ValuationSummary } from "../../../../shared/catalog/valuation-amounts.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { formatNumber, percentFromBps } from "../../../shell/format.ts";
 import { Card, Figure, Figures, Money } from "../../../shell/kit/index.ts";
 
@@ -14,9 +13,7 @@ interface ValuationFiguresProps {
 
 export function ValuationFigures({ summary, scopeLabel, hasSubcategories }: ValuationFiguresProps) {
   const { t } = useI18n();
-  const currency = useCurrency();
-  const amount = (cents: number | undefined) =>
-    cents === undefined ? "—" : <Money cents={cents} currency={currency} />;
+  const amount = (cents: number | undefined) => (cents === undefined ? "—" : <Money cents={cents} />);
   const { marginRateBps = null, potentialMarginCents, missingCostLineCount = 0 } = summary ?? {};
   const rate =
     marginRateBps === null ? "—" : t("inventory.valuation.metrics.marginRate", { rate: percentFromBps(marginRateBps) });

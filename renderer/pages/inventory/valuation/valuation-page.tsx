@@ -1,4 +1,4 @@
-import { ArrowLeft, Download, Lock, RefreshCw } from "lucide-react";
+import { ArrowLeft, Download, Lock } from "lucide-react";
 import { type ReactNode, useMemo, useRef, useState } from "react";
 import { summarizeValuation } from "../../../../shared/catalog/valuation-amounts.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
@@ -9,7 +9,16 @@ import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { type Paged, usePagedList } from "../../../shell/hooks/use-paged-list.ts";
-import { Badge, Button, Card, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
+import {
+  Badge,
+  Button,
+  Card,
+  EmptyState,
+  ErrorLine,
+  PageHead,
+  Pager,
+  RefreshButton,
+} from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { buildCategoryTree, categoryPathLabel } from "../../catalog/category-tree/category-tree.ts";
 import { downloadCsv } from "../download-csv.ts";
@@ -93,9 +102,7 @@ function Valuation() {
   return (
     <main className="page">
       <ValuationHead description={t("inventory.valuation.page.description")}>
-        <Button variant="secondary" icon={RefreshCw} loading={list.isLoading} onClick={refresh}>
-          {t("common.actions.refresh")}
-        </Button>
+        <RefreshButton loading={list.isLoading} onClick={refresh} />
         {can("stock.export") && (
           <Button variant="secondary" icon={Download} loading={exporting.isBusy} onClick={exportValuation}>
             {t("common.actions.export")}

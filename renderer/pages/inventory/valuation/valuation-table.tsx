@@ -1,10 +1,9 @@
 import { Boxes } from "lucide-react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { formatNumber, percentFromBps } from "../../../shell/format.ts";
 import {
-  Badge,
+  ActiveBadge,
   type Column,
   DataTable,
   EmptyState,
@@ -25,7 +24,6 @@ interface ValuationTableProps {
 
 export function ValuationTable({ items, isFirstLoad, selection, onToggle, categoryLabel }: ValuationTableProps) {
   const { t } = useI18n();
-  const currency = useCurrency();
   const select: Column<ValuationItem> = {
     key: "select",
     keepsPresses: true,
@@ -55,7 +53,7 @@ export function ValuationTable({ items, isFirstLoad, selection, onToggle, catego
     <DataTable
       dense
       label={t("inventory.valuation.table.title")}
-      columns={[select, ...nameColumns(t, categoryLabel), ...amountColumns(t, currency)]}
+      columns={[select, ...nameColumns(t, categoryLabel), ...amountColumns(t)]}
       rows={items}
       empty={isFirstLoad ? t("inventory.valuation.state.loading") : empty}
       getRowKey={({ key }) => key}
@@ -75,11 +73,7 @@ const nameColumns = (t: Translate, categoryLabel: (item: ValuationItem) => strin
         start={<Thumb image={imagePath} />}
         name={productName}
         detail={`${variantName ?? t("inventory.valuation.table.simpleProduct")} · ${sku ?? t("inventory.valuation.table.noSku")}`}
-        end={
-          <Badge tone={active ? "success" : "warning"}>
-            {t(active ? "common.status.active" : "common.status.inactive")}
-          </Badge>
-        }
+        end={<ActiveBadge isActive={active} inactiveTone="warning" />}
       />
     ),
   },
@@ -96,10 +90,8 @@ const nameColumns = (t: Translate, categoryLabel: (item: ValuationItem) => strin
   },
 ];
 
-function amountColumns(t: Translate, currency: string): Column<ValuationItem>[] {
-  const amount = (cents: number) => (
-    <Money cents={cents} currency={currency} className={cents < 0 ? "due" : undefined} />
-  );
+function amountColumns(t: Translate): Column<ValuationItem>[] {
+  const amount = (cents: number) => <Money cents={cents} className={cents < 0 ? "due" : undefined} />;
   return [
     {
       key: "stock",

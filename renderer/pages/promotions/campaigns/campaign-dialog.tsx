@@ -9,9 +9,11 @@ import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import {
   Button,
+  CancelButton,
   DateField,
   Field,
   Modal,
+  NamedOptions,
   Notice,
   QuantityField,
   SelectField,
@@ -87,9 +89,7 @@ export function CampaignDialog({ promotionId, promotions, failure, onGenerated, 
       onSubmit={generate}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={generating.isBusy} onClick={onClose}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={generating.isBusy} onClick={onClose} />
           <Button loading={generating.isBusy} disabled={!can("promotions.create")}>
             {t("promotions.batch.generateCodes")}
           </Button>
@@ -99,13 +99,7 @@ export function CampaignDialog({ promotionId, promotions, failure, onGenerated, 
       <div className="form-grid four">
         <SelectField className="wide" label={t("promotions.batch.linkedPromotion")} {...field("promotionId")}>
           <option value="">{t("promotions.batch.selectCodePromotion")}</option>
-          {promotions
-            .filter(({ triggerType }) => triggerType === "CODE")
-            .map(({ id, name }) => (
-              <option key={id} value={id}>
-                {name}
-              </option>
-            ))}
+          <NamedOptions of={promotions.filter(({ triggerType }) => triggerType === "CODE")} />
         </SelectField>
         <Field
           className="double"

@@ -2,7 +2,6 @@ import { Download, Eye, Plus, Printer } from "lucide-react";
 import { useState } from "react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import {
   Button,
@@ -97,7 +96,6 @@ function CodesCard({ promotions, selected, output, onNewCampaign }: Omit<CodesTa
 
 function CampaignSummary({ campaign }: { campaign: Campaign }) {
   const { t } = useI18n();
-  const currency = useCurrency();
   return (
     <Section>
       <Facts across={4} look="quiet">
@@ -107,7 +105,7 @@ function CampaignSummary({ campaign }: { campaign: Campaign }) {
           {formatNumber(campaign.usedCount)} / {formatNumber(campaign.remainingCount)}
         </Fact>
         <Fact label={t("promotions.codes.totalDiscount")}>
-          <Money cents={campaign.totalDiscountCents} currency={currency} />
+          <Money cents={campaign.totalDiscountCents} />
         </Fact>
       </Facts>
     </Section>

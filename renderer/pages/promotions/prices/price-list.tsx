@@ -48,7 +48,7 @@ function PromotionPriceRow({ item }: { item: PriceItem }) {
   const named = (text: "regularPrice" | "promoPrice", cents: number) => ({
     role: "img",
     "aria-label": t(`promotions.preview.${text}`, { price: money(cents, currency) }),
-    children: <Money cents={cents} currency={currency} />,
+    children: <Money cents={cents} />,
   });
   return (
     <InlineRecord
@@ -67,7 +67,7 @@ function PromotionPriceRow({ item }: { item: PriceItem }) {
           </span>
         ) : (
           <b>
-            <Money cents={regularTotalCents} currency={currency} />
+            <Money cents={regularTotalCents} />
           </b>
         )}
       </span>

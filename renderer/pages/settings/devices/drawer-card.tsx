@@ -6,6 +6,7 @@ import {
   Button,
   Card,
   Check,
+  ChoiceField,
   classNames,
   Field,
   QuantityField,
@@ -62,18 +63,14 @@ export function DrawerCard({ editor, test, isDirty }: DrawerCardProps) {
                 disabled={isLocked}
                 onValue={(text) => change({ networkPort: Number(text) })}
               />
-              <SelectField
+              <ChoiceField
                 label={t("settings.devices.drawerPin")}
+                values={cashDrawerPinValues}
+                labelOf={(pin) => `Pin ${pin}`}
                 value={cashDrawer.pin}
                 disabled={isLocked}
-                onValue={(text) => change({ pin: Number(text) })}
-              >
-                {cashDrawerPinValues.map((pin) => (
-                  <option key={pin} value={pin}>
-                    Pin {pin}
-                  </option>
-                ))}
-              </SelectField>
+                onValue={(pin) => change({ pin })}
+              />
             </>
           )}
         </div>

@@ -79,7 +79,7 @@ export function ReceiptPrinterCard({ editor, devices }: PrinterCardProps) {
         />
         <div className={styles.statusRow}>
           <ReceiptPrinterStatus devices={devices} name={draft.defaultPrinter} isDirect={isDirect} />
-          <RefreshButton devices={devices} />
+          <RefreshPrintersButton devices={devices} />
           <Button
             type="button"
             variant="secondary"
@@ -153,7 +153,7 @@ export function LabelPrinterCard({ editor, devices }: PrinterCardProps) {
           >
             {name ?? t("settings.devices.labelPrinterIndependent")}
           </StatusTile>
-          <RefreshButton devices={devices} />
+          <RefreshPrintersButton devices={devices} />
         </div>
       </div>
     </Card>
@@ -186,7 +186,7 @@ function PrinterSelect({ label, devices, name, disabled, onName }: PrinterSelect
   );
 }
 
-function RefreshButton({ devices }: { devices: Devices }) {
+function RefreshPrintersButton({ devices }: { devices: Devices }) {
   const { t } = useI18n();
   return (
     <Button

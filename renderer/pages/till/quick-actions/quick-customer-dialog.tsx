@@ -3,7 +3,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
-import { Button, Field, Modal } from "../../../shell/kit/index.ts";
+import { Button, CancelButton, Field, Modal } from "../../../shell/kit/index.ts";
 import { checkEmail } from "../../customers/customer-form.ts";
 import { KindFields } from "../../customers/kind-fields.tsx";
 import { closeDialog } from "../store/till.ts";
@@ -66,9 +66,7 @@ export function QuickCustomerDialog({ open }: { open: boolean }) {
       onClose={close}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={isCreating} onClick={close}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={isCreating} onClick={close} />
           <Button loading={isCreating} disabled={form.lastName.trim() === ""}>
             {t(isCreating ? "sales.posUi.quickCustomer.creating" : "sales.posUi.quickCustomer.createSelect")}
           </Button>

@@ -4,7 +4,7 @@ import { nextLocalMidnight } from "../../../../shared/sales/cart-recovery.ts";
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../../shell/format.ts";
-import { Button, classNames, Modal, Notice, QuantityField } from "../../../shell/kit/index.ts";
+import { Button, CancelButton, classNames, Modal, Notice, QuantityField } from "../../../shell/kit/index.ts";
 import type { AfterSuspension } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
@@ -47,9 +47,7 @@ export function SuspensionDialog({ next }: { next: AfterSuspension }) {
       onClose={close}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={isBusy} onClick={close}>
-            {t("common.actions.cancel")}
-          </Button>
+          <CancelButton disabled={isBusy} onClick={close} />
           <Button loading={isBusy} disabled={!expiry}>
             {t("sales.posUi.suspension.confirm")}
           </Button>

@@ -1,7 +1,16 @@
 import { Plus } from "lucide-react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Badge, Button, Card, RecordRow, Records, ScrollArea, TypedConfirmation } from "../../../shell/kit/index.ts";
+import {
+  ActiveBadge,
+  Badge,
+  Button,
+  Card,
+  RecordRow,
+  Records,
+  ScrollArea,
+  TypedConfirmation,
+} from "../../../shell/kit/index.ts";
 import { roleLabel } from "../../../shell/role-label.ts";
 import { PermissionRequired } from "../permission-required.tsx";
 import type { PermissionGroup, RoleListItem } from "../records.ts";
@@ -52,9 +61,7 @@ function RoleCard({ role, editor }: { role: RoleListItem; editor: RoleEditor }) 
       <span className="row">
         <b className="cut grow">{roleLabel(role.name, t)}</b>
         {role.isProtected && <Badge tone="warning">{t("users.user.protected")}</Badge>}
-        <Badge tone={role.active ? "success" : "warning"}>
-          {t(role.active ? "common.status.active" : "common.status.inactive")}
-        </Badge>
+        <ActiveBadge isActive={role.active} inactiveTone="warning" />
       </span>
       <span className="soft">{description ?? t("users.role.noDescription")}</span>
       <small className="wrap">
