@@ -1,5 +1,8 @@
 // A day is a text such as "2026-03-01": the calendar day in the shop's time zone.
 
+/** For durations. A calendar day can be an hour shorter or longer: use `addDays` to move a date. */
+export const dayMs = 24 * 60 * 60 * 1000;
+
 export function dayOf(date: Date): string {
   return localText(date).slice(0, 10);
 }

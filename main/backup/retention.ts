@@ -1,5 +1,6 @@
 import { rm } from "node:fs/promises";
 import path from "node:path";
+import { dayMs } from "../../shared/days.ts";
 import { now } from "../runtime/clock.ts";
 import { renameWithTransientRetry } from "../runtime/files.ts";
 import { writeBackupAudit } from "./audit.ts";
@@ -8,7 +9,7 @@ import { scanBackupPackages } from "./packages.ts";
 
 const keptPackages = 30;
 /** Pre-restore backups are kept 14 days so that a restore can be undone. */
-const preRestoreRetentionMs = 14 * 24 * 60 * 60 * 1000;
+const preRestoreRetentionMs = 14 * dayMs;
 
 interface RetentionOptions {
   storeId: string;

@@ -1,6 +1,7 @@
 // Promotion coupons: previewed, or printed through the print dialog.
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import { supportedLanguageCodes } from "../../shared/translations/index.ts";
 import { writeAuditLog } from "../access/audit/audit.ts";
 import { forbidden } from "../access/identity.ts";
 import { can, requireAuth, type SessionContext } from "../access/session/session.ts";
@@ -25,10 +26,7 @@ const couponSchema = z.object({
 });
 const couponPrintSchema = z.object({
   title: text(200),
-  language: z
-    .string()
-    .trim()
-    .pipe(z.enum(["fr", "en", "pt"])),
+  language: z.string().trim().pipe(z.enum(supportedLanguageCodes)),
   printerName: printerNameSchema,
   coupons: z.array(couponSchema).min(1).max(100),
 });

@@ -1,6 +1,7 @@
 // Shelf labels for products and variants, printed without a dialog on the label printer.
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import { sumOf } from "../../shared/pricing/amounts.ts";
 import {
   type LabelRenderItem,
   labelFormatIds,
@@ -12,10 +13,11 @@ import { requireAuth } from "../access/session/session.ts";
 import { getSettingsForStore } from "../access/settings/settings.ts";
 import { type ProductPage, readProductPage } from "../catalog/products/product-queries.ts";
 import { findProductsByIds, type Product } from "../catalog/products/products.ts";
+import type { DesktopPrinter } from "../desktop/desktop.ts";
 import { AppError } from "../runtime/errors.ts";
 import { isTrainingMode } from "../runtime/profile.ts";
 import { printHtmlWithSystemPrinter } from "./jobs/print-job.ts";
-import { listSystemPrinters, printerNameSchema, type SystemPrinterInfo } from "./jobs/system-printers.ts";
+import { listSystemPrinters, printerNameSchema } from "./jobs/system-printers.ts";
 import { productLabelHtml } from "./label-sheet.ts";
 import { logPrinterWarning, type PrintJobResult, printJobResult, recordPrinterAudit } from "./print-audit.ts";
 
@@ -48,7 +50,7 @@ type LabelTarget = z.output<typeof labelTargetSchema>;
 export type ProductLabelJob = z.input<typeof labelPrintSchema>;
 
 export interface LabelPrinterSetup {
-  printers: SystemPrinterInfo[];
+  printers: DesktopPrinter[];
   /** The store's label printer. */
   defaultPrinter: string | null;
 }
@@ -108,7 +110,7 @@ function countLabels(targets: readonly LabelTarget[]): number {
       "Un produit ou une variante apparaît plusieurs fois dans la file d’impression.",
     );
   }
-  const labelCount = targets.reduce((sum, { quantity }) => sum + quantity, 0);
+  const labelCount = sumOf(targets, "quantity");
   if (labelCount > labelJobLimits.labels) {
     throw new AppError("LABEL_JOB_TOO_LARGE", "Un travail d’impression ne peut pas dépasser 500 étiquettes.");
   }

@@ -1,12 +1,13 @@
 // The drawer, seen through the cash sessions that were opened or closed in a period, or through the one that is named.
 import type { Row } from "../../schema/tables.ts";
+import { sumOf } from "../../shared/pricing/amounts.ts";
 import type { CashSessionSummary, PaymentsSummary } from "../../shared/reports/report-record.ts";
 import { CASH_SESSION_CALENDAR_WARNING } from "../../shared/reports/report-warnings.ts";
+import { paidCents } from "../../shared/sales/payments.ts";
 import { summarizeOperations } from "../cash/sessions/cash-summary.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { type Sql, sql } from "../database/layer/index.ts";
-import { amountOfMethod } from "./payments-summary.ts";
-import { isInPeriod, type ReportScope, sumOf } from "./report-scope.ts";
+import { isInPeriod, type ReportScope } from "./report-scope.ts";
 
 interface SessionCash {
   status: Row<"CashSession">["status"];
@@ -31,8 +32,8 @@ export function readCashSessionSummary(scope: ReportScope, payments: PaymentsSum
     expectedCashCents: sumOf(sessions, "expectedCents"),
     countedCashCents: areAllClosed ? sumOf(sessions, "countedCents") : null,
     varianceCents: areAllClosed ? sumOf(sessions, "varianceCents") : null,
-    cashSalesCents: amountOfMethod(payments.byMethod, "CASH"),
-    cashRefundsCents: amountOfMethod(payments.refundPaymentsByMethod, "CASH"),
+    cashSalesCents: paidCents(payments.byMethod, "CASH"),
+    cashRefundsCents: paidCents(payments.refundPaymentsByMethod, "CASH"),
     cashInCents,
     cashOutCents,
     cashOperationsNetCents: cashInCents - cashOutCents,

@@ -1,9 +1,10 @@
 // The credit granted and settled in a period, and what customers owe now. The filters of the report don't apply.
 import type { Row } from "../../schema/tables.ts";
+import { sumOf } from "../../shared/pricing/amounts.ts";
 import type { CreditSummary } from "../../shared/reports/report-record.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
-import { isInPeriod, type ReportScope, sumOf } from "./report-scope.ts";
+import { isInPeriod, type ReportScope } from "./report-scope.ts";
 
 type MovementType = Row<"CustomerCreditMovement">["type"];
 

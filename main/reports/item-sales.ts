@@ -1,4 +1,6 @@
 // What was sold in a period, net of returns: the best items, and every service.
+
+import { sumOf } from "../../shared/pricing/amounts.ts";
 import type {
   ItemSalesFigures,
   ItemSalesLine,
@@ -8,7 +10,7 @@ import type {
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import { type ItemTotals, type ListedItem, topProductCount } from "./item-totals.ts";
-import { countedSales, hasProduct, isServiceOf, type ReportScope, sumOf } from "./report-scope.ts";
+import { countedSales, hasProduct, isServiceOf, type ReportScope } from "./report-scope.ts";
 
 export const buildProductSales = ({ listed, totals }: ItemTotals): ProductSales => ({
   topProducts: bestFirst(listed).slice(0, topProductCount),

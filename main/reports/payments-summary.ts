@@ -1,10 +1,12 @@
 // What was paid and refunded in a period, by method. A payment counts on the day of its sale.
 
+import { sumOf } from "../../shared/pricing/amounts.ts";
 import type { PaymentMethodLine, PaymentsSummary } from "../../shared/reports/report-record.ts";
+import { paidCents } from "../../shared/sales/payments.ts";
 import { isPaymentMethod, type PaymentMethod } from "../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { type Sql, sql } from "../database/layer/index.ts";
-import { countedReturns, countedSales, type ReportScope, sumOf } from "./report-scope.ts";
+import { countedReturns, countedSales, type ReportScope } from "./report-scope.ts";
 
 const paymentMethodLabels: Readonly<Record<PaymentMethod, string>> = {
   CASH: "Espèces",
@@ -19,8 +21,8 @@ export function readPaymentsSummary(scope: ReportScope, creditSettlementsCents: 
   const byMethod = addUpByMethod(
     countedSales(scope, sql`CROSS JOIN Payment p ON p.saleId = s.id AND p.status = 'VALIDATED'`),
   );
-  const creditSalesCents = amountOfMethod(byMethod, "CUSTOMER_CREDIT");
-  const loyaltyUsedCents = amountOfMethod(byMethod, "LOYALTY_POINTS");
+  const creditSalesCents = paidCents(byMethod, "CUSTOMER_CREDIT");
+  const loyaltyUsedCents = paidCents(byMethod, "LOYALTY_POINTS");
   return {
     totalCollectedCents: sumOf(byMethod, "amountCents") - creditSalesCents - loyaltyUsedCents,
     byMethod,
@@ -30,9 +32,6 @@ export function readPaymentsSummary(scope: ReportScope, creditSettlementsCents: 
     creditSettlementsCents,
   };
 }
-
-export const amountOfMethod = (lines: readonly PaymentMethodLine[], wanted: PaymentMethod): number =>
-  lines.find(({ method }) => method === wanted)?.amountCents ?? 0;
 
 function addUpByMethod(source: Sql): PaymentMethodLine[] {
   return getDatabaseClient()

@@ -1,13 +1,12 @@
 // Turns a request into the period of a report: whole calendar days in the shop's time zone.
 import { z } from "zod";
-import { dayOf, startOfDay } from "../../shared/days.ts";
+import { dayMs, dayOf, startOfDay } from "../../shared/days.ts";
 import type { ReportPeriod } from "../../shared/reports/report-record.ts";
 import { paymentMethodCodes } from "../../shared/settings/payment-methods.ts";
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
 
 export const maxReportDays = 370;
-const dayMs = 24 * 60 * 60 * 1000;
 const dayPattern = /^\d{4}-\d{2}-\d{2}$/;
 const calendarDaySchema = z.iso.date();
 

@@ -48,7 +48,3 @@ function isSaleInScope({ storeId, period }: ReportScope): Sql {
     categoryId && hasProduct(sql`p.storeId = ${storeId} AND p.categoryId = ${categoryId}`),
   );
 }
-
-/** Adds up one field of the groups that a query has returned. */
-export const sumOf = <Field extends string>(rows: readonly Record<Field, number>[], field: Field): number =>
-  rows.reduce((sum, row) => sum + row[field], 0);

@@ -1,11 +1,11 @@
 // The sales of a period from gross to net, and by cashier.
-import { sumCents } from "../../shared/pricing/amounts.ts";
+import { sumCents, sumOf } from "../../shared/pricing/amounts.ts";
+import { mapStoredTaxMode } from "../../shared/pricing/taxes.ts";
 import type { CashierSalesLine, SalesSummary } from "../../shared/reports/report-record.ts";
 import { nextShareCents } from "../cash/returns/proration.ts";
-import { mapStoredTaxMode } from "../cash/returns/return-taxes.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
-import { countedReturns, type ReportScope, returnedItems, salesOfPeriod, sumOf } from "./report-scope.ts";
+import { countedReturns, type ReportScope, returnedItems, salesOfPeriod } from "./report-scope.ts";
 import { readTaxLines } from "./tax-lines.ts";
 
 interface SalesGroup {

@@ -1,10 +1,11 @@
 // The taxes of a period by name, code, rate and mode: collected, returned and net.
 
+import { sumOf } from "../../shared/pricing/amounts.ts";
+import { mapStoredTaxMode } from "../../shared/pricing/taxes.ts";
 import type { TaxReportLine } from "../../shared/reports/report-record.ts";
-import { mapStoredTaxMode } from "../cash/returns/return-taxes.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
-import { countedReturns, countedSales, type ReportScope, sumOf } from "./report-scope.ts";
+import { countedReturns, countedSales, type ReportScope } from "./report-scope.ts";
 
 interface TaxGroup {
   taxName: string;

@@ -3,6 +3,7 @@ import { createHash, randomBytes } from "node:crypto";
 import { appendFileSync, closeSync, fsyncSync, mkdirSync, openSync, statSync, writeSync } from "node:fs";
 import { appendFile, lstat, mkdir, readdir, rm, stat } from "node:fs/promises";
 import path from "node:path";
+import { dayMs } from "../../shared/days.ts";
 import { now } from "./clock.ts";
 import { durableRename, privateDirectory, renameWithTransientRetry } from "./files.ts";
 import {
@@ -40,7 +41,7 @@ const defaults = {
   currentFileName: "orvela-pos.jsonl",
   maxFileBytes: 5 * 1024 * 1024,
   maxArchives: 7,
-  maxAgeMs: 14 * 24 * 60 * 60 * 1000,
+  maxAgeMs: 14 * dayMs,
   maxEntryBytes: 64 * 1024,
   maxQueuedEntries: 1000,
   retentionCheckIntervalMs: 60 * 60 * 1000,

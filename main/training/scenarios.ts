@@ -1,4 +1,5 @@
 // Starts and evaluates the missions. Each operation reads and writes the progress synchronously, so none overtakes another.
+// Channels and the progress file call a mission a "scenario".
 import {
   type TrainingDashboard,
   type TrainingDashboardScenario,

@@ -1,6 +1,7 @@
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { is } from "../../main/database/layer/index.ts";
 import { now } from "../../main/runtime/clock.ts";
+import { dayMs } from "../../shared/days.ts";
 import type { Filling } from "./filling.ts";
 
 const team = [
@@ -12,7 +13,6 @@ const team = [
 ] as const;
 
 const storekeeperKeys = ["products.read", "stock.read", "stock.receive", "stock.movements.read", "suppliers.read"];
-const dayMs = 86_400_000;
 
 /** Creates the shop's staff, without passwords, and their daily sign-ins in the audit log. */
 export function fillUsers({ size, store, user: root }: Filling): void {

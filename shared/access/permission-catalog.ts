@@ -223,7 +223,7 @@ const settingsRows = [
 ] as const satisfies readonly Row[];
 
 /** The sections of the settings page. */
-export const settingsPermissionModuleLabels = {
+const settingsPermissionModuleLabels = {
   settings_general: "Paramètres · Général",
   settings_receipt: "Paramètres · Reçu",
   settings_peripherals: "Paramètres · Périphériques",

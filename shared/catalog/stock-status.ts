@@ -1,3 +1,4 @@
+import { sumOf } from "../pricing/amounts.ts";
 export type StockStatus = "IN_STOCK" | "LOW_STOCK" | "OUT_OF_STOCK";
 
 interface Stock {
@@ -19,8 +20,7 @@ export function getVariantsStatus(variants: readonly Stock[]): StockStatus {
   return isLow ? "LOW_STOCK" : "IN_STOCK";
 }
 
-export const totalStock = (variants: readonly Stock[]): number =>
-  variants.reduce((sum, variant) => sum + variant.stockQuantity, 0);
+export const totalStock = (variants: readonly Stock[]): number => sumOf(variants, "stockQuantity");
 
 /** A status with the two flags that screens ask for. */
 export const shownStatus = (stockStatus: StockStatus) => ({

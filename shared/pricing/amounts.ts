@@ -3,6 +3,10 @@ export const wholeBps = 10000;
 
 export const sumCents = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
 
+/** Adds up one field of the rows. */
+export const sumOf = <Field extends string>(rows: readonly Record<Field, number>[], field: Field): number =>
+  rows.reduce((sum, row) => sum + row[field], 0);
+
 /** With a point and two decimals, in every language. It also turns basis points into a percentage. */
 export const decimalFromCents = (cents: number): string => (cents / 100).toFixed(2);
 

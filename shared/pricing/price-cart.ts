@@ -1,4 +1,4 @@
-import { allocateDiscount, clamp, sumCents } from "./amounts.ts";
+import { allocateDiscount, clamp, sumCents, sumOf } from "./amounts.ts";
 import type {
   AppliedPromotion,
   PricingLine,
@@ -42,7 +42,7 @@ export function priceCartWithPromotions(input: PromotionPricingInput): Promotion
   const cartShares = allocateDiscount(promotionCartTotalCents, afterGlobal);
   const finals = takeOff(afterGlobal, cartShares);
 
-  const promotionLineTotalCents = sumCents(lines.map((line) => line.promotionCents));
+  const promotionLineTotalCents = sumOf(lines, "promotionCents");
   return {
     items: lines.map(({ item, grossCents, manualCents, promotion, promotionCents }, index) => ({
       lineKey: item.lineKey,
@@ -56,8 +56,8 @@ export function priceCartWithPromotions(input: PromotionPricingInput): Promotion
       finalSubtotalBeforeTaxCents: finals[index] ?? 0,
       appliedPromotions: promotion ? [promotion] : [],
     })),
-    subtotalCents: sumCents(lines.map((line) => line.grossCents)),
-    manualDiscountTotalCents: sumCents(lines.map((line) => line.manualCents)),
+    subtotalCents: sumOf(lines, "grossCents"),
+    manualDiscountTotalCents: sumOf(lines, "manualCents"),
     promotionLineTotalCents,
     promotionCartTotalCents,
     promotionTotalCents: promotionLineTotalCents + promotionCartTotalCents,

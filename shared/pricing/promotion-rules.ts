@@ -1,4 +1,5 @@
 import { AppError } from "../app-error.ts";
+import { sumOf } from "./amounts.ts";
 import type {
   PricingLine,
   PromotionCodeContext,
@@ -8,7 +9,7 @@ import type {
 } from "./promotion.ts";
 
 /** Both bounds are inclusive; a missing bound is open. */
-export function matchesDateWindow(startsAt: Date | null, endsAt: Date | null, now: Date): boolean {
+function matchesDateWindow(startsAt: Date | null, endsAt: Date | null, now: Date): boolean {
   return !(startsAt && startsAt > now) && !(endsAt && endsAt < now);
 }
 
@@ -108,7 +109,7 @@ export function cartQualifiesForPromotion(
   if (promotion.minCartSubtotalCents !== null && subtotalCents < promotion.minCartSubtotalCents) return false;
   const minQuantity = promotion.minQuantity ?? 0;
   if (promotion.scope === "CART") {
-    return minQuantity <= 0 || lines.reduce((sum, line) => sum + line.quantity, 0) >= minQuantity;
+    return minQuantity <= 0 || sumOf(lines, "quantity") >= minQuantity;
   }
   return lines.some(
     (line) => (minQuantity <= 0 || line.quantity >= minQuantity) && lineMatchesPromotion(promotion, line, targets),

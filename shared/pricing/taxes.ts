@@ -1,4 +1,4 @@
-import { applyBps, sumCents, wholeBps } from "./amounts.ts";
+import { applyBps, sumOf, wholeBps } from "./amounts.ts";
 
 export type TaxMode = "DISABLED" | "ADDED" | "INCLUDED";
 
@@ -37,11 +37,14 @@ export interface CartTaxResult extends TaxResult {
   lines: (TaxResult & { lineKey: string })[];
 }
 
-/** Parses a stored tax mode. Older databases hold "ADVANCED", which behaves like INCLUDED. */
-export function normalizeConfiguredTaxMode(text: string | null | undefined): TaxMode {
-  if (text === "ADDED" || text === "INCLUDED") return text;
-  return text === "ADVANCED" ? "INCLUDED" : "DISABLED";
+/** Null for an unknown mode. Older databases hold "ADVANCED", which behaves like INCLUDED. */
+export function mapStoredTaxMode(text: string | null | undefined): TaxMode | null {
+  if (text === "ADDED" || text === "INCLUDED" || text === "DISABLED") return text;
+  return text === "ADVANCED" ? "INCLUDED" : null;
 }
+
+export const normalizeConfiguredTaxMode = (text: string | null | undefined): TaxMode =>
+  mapStoredTaxMode(text) ?? "DISABLED";
 
 /** What the code of a rate or of a category is made of. */
 export const taxCodePattern = /^[A-Z0-9_-]+$/;
@@ -72,10 +75,10 @@ export function calculateTaxes({
   }
   if (mode === "ADDED") {
     const taxLines = sorted.map((rate) => taxLine(rate, amount, calculateAddedTax(amount, rate.rateBps)));
-    const taxTotalCents = sumCents(taxLines.map((line) => line.taxAmountCents));
+    const taxTotalCents = sumOf(taxLines, "taxAmountCents");
     return { subtotalBeforeTaxCents: amount, taxTotalCents, totalCents: amount + taxTotalCents, taxLines };
   }
-  const rateTotalBps = sumCents(sorted.map((rate) => rate.rateBps));
+  const rateTotalBps = sumOf(sorted, "rateBps");
   const subtotalBeforeTaxCents = Math.round((amount * wholeBps) / (wholeBps + rateTotalBps));
   const taxTotalCents = amount - subtotalBeforeTaxCents;
   return {
@@ -86,25 +89,21 @@ export function calculateTaxes({
   };
 }
 
-export const calculateAddedTax = (baseCents: number, rateBps: number): number =>
+const calculateAddedTax = (baseCents: number, rateBps: number): number =>
   baseCents <= 0 || rateBps <= 0 ? 0 : applyBps(baseCents, rateBps);
 
 /**
  * Splits the tax included in an amount over its rates: each gets its whole cents, and the largest remainders one more.
  * With rates near 100 % the whole cents can exceed the tax, in which case nothing is taken back.
  */
-export function allocateIncludedTaxes(
-  baseAmountCents: number,
-  taxTotalCents: number,
-  rates: readonly TaxedRate[],
-): TaxLine[] {
+function allocateIncludedTaxes(baseAmountCents: number, taxTotalCents: number, rates: readonly TaxedRate[]): TaxLine[] {
   if (baseAmountCents <= 0 || taxTotalCents <= 0) return [];
   const lines = rates.map((rate) =>
     taxLine(rate, baseAmountCents, Math.floor((baseAmountCents * rate.rateBps) / wholeBps)),
   );
   const remainder = (line: TaxLine) => (baseAmountCents * line.rateBps) % wholeBps;
   const ranked = lines.toSorted((one, other) => remainder(other) - remainder(one));
-  const left = Math.max(0, taxTotalCents - sumCents(lines.map((line) => line.taxAmountCents)));
+  const left = Math.max(0, taxTotalCents - sumOf(lines, "taxAmountCents"));
   for (const [rank, line] of ranked.entries()) {
     line.taxAmountCents += Math.ceil(Math.max(0, left - rank) / ranked.length);
   }
@@ -124,15 +123,15 @@ export function calculateCartTaxes({ mode, lines }: { mode: TaxMode; lines: read
   const taxed = lines.map((line) => ({ lineKey: line.lineKey, ...calculateTaxes({ ...line, mode }) }));
   return {
     lines: taxed,
-    subtotalBeforeTaxCents: sumCents(taxed.map((line) => line.subtotalBeforeTaxCents)),
-    taxTotalCents: sumCents(taxed.map((line) => line.taxTotalCents)),
-    totalCents: sumCents(taxed.map((line) => line.totalCents)),
+    subtotalBeforeTaxCents: sumOf(taxed, "subtotalBeforeTaxCents"),
+    taxTotalCents: sumOf(taxed, "taxTotalCents"),
+    totalCents: sumOf(taxed, "totalCents"),
     taxLines: mergeTaxLines(taxed.flatMap((line) => line.taxLines)),
   };
 }
 
 /** One line for each code and rate, as a receipt shows them. */
-export function mergeTaxLines(taxLines: readonly TaxLine[]): TaxLine[] {
+function mergeTaxLines(taxLines: readonly TaxLine[]): TaxLine[] {
   const merged = new Map<string, TaxLine>();
   for (const line of taxLines) {
     const key = `${line.rateBps} ${line.taxCode}`;

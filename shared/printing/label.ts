@@ -60,7 +60,7 @@ export interface LabelContent {
   showSku: boolean;
 }
 
-/** An article, and how many labels it gets. */
+/** A product or variant, and how many labels it gets. */
 export interface LabelRenderItem {
   productName: string;
   variantName: string | null;
@@ -72,7 +72,7 @@ export interface LabelRenderItem {
 
 type Codes = Pick<LabelRenderItem, "sku" | "barcode">;
 
-/** The text in the barcode; null when the article has neither a barcode nor a SKU. */
+/** The text in the barcode; null when the item has neither a barcode nor a SKU. */
 export const labelScanCode = ({ barcode, sku }: Codes): string | null => barcode || sku || null;
 
 /** The SKU, where it isn't already the scan code. */

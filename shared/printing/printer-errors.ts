@@ -2,7 +2,7 @@ import { type Translate, translate } from "../translations/index.ts";
 import { printerStatusBits, printerStatusText } from "./printer-status.ts";
 
 /** Codes of printing failures and uncertain outcomes. The page has a text for each: `errors.<code>`. */
-export const printerErrorCodes = [
+const printerErrorCodes = [
   "PRINTER_AUDIT_FAILED",
   "PRINTER_SETTINGS_UNSAVED",
   "PRINTER_RECEIPT_BUSY",

@@ -15,7 +15,7 @@ export function receiptLogoSrcFromPath(logoPath: string | null | undefined): str
 }
 
 /** Also encodes the characters that would end the path of a URL. */
-export const encodePathUrl = (path: string): string => encodeURI(path).replaceAll("#", "%23").replaceAll("?", "%3F");
+const encodePathUrl = (path: string): string => encodeURI(path).replaceAll("#", "%23").replaceAll("?", "%3F");
 
 /** The service shows the saved logo of the store under this address, because a page may not load a file. */
 export const storeLogoAddress = "orvela-pos-image://store-logo/";

@@ -68,7 +68,7 @@ const trainingReceiptPreviewTitles: Readonly<Record<Language, string>> = {
 };
 
 export const trainingReceiptNotice = (language: Language): string => trainingReceiptNotices[language];
-export const trainingReceiptPreviewTitle = (language: Language): string => trainingReceiptPreviewTitles[language];
+const trainingReceiptPreviewTitle = (language: Language): string => trainingReceiptPreviewTitles[language];
 
 const paymentLabelKeys: Readonly<Record<string, TranslationKey & `receiptDocument.paymentMethods.${string}`>> = {
   CUSTOMER_CREDIT: "receiptDocument.paymentMethods.customerCredit",
@@ -105,8 +105,8 @@ export const fact = (label: string, value: string): Html =>
 
 export const muted = (...parts: HtmlPart[]): Html => html`<p class="muted">${parts}</p>`;
 
-/** The SKU and barcode of an article, as far as the configuration shows them. */
-export function articleCodes({ t, config }: ReceiptWriter, sku: string | null, barcode: string | null): Html | null {
+/** The SKU and barcode of an item, as far as the configuration shows them. */
+export function itemCodes({ t, config }: ReceiptWriter, sku: string | null, barcode: string | null): Html | null {
   const codes = sideBySide(sku && `SKU ${sku}`, barcode && `${t("receiptDocument.code")} ${barcode}`);
   return config.content.showSku && codes ? muted(codes) : null;
 }

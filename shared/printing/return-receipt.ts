@@ -1,8 +1,8 @@
 import { storedKey } from "../translations/index.ts";
 import { type Html, type HtmlPart, html } from "./html.ts";
 import {
-  articleCodes,
   fact,
+  itemCodes,
   muted,
   paymentLabel,
   type ReceiptSettings,
@@ -101,7 +101,7 @@ function buildItems(writer: ReceiptWriter, { items }: ReceiptReturn): Html {
 ${items.map(
   (item) => html`<tr>
 <td><strong>${item.productName}</strong>
-${articleCodes(writer, item.sku, item.barcode)}
+${itemCodes(writer, item.sku, item.barcode)}
 ${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}</td>
 <td>${money(item.totalAmountCents)}</td>
 </tr>`,

@@ -3,8 +3,8 @@ import type { LabelKey, Translate } from "../translations/index.ts";
 import { code128BarcodeSvg } from "./code128.ts";
 import { Html, type HtmlPart, html } from "./html.ts";
 import {
-  articleCodes,
   fact,
+  itemCodes,
   muted,
   paymentLabel,
   type ReceiptSettings,
@@ -179,7 +179,7 @@ function buildItems(writer: ReceiptWriter, { items }: ReceiptSale): Html {
   const rows = items.map(
     (item) => html`<tr>
 <td><strong>${item.productNameSnapshot}</strong>
-${articleCodes(writer, item.skuSnapshot, item.barcodeSnapshot)}
+${itemCodes(writer, item.skuSnapshot, item.barcodeSnapshot)}
 ${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}
 ${item.discountCents > 0 && muted(`${t("receiptDocument.lineDiscount")} ${deduction(item.discountCents)}`)}
 ${buildPromotionLines(writer, item.promotionSnapshots, item.promotionTotalCents)}</td>

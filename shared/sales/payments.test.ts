@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { normalizeMobileMoneyConfig } from "../settings/mobile-money-config.ts";
 import { paymentMethodCodes } from "../settings/payment-methods.ts";
-import { ensureSalePaymentPermissions } from "./payment-rights.ts";
+import { ensureSalePaymentPermissions } from "./payment-permissions.ts";
 import { normalizeSalePayments, type SalePaymentOptions, type SalePaymentRequest } from "./payments.ts";
 
 const mobileMoneyConfig = normalizeMobileMoneyConfig({

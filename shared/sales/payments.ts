@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { AppError } from "../app-error.ts";
-import { sumCents } from "../pricing/amounts.ts";
+import { sumCents, sumOf } from "../pricing/amounts.ts";
 import {
   isMobileMoneyAccountConfigured,
   isValidMobileMoneyCustomerPhone,
@@ -20,6 +20,12 @@ export const supportedV1PaymentMethods: readonly PaymentMethod[] = [
 /** Methods that change a customer's account and therefore need a customer. */
 export const isAccountPaymentMethod = (method: string): boolean =>
   method === "CUSTOMER_CREDIT" || method === "LOYALTY_POINTS";
+
+/** What the payments or refunds of one method come to; without a method, those of all. */
+export const paidCents = (
+  payments: readonly { method: string; amountCents: number }[],
+  method?: PaymentMethod,
+): number => sumOf(method ? payments.filter((payment) => payment.method === method) : payments, "amountCents");
 
 /** A payment as the till sends it. */
 export interface SalePaymentRequest {
@@ -84,15 +90,13 @@ export function normalizeSalePayments(
   if (leftCents > 0) {
     throw new AppError("PAYMENT_NOT_COVERED", "Le total doit être entièrement couvert avant validation.");
   }
-  const paidBy = (method: PaymentMethod) =>
-    sumCents(payments.filter((payment) => payment.method === method).map((payment) => payment.amountCents));
-  const loyaltyAmountCents = paidBy("LOYALTY_POINTS");
+  const loyaltyAmountCents = paidCents(payments, "LOYALTY_POINTS");
   return {
     payments,
-    totalAppliedCents: sumCents(payments.map((payment) => payment.amountCents)),
+    totalAppliedCents: paidCents(payments),
     totalChangeCents: sumCents(payments.map((payment) => payment.changeAmountCents ?? 0)),
     totalCashReceivedCents: sumCents(payments.map((payment) => payment.receivedAmountCents ?? 0)),
-    creditAmountCents: paidBy("CUSTOMER_CREDIT"),
+    creditAmountCents: paidCents(payments, "CUSTOMER_CREDIT"),
     loyaltyAmountCents,
     loyaltyPointsSpent: loyaltyAmountCentsToPoints(loyaltyAmountCents),
   };

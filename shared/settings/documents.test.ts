@@ -7,7 +7,6 @@ import {
 } from "./peripheral-config.ts";
 import {
   defaultReceiptConfig,
-  defaultReceiptConfigJson,
   normalizeReceiptConfig,
   parseReceiptConfigJson,
   stringifyReceiptConfig,
@@ -45,6 +44,7 @@ describe("the receipt document", () => {
   });
 
   test("is stored as one fixed text", () => {
+    const defaultReceiptConfigJson = JSON.stringify(defaultReceiptConfig);
     expect(stringifyReceiptConfig({ scannableCode: {}, identity: {} })).toBe(defaultReceiptConfigJson);
     expect(defaultReceiptConfigJson).toHaveLength(564);
   });

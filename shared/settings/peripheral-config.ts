@@ -1,9 +1,9 @@
 import { booleanValue, enumValue, integerValue, readJson, recordOrEmpty } from "./fields.ts";
 
-export const printerModeValues = ["SYSTEM_DIALOG", "SYSTEM_SILENT"] as const;
-export const receipt58ProfileValues = ["STANDARD", "NARROW_48MM"] as const;
-export const scannerSubmitKeyValues = ["ENTER", "TAB", "ENTER_OR_TAB"] as const;
-export const cashDrawerDriverValues = ["DISABLED", "PRINTER_DRIVER", "NETWORK_ESC_POS"] as const;
+const printerModeValues = ["SYSTEM_DIALOG", "SYSTEM_SILENT"] as const;
+const receipt58ProfileValues = ["STANDARD", "NARROW_48MM"] as const;
+const scannerSubmitKeyValues = ["ENTER", "TAB", "ENTER_OR_TAB"] as const;
+const cashDrawerDriverValues = ["DISABLED", "PRINTER_DRIVER", "NETWORK_ESC_POS"] as const;
 export const cashDrawerPinValues = [2, 5] as const;
 
 /** How this workstation drives its printers, scanner, keyboard and cash drawer. */

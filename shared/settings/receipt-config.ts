@@ -1,12 +1,12 @@
 import { booleanValue, enumValue, nullableText, readJson, recordOrEmpty } from "./fields.ts";
 
-export const receiptWidthValues = ["58MM", "80MM", "A4_COMPACT", "AUTO"] as const;
-export const receiptFontSizeValues = ["SMALL", "NORMAL", "LARGE"] as const;
-export const receiptDensityValues = ["COMPACT", "COMFORTABLE"] as const;
-export const receiptStoreNameAlignmentValues = ["LEFT", "CENTER"] as const;
-export const receiptScannableCodeTypeValues = ["NONE", "BARCODE", "QR"] as const;
-export const receiptScannableCodePositionValues = ["TOP", "BOTTOM"] as const;
-export const receiptScannableCodeSizeValues = ["NORMAL", "LARGE"] as const;
+const receiptWidthValues = ["58MM", "80MM", "A4_COMPACT", "AUTO"] as const;
+const receiptFontSizeValues = ["SMALL", "NORMAL", "LARGE"] as const;
+const receiptDensityValues = ["COMPACT", "COMFORTABLE"] as const;
+const receiptStoreNameAlignmentValues = ["LEFT", "CENTER"] as const;
+const receiptScannableCodeTypeValues = ["NONE", "BARCODE", "QR"] as const;
+const receiptScannableCodePositionValues = ["TOP", "BOTTOM"] as const;
+const receiptScannableCodeSizeValues = ["NORMAL", "LARGE"] as const;
 
 /** What a receipt shows and how it looks. */
 export interface ReceiptConfig {
@@ -97,4 +97,3 @@ export const parseReceiptConfigJson = (text?: string | null): ReceiptConfig => n
 export const stringifyReceiptConfig = (value: unknown): string => JSON.stringify(normalizeReceiptConfig(value));
 
 export const defaultReceiptConfig = normalizeReceiptConfig();
-export const defaultReceiptConfigJson = JSON.stringify(defaultReceiptConfig);

@@ -8,15 +8,15 @@ export type { LabelKey, ParametersOf, StoredKey, TextGroup, TranslationKey } fro
 /** In the order in which each text lists its translations. */
 export const supportedLanguageCodes = ["fr", "en", "pt"] as const;
 export type Language = (typeof supportedLanguageCodes)[number];
-export const defaultLanguage: Language = "fr";
-export const languageLocales: Readonly<Record<Language, string>> = { fr: "fr", en: "en", pt: "pt" };
+const defaultLanguage: Language = "fr";
+const languageLocales: Readonly<Record<Language, string>> = { fr: "fr", en: "en", pt: "pt" };
 export const languageOptions: readonly { code: Language; label: string }[] = [
   { code: "fr", label: "Français" },
   { code: "en", label: "English" },
   { code: "pt", label: "Português" },
 ];
 
-export function isSupportedLanguageCode(value: unknown): value is Language {
+function isSupportedLanguageCode(value: unknown): value is Language {
   return supportedLanguageCodes.some((code) => code === value);
 }
 

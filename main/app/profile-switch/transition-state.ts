@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { access, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { dayMs } from "../../../shared/days.ts";
 import { now } from "../../runtime/clock.ts";
 import { renameWithTransientRetry } from "../../runtime/files.ts";
 import { getRuntimeTransitionsDirectory, type RuntimeMode } from "../../runtime/profile.ts";
@@ -142,8 +143,6 @@ const exists = (file: string) =>
 export async function cleanupRuntimeTransition(id: string): Promise<void> {
   await rm(transitionFolder(id), { recursive: true, force: true }).catch(() => {});
 }
-
-const dayMs = 24 * 60 * 60 * 1000;
 
 /** Removes what interrupted changes of profile left behind. */
 export async function cleanupStaleRuntimeTransitions(): Promise<void> {

@@ -1,5 +1,6 @@
 // The openings of the open cash day, for the till, and of any period, for the cash control page.
 import type { z } from "zod";
+import { dayMs } from "../../../shared/days.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { now } from "../../runtime/clock.ts";
@@ -9,7 +10,7 @@ import * as drawerSearch from "./drawer-search.ts";
 
 const searchInWorker = readInWorker<typeof drawerSearch>(new URL("./drawer-search.ts", import.meta.url));
 
-const shortPeriodMs = 8 * 86_400_000;
+const shortPeriodMs = 8 * dayMs;
 
 export function listCurrentSessionCashDrawerEvents(token: string) {
   const open = currentOpenCashSession(requireAuth(token, "cash_drawer.read").storeId);

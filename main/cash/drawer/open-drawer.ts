@@ -11,7 +11,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { clearedText } from "../../runtime/schemas.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { loadSaleById } from "../../sales/history/sale-records.ts";
-import { currentOpenCashSession } from "../sessions/open-session.ts";
+import { requireCashDay } from "../sessions/open-session.ts";
 import { type CashDrawerEventView, findTriggeredDrawerEvent, recordCashDrawerEvent } from "./drawer-events.ts";
 import { type CashDrawerHardwareResult, dispatchCashDrawerHardware } from "./drawer-hardware.ts";
 
@@ -33,10 +33,7 @@ export async function openCashDrawer(
   if (reason === "OTHER" && !note) {
     throw new AppError("CASH_DRAWER_NOTE_REQUIRED", "Un détail est obligatoire lorsque la raison est Autre.");
   }
-  const cashSession = currentOpenCashSession(storeId);
-  if (!cashSession) {
-    throw new AppError("CASH_SESSION_REQUIRED", "Aucune session de caisse ouverte pour ouvrir le tiroir.");
-  }
+  const cashSession = requireCashDay(storeId, "Aucune session de caisse ouverte pour ouvrir le tiroir.");
   await verifyCurrentUserPin(userId, userPin);
   const hardware = await dispatchCashDrawerHardware(getSettingsForStore(storeId));
   logIfFailed(hardware, "cash_drawer.open_failed", { storeId, userId, reason });

@@ -15,7 +15,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { assertIdempotencyRequestMatches, runIdempotentlyInProcess } from "../../runtime/idempotency.ts";
 import { idempotencyRequestHash } from "../../runtime/request-hash.ts";
 import { calculateCashSummary, expectedCashFromSummary } from "../sessions/cash-summary.ts";
-import { currentOpenCashSession } from "../sessions/open-session.ts";
+import { requireCashDay } from "../sessions/open-session.ts";
 import { type CashOperationInput, type CashOperationRequest, parseCashOperation } from "./operation-payloads.ts";
 import {
   type CashOperationView,
@@ -114,10 +114,7 @@ function insertOperation(
   identity: RequestIdentity | null,
   approvedByUserId: string | null,
 ): CashOperationView {
-  const cashSession = currentOpenCashSession(storeId);
-  if (!cashSession) {
-    throw new AppError("CASH_SESSION_REQUIRED", "Aucune session de caisse ouverte pour enregistrer cette opération.");
-  }
+  const cashSession = requireCashDay(storeId, "Aucune session de caisse ouverte pour enregistrer cette opération.");
   const { type, direction, amountCents, reason, note, clientRequestId } = request;
   const balance = type === "WITHDRAWAL" && checkWithdrawal(cashSession, request);
   const fields = { cashSessionId: cashSession.id, type, direction, amountCents, reason, note, approvedByUserId };

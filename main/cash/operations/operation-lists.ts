@@ -2,6 +2,7 @@
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { cashOperationTypes } from "../../../shared/cash/cash-operations.ts";
+import { sumOf } from "../../../shared/pricing/amounts.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
@@ -21,13 +22,14 @@ const emptySummary = summarizeOperations(null, []);
 
 export function listCurrentSessionCashOperations(token: string) {
   const open = currentOpenCashSession(requireAuth(token, "cash_operations.read").storeId);
+  if (!open) return { cashSession: null, operations: [], summary: emptySummary };
+  const operations = loadSessionOperations(open.id);
+  const summary = getCashOperationsSummary(open.id, operations);
+  const expectedCashCents = expectedCashFromSummary(open, calculateCashSummary(open.id, summary));
   return {
-    cashSession: open && {
-      ...describeOpenSession(open),
-      expectedCashCents: expectedCashFromSummary(open, calculateCashSummary(open.id)),
-    },
-    operations: open ? loadSessionOperations(open.id).map(mapCashOperation) : [],
-    summary: open ? getCashOperationsSummary(open.id) : emptySummary,
+    cashSession: { ...describeOpenSession(open), expectedCashCents },
+    operations: operations.map(mapCashOperation),
+    summary,
   };
 }
 
@@ -90,7 +92,7 @@ function summarizeControlOperations(matching: Sql) {
   const groups = getDatabaseClient().query<OperationGroup>(sql`
     SELECT o.type, o.direction, o.status, sum(o.amountCents) AS amountCents, count(*) AS count
     FROM ${matching} GROUP BY o.type, o.direction, o.status`);
-  const countOf = (counted: readonly OperationGroup[]) => counted.reduce((sum, { count }) => sum + count, 0);
+  const countOf = (counted: readonly OperationGroup[]) => sumOf(counted, "count");
   const active = groups.filter(({ status }) => status === "ACTIVE");
   const { cashSessionId: _, count: __, ...totals } = summarizeOperations(null, active);
   return {

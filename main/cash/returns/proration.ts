@@ -1,5 +1,5 @@
 // What part of a sale line's amounts a return takes. However a line comes back, its returns add up to it to the cent.
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { sumCents, sumOf } from "../../../shared/pricing/amounts.ts";
 
 /** The share of an amount that falls on part of a quantity, halves upward; all of it from the full quantity on. */
 export function prorateCents(amountCents: number, soldQuantity: number, returnedQuantity: number): number {
@@ -23,7 +23,7 @@ export function allocateCentsByWeight(totalCents: number, weights: readonly numb
     const exact = BigInt(totalCents) * BigInt(weight);
     return { cents: Number(exact / sum), remainder: Number(exact % sum) };
   });
-  const leftCents = totalCents - sumCents(shares.map(({ cents }) => cents));
+  const leftCents = totalCents - sumOf(shares, "cents");
   for (const share of shares.toSorted((one, other) => other.remainder - one.remainder).slice(0, leftCents)) {
     share.cents += 1;
   }
@@ -59,7 +59,7 @@ export interface LineReturnAmounts {
 }
 
 export const alreadyReturned = (line: Pick<SoldLine, "returnItems">, field: keyof ReturnedPart): number =>
-  sumCents(line.returnItems.map((part) => part[field]));
+  sumOf(line.returnItems, field);
 
 /**
  * The share of everything that is back after this return, less what the earlier returns have stored. Their quantities

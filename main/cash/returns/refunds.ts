@@ -1,16 +1,15 @@
 // How the money of a return goes back: what is wrong with a split of it, and when a manager has to agree.
 import { z } from "zod";
 import { AppError } from "../../../shared/app-error.ts";
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { dayMs } from "../../../shared/days.ts";
 import { type ManagerApprovalReason, returnIssues } from "../../../shared/returns/return-issues.ts";
 import { loyaltyAmountCentsToPoints } from "../../../shared/sales/loyalty.ts";
-import { isAccountPaymentMethod } from "../../../shared/sales/payments.ts";
+import { isAccountPaymentMethod, paidCents } from "../../../shared/sales/payments.ts";
 import { type PaymentMethod, paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { moneySchema, optionalText } from "../../runtime/schemas.ts";
 
 const oldReturnThresholdDays = 30;
 const highCashRefundThresholdCents = 10_000;
-const dayMs = 86_400_000;
 
 export const refundSchema = z.object({
   method: z.enum(paymentMethodCodes),
@@ -21,13 +20,10 @@ export const refundSchema = z.object({
 export type Refund = z.output<typeof refundSchema>;
 type Refunds = readonly Pick<Refund, "method" | "amountCents">[];
 
-export const refundedCents = (refunds: Refunds, method?: PaymentMethod): number =>
-  sumCents(refunds.filter((refund) => !method || refund.method === method).map(({ amountCents }) => amountCents));
-
 /** What goes to the customer's two accounts. */
 export const accountRefunds = (refunds: Refunds) => ({
-  creditAmountCents: refundedCents(refunds, "CUSTOMER_CREDIT"),
-  loyaltyAmountCents: refundedCents(refunds, "LOYALTY_POINTS"),
+  creditAmountCents: paidCents(refunds, "CUSTOMER_CREDIT"),
+  loyaltyAmountCents: paidCents(refunds, "LOYALTY_POINTS"),
 });
 
 interface RefundedReturn {
@@ -39,7 +35,7 @@ interface RefundedReturn {
 
 export function refundIssues(refunds: Refunds, { totalCents, customer, requireRefunds }: RefundedReturn): string[] {
   if (refunds.length === 0 && !requireRefunds) return [];
-  const sum = refundedCents(refunds);
+  const sum = paidCents(refunds);
   const { creditAmountCents, loyaltyAmountCents } = accountRefunds(refunds);
   return [
     refunds.length === 0 && returnIssues.refundRequired,
@@ -72,7 +68,7 @@ export function managerApprovalReasons(sale: PaidSale, refunds: Refunds, now: Da
   const reasons = new Set<ManagerApprovalReason>();
   const ageDays = Math.floor((now.getTime() - sale.createdAt.getTime()) / dayMs);
   if (ageDays > oldReturnThresholdDays) reasons.add("RETURN_OLD_OVER_30_DAYS");
-  if (refundedCents(refunds, "CASH") >= highCashRefundThresholdCents) reasons.add("CASH_REFUND_HIGH");
+  if (paidCents(refunds, "CASH") >= highCashRefundThresholdCents) reasons.add("CASH_REFUND_HIGH");
   for (const { method } of refunds) {
     if (sale.payments.some((payment) => payment.method === method && payment.status === "VALIDATED")) continue;
     reasons.add(method === "CASH" ? "CASH_REFUND_WITHOUT_ORIGINAL_CASH_PAYMENT" : "REFUND_METHOD_OVERRIDE");

@@ -1,7 +1,8 @@
 // One return with everything that its page and its receipt show.
 import type { Row } from "../../../schema/tables.ts";
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { sumOf } from "../../../shared/pricing/amounts.ts";
 import type { TaxMode } from "../../../shared/pricing/taxes.ts";
+import { mapStoredTaxMode } from "../../../shared/pricing/taxes.ts";
 import { isPaymentMethod, type PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -9,7 +10,6 @@ import { oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
 import { nextShareCents } from "./proration.ts";
-import { mapStoredTaxMode } from "./return-taxes.ts";
 import {
   byTaxCode,
   mapOriginalPayment,
@@ -130,7 +130,7 @@ export function mapReturnDetail(stored: StoredReturn): ReturnDetail {
     note: stored.note,
     subtotalCents: stored.subtotalCents,
     discountAmountCents: stored.discountAmountCents,
-    promotionReturnedCents: sumCents(items.map(({ promotionAmountCents }) => promotionAmountCents)),
+    promotionReturnedCents: sumOf(items, "promotionAmountCents"),
     taxAmountCents: stored.taxAmountCents,
     totalAmountCents: stored.totalAmountCents,
     cashSessionId: stored.cashSessionId,
@@ -173,7 +173,7 @@ export function mapReturnSummary(stored: SummarizedReturn): ReturnSummary {
     cashierName: stored.user.fullName,
     status: stored.status,
     type: stored.type,
-    itemsCount: totalQuantity(stored.items),
+    itemsCount: sumOf(stored.items, "quantity"),
     refundAmountCents: stored.refundAmountCents,
     refundMethodLabel: refundMethodLabel(refundMethods),
     refundMethods,
@@ -194,9 +194,6 @@ function refundMethodLabel([method, another]: readonly PaymentMethod[]): string 
   if (!method) return "-";
   return another ? "Mixte" : paymentMethodLabels[method];
 }
-
-const totalQuantity = (items: readonly { quantity: number }[]): number =>
-  items.reduce((sum, { quantity }) => sum + quantity, 0);
 
 const mapItem = (item: StoredItem): ReturnDetailItem => ({
   id: item.id,
@@ -224,6 +221,6 @@ function promotionShareCents({ id, quantity, saleItem }: StoredItem): number {
   );
   const place = inOrder.findIndex((item) => item.id === id);
   const previousQuantity =
-    place < 0 ? Math.max(0, totalQuantity(inOrder) - quantity) : totalQuantity(inOrder.slice(0, place));
+    place < 0 ? Math.max(0, sumOf(inOrder, "quantity") - quantity) : sumOf(inOrder.slice(0, place), "quantity");
   return nextShareCents(saleItem.promotionTotalCents, saleItem.quantity, previousQuantity, quantity);
 }

@@ -1,6 +1,6 @@
 // What a return would be worth and what stands in its way. A return is created exactly as its preview shows it.
 import { z } from "zod";
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { sumCents, sumOf } from "../../../shared/pricing/amounts.ts";
 import {
   alreadyReturnedIssue,
   cashDayRequiredIssue,
@@ -8,20 +8,13 @@ import {
   quantityExceededIssue,
   returnIssues,
 } from "../../../shared/returns/return-issues.ts";
+import { paidCents } from "../../../shared/sales/payments.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { now } from "../../runtime/clock.ts";
-import { AppError } from "../../runtime/errors.ts";
 import { idSchema, optionalText, quantitySchema } from "../../runtime/schemas.ts";
-import { activeRegister, findOpenCashSession } from "../sessions/open-session.ts";
+import { requireCashDay } from "../sessions/open-session.ts";
 import { calculateLineReturnAmounts, type LineReturnAmounts } from "./proration.ts";
-import {
-  managerApprovalReasons,
-  type Refund,
-  refundedCents,
-  refundIssues,
-  refundSchema,
-  refusalOf,
-} from "./refunds.ts";
+import { managerApprovalReasons, type Refund, refundIssues, refundSchema, refusalOf } from "./refunds.ts";
 import {
   loadReturnableSale,
   mapSaleForReturn,
@@ -94,7 +87,7 @@ export function buildReturnPreview(
   const total = (valueOfItem: (item: ReturnPreviewItem) => number) => sumCents(items.map(valueOfItem));
   const totalCents = total((item) => item.lineTotalCents);
   const issues = [
-    refusalOf(() => resolveActiveRegisterAndSession(stored.storeId)),
+    refusalOf(() => requireCashDay(stored.storeId, cashDayRequiredIssue)),
     sale.returnableAmountCents <= 0 && alreadyReturnedIssue,
     ...itemIssues(items, request.items),
     isFinal && !request.reason && returnIssues.reasonRequired,
@@ -110,7 +103,7 @@ export function buildReturnPreview(
     promotionReturnedCents: total((item) => item.linePromotionCents),
     taxAmountCents: total((item) => item.lineTaxCents),
     totalAmountCents: totalCents,
-    refundAmountCents: refundedCents(refunds),
+    refundAmountCents: paidCents(refunds),
     restockedItemsCount: total((item) => (item.restock ? item.quantityToReturn : 0)),
     nonRestockedItemsCount: total((item) => (item.restock ? 0 : item.quantityToReturn)),
     issues: [...new Set(issues)],
@@ -120,17 +113,10 @@ export function buildReturnPreview(
   };
 }
 
-export function resolveActiveRegisterAndSession(storeId: string) {
-  const register = activeRegister(storeId);
-  const cashSession = findOpenCashSession(storeId, register.id);
-  if (!cashSession) throw new AppError("CASH_SESSION_REQUIRED", cashDayRequiredIssue);
-  return { register, cashSession };
-}
-
 /** Several entries for one line add up; the last one decides on the restock, the last one with a reason gives it. */
 function previewLine(line: ReturnableLine, requested: readonly RequestedItem[]): ReturnPreviewItem {
   const entries = requested.filter(({ saleItemId }) => saleItemId === line.id);
-  const quantityToReturn = entries.reduce((sum, { quantity }) => sum + quantity, 0);
+  const quantityToReturn = sumOf(entries, "quantity");
   return {
     ...mapSaleItemForReturn(line),
     quantityToReturn,

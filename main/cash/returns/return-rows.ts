@@ -1,11 +1,13 @@
 // The rows of a new return, written from its final preview inside the transaction of the creation.
 import type { Row } from "../../../schema/tables.ts";
+import { cashDayRequiredIssue } from "../../../shared/returns/return-issues.ts";
 import { returnReferenceV2 } from "../../catalog/references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { assertFound } from "../../runtime/errors.ts";
-import { type ReturnPreview, type ReturnPreviewItem, resolveActiveRegisterAndSession } from "./return-preview.ts";
+import { requireCashDay } from "../sessions/open-session.ts";
+import type { ReturnPreview, ReturnPreviewItem } from "./return-preview.ts";
 import { buildReturnTaxLines } from "./return-taxes.ts";
 import type { ReturnableSale } from "./returnable-sale.ts";
 
@@ -22,14 +24,14 @@ export const returnType = ({ items }: ReturnPreview): Row<"SaleReturn">["type"] 
 
 export function insertReturn(sale: ReturnableSale, preview: ReturnPreview, head: ReturnHead): WrittenReturn {
   const db = getDatabaseClient();
-  const { register, cashSession } = resolveActiveRegisterAndSession(sale.storeId);
+  const cashSession = requireCashDay(sale.storeId, cashDayRequiredIssue);
   const [onlyRefund, another] = preview.refunds;
   const saleReturn = db.insert("SaleReturn", {
     ...head,
     saleId: sale.id,
     customerId: sale.customerId,
     cashSessionId: cashSession.id,
-    reference: nextReturnReference(sale.storeId, register.code, now()),
+    reference: nextReturnReference(sale.storeId, cashSession.register.code, now()),
     refundMethod: onlyRefund && !another ? onlyRefund.method : "MIXED",
     refundAmountCents: preview.refundAmountCents,
     subtotalCents: preview.subtotalCents,

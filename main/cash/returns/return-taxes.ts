@@ -1,18 +1,12 @@
 // The taxes that a return gives back, rate by rate.
 import type { Row } from "../../../schema/tables.ts";
-import { sumCents } from "../../../shared/pricing/amounts.ts";
-import type { TaxMode } from "../../../shared/pricing/taxes.ts";
+import { sumCents, sumOf } from "../../../shared/pricing/amounts.ts";
+import { mapStoredTaxMode } from "../../../shared/pricing/taxes.ts";
 import { allocateCentsByWeight, alreadyReturned, nextShareCents, prorateCents } from "./proration.ts";
 import type { ReturnPreview, ReturnPreviewItem } from "./return-preview.ts";
 import type { ReturnableLine, ReturnableSale } from "./returnable-sale.ts";
 
 type ReturnTaxLine = Omit<Row<"ReturnTaxLine">, "id" | "returnId" | "createdAt">;
-
-/** Unlike in the settings, an unknown mode doesn't read as DISABLED. */
-export function mapStoredTaxMode(text: string | null): TaxMode | null {
-  if (text === "ADDED" || text === "INCLUDED" || text === "DISABLED") return text;
-  return text === "ADVANCED" ? "INCLUDED" : null;
-}
 
 export function buildReturnTaxLines(sale: ReturnableSale, preview: ReturnPreview): ReturnTaxLine[] {
   const hasLineTaxes = sale.items.some(({ taxLines }) => taxLines.length > 0);
@@ -22,9 +16,6 @@ export function buildReturnTaxLines(sale: ReturnableSale, preview: ReturnPreview
 
 const rateKey = (line: ReturnTaxLine): string =>
   [line.taxCodeSnapshot, line.rateBpsSnapshot, mapStoredTaxMode(line.taxModeSnapshot), line.taxNameSnapshot].join(":");
-
-const total = (lines: readonly ReturnTaxLine[], field: "taxAmountCents" | "taxableAmountCents") =>
-  sumCents(lines.map((line) => line[field]));
 
 /** For each rate of the returned lines: what is due once this return is made, less what earlier returns have stored. */
 function fromLineTaxes(sale: ReturnableSale, items: readonly ReturnPreviewItem[]): ReturnTaxLine[] {
@@ -36,7 +27,7 @@ function fromLineTaxes(sale: ReturnableSale, items: readonly ReturnPreviewItem[]
     .map(([key, rate]) => {
       const ofRate = (lines: readonly ReturnTaxLine[]) => lines.filter((line) => rateKey(line) === key);
       const rest = (field: "taxAmountCents" | "taxableAmountCents") =>
-        Math.max(0, total(ofRate(due), field) - total(ofRate(stored), field));
+        Math.max(0, sumOf(ofRate(due), field) - sumOf(ofRate(stored), field));
       return taxLine(rate, rate.taxModeSnapshot, rest("taxableAmountCents"), rest("taxAmountCents"));
     })
     .sort(

@@ -1,6 +1,6 @@
 // A sale with what has come back of it so far. Cancelled returns are not read: they count for nothing.
 import type { ItemKind, Row } from "../../../schema/tables.ts";
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { sumOf } from "../../../shared/pricing/amounts.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, oldestFirst } from "../../database/layer/index.ts";
@@ -94,7 +94,7 @@ function refundStatus(lines: readonly ReturnableLine[]): Row<"Sale">["status"] {
 }
 
 export function mapSaleForReturn(sale: ReturnableSale): SaleForReturn {
-  const alreadyReturnedAmountCents = sumCents(sale.returns.map(({ refundAmountCents }) => refundAmountCents));
+  const alreadyReturnedAmountCents = sumOf(sale.returns, "refundAmountCents");
   return {
     saleId: sale.id,
     saleNumber: sale.reference,

@@ -5,7 +5,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { type CashSummary, calculateCashSummary, expectedCashFromSummary } from "./cash-summary.ts";
-import { activeRegister, findOpenCashSession } from "./open-session.ts";
+import { activeRegister, currentOpenCashSession } from "./open-session.ts";
 
 /** The closing count and the differences are null for who may not see them, and the closing figures while it is open. */
 export interface CashSessionView extends CashSummary {
@@ -50,7 +50,7 @@ type CashSession = ReturnType<typeof loadCashSession>;
 
 export function currentCashSession(token: string): CashSessionView | null {
   const session = requireAuth(token, "pos.access");
-  const open = findOpenCashSession(session.storeId, activeRegister(session.storeId).id);
+  const open = currentOpenCashSession(session.storeId);
   return open && mapCashSession(loadCashSession(open.id), visibilityFor(session));
 }
 

@@ -1,6 +1,6 @@
 // The cash that a session's drawer should hold. No running total is stored: it is added up from the rows that count now.
 import type { Row } from "../../../schema/tables.ts";
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { sumCents, sumOf } from "../../../shared/pricing/amounts.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
 
@@ -40,20 +40,19 @@ export function signedImpactCents(
   return addsCash ? amountCents : -amountCents;
 }
 
-export const getCashOperationsSummary = (cashSessionId: string): CashOperationsSummary =>
-  summarizeOperations(
-    cashSessionId,
-    getDatabaseClient()
-      .many("CashOperation", { cashSessionId })
-      .filter(({ status }) => status === "ACTIVE"),
-  );
+export function getCashOperationsSummary(
+  cashSessionId: string,
+  operations = getDatabaseClient().many("CashOperation", { cashSessionId }),
+): CashOperationsSummary {
+  const active = operations.filter(({ status }) => status === "ACTIVE");
+  return summarizeOperations(cashSessionId, active);
+}
 
 export function summarizeOperations(
   cashSessionId: string | null,
   operations: readonly CashOperation[],
 ): CashOperationsSummary {
-  const total = (counts: (operation: CashOperation) => boolean) =>
-    sumCents(operations.filter(counts).map(({ amountCents }) => amountCents));
+  const total = (counts: (operation: CashOperation) => boolean) => sumOf(operations.filter(counts), "amountCents");
   return {
     cashSessionId,
     totalDepositsCents: total(({ type }) => type === "DEPOSIT"),
@@ -68,8 +67,10 @@ export function summarizeOperations(
   };
 }
 
-export function calculateCashSummary(cashSessionId: string): CashSummary {
-  const operations = getCashOperationsSummary(cashSessionId);
+export function calculateCashSummary(
+  cashSessionId: string,
+  operations = getCashOperationsSummary(cashSessionId),
+): CashSummary {
   // Unary + stops SQLite from using the indexes on method and status, which would visit every day's rows.
   return {
     cashSalesCents: sumAmounts(sql`Sale s JOIN Payment p ON p.saleId = s.id

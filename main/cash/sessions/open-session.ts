@@ -2,7 +2,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { oldestFirst } from "../../database/layer/index.ts";
-import { assertFound } from "../../runtime/errors.ts";
+import { AppError, assertFound } from "../../runtime/errors.ts";
 
 /** The oldest register of the store that is in use. */
 export const findActiveRegister = (storeId: string): Row<"Register"> | null =>
@@ -30,11 +30,18 @@ export function findCurrentCashSession(storeId: string): Row<"CashSession"> | nu
 
 type OpenSession = Row<"CashSession"> & { register: Row<"Register"> };
 
-/** The same with its register, for the cash desk, which refuses a store without an active register. */
+/** Like `findCurrentCashSession`, but with the register. A store without an active register is refused. */
 export function currentOpenCashSession(storeId: string): OpenSession | null {
   const register = activeRegister(storeId);
   const session = findOpenCashSession(storeId, register.id);
   return session && { ...session, register };
+}
+
+/** For what moves cash outside a sale. `refusal` tells the user what needs the open cash day. */
+export function requireCashDay(storeId: string, refusal: string): OpenSession {
+  const session = currentOpenCashSession(storeId);
+  if (!session) throw new AppError("CASH_SESSION_REQUIRED", refusal);
+  return session;
 }
 
 export const describeOpenSession = ({ id, reference, status, registerId, register, openedAt }: OpenSession) => ({

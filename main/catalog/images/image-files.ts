@@ -1,6 +1,7 @@
 // The images of products, variants and the shop's logo, kept as files in one folder.
 import { lstat, readdir, rm } from "node:fs/promises";
 import path from "node:path";
+import { dayMs } from "../../../shared/days.ts";
 import { now } from "../../runtime/clock.ts";
 import { isInside } from "../../runtime/files.ts";
 import { getDataDirectory, getProductImageDirectory } from "../../runtime/profile.ts";
@@ -10,7 +11,7 @@ type StoredPath = string | null | undefined;
 
 const managedFile = /^(product|variant|logo)-\d+-[0-9a-f-]+\.(png|jpg|webp|gif)$/i;
 const temporaryFile = /^\.catalog-image-[0-9a-f-]+\.tmp$/i;
-const orphanGraceMs = 24 * 60 * 60 * 1000;
+const orphanGraceMs = dayMs;
 
 /** The file that a stored path names; null for an empty one. */
 export function resolveCatalogImagePath(storedPath: StoredPath): string | null {

@@ -1,4 +1,5 @@
 // Campaigns of promotion codes: reading, pausing, archiving and exporting them. Nothing makes one active again.
+// Tables and channels call a campaign a "batch".
 
 import type { Row } from "../../../schema/tables.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";

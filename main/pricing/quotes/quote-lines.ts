@@ -55,6 +55,7 @@ export function buildPricingLines(storeId: string, items: readonly Item[]): Quot
   });
 }
 
+/** Unlike the sale, the quote answers an unknown variant of a product with variants as a missing choice. */
 function chooseVariant(product: Product, variantId: string | null): ProductVariant | undefined {
   const variant = product.variants.find(({ id, active }) => id === variantId && active);
   if (!variant && product.hasVariants) {

@@ -4,15 +4,13 @@ import { type DesktopPrinter, getDesktop } from "../../desktop/desktop.ts";
 import { PrinterJobError, printerError } from "./job-errors.ts";
 import { withinTimeLimit } from "./time-limit.ts";
 
-export type SystemPrinterInfo = DesktopPrinter;
-
 /** A printer named in a request. Left out, it stands for the configured printer; null names none. */
 export const printerNameSchema = z.string().trim().min(1).max(200).nullish();
 
 const printerDiscoveryTimeoutMs = 15_000;
 
 /** The default printer first, then by display name. */
-export async function listSystemPrinters(): Promise<SystemPrinterInfo[]> {
+export async function listSystemPrinters(): Promise<DesktopPrinter[]> {
   const printers = await withinTimeLimit(getDesktop().listPrinters(), printerDiscoveryTimeoutMs, discoveryTimeout);
   return printers
     .map((printer) => ({ ...printer, displayName: printer.displayName || printer.name }))
@@ -27,7 +25,7 @@ function discoveryTimeout(): PrinterJobError {
 
 /** The system name of the printer for a job. Null leaves the choice to the user, in the print dialog. */
 export function selectSystemPrinter(
-  printers: readonly SystemPrinterInfo[],
+  printers: readonly DesktopPrinter[],
   requestedName: string | null,
   silent: boolean,
 ): string | null {

@@ -5,14 +5,15 @@ import type { SettingsDetail } from "../../../shared/settings/settings.ts";
 import { translate } from "../../../shared/translations/index.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { getSettingsForStore, requireSettingsPermissions } from "../../access/settings/settings.ts";
+import type { DesktopPrinter } from "../../desktop/desktop.ts";
 import { now } from "../../runtime/clock.ts";
 import { isTrainingMode } from "../../runtime/profile.ts";
 import { printerError } from "../jobs/job-errors.ts";
-import { listSystemPrinters, printerNameSchema, type SystemPrinterInfo } from "../jobs/system-printers.ts";
+import { listSystemPrinters, printerNameSchema } from "../jobs/system-printers.ts";
 import { logPrinterWarning, type PrintJobResult, printJobResult, recordPrinterAudit } from "../print-audit.ts";
 import { printOnReceiptPrinter, receiptDocumentOptions } from "./receipt-printer.ts";
 
-export function listPrinters(token: string): Promise<SystemPrinterInfo[]> {
+export function listPrinters(token: string): Promise<DesktopPrinter[]> {
   requireSettingsPermissions(token, "settings.peripherals.read");
   return listSystemPrinters();
 }

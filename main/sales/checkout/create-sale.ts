@@ -1,7 +1,7 @@
 // Records a sale exactly once: all of it in one transaction, or nothing.
 // Nothing in here waits, so two sends of one sale cannot overlap. The second finds the first one's sale and replays it.
 import type { Row } from "../../../schema/tables.ts";
-import { ensureSalePaymentPermissions } from "../../../shared/sales/payment-rights.ts";
+import { ensureSalePaymentPermissions } from "../../../shared/sales/payment-permissions.ts";
 import { type NormalizedPayments, normalizeSalePayments } from "../../../shared/sales/payments.ts";
 import type { SaleDetail } from "../../../shared/sales/sale-detail.ts";
 import { requireAuth, type SessionContext } from "../../access/session/session.ts";

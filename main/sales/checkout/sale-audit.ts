@@ -1,7 +1,7 @@
 // What the audit log keeps of a sale.
 import type { Row } from "../../../schema/tables.ts";
 import type { PromotionPricing } from "../../../shared/pricing/promotion.ts";
-import { paymentAuditAction } from "../../../shared/sales/payment-rights.ts";
+import { paymentAuditAction } from "../../../shared/sales/payment-permissions.ts";
 import { type AuditEntry, writeAuditLog } from "../../access/audit/audit.ts";
 import {
   IDEMPOTENCY_REQUEST_HASH_METADATA_KEY,

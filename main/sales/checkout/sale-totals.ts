@@ -1,5 +1,5 @@
 // What the lines of a sale come to after promotions, discounts and taxes.
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { sumOf } from "../../../shared/pricing/amounts.ts";
 import type { AppliedPromotion } from "../../../shared/pricing/promotion.ts";
 import { type CartTaxLine, calculateCartTaxes, type TaxLine, type TaxMode } from "../../../shared/pricing/taxes.ts";
 import type { SessionContext } from "../../access/session/session.ts";
@@ -69,7 +69,7 @@ export function calculateLines(
   return {
     ...priced,
     lines: calculated,
-    discountTotalCents: sumCents(calculated.map((line) => line.discountCents)),
+    discountTotalCents: sumOf(calculated, "discountCents"),
     taxTotalCents: taxes.taxTotalCents,
     totalCents: taxes.totalCents,
     taxLines: taxes.taxLines,

@@ -3,12 +3,12 @@
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { returnIssues } from "../../../shared/returns/return-issues.ts";
-import { loyaltyAmountCentsToPoints, loyaltyPointsToAmountCents } from "../../../shared/sales/loyalty.ts";
+import { loyaltyAmountCentsToPoints } from "../../../shared/sales/loyalty.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { increment } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { availableCreditOf, type Customer, loadCustomerById } from "./customer-record.ts";
+import { availableCreditOf, availableLoyaltyCentsOf, type Customer, loadCustomerById } from "./customer-record.ts";
 
 interface InStore {
   storeId: string;
@@ -42,9 +42,7 @@ export function ensureCustomerCanUseCredit(customerId: string, amountCents: numb
 
 export function ensureCustomerCanUseLoyalty(customerId: string, amountCents: number, { storeId }: InStore): void {
   if (!hasAmount(amountCents)) return;
-  // Two tills that spent the same points while offline leave a balance below 0.
-  const points = Math.max(0, loadActiveCustomer(storeId, customerId).loyaltyPoints);
-  if (amountCents > loyaltyPointsToAmountCents(points)) {
+  if (amountCents > availableLoyaltyCentsOf(loadActiveCustomer(storeId, customerId))) {
     throw new AppError("LOYALTY_POINTS_LOW", "Solde fidélité insuffisant.");
   }
 }

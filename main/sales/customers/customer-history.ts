@@ -1,7 +1,7 @@
 // Everything that a customer did in the store: the newest sales, payments, returns and ledger rows, with their totals.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { sumOf } from "../../../shared/pricing/amounts.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { newestFirst, oldestFirst, sql } from "../../database/layer/index.ts";
@@ -121,7 +121,7 @@ function readSales({ id, storeId }: Customer, limit: number) {
 
 function returnedPart(totalCents: number, returns: readonly Row<"SaleReturn">[]) {
   const standing = returns.filter(({ status }) => status !== "CANCELLED");
-  const returnedAmountCents = sumCents(standing.map(({ refundAmountCents }) => refundAmountCents));
+  const returnedAmountCents = sumOf(standing, "refundAmountCents");
   if (returnedAmountCents <= 0) return { returnedAmountCents, returnStatus: "NONE" } as const;
   return { returnedAmountCents, returnStatus: returnedAmountCents >= totalCents ? "TOTAL" : "PARTIAL" } as const;
 }

@@ -1,5 +1,6 @@
 // A customer as the table holds it, and as each caller may see it.
 import type { Row } from "../../../schema/tables.ts";
+import { loyaltyPointsToAmountCents } from "../../../shared/sales/loyalty.ts";
 import { can, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -63,6 +64,10 @@ export const creditLimitOf = (customer: Customer): number => customer.creditLimi
 /** Never below 0, although a lowered limit or a cancelled return can leave the debt above the limit. */
 export const availableCreditOf = (customer: Customer): number =>
   Math.max(0, creditLimitOf(customer) - customer.balanceDueCents);
+
+/** Never below 0, although two tills that spent the same points while offline leave a negative balance. */
+export const availableLoyaltyCentsOf = (customer: Customer): number =>
+  loyaltyPointsToAmountCents(Math.max(0, customer.loyaltyPoints));
 
 export const mapCustomerAccounts = (
   customer: Customer,

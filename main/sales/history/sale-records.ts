@@ -1,6 +1,6 @@
 // A sale read with everything that its detail and its row in the history show.
 
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { sumCents, sumOf } from "../../../shared/pricing/amounts.ts";
 import { normalizeConfiguredTaxMode, type TaxMode } from "../../../shared/pricing/taxes.ts";
 import type {
   SaleDetail,
@@ -111,7 +111,7 @@ function mapSaleTaxMode(sale: { taxModeSnapshot: string | null; taxTotalCents: n
 
 function saleReturnSummary({ status, totalCents, returns }: ListedSale): SaleReturnSummary {
   const active = returns.filter((saleReturn) => saleReturn.status !== "CANCELLED");
-  const returnedAmountCents = sumCents(active.map((saleReturn) => saleReturn.refundAmountCents));
+  const returnedAmountCents = sumOf(active, "refundAmountCents");
   const hasReturns = status === "PARTIALLY_REFUNDED" || active.length > 0;
   return {
     returnStatus: status === "REFUNDED" ? "TOTAL" : hasReturns ? "PARTIAL" : "NONE",
@@ -122,9 +122,8 @@ function saleReturnSummary({ status, totalCents, returns }: ListedSale): SaleRet
 }
 
 function mapItem(item: StoredSale["items"][number], promotions: SalePromotionSnapshotView[]): SaleItemView {
-  const quantityAlreadyReturned = item.returnItems
-    .filter((returned) => returned.return.status !== "CANCELLED")
-    .reduce((sum, { quantity }) => sum + quantity, 0);
+  const standing = item.returnItems.filter((returned) => returned.return.status !== "CANCELLED");
+  const quantityAlreadyReturned = sumOf(standing, "quantity");
   return {
     id: item.id,
     productId: item.productId,

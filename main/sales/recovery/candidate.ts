@@ -1,21 +1,18 @@
 // A saved ticket held against the shop of today: what has changed since, and whether it can still be sold.
-import { sumCents } from "../../../shared/pricing/amounts.ts";
 import type {
   CartRecoveryConflict,
   CartRecoveryConflictCode,
   CartRecoveryRecordView,
 } from "../../../shared/sales/cart-recovery.ts";
 import type { CartRecoveryDraft, CartRecoveryDraftLine } from "../../../shared/sales/cart-recovery-draft.ts";
-import { loyaltyPointValueCents } from "../../../shared/sales/loyalty.ts";
-import { supportedV1PaymentMethods } from "../../../shared/sales/payments.ts";
+import { paidCents, supportedV1PaymentMethods } from "../../../shared/sales/payments.ts";
 import type { SaleDetail } from "../../../shared/sales/sale-detail.ts";
-import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import type { SessionContext } from "../../access/session/session.ts";
 import { getEnabledPaymentMethodsForStore } from "../../access/settings/settings.ts";
 import type { ProductDetail } from "../../catalog/products/product-detail.ts";
 import { getProductForCartRecovery } from "../../catalog/products/product-queries.ts";
 import { priceCart } from "../../pricing/quotes/quote.ts";
-import { availableCreditOf, findCustomer } from "../customers/customer-record.ts";
+import { availableCreditOf, availableLoyaltyCentsOf, findCustomer } from "../customers/customer-record.ts";
 import { currentRegisterContext, isBoundTo, toRecordView } from "./owned-records.ts";
 import type { CartRecoveryRecord } from "./record.ts";
 
@@ -113,11 +110,11 @@ function* customerConflicts({ storeId, draft }: CartRecoveryRecord): Conflicts {
   if (!draft.customerId) return;
   const customer = findCustomer(storeId, draft.customerId);
   if (!customer) return yield blocking("CUSTOMER_DELETED");
-  const paidBy = (method: PaymentMethod) =>
-    sumCents(draft.payments.filter((payment) => payment.method === method).map(({ amountCents }) => amountCents));
   if (!customer.active) yield blocking("CUSTOMER_INACTIVE");
-  if (paidBy("CUSTOMER_CREDIT") > availableCreditOf(customer)) yield blocking("CUSTOMER_CREDIT_INSUFFICIENT");
-  if (paidBy("LOYALTY_POINTS") > Math.max(0, customer.loyaltyPoints) * loyaltyPointValueCents) {
+  if (paidCents(draft.payments, "CUSTOMER_CREDIT") > availableCreditOf(customer)) {
+    yield blocking("CUSTOMER_CREDIT_INSUFFICIENT");
+  }
+  if (paidCents(draft.payments, "LOYALTY_POINTS") > availableLoyaltyCentsOf(customer)) {
     yield blocking("CUSTOMER_LOYALTY_INSUFFICIENT");
   }
 }

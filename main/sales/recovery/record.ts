@@ -1,6 +1,7 @@
 // The durable form of one ticket, from its first line until the cashier has seen its sale.
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import { dayMs } from "../../../shared/days.ts";
 import { recoveryStates } from "../../../shared/sales/cart-recovery.ts";
 import {
   type CartRecoveryDraft,
@@ -12,7 +13,7 @@ import {
 import { now } from "../../runtime/clock.ts";
 import { idempotencyRequestHash } from "../../runtime/request-hash.ts";
 
-const LEGACY_SUSPENDED_DURATION_MS = 24 * 60 * 60 * 1000;
+const LEGACY_SUSPENDED_DURATION_MS = dayMs;
 
 const isoDateSchema = z.iso.datetime({ offset: true });
 const digestSchema = z.string().regex(/^[0-9a-f]{64}$/);

@@ -1,4 +1,6 @@
 // Which rows of the sync history are no longer needed. Finding them reads whole tables, so it runs in a worker thread.
+
+import { dayMs } from "../../../shared/days.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -7,7 +9,7 @@ const historyRetentionDays = 90;
 const resolvedConflictRetentionDays = 180;
 const batchSize = 500;
 
-const daysAgo = (days: number) => new Date(now().getTime() - days * 86_400_000);
+const daysAgo = (days: number) => new Date(now().getTime() - days * dayMs);
 
 interface ExpiredRows {
   table: Sql;

@@ -1,4 +1,5 @@
 import { Eye, Printer } from "lucide-react";
+import { paidCents } from "../../../../shared/sales/payments.ts";
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
@@ -6,7 +7,7 @@ import { dateTime } from "../../../shell/format.ts";
 import { Button, ErrorLine, Ledger, LedgerLine, Modal, Sign } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { PaymentMethodIcon } from "../payment/method-icon.tsx";
-import { paidCents, paymentBalance, paymentBreakdown } from "../payment/payments.ts";
+import { paymentBalance, paymentBreakdown } from "../payment/payments.ts";
 import { useFocusWhenEnabled } from "../recovery/use-focus-when-enabled.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { useTill, useTillState } from "../store/use-till.ts";

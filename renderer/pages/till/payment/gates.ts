@@ -1,5 +1,5 @@
 // What the payment zone allows in a given state. Buttons, keys and actions all ask here.
-import { isAccountPaymentMethod } from "../../../../shared/sales/payments.ts";
+import { isAccountPaymentMethod, paidCents } from "../../../../shared/sales/payments.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { accountBalances } from "../quick-actions/customer.ts";
@@ -8,7 +8,7 @@ import type { TicketPayment } from "../ticket/ticket.ts";
 import { servicePricingCurrent, totalsOf } from "../ticket/totals.ts";
 import { parsePaymentEntryAmount } from "./amount-text.ts";
 import { typedMethodOf } from "./methods.ts";
-import { buildPaymentDraft, paidCents, paymentBalance, pointsOf } from "./payments.ts";
+import { buildPaymentDraft, paymentBalance, pointsOf } from "./payments.ts";
 
 export const balanceOf = (state: TillState) => paymentBalance(state.ticket.payments, totalsOf(state).totalCents);
 

@@ -1,8 +1,9 @@
 // The rules of the payments on a ticket. The service checks all of them again when it records the sale.
+
 import { sumCents } from "../../../../shared/pricing/amounts.ts";
 import { centsSchema } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { loyaltyPointValueCents } from "../../../../shared/sales/loyalty.ts";
-import { normalizeSalePayments, type SalePaymentOptions } from "../../../../shared/sales/payments.ts";
+import { normalizeSalePayments, paidCents, type SalePaymentOptions } from "../../../../shared/sales/payments.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import type { TypedMethod } from "./methods.ts";
 
@@ -66,10 +67,6 @@ export const receivedCents = (payment: TicketPayment): number =>
 
 export const changeCents = (payment: TicketPayment): number =>
   (payment.method === "CASH" ? payment.changeAmountCents : null) ?? 0;
-
-/** What the payments of one method, or of all methods, pay of the ticket. */
-export const paidCents = (payments: readonly TicketPayment[], method?: TicketPayment["method"]): number =>
-  sumCents(payments.filter((payment) => !method || payment.method === method).map((payment) => payment.amountCents));
 
 /** A payment is never computed again. What a ticket has become cheaper by since is owed to the customer as change. */
 export function paymentBalance(payments: readonly TicketPayment[], totalCents: number) {
