@@ -2,7 +2,7 @@ import { useCurrency } from "./contexts/runtime-settings.tsx";
 import { money, plusSign } from "./format.ts";
 import { Money } from "./kit/index.ts";
 
-// Amounts of sales, returns and credit lead to one that somebody must match, so none of them hides its cents.
+// Amounts of sales, returns and credit never hide their cents, because somebody has to pay or count their exact sum.
 
 export function Amount({ cents, className }: { cents: number; className?: string }) {
   return <Money cents={cents} exact className={className} />;

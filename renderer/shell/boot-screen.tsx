@@ -4,7 +4,7 @@ import { useI18n } from "./contexts/i18n.tsx";
 import { Button, classNames } from "./kit/index.ts";
 
 interface BootScreenProps {
-  /** Why it can't go on; without it the application is loading. */
+  /** Why the application can't start. Without an error it is still loading. */
   error?: string | null;
   onRetry?: () => void;
   /** Another way out. */

@@ -91,7 +91,7 @@ export function dateTime(value: string | Date | null | undefined): string {
   return value ? formatDate(new Date(value), { dateStyle: "medium", timeStyle: "short" }) : "-";
 }
 
-/** A day such as "2026-03-01", read as a day of this place and not of Greenwich. */
+/** A day such as "2026-03-01", read in local time and not in UTC. */
 export function dateOnly(day: string): string {
   return formatDate(new Date(`${day}T00:00`), { dateStyle: "medium" });
 }

@@ -1,7 +1,8 @@
 import type { ReactNode } from "react";
 import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
-import { AccessDeniedPage } from "./access-denied-page.tsx";
 import { useAuth } from "./contexts/auth.tsx";
+import { useI18n } from "./contexts/i18n.tsx";
+import { PageHead } from "./kit/index.ts";
 
 export interface RouteGuard {
   /** At least one of these. */
@@ -13,4 +14,17 @@ export interface RouteGuard {
 export function ProtectedRoute({ anyOf, allOf = [], children }: RouteGuard & { children: ReactNode }) {
   const { can } = useAuth();
   return allOf.every(can) && anyOf.some(can) ? children : <AccessDeniedPage />;
+}
+
+function AccessDeniedPage() {
+  const { t } = useI18n();
+  return (
+    <main className="page">
+      <PageHead
+        eyebrow={t("common.messages.security")}
+        title={t("common.messages.accessDeniedTitle")}
+        description={t("common.messages.accessDeniedDescription")}
+      />
+    </main>
+  );
 }

@@ -9,6 +9,6 @@ export const fieldScanEvent = "orvela-pos-field-scan";
 export const strayScanEvent = "orvela-pos-stray-scan";
 export const openTouchKeyboardEvent = "orvela-pos-touch-keyboard-open";
 
-export function sendWindowEvent(name: string, detail?: unknown): void {
+export function emitWindowEvent(name: string, detail?: unknown): void {
   window.dispatchEvent(detail === undefined ? new Event(name) : new CustomEvent(name, { detail }));
 }

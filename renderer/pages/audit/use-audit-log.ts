@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
-import { saveTextFile } from "../../shell/save-text-file.ts";
+import { saveTextFile } from "../../shell/save-file.ts";
 import { type ReplyOf, service } from "../../shell/service.ts";
 import { type AuditFilterForm, emptyFilters, toAuditFilters } from "./audit-filters.ts";
 

@@ -6,8 +6,18 @@ import { errorMessageIfAny } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
-import { ask, Badge, Button, Card, classNames, EmptyState, ErrorLine, PageHead, Pager } from "../../shell/kit/index.ts";
-import { pageRange } from "../../shell/kit/page-range.ts";
+import {
+  ask,
+  Badge,
+  Button,
+  Card,
+  classNames,
+  EmptyState,
+  ErrorLine,
+  PageHead,
+  Pager,
+  pageRange,
+} from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { CustomerCard, type CustomerTab } from "./customer-card.tsx";
 import { CustomerDialog } from "./customer-dialog.tsx";

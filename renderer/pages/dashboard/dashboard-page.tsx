@@ -41,7 +41,7 @@ export function DashboardPage() {
           <EmptyState title={t("dashboard.state.loadingTitle")}>{t("dashboard.state.loadingDescription")}</EmptyState>
         </Card>
       )}
-      {data && "error" in data && <Failure error={data.error} isLoading={isLoading} onRetry={reload} />}
+      {data && "error" in data && <DashboardFailure error={data.error} isLoading={isLoading} onRetry={reload} />}
       {report && <Dashboard report={report} />}
     </main>
   );
@@ -91,7 +91,7 @@ function Dashboard({ report }: { report: MainReport }) {
   );
 }
 
-function Failure({ error, isLoading, onRetry }: { error: unknown; isLoading: boolean; onRetry: () => void }) {
+function DashboardFailure({ error, isLoading, onRetry }: { error: unknown; isLoading: boolean; onRetry: () => void }) {
   const { t } = useI18n();
   const isRefused = applicationErrorCode(error) === "FORBIDDEN";
   const state = isRefused ? "accessLimited" : "unavailable";

@@ -1,4 +1,4 @@
-import { saveTextFile } from "../../shell/save-text-file.ts";
+import { saveTextFile } from "../../shell/save-file.ts";
 
 /** Saves rows of finished cells as "<name>-<today in UTC>.csv". */
 export function downloadCsv(name: string, rows: readonly (readonly string[])[]): void {

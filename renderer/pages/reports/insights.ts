@@ -4,7 +4,7 @@ import type { MainReport } from "../../../shared/reports/report-record.ts";
 import { mentionsCash } from "../../../shared/reports/report-warnings.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { formatNumber, money } from "../../shell/format.ts";
-import type { Tone } from "../../shell/kit/badge.tsx";
+import type { Tone } from "../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../shell/statuses.ts";
 import { formatPercent, formatShare, reportWarningLabel } from "./report-texts.ts";
 

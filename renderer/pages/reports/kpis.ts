@@ -1,4 +1,5 @@
 // The key figures above the panels of a report.
+
 import type {
   MainReport,
   PaymentsSummary,
@@ -8,7 +9,7 @@ import type {
 } from "../../../shared/reports/report-record.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { formatNumber } from "../../shell/format.ts";
-import type { Tone } from "../../shell/kit/badge.tsx";
+import type { Tone } from "../../shell/kit/index.ts";
 import {
   cogsValueCents,
   costLinesText,

@@ -8,8 +8,17 @@ import { useToast } from "../../shell/contexts/toast.tsx";
 import { errorMessageIfAny } from "../../shell/errors.ts";
 import { formatNumber } from "../../shell/format.ts";
 import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
-import { Badge, Card, ErrorLine, Figure, Figures, PageHead, Pager, RefreshButton } from "../../shell/kit/index.ts";
-import { pageRange } from "../../shell/kit/page-range.ts";
+import {
+  Badge,
+  Card,
+  ErrorLine,
+  Figure,
+  Figures,
+  PageHead,
+  Pager,
+  pageRange,
+  RefreshButton,
+} from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { initialFilters, isTodayDefaultView, listRequest, listTitle } from "./history-filters.ts";
 import { HistorySearch } from "./history-search.tsx";

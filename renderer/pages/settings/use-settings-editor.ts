@@ -14,7 +14,7 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
 import { service } from "../../shell/service.ts";
-import { sendWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
+import { emitWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
 import { applySectionSnapshot, changedSectionPayload } from "./section-changes.ts";
 import { settingsSectionValidationError } from "./section-validation.ts";
 import type { SectionId } from "./sections.ts";
@@ -80,7 +80,7 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
 
   async function send(settings: SettingsUpdate) {
     const reply = await service.settings.update({ token, settings });
-    sendWindowEvent(settingsRefreshEvent);
+    emitWindowEvent(settingsRefreshEvent);
     return reply;
   }
 

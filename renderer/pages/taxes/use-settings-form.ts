@@ -5,7 +5,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { service } from "../../shell/service.ts";
-import { sendWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
+import { emitWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
 import type { TaxSettings } from "./records.ts";
 
 export interface SettingsForm {
@@ -50,7 +50,7 @@ export function useSettingsForm(saved: TaxSettings, onSaved: (settings: TaxSetti
     };
     onSaved(await service.taxes.updateSettings({ token, settings }));
     setEdits(null);
-    sendWindowEvent(settingsRefreshEvent);
+    emitWindowEvent(settingsRefreshEvent);
   }
 
   return {

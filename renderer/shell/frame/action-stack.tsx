@@ -4,7 +4,7 @@ import { useI18n } from "../contexts/i18n.tsx";
 import { useFailureToast } from "../contexts/toast.tsx";
 import { useBusy } from "../hooks/use-busy.ts";
 import { Button, type ButtonProps } from "../kit/index.ts";
-import { addServiceEvent, refreshEvent, sendWindowEvent } from "../window-events.ts";
+import { addServiceEvent, emitWindowEvent, refreshEvent } from "../window-events.ts";
 import type { CashPanel } from "./cash-panels.tsx";
 import styles from "./frame.module.css";
 
@@ -39,7 +39,7 @@ function TillActions({ openPanel, onOpenPanel }: NonNullable<ActionStackProps["t
   return (
     <>
       <StackButton icon={Lock} title={t("nav.shell.lockPos")} disabled={isLocking} onClick={lock} />
-      <StackButton icon={RefreshCw} title={t("nav.shell.refreshPos")} onClick={() => sendWindowEvent(refreshEvent)} />
+      <StackButton icon={RefreshCw} title={t("nav.shell.refreshPos")} onClick={() => emitWindowEvent(refreshEvent)} />
       <StackButton
         icon={Banknote}
         title={t("nav.shell.cashOperations")}
@@ -58,7 +58,7 @@ function TillActions({ openPanel, onOpenPanel }: NonNullable<ActionStackProps["t
           icon={ConciergeBell}
           title={t("services.add")}
           disabled={isSessionLocked}
-          onClick={() => sendWindowEvent(addServiceEvent)}
+          onClick={() => emitWindowEvent(addServiceEvent)}
         />
       )}
     </>

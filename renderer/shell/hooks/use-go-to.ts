@@ -2,7 +2,7 @@ import { useCallback } from "react";
 import { type NavigateOptions, type To, useNavigate } from "react-router";
 import { useIsMounted } from "./use-is-mounted.ts";
 
-/** Leads from this page to another one, but no more once it was left, as while its save was on its way. */
+/** Navigates to another page. It does nothing once the user has left this one, for example during a slow save. */
 export function useGoTo() {
   const navigate = useNavigate();
   const isMounted = useIsMounted();

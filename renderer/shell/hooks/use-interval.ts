@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react";
 
-/** Runs again and again while the component is shown; an interval of null rests. */
+/** Repeats `run` while the component is shown. An interval of null pauses it. */
 export function useInterval(run: () => void, intervalMs: number | null): void {
   const tick = useEffectEvent(run);
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { giveFocusBack } from "./use-dialog-focus.ts";
 
-/** A control that is disabled while something runs, such as the button that began it, loses the focus by that. */
+/** A control loses the focus when it is disabled during a request. This gives the focus back afterwards. */
 export function useKeptFocus(isBusy: boolean): void {
   const disabled = useRef<Element | null>(null);
   useLayoutEffect(() => {

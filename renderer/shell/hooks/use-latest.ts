@@ -89,7 +89,7 @@ export function useLatest<Data>(
   return { ...answer, reload, setData, patchData };
 }
 
-/** The same answer where nothing changes, so that a page is not drawn again for each key that is typed. */
+/** Returns the same object when it is loading already, so that a page is not drawn again for each key that is typed. */
 const asking = <Data>(old: Answer<Data>): Answer<Data> =>
   old.isLoading && old.error === null ? old : { ...old, error: null, isLoading: true };
 

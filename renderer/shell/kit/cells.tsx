@@ -4,7 +4,7 @@ interface NameCellProps {
   name: ReactNode;
   /** One quiet line under the name. */
   detail?: ReactNode;
-  /** A picture or sign before it. */
+  /** An image or icon before it. */
   start?: ReactNode;
   /** A badge at the end of the cell. */
   end?: ReactNode;

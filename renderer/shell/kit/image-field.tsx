@@ -11,9 +11,9 @@ interface ImageFieldProps {
   removeLabel?: string;
   hint?: ReactNode;
   error?: ReactNode;
-  /** A stored path or a chosen picture; absent when there is none. */
+  /** A stored path or a chosen image; absent when there is none. */
   image?: string | null;
-  /** False where the picture already stands elsewhere, such as in a summary. */
+  /** False where the image already stands elsewhere, such as in a summary. */
   showsImage?: boolean;
   accept?: string;
   disabled?: boolean;

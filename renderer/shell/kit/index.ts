@@ -1,4 +1,4 @@
-// Everything that screens are built from. `npx vite` shows each piece at /pages/dev/index.html.
+// Everything that screens are built from. `npx vite` shows the main pieces at /pages/dev/index.html.
 export { ask, type Question, Questions } from "./ask.tsx";
 export { Badge, type Tone } from "./badge.tsx";
 export { Button, type ButtonProps } from "./button.tsx";
@@ -17,11 +17,12 @@ export { DateField } from "./date-field.tsx";
 export { Disclosure } from "./disclosure.tsx";
 export { EmptyState } from "./empty-state.tsx";
 export { Fact, Facts, Metric, Metrics } from "./facts.tsx";
-export { Field, FieldLabel, SelectField, TextAreaField } from "./field.tsx";
+export { Field, FieldLabel, type FieldProps, SelectField, TextAreaField } from "./field.tsx";
 export { Figure, Figures, type FigureTone, Ledger, LedgerLine, Outcome } from "./figures.tsx";
+export { focusField } from "./focus-field.ts";
 export type { Icon } from "./icon.ts";
 export { ImageField, readDataUrl } from "./image-field.tsx";
-export { Input } from "./input.tsx";
+export { Input, isTouch } from "./input.tsx";
 export { useLayer } from "./layers.ts";
 export { Modal, submitOnly } from "./modal.tsx";
 export { Money } from "./money.tsx";
@@ -29,6 +30,7 @@ export { ErrorLine, Notice, Sign, Toast } from "./notice.tsx";
 export { AmountField, AmountInput, QuantityField, QuantityInput } from "./number-field.tsx";
 export { ActionBar, PageHead } from "./page-head.tsx";
 export { PageLink } from "./page-link.tsx";
+export { pageRange } from "./page-range.ts";
 export { Pager } from "./pager.tsx";
 export { Popup } from "./popup.tsx";
 export { Finder, InlineRecord, RecordRow, Records, Signal, Signals } from "./records.tsx";

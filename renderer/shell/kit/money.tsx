@@ -10,7 +10,7 @@ interface MoneyProps extends MoneyOptions {
   className?: string;
 }
 
-/** An amount whose digits win over its currency; the text stays whole for copying and for screen readers. */
+/** An amount whose currency is drawn smaller than its digits. The text stays whole for copying and for screen readers. */
 export function Money({ cents, currency, exact, className }: MoneyProps) {
   const parts = moneyParts(cents, useCurrency(currency), { exact });
   const digits = parts.filter((part) => !part.isCurrency).map((part) => part.value);

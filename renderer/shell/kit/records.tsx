@@ -40,7 +40,7 @@ export function RecordRow({ onPress, onPoint, current, disabled, className, chil
 }
 
 interface InlineRecordProps extends RecordRowProps {
-  /** A picture or sign before the name. */
+  /** An image or icon before the name. */
   start?: ReactNode;
   name: ReactNode;
   detail?: ReactNode;
@@ -102,7 +102,7 @@ export function Finder({ results, onLeave, children }: FinderProps) {
     shownRow.current = row;
   });
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the focus leave what is in it
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only listens for the focus leaving its children
     <div
       className="finder"
       data-results-below

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { defaultPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { resetValue } from "../touch-keyboard/writing.ts";
-import { fieldScanEvent, sendWindowEvent, strayScanEvent } from "../window-events.ts";
+import { emitWindowEvent, fieldScanEvent, strayScanEvent } from "../window-events.ts";
 import { type BurstRules, createBurstDetector } from "./burst.ts";
 
 /**
@@ -32,19 +32,19 @@ function guardEnter(rules: BurstRules): () => void {
     if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
       // The next code replaces this one instead of being appended to it.
       target.select();
-      return sendWindowEvent(fieldScanEvent);
+      return emitWindowEvent(fieldScanEvent);
     }
     if (target instanceof HTMLInputElement && target.matches("[data-rejects-codes]"))
       resetValue(target, textBeforeBurst);
     strayEnter = event;
-    // Outside of fields a page may collect the code itself, as the till does: it still hears this Enter.
+    // Outside of fields a page may collect the code itself, as the till does: it still receives this Enter.
     if (!target.matches("input, textarea, select")) return;
     event.stopPropagation();
     drop(event);
   }
   function drop(event: KeyboardEvent) {
     event.preventDefault();
-    sendWindowEvent(strayScanEvent);
+    emitWindowEvent(strayScanEvent);
   }
 
   addEventListener("keydown", beforePage, { capture: true, signal });

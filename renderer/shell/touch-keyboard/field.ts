@@ -41,7 +41,7 @@ const modesByType: Readonly<Record<string, TouchKeyboardMode>> = {
   password: "password",
 };
 
-/** The title above the keys, so that a field behind the keyboard can still be told. */
+/** The title above the keys, so that a field behind the keyboard can still be identified. */
 export function labelFromTarget(field: TouchField, defaultLabel: string): string {
   const ownLabel = field.dataset.touchLabel ?? field.getAttribute("aria-label") ?? field.placeholder;
   if (ownLabel) return ownLabel;

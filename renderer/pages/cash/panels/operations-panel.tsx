@@ -9,7 +9,7 @@ import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Button, classNames, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
-import { refreshEvent, sendWindowEvent } from "../../../shell/window-events.ts";
+import { emitWindowEvent, refreshEvent } from "../../../shell/window-events.ts";
 import type { CashOperationInput, CashOperationView, SessionOperations } from "../records.ts";
 import { CancellationDialog } from "./cancellation-dialog.tsx";
 import { OperationForm } from "./operation-form.tsx";
@@ -52,7 +52,7 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
 
   async function announceChange() {
     await list.reload();
-    sendWindowEvent(refreshEvent);
+    emitWindowEvent(refreshEvent);
   }
 
   async function finishOperation(recorded?: CashOperationView) {

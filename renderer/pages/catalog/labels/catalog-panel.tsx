@@ -70,10 +70,10 @@ function SimpleProduct({ product, ...choosing }: Choosing & { product: ProductDe
   ];
   return (
     <li>
-      <Choice target={labelTarget(product)} {...choosing}>
+      <LabelChoice target={labelTarget(product)} {...choosing}>
         <ProductName product={product} badge={<Badge plain>{t("labels.catalog.simple")}</Badge>} />
         <small className="cut">{details.join(" · ")}</small>
-      </Choice>
+      </LabelChoice>
     </li>
   );
 }
@@ -89,13 +89,13 @@ function ProductWithVariants({ product, ...choosing }: Choosing & { product: Pro
         {variants.length === 0 && <small>{t("labels.catalog.noActiveVariant")}</small>}
       </div>
       {variants.map((variant) => (
-        <Choice key={variant.id} target={labelTarget(product, variant)} {...choosing}>
+        <LabelChoice key={variant.id} target={labelTarget(product, variant)} {...choosing}>
           <b className="cut">{variant.name}</b>
           <small className="cut">
             {labelScanCode(variant) ?? t("labels.catalog.noCode")} ·{" "}
             {t("labels.catalog.stock", { count: variant.stockQuantity })}
           </small>
-        </Choice>
+        </LabelChoice>
       ))}
     </li>
   );
@@ -117,7 +117,7 @@ function ProductName({ product, badge }: { product: ProductDetail; badge: ReactN
 }
 
 /** A row that is pressed as a whole: a radio button, or a check box in multiple selection. */
-function Choice({
+function LabelChoice({
   target,
   queue,
   isMultiple,

@@ -7,7 +7,7 @@ import { listServiceSections, listServices } from "./services-client.ts";
 export type SectionFilter = string | null | undefined;
 
 const pageSize = 20;
-const searchDelayMs = 180;
+const typingRestMs = 180;
 
 /** One page of services. Raising `revision` asks again. */
 export function useServiceCatalog(
@@ -21,7 +21,7 @@ export function useServiceCatalog(
   const { data, error, isLoading } = useLatest(
     token ? () => listServices({ token, query: query.trim(), status, page, pageSize, sectionId }) : null,
     [token, query, status, page, revision, sectionId],
-    { delayMs: searchDelayMs },
+    { delayMs: typingRestMs },
   );
   // The previous page stays in sight while the next one loads.
   return { result: error ? null : data, loading: isLoading, error: errorMessageIfAny(error) };

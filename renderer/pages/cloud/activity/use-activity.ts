@@ -9,7 +9,7 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../../shell/hooks/use-is-mounted.ts";
-import { saveTextFile } from "../../../shell/save-text-file.ts";
+import { saveTextFile } from "../../../shell/save-file.ts";
 import { service } from "../../../shell/service.ts";
 import { type DayRange, givenDays, noDays } from "./day-range-fields.tsx";
 

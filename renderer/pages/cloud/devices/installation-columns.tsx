@@ -8,7 +8,7 @@ import { methodLabel, nameInSentence, shownName } from "./installation-names.ts"
 import { ManageButton } from "./manage-button.tsx";
 import type { EditorStep } from "./use-capability-editor.ts";
 
-interface RowActions {
+interface InstallationActions {
   restrictionOf: (device: Installation) => Restriction;
   disabled: boolean;
   onOpen: (device: Installation, step: EditorStep) => void;
@@ -16,7 +16,7 @@ interface RowActions {
 
 export const installationColumns = (
   t: Translate,
-  { restrictionOf, disabled, onOpen }: RowActions,
+  { restrictionOf, disabled, onOpen }: InstallationActions,
 ): Column<Installation>[] => [
   {
     key: "device",

@@ -6,7 +6,7 @@ import { dateTime, formatNumber } from "../../../shell/format.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Button, Card, type Column, DataTable, NameCell, RowActions, StatusBadge } from "../../../shell/kit/index.ts";
-import { saveTextFile } from "../../../shell/save-text-file.ts";
+import { saveTextFile } from "../../../shell/save-file.ts";
 import { service } from "../../../shell/service.ts";
 import { campaignDisplayStatus } from "../labels.ts";
 import type { Campaign } from "../records.ts";

@@ -17,7 +17,7 @@ import {
   Section,
   StatusBadge,
 } from "../../../shell/kit/index.ts";
-import { saveTextFile } from "../../../shell/save-text-file.ts";
+import { saveTextFile } from "../../../shell/save-file.ts";
 import { CouponDialog } from "../coupons/coupon-dialog.tsx";
 import type { CouponOutput } from "../coupons/use-coupon-output.ts";
 import { type Coupons, useCoupons } from "../coupons/use-coupons.ts";

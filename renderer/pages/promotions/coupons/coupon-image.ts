@@ -2,7 +2,7 @@
 import { code128BarcodeLayout } from "../../../../shared/printing/code128.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { TranslatedError } from "../../../shell/errors.ts";
-import { saveFile } from "../../../shell/save-text-file.ts";
+import { saveFile } from "../../../shell/save-file.ts";
 import type { CouponViewData } from "./coupon.ts";
 
 type Context = CanvasRenderingContext2D;

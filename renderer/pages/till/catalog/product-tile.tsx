@@ -4,7 +4,7 @@ import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, classNames } from "../../../shell/kit/index.ts";
 import { useTill } from "../store/use-till.ts";
-import { availableStockFor, type Sellable, stockLevel } from "../ticket/sellable.ts";
+import { availableStockFor, type Sellable, stockStatusOf } from "../ticket/sellable.ts";
 import { SellableImage } from "../ticket/sellable-image.tsx";
 import { addSellable } from "../ticket/ticket-actions.ts";
 import type { TilePromotion } from "./tile-promotions.ts";
@@ -17,7 +17,7 @@ interface ProductTileProps {
   isAdded: boolean;
 }
 
-const stockClasses = { out: styles.out, low: styles.low, enough: undefined };
+const stockClasses = { OUT_OF_STOCK: styles.out, LOW_STOCK: styles.low, IN_STOCK: undefined };
 
 export const ProductTile = memo(function ProductTile({
   sellable,
@@ -52,7 +52,7 @@ export const ProductTile = memo(function ProductTile({
         </small>
       )}
       {!sku && !barcode && <small>{t("sales.posUi.catalog.noCode")}</small>}
-      <small className={stockClasses[stockLevel(sellable)]}>
+      <small className={stockClasses[stockStatusOf(sellable)]}>
         {t("sales.inStock", { count: sellable.stockQuantity })}
       </small>
       {promotion ? <PromotionPrice {...promotion} /> : <Amount cents={sellable.priceCents} className={styles.price} />}

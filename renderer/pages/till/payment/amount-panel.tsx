@@ -10,7 +10,7 @@ import { paymentMethodIcons, paymentMethodLabel } from "../../../shell/statuses.
 import { customerDisplayName } from "../../customers/customer-identity.ts";
 import { CustomerAvatar, focusClientAction } from "../quick-actions/customer-panel.tsx";
 import { useTill, useTillState } from "../store/use-till.ts";
-import { amountText } from "./amount-text.ts";
+import { entryTextOf } from "./amount-text.ts";
 import styles from "./entry.module.css";
 import { EntryFrame } from "./entry-frame.tsx";
 import { balanceOf, canTakePayments, customerBlockedForAccount, paymentDraft, remainingBalances } from "./gates.ts";
@@ -73,7 +73,7 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
         label={t(isCash ? "sales.posUi.payment.receivedAmount" : "sales.posUi.methodPanel.paymentAmount")}
         text={text}
         onText={(typed) => typePaymentAmount(till, typed)}
-        exactText={amountText(frame.remainingCents)}
+        exactText={entryTextOf(frame.remainingCents)}
         invalid={error !== undefined}
         disabled={disabled}
       />
@@ -132,10 +132,10 @@ function CustomerAccount({ method }: { method: TypedMethod }) {
 
 function Balance({ isCredit }: { isCredit: boolean }) {
   const { t } = useI18n();
-  const moneyText = useAmountText();
+  const amountText = useAmountText();
   const { availableCreditCents: cents, availableLoyaltyPoints: points } = remainingBalances(useTillState());
   const balance = isCredit
-    ? cents !== null && moneyText(cents)
+    ? cents !== null && amountText(cents)
     : points !== null && t("sales.posUi.points", { count: formatNumber(points) });
   return (
     <p className="row small soft">

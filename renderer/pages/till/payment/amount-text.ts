@@ -28,7 +28,8 @@ export function parseRequiredMoney(text: string, field: { name: string; label: s
   return cents;
 }
 
-export const amountText = (cents: number): string =>
+/** An amount as the keypad would type it, such as "12,50". */
+export const entryTextOf = (cents: number): string =>
   `${Math.floor(cents / 100)},${String(cents % 100).padStart(2, "0")}`;
 
 export interface EditedText {

@@ -9,10 +9,10 @@ import { currencySign, formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
 import { useTillValue } from "../store/use-till.ts";
 import {
-  amountText,
   type EditedText,
   editAmount,
   editMobileMoneyPhone,
+  entryTextOf,
   parsePaymentEntryAmount,
   phoneMaxLength,
 } from "./amount-text.ts";
@@ -60,14 +60,14 @@ export function AmountKeypadField({
 }: KeypadFieldProps & { exactText: string }) {
   const { t } = useI18n();
   const currency = useCurrency();
-  const moneyText = useAmountText();
+  const amountText = useAmountText();
   const quickAmounts = quickAmountsCents(useTillValue((state) => state.settings));
   const { field, replace, press } = useKeypadField(onText);
 
   function quickKey(cents: number | undefined) {
     if (cents === undefined) return <span key="quick" />;
-    const add = () => replace(amountText((parsePaymentEntryAmount(text) ?? 0) + cents));
-    const name = t("sales.posUi.methodPanel.addAmount", { amount: moneyText(cents) });
+    const add = () => replace(entryTextOf((parsePaymentEntryAmount(text) ?? 0) + cents));
+    const name = t("sales.posUi.methodPanel.addAmount", { amount: amountText(cents) });
     const face = `+${formatNumber(cents / 100, { maximumFractionDigits: 2 })}`;
     return (
       <Key

@@ -9,8 +9,7 @@ import {
 } from "../../../../shared/settings/mobile-money-config.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { currencySign } from "../../../shell/format.ts";
-import { Button, Fact, Facts, Field, Notice, Thumb } from "../../../shell/kit/index.ts";
-import { isTouch } from "../../../shell/kit/input.tsx";
+import { Button, Fact, Facts, Field, isTouch, Notice, Thumb } from "../../../shell/kit/index.ts";
 import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { phoneMaxLength } from "./amount-text.ts";

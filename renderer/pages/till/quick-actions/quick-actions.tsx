@@ -22,7 +22,7 @@ export function QuickActions() {
     <Card className={styles.card} inert={isCheckingOut}>
       <Toolbar />
       <div className={styles.panel}>
-        <Panel action={action} />
+        <ActionPanel action={action} />
       </div>
     </Card>
   );
@@ -104,7 +104,7 @@ function Tool({ icon: ToolIcon, children, ...rest }: ComponentProps<"button"> & 
   );
 }
 
-function Panel({ action }: { action: QuickAction | null }): ReactElement {
+function ActionPanel({ action }: { action: QuickAction | null }): ReactElement {
   const { t } = useI18n();
   const till = useTill();
   const canSuspend = useTillValue((state) => state.ticket.lines.length > 0 && !isOccupied(state));

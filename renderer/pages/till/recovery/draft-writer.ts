@@ -46,7 +46,7 @@ export async function autosave(till: Till): Promise<boolean> {
   const hadFailed = till.get().saveError !== null;
   try {
     await flushRecoveryDraft(till);
-    // The details of a failure that has mended itself would only alarm.
+    // Saving works again, so the dialog about the earlier failure is closed.
     const state = till.get();
     if (hadFailed && state.dialog?.kind === "recovery" && isReady(state) && !state.dialog.inspected) closeDialog(till);
     return true;

@@ -5,7 +5,7 @@ import type { RecoveryCandidate } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
 import { type Discount, discountCentsOf, parsePercent } from "../ticket/discount.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
-import { type CartLine, createClientRequestId, noteMaxLength, type Ticket } from "../ticket/ticket.ts";
+import { createClientRequestId, noteMaxLength, type Ticket, type TicketLine } from "../ticket/ticket.ts";
 import { globalDiscountCents, totalsOf } from "../ticket/totals.ts";
 
 export function buildRecoveryDraft(state: TillState, payments = state.ticket.payments): CartRecoveryDraft {
@@ -41,7 +41,7 @@ function discountValue(discount: Discount): string {
 /** The saved ticket at today's prices and under a new key; null when one of its products can't be sold any more. */
 export function ticketFromRecovery({ record: { draft }, products }: RecoveryCandidate): Ticket | null {
   const sellables = new Map(flattenProducts(products).map((sellable) => [sellable.key, sellable]));
-  const lines: CartLine[] = [];
+  const lines: TicketLine[] = [];
   for (const { productId, variantId, quantity, discountCents } of draft.items) {
     const sellable = sellables.get(sellableKey(productId, variantId));
     if (!sellable) return null;

@@ -19,7 +19,7 @@ import {
 import { discardSuspendedTicket, restoreSuspendedTicket } from "./suspension-actions.ts";
 import { useFocusWhenEnabled } from "./use-focus-when-enabled.ts";
 
-/** Has three faces: the completed sale, a ticket that waits for a decision, and the notice that saving is not safe. */
+/** Shows the completed sale, a ticket that waits for a decision, or the notice that saving is not safe. */
 export function RecoveryDialog({ inspected }: { inspected?: RecoveryCandidate }) {
   const candidate = useTillValue(activeRecovery) ?? inspected;
   if (!candidate) return <SafetyNotice />;

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useRef } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
 import { Button, Input, submitOnly } from "../../../shell/kit/index.ts";
-import { openTouchKeyboardEvent, sendWindowEvent, strayScanEvent } from "../../../shell/window-events.ts";
+import { emitWindowEvent, openTouchKeyboardEvent, strayScanEvent } from "../../../shell/window-events.ts";
 import { openProductCatalog } from "../catalog/catalog-actions.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { reportMissedScan, submitScannerValue } from "./scan-actions.ts";
@@ -38,7 +38,7 @@ export function ScanBar() {
   function openTouchKeyboard() {
     field.current?.focus({ preventScroll: true });
     const label = t("sales.posUi.scanner.touchLabel");
-    sendWindowEvent(openTouchKeyboardEvent, { target: field.current, mode: "code", label });
+    emitWindowEvent(openTouchKeyboardEvent, { target: field.current, mode: "code", label });
   }
 
   const large = { variant: "secondary", size: "lg" } as const;

@@ -73,7 +73,7 @@ export function useScannerStatus(): ScannerStatus {
       document.addEventListener(name, schedule, { signal });
     window.addEventListener("blur", schedule, { signal });
     window.addEventListener("focus", takeFocusBack, { signal });
-    // It also sees the strip that it changes. That ends there: an unchanged status draws nothing.
+    // The observer also sees the status strip change. That does not loop, since an unchanged status draws nothing.
     const observer = new MutationObserver(schedule);
     observer.observe(document.body, { childList: true, subtree: true });
     update();

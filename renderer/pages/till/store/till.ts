@@ -11,7 +11,7 @@ import { applyChange } from "./consistency.ts";
 import { createSerialQueue, type SerialQueue } from "./serial-queue.ts";
 import { initialState, type Surroundings, type TillState } from "./state.ts";
 
-/** The till's ways to the world. A till serves one session: another token gets another till. */
+/** What the till needs from outside. A till serves one session: another token gets another till. */
 interface Connections {
   service: typeof service;
   token: string;

@@ -10,8 +10,8 @@ import { type Discount, discountCentsOf } from "./discount.ts";
 import { DiscountInput } from "./discount-input.tsx";
 import styles from "./line-editor.module.css";
 import { canUseQuantity, stockLimitMessage } from "./sellable.ts";
-import { type CartLine, findLine, grossCents } from "./ticket.ts";
-import { applyLineEdit, removeCartLine } from "./ticket-actions.ts";
+import { findLine, grossCents, type TicketLine } from "./ticket.ts";
+import { applyLineEdit, removeLine } from "./ticket-actions.ts";
 
 /** Its two forms apply apart, and each closes it. */
 export function LineEditor({ lineKey }: { lineKey: string }) {
@@ -39,7 +39,7 @@ export function LineEditor({ lineKey }: { lineKey: string }) {
             size="sm"
             icon={Trash2}
             className={styles.remove}
-            onClick={() => removeCartLine(till, lineKey)}
+            onClick={() => removeLine(till, lineKey)}
           >
             {t("sales.posUi.lineEditor.remove")}
           </Button>
@@ -62,7 +62,7 @@ function readQuantity(text: string): number | null {
   return Number.isInteger(quantity) && quantity >= 1 && quantity <= maxLineQuantity ? quantity : null;
 }
 
-function QuantityForm({ line, onError }: { line: CartLine; onError: (error: string | null) => void }) {
+function QuantityForm({ line, onError }: { line: TicketLine; onError: (error: string | null) => void }) {
   const { sellable } = line;
   const { t } = useI18n();
   const till = useTill();
@@ -124,7 +124,7 @@ function QuantityForm({ line, onError }: { line: CartLine; onError: (error: stri
   );
 }
 
-function DiscountForm({ line }: { line: CartLine }) {
+function DiscountForm({ line }: { line: TicketLine }) {
   const { t } = useI18n();
   const till = useTill();
   const id = useId();

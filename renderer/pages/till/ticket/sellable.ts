@@ -1,3 +1,4 @@
+import { getStockStatus, type StockStatus } from "../../../../shared/catalog/stock-status.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import type { ProductDetail, ProductVariantDetail } from "../../catalog/records.ts";
 
@@ -49,7 +50,5 @@ export function stockLimitMessage(sellable: Sellable, t: Translate): string {
   return `${sellable.name} : ${count === 0 ? t("common.notAvailable") : t("sales.inStock", { count })}.`;
 }
 
-export function stockLevel({ stockQuantity, lowStockThreshold }: Sellable): "out" | "low" | "enough" {
-  if (stockQuantity <= 0) return "out";
-  return stockQuantity <= lowStockThreshold ? "low" : "enough";
-}
+export const stockStatusOf = ({ stockQuantity, lowStockThreshold }: Sellable): StockStatus =>
+  getStockStatus(stockQuantity, lowStockThreshold);

@@ -2,7 +2,7 @@ import { CART_RECOVERY_MAX_ITEMS } from "../../../../shared/sales/cart-recovery-
 import { isOccupied, type TillState } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import { canUseQuantity, type Sellable, stockLimitMessage } from "./sellable.ts";
-import { type CartLine, emptyTicket, findLine, type Ticket, withLineChanged } from "./ticket.ts";
+import { emptyTicket, findLine, type Ticket, type TicketLine, withLineChanged } from "./ticket.ts";
 
 const flashMs = 520;
 
@@ -33,17 +33,17 @@ export function addSellable(till: Till, sellable: Sellable): void {
   }
 }
 
-export function openCartLineEditor(till: Till, key: string): void {
+export function openLineEditor(till: Till, key: string): void {
   if (!isOccupied(till.get())) till.set({ selectedKey: key, dialog: { kind: "line", key } });
 }
 
 /** Applies what the line editor has checked, and closes it. */
-export function applyLineEdit(till: Till, key: string, change: Partial<CartLine>): void {
+export function applyLineEdit(till: Till, key: string, change: Partial<TicketLine>): void {
   const lines = withLineChanged(till.get().ticket.lines, key, change);
   changeTicket(till, { lines }, { selectedKey: key, dialog: null });
 }
 
-export function removeCartLine(till: Till, key: string): void {
+export function removeLine(till: Till, key: string): void {
   changeTicket(till, { lines: till.get().ticket.lines.filter((line) => line.sellable.key !== key) });
 }
 

@@ -3,11 +3,12 @@ import { memo, useEffect, useMemo, useRef } from "react";
 import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, Button, Card, classNames, cssVariables, EmptyState } from "../../../shell/kit/index.ts";
+import { statusTone } from "../../../shell/statuses.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
-import { isService, type Sellable, stockLevel } from "./sellable.ts";
+import { isService, type Sellable, stockStatusOf } from "./sellable.ts";
 import { SellableImage } from "./sellable-image.tsx";
-import { type CartLine, grossCents, lineDiscountCents } from "./ticket.ts";
-import { openCartLineEditor } from "./ticket-actions.ts";
+import { grossCents, lineDiscountCents, type TicketLine } from "./ticket.ts";
+import { openLineEditor } from "./ticket-actions.ts";
 import styles from "./ticket-table.module.css";
 import { quoteLineKey } from "./totals.ts";
 
@@ -40,7 +41,7 @@ export function TicketTable() {
     "total-characters": Math.max(longest(lines.map(grossCents)), longest(totalsWithCents ?? [])),
   });
 
-  function row(line: CartLine, index: number) {
+  function row(line: TicketLine, index: number) {
     const { key } = line.sellable;
     const priced = pricedLines.get(quoteLineKey(line, index));
     const promotions = priced?.appliedPromotions.map(
@@ -84,7 +85,7 @@ export function TicketTable() {
 }
 
 interface TicketRowProps {
-  line: CartLine;
+  line: TicketLine;
   number: number;
   totalCents: number;
   promotions: string;
@@ -150,17 +151,17 @@ const TicketRow = memo(function TicketRow(props: TicketRowProps) {
           title={t("sales.posUi.cart.adjustTitle")}
           aria-label={t("sales.posUi.cart.adjustAria", { product: sellable.name })}
           aria-pressed={isEditing}
-          onClick={() => openCartLineEditor(till, sellable.key)}
+          onClick={() => openLineEditor(till, sellable.key)}
         />
       </td>
     </tr>
   );
 });
 
-/** The normal case whispers: only a stock that is low or gone gets a badge. */
+/** Only a stock that is low or gone gets a badge. */
 function LineDetails({ sellable, promotions }: { sellable: Sellable; promotions: string }) {
   const { t } = useI18n();
-  const level = isService(sellable) ? "enough" : stockLevel(sellable);
+  const status = isService(sellable) ? "IN_STOCK" : stockStatusOf(sellable);
   const [code, stock] = isService(sellable)
     ? [t("services.fixedPrice"), t("services.singular")]
     : [
@@ -172,9 +173,9 @@ function LineDetails({ sellable, promotions }: { sellable: Sellable; promotions:
       <span className="cut" title={promotions || undefined}>
         {promotions ? <span className={styles.codeBeforePromotion}>{code} · </span> : code}
         {promotions && <span className={styles.off}>{promotions}</span>}
-        {level === "enough" && ` · ${stock}`}
+        {status === "IN_STOCK" && ` · ${stock}`}
       </span>
-      {level !== "enough" && <Badge tone={level === "out" ? "danger" : "warning"}>{stock}</Badge>}
+      {status !== "IN_STOCK" && <Badge tone={statusTone("stock", status)}>{stock}</Badge>}
     </small>
   );
 }

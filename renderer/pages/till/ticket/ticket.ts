@@ -2,7 +2,7 @@ import type { CartRecoveryPayment } from "../../../../shared/sales/cart-recovery
 import type { Discount, DiscountMode } from "./discount.ts";
 import type { Sellable } from "./sellable.ts";
 
-export interface CartLine {
+export interface TicketLine {
   /** As it was when the line was created. */
   sellable: Sellable;
   quantity: number;
@@ -13,7 +13,7 @@ export type TicketPayment = CartRecoveryPayment;
 
 export interface Ticket {
   /** One line per sellable, in the order of their first addition. */
-  lines: readonly CartLine[];
+  lines: readonly TicketLine[];
   customerId: string | null;
   discount: Discount;
   promotionCode: string | null;
@@ -38,22 +38,22 @@ export const emptyTicket = (discountMode: DiscountMode): Ticket => ({
   clientRequestId: createClientRequestId(),
 });
 
-export const findLine = (lines: readonly CartLine[], key: string): CartLine | undefined =>
+export const findLine = (lines: readonly TicketLine[], key: string): TicketLine | undefined =>
   lines.find((line) => line.sellable.key === key);
 
-export const withLineChanged = (lines: readonly CartLine[], key: string, change: Partial<CartLine>): CartLine[] =>
+export const withLineChanged = (lines: readonly TicketLine[], key: string, change: Partial<TicketLine>): TicketLine[] =>
   lines.map((line) => (line.sellable.key === key ? { ...line, ...change } : line));
 
-export const grossCents = (line: CartLine): number => line.quantity * line.sellable.priceCents;
+export const grossCents = (line: TicketLine): number => line.quantity * line.sellable.priceCents;
 
 /** The stored discount stays when the quantity drops, so it may exceed the line. It counts at most the line's amount. */
-export const lineDiscountCents = (line: CartLine): number => Math.min(line.discountCents, grossCents(line));
+export const lineDiscountCents = (line: TicketLine): number => Math.min(line.discountCents, grossCents(line));
 
 export const countUnits = (lines: readonly { quantity: number }[]): number =>
   lines.reduce((count, line) => count + line.quantity, 0);
 
 /** The lines as quotes and code checks take them. */
-export const pricingItems = (lines: readonly CartLine[]) =>
+export const pricingItems = (lines: readonly TicketLine[]) =>
   lines.map(({ sellable, quantity, discountCents }) => ({
     productId: sellable.product.id,
     variantId: sellable.variant?.id ?? null,

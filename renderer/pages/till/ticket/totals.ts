@@ -4,7 +4,7 @@ import type { CartPricing } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
 import { discountCentsOf } from "./discount.ts";
 import { isService } from "./sellable.ts";
-import { type CartLine, grossCents, lineDiscountCents } from "./ticket.ts";
+import { grossCents, lineDiscountCents, type TicketLine } from "./ticket.ts";
 
 export interface Totals {
   subtotalCents: number;
@@ -17,8 +17,8 @@ export interface Totals {
   totalCents: number;
 }
 
-const subtotalOf = (lines: readonly CartLine[]) => sumCents(lines.map(grossCents));
-const discountBaseOf = (lines: readonly CartLine[]) => subtotalOf(lines) - sumCents(lines.map(lineDiscountCents));
+const subtotalOf = (lines: readonly TicketLine[]) => sumCents(lines.map(grossCents));
+const discountBaseOf = (lines: readonly TicketLine[]) => subtotalOf(lines) - sumCents(lines.map(lineDiscountCents));
 
 export const globalDiscountCents = ({ ticket, can }: TillState): number =>
   can("sales.apply_global_discount") ? discountCentsOf(ticket.discount, discountBaseOf(ticket.lines)) : 0;
@@ -64,5 +64,5 @@ export const servicePricingCurrent = (state: TillState): boolean =>
   !state.ticket.lines.some((line) => isService(line.sellable)) || isQuoteCurrent(state);
 
 /** How a quote names the line at this position. */
-export const quoteLineKey = ({ sellable }: CartLine, index: number): string =>
+export const quoteLineKey = ({ sellable }: TicketLine, index: number): string =>
   `${sellable.product.id}:${sellable.variant?.id ?? "default"}:${index}`;

@@ -1,8 +1,7 @@
 import { userValidationRules as rules } from "../../../../shared/access/user-issues.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import type { FieldProps } from "../../../shell/kit/field.tsx";
-import { Field, QuantityField, SelectField } from "../../../shell/kit/index.ts";
+import { Field, type FieldProps, QuantityField, SelectField } from "../../../shell/kit/index.ts";
 import { roleLabel } from "../../../shell/role-label.ts";
 import type { RoleListItem, UserDetail } from "../records.ts";
 import type { UserEditor } from "./use-user-editor.ts";

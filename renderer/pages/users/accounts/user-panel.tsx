@@ -2,8 +2,16 @@ import { Save } from "lucide-react";
 import { useEffect, useId, useRef } from "react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { focusField } from "../../../shell/kit/focus-field.ts";
-import { Button, Card, EmptyState, ErrorLine, ScrollArea, Section, submitOnly } from "../../../shell/kit/index.ts";
+import {
+  Button,
+  Card,
+  EmptyState,
+  ErrorLine,
+  focusField,
+  ScrollArea,
+  Section,
+  submitOnly,
+} from "../../../shell/kit/index.ts";
 import { PermissionRequired } from "../permission-required.tsx";
 import type { RoleListItem } from "../records.ts";
 import styles from "../users.module.css";
