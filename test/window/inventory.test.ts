@@ -82,7 +82,7 @@ test("corrects a variant by a difference, and shows a refusal inside the dialog"
 test("a row opens its product in the panel, and a search narrows the journal", async () => {
   await openSignedInPage(shop, { path: "/inventory", touch: false });
   await searchField().fill("sucre en poudre 1");
-  await searchField().press("Enter");
+  await button("Rechercher").click();
   await expect.poll(() => rows().filter({ hasNotText: "Sucre en poudre 1" }).count()).toBe(0);
   await button("Filtrer").click();
   await button("Réinitialiser").click();
