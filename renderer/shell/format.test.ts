@@ -1,5 +1,14 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { centsFromDecimal, dateOnly, dateTime, localImageSrc, money, percentFromBps, userInitials } from "./format.ts";
+import {
+  centsFromDecimal,
+  dateOnly,
+  dateTime,
+  formatCounts,
+  localImageSrc,
+  money,
+  percentFromBps,
+  userInitials,
+} from "./format.ts";
 import { languageStorageKey } from "./language.ts";
 
 const storage = new Map<string, string>();
@@ -45,6 +54,15 @@ describe("amounts and dates follow the language of the workstation", () => {
 
   test("a currency without cents shows none", () => {
     expect(plain(money(1888000, "XOF"))).toBe("18 880 F CFA");
+  });
+
+  test("a count in a text has its thousands grouped, a version has not", () => {
+    storage.set(languageStorageKey, "en");
+    expect(formatCounts({ count: 3865, total: "1250", version: 1204 })).toEqual({
+      count: "3,865",
+      total: "1250",
+      version: 1204,
+    });
   });
 
   test("damaged values are shown, not thrown", () => {

@@ -1,4 +1,4 @@
-import { localeForLanguage } from "../../shared/translations/index.ts";
+import { localeForLanguage, type ParameterValues } from "../../shared/translations/index.ts";
 import { readStoredLanguage } from "./language.ts";
 
 /** Read at each call, so that every amount follows a change of language. */
@@ -58,8 +58,26 @@ function newCurrencyFormat(locale: string, currency: string, showsCents: boolean
 }
 
 export function formatNumber(value: number, options?: Intl.NumberFormatOptions): string {
-  return widenBlanks(new Intl.NumberFormat(displayLocale(), options).format(value));
+  const key = JSON.stringify([displayLocale(), options]);
+  const format = formats.get(key) ?? new Intl.NumberFormat(displayLocale(), options);
+  formats.set(key, format);
+  return widenBlanks(format.format(value));
 }
+
+const countNames = new Set(["count", "total", "shown", "covered", "from", "to", "page", "totalPages"]);
+
+/** The parameters of a text, with the thousands of its counts grouped. Other numbers, such as versions, stay plain. */
+export function formatCounts(parameters: ParameterValues): ParameterValues {
+  return Object.fromEntries(
+    Object.entries(parameters).map(([name, value]) => [
+      name,
+      typeof value === "number" && countNames.has(name) ? formatNumber(value) : value,
+    ]),
+  );
+}
+
+/** A label before its value: only French puts a blank before the colon. */
+export const withColon = (label: string) => `${label}${readStoredLanguage() === "fr" ? " :" : ":"}`;
 
 export function percentFromBps(bps: number): string {
   return `${formatNumber(bps / 100, { minimumFractionDigits: 2, maximumFractionDigits: 2 })} %`;

@@ -3,7 +3,7 @@ import { flatten, nodeAt, type Text } from "./text.ts";
 import { texts } from "./texts/index.ts";
 
 export { type Dictionary, dictionaries, readPath } from "./dictionaries.ts";
-export type { LabelKey, ParametersOf, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
+export type { LabelKey, ParametersOf, ParameterValues, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
 
 /** In the order in which each text lists its translations. */
 export const supportedLanguageCodes = ["fr", "en", "pt"] as const;

@@ -50,7 +50,7 @@ export function BackupHistory({ backups, isLoading, mayRestore, onRestore }: Bac
       key: "size",
       header: t("tables.columns.size"),
       kind: "number",
-      render: (backup) => `${formatNumber(Math.round(backup.sizeBytes / 1024))} KB`,
+      render: (backup) => `${formatNumber(Math.round(backup.sizeBytes / 1024))} ${language === "fr" ? "Ko" : "KB"}`,
       below: { header: t("tables.columns.location"), render: (backup) => backupLocationLabel(backup, language) },
     },
     {

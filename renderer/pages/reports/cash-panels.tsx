@@ -80,7 +80,7 @@ export function CreditPanel({ credit, currency }: { credit: CreditSummary; curre
           label={t("reports.credit.settlements")}
           cents={credit.periodCreditSettlementsCents}
           currency={currency}
-          detail={t("reports.common.movementsCount", { count: formatNumber(credit.movementCount) })}
+          detail={t("reports.common.movementsCount", { count: credit.movementCount })}
         />
       </Figures>
     </Card>

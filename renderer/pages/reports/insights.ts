@@ -3,7 +3,7 @@
 import type { MainReport } from "../../../shared/reports/report-record.ts";
 import { mentionsCash } from "../../../shared/reports/report-warnings.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
-import { formatNumber, money } from "../../shell/format.ts";
+import { money } from "../../shell/format.ts";
 import type { Tone } from "../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../shell/statuses.ts";
 import { formatPercent, formatShare, reportWarningLabel } from "./report-texts.ts";
@@ -33,7 +33,7 @@ const missingCosts: Rule = ({ profitSummary: profit }, t) => {
   return {
     kicker: t("reports.insights.cogs"),
     title: t("reports.insights.incompleteTitle"),
-    body: t("reports.insights.incompleteBody", { count: formatNumber(profit.missingCostLineCount) }),
+    body: t("reports.insights.incompleteBody", { count: profit.missingCostLineCount }),
     tone: "warning",
   };
 };
@@ -60,7 +60,7 @@ const returns: Rule = ({ salesSummary: sales, meta }, t) => {
     return { kicker, title: t("reports.insights.noReturnsTitle"), body, tone: "success" };
   }
   const amount = money(sales.refundsCents, meta.currencyCode);
-  const body = t("reports.insights.returnsBody", { amount, count: formatNumber(sales.returnedSalesCount) });
+  const body = t("reports.insights.returnsBody", { amount, count: sales.returnedSalesCount });
   return { kicker, title: t("reports.insights.returnsTitle"), body, tone: "warning" };
 };
 
@@ -90,7 +90,7 @@ const lowStock: Rule = ({ stockSummary: stock }, t) => {
   return {
     kicker: t("reports.insights.stock"),
     title: t("reports.insights.restockTitle"),
-    body: t("reports.insights.restockBody", { count: formatNumber(stock.lowStockCount) }),
+    body: t("reports.insights.restockBody", { count: stock.lowStockCount }),
     tone: "warning",
   };
 };

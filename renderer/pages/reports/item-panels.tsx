@@ -2,7 +2,6 @@
 import { Boxes, ConciergeBell } from "lucide-react";
 import type { ItemSalesLine, ProductSales } from "../../../shared/reports/report-record.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { formatNumber } from "../../shell/format.ts";
 import { Badge, Card, EmptyState, Money, Ranking } from "../../shell/kit/index.ts";
 import { formatQuantity } from "./report-texts.ts";
 
@@ -21,9 +20,7 @@ export function ProductLeaderboard({ productSales, currency, compact }: ProductL
       eyebrow={t("reports.products.eyebrow")}
       heading={t(compact ? "reports.products.overview" : "reports.products.title")}
       actions={
-        productSales && (
-          <Badge tone="info">{t("reports.products.soldCount", { count: formatNumber(productSales.itemCount) })}</Badge>
-        )
+        productSales && <Badge tone="info">{t("reports.products.soldCount", { count: productSales.itemCount })}</Badge>
       }
     >
       {lines.length === 0 ? (
@@ -43,7 +40,7 @@ export function ServiceSalesPanel({ services, currency }: { services: readonly I
     <Card
       eyebrow={t("reports.views.services")}
       heading={t("reports.services.title")}
-      actions={<Badge tone="info">{t("reports.services.count", { count: formatNumber(services.length) })}</Badge>}
+      actions={<Badge tone="info">{t("reports.services.count", { count: services.length })}</Badge>}
     >
       {services.length === 0 ? (
         <EmptyState icon={ConciergeBell} title={t("reports.services.emptyTitle")}>

@@ -35,7 +35,7 @@ export function PaymentMixPanel({ payments, currency, upright }: PaymentsProps &
           rows={lines.map((line) => ({
             key: line.method,
             label: paymentMethodLabel(line.method, t),
-            detail: t("reports.common.transactionsCount", { count: formatNumber(line.count) }),
+            detail: t("reports.common.transactionsCount", { count: line.count }),
             value: Math.max(0, line.amountCents),
             amount: <Money cents={line.amountCents} currency={currency} />,
             share: formatShare(line.amountCents, total),

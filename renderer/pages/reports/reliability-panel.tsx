@@ -21,7 +21,7 @@ export function ReliabilityPanel({ report }: { report: MainReport }) {
     t("reports.reliability.period", { period: reportPeriodLabel(meta.period, t) }),
     profit ? formatPercent(profit.cogsCoveragePercent) : t("reports.common.unavailable"),
     profit
-      ? t("reports.reliability.missingCost", { count: formatNumber(profit.missingCostLineCount) })
+      ? t("reports.reliability.missingCost", { count: profit.missingCostLineCount })
       : t("reports.reliability.hiddenProfit"),
     t("reports.reliability.generated", { date: generatedAt }),
     ...(warnings.length > 0 ? [t("reports.reliability.notes", { count: warnings.length })] : []),

@@ -36,8 +36,7 @@ export const cogsValueCents = (profit: ProfitSummary): number | null =>
 export const costLinesText = (profit: ProfitSummary, t: Translate): string =>
   t("reports.common.costLines", { covered: profit.snapshotCostLineCount, total: profit.totalCostLineCount });
 
-export const salesCountText = (count: number, t: Translate): string =>
-  t("reports.common.salesCount", { count: formatNumber(count) });
+export const salesCountText = (count: number, t: Translate): string => t("reports.common.salesCount", { count });
 
 export const reportModeLabel = ({ mode }: ReportPeriod, t: Translate): string => t(`reports.filters.${mode}`);
 

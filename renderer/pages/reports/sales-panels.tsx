@@ -2,7 +2,6 @@
 import { Users } from "lucide-react";
 import type { SalesSummary } from "../../../shared/reports/report-record.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { formatNumber } from "../../shell/format.ts";
 import { Badge, Bars, Card, EmptyState, Figures, Money } from "../../shell/kit/index.ts";
 import { MoneyFigure } from "./panel-parts.tsx";
 import { formatShare, salesCountText, shareTotal } from "./report-texts.ts";
@@ -92,7 +91,7 @@ function CashierContribution({ sales: { salesByCashier: cashiers }, currency }: 
     <Card
       eyebrow={t("reports.cashiers.eyebrow")}
       heading={t("reports.cashiers.title")}
-      actions={<Badge tone="info">{t("reports.common.cashiersCount", { count: formatNumber(cashiers.length) })}</Badge>}
+      actions={<Badge tone="info">{t("reports.common.cashiersCount", { count: cashiers.length })}</Badge>}
     >
       {cashiers.length === 0 ? (
         <EmptyState icon={Users} title={t("reports.cashiers.emptyTitle")}>

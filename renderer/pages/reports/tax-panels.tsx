@@ -2,7 +2,7 @@
 import { Percent } from "lucide-react";
 import type { SalesSummary, TaxReportLine } from "../../../shared/reports/report-record.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { formatNumber, percentFromBps } from "../../shell/format.ts";
+import { percentFromBps } from "../../shell/format.ts";
 import { Badge, Card, type Column, DataTable, EmptyState, Figures, Money } from "../../shell/kit/index.ts";
 import { MoneyFigure } from "./panel-parts.tsx";
 
@@ -67,5 +67,5 @@ function TaxBreakdown({ lines, currency }: { lines: readonly TaxReportLine[]; cu
 
 function LinesBadge({ count }: { count: number }) {
   const { t } = useI18n();
-  return <Badge tone="info">{t("reports.common.linesCount", { count: formatNumber(count) })}</Badge>;
+  return <Badge tone="info">{t("reports.common.linesCount", { count })}</Badge>;
 }

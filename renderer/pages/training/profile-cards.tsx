@@ -10,7 +10,7 @@ export function ProgressCard({ completed, total }: { completed: number; total: n
   const name = t("training.progress.eyebrow");
   return (
     <Card eyebrow={name} heading={t("training.progress.count", { completed, total })}>
-      <b className={styles.percent}>{percent}%</b>
+      <b className={styles.percent}>{percent} %</b>
       <div role="progressbar" aria-label={name} aria-valuemin={0} aria-valuemax={100} aria-valuenow={percent}>
         <Bar percent={percent} tone="success" />
       </div>

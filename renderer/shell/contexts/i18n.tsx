@@ -1,5 +1,12 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
-import { type Language, normalizeLanguageCode, type Translate, translate } from "../../../shared/translations/index.ts";
+import {
+  type Language,
+  normalizeLanguageCode,
+  type StoredKey,
+  type Translate,
+  translate,
+} from "../../../shared/translations/index.ts";
+import { formatCounts } from "../format.ts";
 import { readStoredLanguage, writeLanguage } from "../language.ts";
 
 interface I18n {
@@ -20,7 +27,7 @@ export function I18nProvider({ children }: { children: ReactNode }) {
         writeLanguage(next);
         changeLanguage(next);
       },
-      t: (key, ...parameters) => translate(language, key, ...parameters),
+      t: (key, ...[parameters]) => translate(language, key as StoredKey, parameters && formatCounts(parameters)),
     }),
     [language],
   );

@@ -82,7 +82,9 @@ export function Metric({ label, icon: MetricIcon, mark, detail, tone, children }
         {label}
         {mark}
       </span>
-      <b>{children}</b>
+      <div>
+        <b>{children}</b>
+      </div>
       {detail && <small>{detail}</small>}
     </section>
   );

@@ -1,7 +1,6 @@
 import { Inbox } from "lucide-react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
-import { formatNumber } from "../../../shell/format.ts";
 import type { Latest } from "../../../shell/hooks/use-latest.ts";
 import { type Column, DataTable, EmptyState, ErrorLine, Pager, Section } from "../../../shell/kit/index.ts";
 import styles from "./activity.module.css";
@@ -53,7 +52,7 @@ export function ActivityTable<Row extends { id: string }>({
         page={loaded?.page ?? page}
         pageSize={activityPageSize}
         total={loaded?.total ?? 0}
-        remark={loaded ? t("apiCloud.activity.total", { count: formatNumber(loaded.total) }) : undefined}
+        remark={loaded ? t("apiCloud.activity.total", { count: loaded.total }) : undefined}
         busy={answer.isLoading}
         onPage={onPage}
       />

@@ -2,7 +2,6 @@ import { Download } from "lucide-react";
 import { exportSources } from "../../../../shared/cloud/queue-statuses.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { formatNumber } from "../../../shell/format.ts";
 import { Button, Check, ChoiceField, ErrorLine, Notice, Panel, submitOnly } from "../../../shell/kit/index.ts";
 import { DayRangeFields } from "./day-range-fields.tsx";
 import type { Activity } from "./use-activity.ts";
@@ -29,11 +28,14 @@ export function ExportView({ csv }: Pick<Activity, "csv">) {
             checked={filter.issuesOnly}
             onCheck={(issuesOnly) => edit({ issuesOnly })}
           />
+        </fieldset>
+        <p className="small soft">{t("apiCloud.activity.dateHelp")}</p>
+        <div>
+          {" "}
           <Button icon={Download} loading={csv.isBusy} disabled={!mayExport}>
             {t("apiCloud.activity.exportCsv")}
           </Button>
-        </fieldset>
-        <p className="small soft">{t("apiCloud.activity.dateHelp")}</p>
+        </div>
         {!mayExport && (
           <Notice slim tone="warning">
             {t("apiCloud.activity.exportDenied")}
@@ -42,7 +44,7 @@ export function ExportView({ csv }: Pick<Activity, "csv">) {
         <ErrorLine slim>{csv.error}</ErrorLine>
         {rowCount !== null && (
           <Notice slim tone="success" role="status">
-            {t("apiCloud.activity.exportReady", { count: formatNumber(rowCount) })}
+            {t("apiCloud.activity.exportReady", { count: rowCount })}
           </Notice>
         )}
       </form>

@@ -30,7 +30,7 @@ export function CodeTable({ codes, isLoading, onRevoke }: CodeTableProps) {
       key: "code",
       header: t("tables.columns.code"),
       render: ({ codePreview }) => <b>{codePreview}</b>,
-      below: { render: ({ createdAt }) => <DateTimeCell instant={createdAt} /> },
+      below: { render: ({ createdAt }) => dateTime(createdAt) },
     },
     {
       key: "user",
@@ -54,7 +54,7 @@ export function CodeTable({ codes, isLoading, onRevoke }: CodeTableProps) {
       render: (code) =>
         code.status === "ACTIVE" &&
         can("activation_codes.manage") && (
-          <Button variant="ghost" size="sm" onClick={() => onRevoke(code)}>
+          <Button variant="danger" size="sm" onClick={() => onRevoke(code)}>
             {t("common.actions.revoke")}
           </Button>
         ),

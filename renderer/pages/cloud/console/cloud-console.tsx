@@ -121,7 +121,12 @@ function ConsoleHead({ records, connection, embedded, onBack }: ConsoleHeadProps
       }
       mark={
         <span className={styles.marks} aria-live="polite">
-          {connection.isChanged && <Badge tone="warning">{t("common.status.unsavedChanges")}</Badge>}
+          {connection.isChanged && (
+            <Badge tone="warning">
+              <span className={styles.longMark}>{t("common.status.unsavedChanges")}</span>
+              <span className={styles.shortMark}>{t("common.status.unsaved")}</span>
+            </Badge>
+          )}
           {records.status ? (
             <StatusBadge of="cloudConnection" status={records.status.status} />
           ) : (

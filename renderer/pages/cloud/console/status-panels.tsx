@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { LabelKey } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { dateTime, formatNumber } from "../../../shell/format.ts";
+import { dateTime, formatNumber, withColon } from "../../../shell/format.ts";
 import { Badge, Disclosure, Ledger, LedgerLine, Panel, StatusBadge, type Tone } from "../../../shell/kit/index.ts";
 import type { CloudSyncStatus, SyncLogEntry } from "../records.ts";
 import styles from "./console.module.css";
@@ -9,7 +9,7 @@ import styles from "./console.module.css";
 function Line({ label, children }: { label: LabelKey; children: ReactNode }) {
   const { t } = useI18n();
   return (
-    <LedgerLine label={<span className={styles.label}>{t(label)} :</span>}>
+    <LedgerLine label={<span className={styles.label}>{withColon(t(label))}</span>}>
       <span className={styles.value}>{children}</span>
     </LedgerLine>
   );
@@ -20,7 +20,7 @@ function Message({ label, children }: { label: LabelKey; children: ReactNode }) 
   const { t } = useI18n();
   return (
     <p className={styles.message}>
-      <span className="soft">{t(label)} :</span> {children}
+      <span className="soft">{withColon(t(label))}</span> {children}
     </p>
   );
 }

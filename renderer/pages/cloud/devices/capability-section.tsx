@@ -2,6 +2,7 @@ import { Shield } from "lucide-react";
 import type { ReactNode } from "react";
 import { isRecognizedCapability, legacyCloudCapability } from "../../../../shared/cloud/capabilities.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { withColon } from "../../../shell/format.ts";
 import { Badge, Check, Disclosure, Field, Notice, Section } from "../../../shell/kit/index.ts";
 import cloudStyles from "../cloud.module.css";
 import type { Installation } from "../records.ts";
@@ -113,7 +114,7 @@ function ChangeHistory({ changes }: { changes: NonNullable<Installation["capabil
     return (
       labels.length > 0 && (
         <p>
-          {t(`${texts}.${heading}`)} : {labels.join(", ")}
+          {withColon(t(`${texts}.${heading}`))} {labels.join(", ")}
         </p>
       )
     );
@@ -133,7 +134,7 @@ function ChangeHistory({ changes }: { changes: NonNullable<Installation["capabil
             {line("remove", change.beforeCapabilities, change.afterCapabilities)}
             {change.reason && (
               <p>
-                {t(`${texts}.reason`)} : {change.reason}
+                {withColon(t(`${texts}.reason`))} {change.reason}
               </p>
             )}
           </li>
@@ -221,7 +222,7 @@ function Review({ editor: { device, changes, selection, reason } }: { editor: Ca
       <p className="small soft">{t(`${texts}.recoveryHelp`)}</p>
       {reason.trim() && (
         <p>
-          <b>{t(`${texts}.reason`)} :</b> {reason.trim()}
+          <b>{withColon(t(`${texts}.reason`))}</b> {reason.trim()}
         </p>
       )}
     </>

@@ -1,6 +1,7 @@
 import { Monitor } from "lucide-react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { withColon } from "../../../shell/format.ts";
 import { Badge, Button, type Column, Disclosure, StatusBadge } from "../../../shell/kit/index.ts";
 import { roleLabel } from "../../../shell/role-label.ts";
 import cloudStyles from "../cloud.module.css";
@@ -82,7 +83,7 @@ function RecordCell({ record }: { record: StoreDevice }) {
       </b>
       <div className={styles.lines}>
         <small>
-          {t("users.activationRecords.recordCode")} : {record.code}
+          {withColon(t("users.activationRecords.recordCode"))} {record.code}
         </small>
         <small>{t(`users.devices.types.${record.type}`)}</small>
       </div>

@@ -1,6 +1,6 @@
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
-import { formatNumber, money } from "../../../shell/format.ts";
+import { money } from "../../../shell/format.ts";
 import { Badge, InlineRecord, Money, Records, Thumb } from "../../../shell/kit/index.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
 import { itemCodeLabels, shortPercent } from "../labels.ts";
@@ -59,7 +59,7 @@ function PromotionPriceRow({ item }: { item: PriceItem }) {
       {item.triggerType === "CODE" && <Badge>{t("promotions.preview.codeRequired")}</Badge>}
       {item.requiresManager && <Badge tone="warning">{t("promotions.form.managerRequired")}</Badge>}
       <span className={styles.pricing}>
-        {quantity > 1 && <small>{t("promotions.preview.forQuantity", { count: formatNumber(quantity) })}</small>}
+        {quantity > 1 && <small>{t("promotions.preview.forQuantity", { count: quantity })}</small>}
         {savingCents > 0 ? (
           <span className="row">
             <s {...named("regularPrice", regularTotalCents)} />

@@ -41,7 +41,7 @@ export function CurrencyDialog({ current, next, onConfirm, onClose }: CurrencyDi
       onClose={onClose}
       footer={
         <>
-          <Button type="button" variant="ghost" onClick={onClose}>
+          <Button type="button" variant="secondary" onClick={onClose}>
             {t("common.actions.cancel")}
           </Button>
           <Button type="button" icon={Save} disabled={!isConfirmed} onClick={confirm}>

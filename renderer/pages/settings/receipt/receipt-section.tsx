@@ -60,48 +60,44 @@ function AppearanceCard({ editor }: CardProps) {
         </Button>
       }
     >
-      <div className="stack">
-        <div className={styles.choices}>
-          <ReceiptChoice
-            label={t("settings.receipt.width")}
-            choices={[
-              { value: "80MM", label: "80 mm" },
-              { value: "58MM", label: "58 mm" },
-              { value: "A4_COMPACT", label: t("settings.receipt.options.a4Compact") },
-              { value: "AUTO", label: t("settings.receipt.options.auto") },
-            ]}
-            {...choice("width")}
-          />
-          <ReceiptChoice
-            label={t("settings.receipt.fontSize")}
-            choices={[
-              { value: "SMALL", label: t("settings.receipt.options.small") },
-              { value: "NORMAL", label: t("settings.receipt.options.normal") },
-              { value: "LARGE", label: t("settings.receipt.options.large") },
-            ]}
-            {...choice("fontSize")}
-          />
-          <ReceiptChoice
-            label={t("settings.receipt.density")}
-            choices={[
-              { value: "COMPACT", label: t("settings.receipt.options.compact") },
-              { value: "COMFORTABLE", label: t("settings.receipt.options.comfortable") },
-            ]}
-            {...choice("density")}
-          />
-          <ReceiptChoice
-            label={t("settings.receipt.storeName")}
-            choices={[
-              { value: "CENTER", label: t("settings.receipt.options.centered") },
-              { value: "LEFT", label: t("settings.receipt.options.left") },
-            ]}
-            {...choice("storeNameAlignment")}
-          />
-        </div>
-        <div className="halves">
-          <Check label={t("settings.receipt.separators")} {...check("showSeparators")} />
-          <Check label={t("settings.receipt.poweredBy")} {...check("showPoweredBy")} />
-        </div>
+      <div className={styles.appearance}>
+        <ReceiptChoice
+          label={t("settings.receipt.width")}
+          choices={[
+            { value: "80MM", label: "80 mm" },
+            { value: "58MM", label: "58 mm" },
+            { value: "A4_COMPACT", label: t("settings.receipt.options.a4Compact") },
+            { value: "AUTO", label: t("settings.receipt.options.auto") },
+          ]}
+          {...choice("width")}
+        />
+        <ReceiptChoice
+          label={t("settings.receipt.fontSize")}
+          choices={[
+            { value: "SMALL", label: t("settings.receipt.options.small") },
+            { value: "NORMAL", label: t("settings.receipt.options.normal") },
+            { value: "LARGE", label: t("settings.receipt.options.large") },
+          ]}
+          {...choice("fontSize")}
+        />
+        <ReceiptChoice
+          label={t("settings.receipt.density")}
+          choices={[
+            { value: "COMPACT", label: t("settings.receipt.options.compact") },
+            { value: "COMFORTABLE", label: t("settings.receipt.options.comfortable") },
+          ]}
+          {...choice("density")}
+        />
+        <ReceiptChoice
+          label={t("settings.receipt.storeName")}
+          choices={[
+            { value: "CENTER", label: t("settings.receipt.options.centered") },
+            { value: "LEFT", label: t("settings.receipt.options.left") },
+          ]}
+          {...choice("storeNameAlignment")}
+        />
+        <Check label={t("settings.receipt.separators")} {...check("showSeparators")} />
+        <Check label={t("settings.receipt.poweredBy")} {...check("showPoweredBy")} />
       </div>
     </Card>
   );

@@ -53,7 +53,7 @@ export function UpdatesSection({ updates: { status, running, run } }: { updates:
           </Fact>
           <Fact label={t("settings.updates.lastCheck")}>{dateTime(status?.lastCheckedAt)}</Fact>
           <Fact label={t("settings.updates.progress")}>
-            {progressPercent === null ? "-" : `${Math.round(progressPercent)}%`}
+            {progressPercent === null ? "-" : `${Math.round(progressPercent)} %`}
           </Fact>
         </Facts>
         {status?.error && (

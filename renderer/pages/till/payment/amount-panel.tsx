@@ -4,7 +4,6 @@ import { isAccountPaymentMethod } from "../../../../shared/sales/payments.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, EmptyState } from "../../../shell/kit/index.ts";
 import { paymentMethodIcons, paymentMethodLabel } from "../../../shell/statuses.ts";
 import { customerDisplayName } from "../../customers/customer-identity.ts";
@@ -85,7 +84,7 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
       {!error && isAccount && (
         <p aria-live="polite" className={styles.feedback}>
           {payment?.method === "LOYALTY_POINTS" &&
-            t("sales.posUi.methodPanel.pointsUsed", { count: formatNumber(pointsOf(payment.amountCents)) })}
+            t("sales.posUi.methodPanel.pointsUsed", { count: pointsOf(payment.amountCents) })}
         </p>
       )}
       <Button size="lg" fullWidth icon={Check} disabled={disabled || !payment}>
@@ -136,7 +135,7 @@ function Balance({ isCredit }: { isCredit: boolean }) {
   const { availableCreditCents: cents, availableLoyaltyPoints: points } = remainingBalances(useTillState());
   const balance = isCredit
     ? cents !== null && amountText(cents)
-    : points !== null && t("sales.posUi.points", { count: formatNumber(points) });
+    : points !== null && t("sales.posUi.points", { count: points });
   return (
     <p className="row small soft">
       {t(isCredit ? "sales.posUi.methodPanel.availableCredit" : "sales.posUi.methodPanel.availablePoints")}

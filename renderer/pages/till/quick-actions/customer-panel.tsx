@@ -2,7 +2,7 @@ import { UserRound } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { displayLocale, formatNumber } from "../../../shell/format.ts";
+import { displayLocale } from "../../../shell/format.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, Reference, SearchField } from "../../../shell/kit/index.ts";
 import { customerDisplayName, customerShortName } from "../../customers/customer-identity.ts";
@@ -38,7 +38,7 @@ function CustomerCard({ onRemoved }: { onRemoved: (wantsAnother: boolean) => voi
   const hidden = t("sales.posUi.hidden");
   const details = [
     `${t("sales.posUi.quick.credit")} ${creditCents === null ? hidden : amountText(creditCents)}`,
-    `${t("sales.posUi.quick.loyalty")} ${points === null ? hidden : t("sales.posUi.points", { count: formatNumber(points) })}`,
+    `${t("sales.posUi.quick.loyalty")} ${points === null ? hidden : t("sales.posUi.points", { count: points })}`,
   ];
   function remove(wantsAnother: boolean) {
     onRemoved(wantsAnother);

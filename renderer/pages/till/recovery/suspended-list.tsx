@@ -122,7 +122,7 @@ function SuspendedTicket({ candidate, disabled, canResume }: SuspendedTicketProp
         </p>
         <p className="small">{itemsText(candidate, t)}</p>
         <p className="small">
-          {t("sales.posUi.suspended.itemCount", { count: formatNumber(countUnits(draft.items)) })} ·{" "}
+          {t("sales.posUi.suspended.itemCount", { count: countUnits(draft.items) })} ·{" "}
           {customerId &&
             `${t("sales.posUi.suspended.customerReference", { reference: shortReference(customerId) })} · `}
           <b>

@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { nextLocalMidnight } from "../../../../shared/sales/cart-recovery.ts";
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { dateTime, formatNumber } from "../../../shell/format.ts";
+import { dateTime } from "../../../shell/format.ts";
 import { Button, CancelButton, classNames, Modal, Notice, QuantityField } from "../../../shell/kit/index.ts";
 import type { AfterSuspension } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";
@@ -85,7 +85,7 @@ function TicketSummary() {
       <ReceiptText className="icon soft" />
       <b>{t("sales.posUi.suspension.cartSummary")}</b>
       <span className="soft">
-        {t(`sales.posUi.suspension.${units === 1 ? "oneItem" : "manyItems"}`, { count: formatNumber(units) })}
+        {t(`sales.posUi.suspension.${units === 1 ? "oneItem" : "manyItems"}`, { count: units })}
       </span>
       {isQuoteCurrent(state) && (
         <Amount cents={totalsOf(state).totalCents} className={classNames("push", styles.total)} />
