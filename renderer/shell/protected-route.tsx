@@ -1,8 +1,9 @@
+import { Lock } from "lucide-react";
 import type { ReactNode } from "react";
 import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { useAuth } from "./contexts/auth.tsx";
 import { useI18n } from "./contexts/i18n.tsx";
-import { PageHead } from "./kit/index.ts";
+import { Card, EmptyState, PageHead } from "./kit/index.ts";
 
 export interface RouteGuard {
   /** At least one of these. */
@@ -20,11 +21,12 @@ function AccessDeniedPage() {
   const { t } = useI18n();
   return (
     <main className="page">
-      <PageHead
-        eyebrow={t("common.messages.security")}
-        title={t("common.messages.accessDeniedTitle")}
-        description={t("common.messages.accessDeniedDescription")}
-      />
+      <PageHead title={t("common.messages.security")} />
+      <Card>
+        <EmptyState icon={Lock} title={t("common.messages.accessDeniedTitle")}>
+          {t("common.messages.accessDeniedDescription")}
+        </EmptyState>
+      </Card>
     </main>
   );
 }

@@ -27,8 +27,9 @@ interface PromotionActionProps {
 
 export function PromotionTable({
   promotions,
+  isLoading,
   ...actions
-}: PromotionActionProps & { promotions: readonly Promotion[] }) {
+}: PromotionActionProps & { promotions: readonly Promotion[]; isLoading: boolean }) {
   const { t } = useI18n();
   const currency = useCurrency();
   const columns: Column<Promotion>[] = [
@@ -41,7 +42,13 @@ export function PromotionTable({
   ];
   return (
     <Card flush heading={t("promotions.panels.catalog")}>
-      <DataTable dense columns={columns} rows={promotions} getRowKey={({ id }) => id} />
+      <DataTable
+        dense
+        columns={columns}
+        rows={promotions}
+        empty={isLoading ? t("common.status.loading") : undefined}
+        getRowKey={({ id }) => id}
+      />
     </Card>
   );
 }

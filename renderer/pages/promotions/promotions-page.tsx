@@ -82,6 +82,7 @@ export function PromotionsPage() {
       {tab === "promotions" && (
         <PromotionTable
           promotions={filterPromotions(promotions, filters, t)}
+          isLoading={lists.isLoading}
           onViewTargets={(promotion) => setDialog({ kind: "targets", promotion })}
           onEdit={openPromotion}
           onNewCampaign={openNewCampaign}
@@ -147,7 +148,7 @@ function PromotionFigures({ stats }: { stats?: ReplyOf<"promotions:list">["stats
       <Figures even across={4}>
         {(["activePromotions", "activeCodes", "usedCodes"] as const).map((name) => (
           <Figure key={name} label={t(`promotions.stats.${name}`)}>
-            {formatNumber(stats?.[name] ?? 0)}
+            {stats ? formatNumber(stats[name]) : "-"}
           </Figure>
         ))}
         <Figure label={t("promotions.stats.discountsThisMonth")}>

@@ -49,7 +49,7 @@ export function PurchasePanel({ purchase, actions }: { purchase: Purchase | unde
             <h2>{purchase.reference}</h2>
             <p className="small soft">{purchase.supplierName ?? "-"}</p>
           </div>
-          <Facts across={3}>
+          <Facts across={3} wraps>
             <Fact double label={t("purchases.detail.total")}>
               <Cost cents={purchase.subtotalCents} />
             </Fact>
@@ -58,7 +58,7 @@ export function PurchasePanel({ purchase, actions }: { purchase: Purchase | unde
             <Fact label={t("purchases.detail.received")}>{receivedQuantity(purchase)}</Fact>
             <Fact label={t("purchases.detail.remaining")}>{remainingPurchaseQuantity(purchase)}</Fact>
           </Facts>
-          <Facts look="quiet" close>
+          <Facts look="quiet" across={2} wraps>
             <Fact label={t("purchases.detail.created")}>{dateTime(purchase.createdAt)}</Fact>
             <Fact label={t("purchases.detail.reception")}>{dateTime(purchase.receivedAt)}</Fact>
             <Fact label={t("purchases.detail.cancellation")}>{dateTime(purchase.cancelledAt)}</Fact>

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { returnFilterValues, type SaleListItem } from "../../../shared/sales/sale-detail.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Button, Card, Check, ChoiceField, FiltersButton, SearchForm, submitOnly } from "../../shell/kit/index.ts";
+import { Button, Check, ChoiceField, FiltersButton, SearchForm, submitOnly } from "../../shell/kit/index.ts";
 import { periodOf } from "../../shell/period/period.ts";
 import { PeriodFields } from "../../shell/period/period-fields.tsx";
 import { offeredPaymentMethods, paymentMethodLabel } from "../../shell/statuses.ts";
@@ -47,57 +47,57 @@ export function HistorySearch({ sales, isLoading, offersRecentSales, onApply }: 
         </FiltersButton>
       </SearchForm>
       {areFiltersOpen && (
-        <Card density="compact" eyebrow={t("sales.history.filtersTitle")}>
-          <form
-            className="filters"
-            aria-label={t("sales.history.filtersTitle")}
-            onSubmit={submitOnly(() => apply(filters))}
-          >
-            <PeriodFields presets={datePresets} period={filters} onChange={change} />
-            <ChoiceField
-              label={t("tables.columns.status")}
-              values={saleStatuses}
-              labelOf={(status) => t(status === "ALL" ? "sales.all" : `sales.saleStatus.${status}`)}
-              value={filters.status}
-              onValue={(status) => change({ status })}
-            />
-            <ChoiceField
-              label={t("sales.payment")}
-              values={paymentMethods}
-              labelOf={(method) => (method === "ALL" ? t("sales.all") : paymentMethodLabel(method, t))}
-              value={filters.paymentMethod}
-              onValue={(paymentMethod) => change({ paymentMethod })}
-            />
-            <ChoiceField
-              label={t("sales.detail.returns")}
-              values={returnFilterValues}
-              labelOf={(value) => t(`sales.history.returnFilter.${value}`)}
-              value={filters.returnFilter}
-              onValue={(returnFilter) => change({ returnFilter })}
-            />
-            <CashierFilter sales={sales} value={filters.cashierId} onValue={(cashierId) => change({ cashierId })} />
-            <Check
-              label={t("sales.history.creditOnly")}
-              checked={filters.creditOnly}
-              onCheck={(creditOnly) => change({ creditOnly })}
-            />
-            <div className="row push">
-              {offersRecentSales && (
-                <Button
-                  type="button"
-                  variant="secondary"
-                  onClick={() => apply({ ...initialFilters(), ...periodOf("RECENT") })}
-                >
-                  {t("sales.history.recentFallback")}
-                </Button>
-              )}
-              <Button type="button" variant="ghost" onClick={() => apply(initialFilters())}>
-                {t("common.actions.reset")}
+        <form
+          className="filters"
+          aria-label={t("sales.history.filtersTitle")}
+          onSubmit={submitOnly(() => apply(filters))}
+        >
+          <PeriodFields presets={datePresets} period={filters} onChange={change} />
+          <ChoiceField
+            label={t("tables.columns.status")}
+            values={saleStatuses}
+            labelOf={(status) => t(status === "ALL" ? "sales.all" : `sales.saleStatus.${status}`)}
+            value={filters.status}
+            onValue={(status) => change({ status })}
+          />
+          <ChoiceField
+            label={t("sales.payment")}
+            values={paymentMethods}
+            labelOf={(method) => (method === "ALL" ? t("sales.all") : paymentMethodLabel(method, t))}
+            value={filters.paymentMethod}
+            onValue={(paymentMethod) => change({ paymentMethod })}
+          />
+          <ChoiceField
+            label={t("sales.detail.returns")}
+            values={returnFilterValues}
+            labelOf={(value) => t(`sales.history.returnFilter.${value}`)}
+            value={filters.returnFilter}
+            onValue={(returnFilter) => change({ returnFilter })}
+          />
+          <CashierFilter sales={sales} value={filters.cashierId} onValue={(cashierId) => change({ cashierId })} />
+          <Check
+            label={t("sales.history.creditOnly")}
+            checked={filters.creditOnly}
+            onCheck={(creditOnly) => change({ creditOnly })}
+          />
+          <div className="row push">
+            {offersRecentSales && (
+              <Button
+                type="button"
+                variant="secondary"
+                onClick={() => apply({ ...initialFilters(), ...periodOf("RECENT") })}
+              >
+                {t("sales.history.recentFallback")}
               </Button>
-              <Button loading={isLoading}>{t("common.actions.filter")}</Button>
-            </div>
-          </form>
-        </Card>
+            )}
+            <Button type="button" variant="ghost" onClick={() => apply(initialFilters())}>
+              {t("common.actions.reset")}
+            </Button>
+            <Button variant="secondary" loading={isLoading}>
+              {t("common.actions.filter")}
+            </Button>
+          </div>
+        </form>
       )}
     </>
   );

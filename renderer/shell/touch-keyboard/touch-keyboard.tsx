@@ -43,8 +43,8 @@ export function TouchKeyboard({ layout = "QWERTY", presentation = "floating", ta
           <Keyboard className="icon" />
           <b className="cut">{label}</b>
         </span>
-        <span className="small soft cut">
-          {t(`touchKeyboard.modes.${mode}`)} · {layout === "AZERTY" ? "AZERTY" : "QWERTY"}
+        <span className="small soft">
+          {t(`touchKeyboard.modes.${mode}`)} ·&nbsp;{layout === "AZERTY" ? "AZERTY" : "QWERTY"}
         </span>
         <Button
           type="button"

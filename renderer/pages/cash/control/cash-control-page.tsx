@@ -9,7 +9,7 @@ import { ErrorLine, FiltersButton, PageHead, RefreshButton, SearchForm, Tabs } f
 import { service } from "../../../shell/service.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { DrawerDetail, OperationDetail } from "./control-details.tsx";
-import { ControlFilterCard } from "./control-filter-card.tsx";
+import { ControlFilterForm } from "./control-filter-form.tsx";
 import { type CashControlFilters, type ControlTab, initialFilters, listPayloads } from "./control-filters.ts";
 import { ControlSummary } from "./control-summary.tsx";
 import { DrawerCard, OperationsCard } from "./control-tables.tsx";
@@ -76,7 +76,7 @@ export function CashControlPage() {
         </FiltersButton>
       </SearchForm>
       {areFiltersOpen && (
-        <ControlFilterCard
+        <ControlFilterForm
           tab={tab}
           filters={pending}
           operations={operations?.items ?? []}

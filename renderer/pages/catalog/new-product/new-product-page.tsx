@@ -79,7 +79,7 @@ export function ProductCreatePage() {
         title={t("products.create.title")}
         description={t("products.create.description")}
       >
-        <Button type="button" variant="secondary" icon={ArrowLeft} onClick={() => goTo("/products")}>
+        <Button type="button" variant="ghost" icon={ArrowLeft} onClick={() => goTo("/products")}>
           {t("products.create.back")}
         </Button>
       </PageHead>

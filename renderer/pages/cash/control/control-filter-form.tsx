@@ -1,7 +1,7 @@
 import { cashDrawerHardwareStatuses, cashDrawerReasons } from "../../../../shared/cash/cash-drawer.ts";
 import { cashOperationTypes } from "../../../../shared/cash/cash-operations.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, Card, ChoiceField, SelectField, submitOnly } from "../../../shell/kit/index.ts";
+import { Button, ChoiceField, SelectField, submitOnly } from "../../../shell/kit/index.ts";
 import { PeriodFields } from "../../../shell/period/period-fields.tsx";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { type CashControlFilters, type ControlTab, type FilterOption, uniqueOptions } from "./control-filters.ts";
@@ -14,7 +14,7 @@ interface FilterProps {
   onChange: (change: Partial<CashControlFilters>) => void;
 }
 
-interface ControlFilterCardProps extends FilterProps {
+interface ControlFilterFormProps extends FilterProps {
   tab: ControlTab;
   /** The rows that are loaded: they name the users and cash days on offer. */
   operations: readonly CashOperationView[];
@@ -24,7 +24,7 @@ interface ControlFilterCardProps extends FilterProps {
   onReset: () => void;
 }
 
-export function ControlFilterCard(props: ControlFilterCardProps) {
+export function ControlFilterForm(props: ControlFilterFormProps) {
   const { tab, filters, operations, openings, isLoading, onChange, onApply, onReset } = props;
   const { t } = useI18n();
   const users = [
@@ -37,32 +37,32 @@ export function ControlFilterCard(props: ControlFilterCardProps) {
   }));
   const ListFilters = tab === "OPERATIONS" ? OperationFilters : DrawerFilters;
   return (
-    <Card density="compact" eyebrow={t("cashControl.filters.title")}>
-      <form className="filters" onSubmit={submitOnly(onApply)}>
-        <PeriodFields presets={datePresets} period={filters} onChange={onChange} />
-        <OptionField
-          label={t("tables.columns.user")}
-          allLabel={t("common.filters.all")}
-          found={users}
-          chosen={filters.user}
-          onChoose={(user) => onChange({ user })}
-        />
-        <OptionField
-          label={t("tables.columns.cashSession")}
-          allLabel={t("common.filters.allFeminine")}
-          found={sessions}
-          chosen={filters.cashSession}
-          onChoose={(cashSession) => onChange({ cashSession })}
-        />
-        <ListFilters filters={filters} onChange={onChange} />
-        <div className="row push">
-          <Button type="button" variant="ghost" onClick={onReset}>
-            {t("common.actions.reset")}
-          </Button>
-          <Button loading={isLoading}>{t("common.actions.filter")}</Button>
-        </div>
-      </form>
-    </Card>
+    <form className="filters" aria-label={t("cashControl.filters.title")} onSubmit={submitOnly(onApply)}>
+      <PeriodFields presets={datePresets} period={filters} onChange={onChange} />
+      <OptionField
+        label={t("tables.columns.user")}
+        allLabel={t("common.filters.all")}
+        found={users}
+        chosen={filters.user}
+        onChoose={(user) => onChange({ user })}
+      />
+      <OptionField
+        label={t("tables.columns.cashSession")}
+        allLabel={t("common.filters.allFeminine")}
+        found={sessions}
+        chosen={filters.cashSession}
+        onChoose={(cashSession) => onChange({ cashSession })}
+      />
+      <ListFilters filters={filters} onChange={onChange} />
+      <div className="row push">
+        <Button type="button" variant="ghost" onClick={onReset}>
+          {t("common.actions.reset")}
+        </Button>
+        <Button variant="secondary" loading={isLoading}>
+          {t("common.actions.filter")}
+        </Button>
+      </div>
+    </form>
   );
 }
 
