@@ -122,7 +122,8 @@ export function formatDate(date: Date, options: Intl.DateTimeFormatOptions): str
   const key = JSON.stringify([displayLocale(), options, date.getTimezoneOffset()]);
   const format = dateFormats.get(key) ?? new Intl.DateTimeFormat(displayLocale(), options);
   dateFormats.set(key, format);
-  return format.format(date);
+  // "4:08 PM" stays on one line.
+  return format.format(date).replace(/ (?=[AP]M$)/, "\u00a0");
 }
 
 /** One or two letters that stand for somebody in a small circle. */

@@ -42,13 +42,7 @@ export function PromotionTable({
   ];
   return (
     <Card flush heading={t("promotions.panels.catalog")}>
-      <DataTable
-        dense
-        columns={columns}
-        rows={promotions}
-        empty={isLoading ? t("common.status.loading") : undefined}
-        getRowKey={({ id }) => id}
-      />
+      <DataTable dense columns={columns} rows={promotions} isLoading={isLoading} getRowKey={({ id }) => id} />
     </Card>
   );
 }

@@ -94,6 +94,7 @@ export function PromotionsPage() {
         <CampaignTable
           campaigns={campaigns}
           failure={failure}
+          isLoading={lists.isLoading}
           onDetails={(campaignId) => {
             selected.select(campaignId);
             setTab("codes");
@@ -152,7 +153,7 @@ function PromotionFigures({ stats }: { stats?: ReplyOf<"promotions:list">["stats
           </Figure>
         ))}
         <Figure label={t("promotions.stats.discountsThisMonth")}>
-          <Money cents={stats?.discountThisMonthCents ?? 0} />
+          {stats ? <Money cents={stats.discountThisMonthCents} /> : "-"}
         </Figure>
       </Figures>
     </Card>

@@ -23,7 +23,7 @@ export function CategoryRecord({ category, isSelected, isDefault, onEdit, onPrev
           {name}
         </h3>
         {isDefault && <Badge tone="success">{t("taxes.categories.default")}</Badge>}
-        <Badge className="push" tone={active ? "neutral" : "warning"}>
+        <Badge className="push" tone={active ? "success" : "warning"}>
           {t(active ? "common.status.active" : "common.status.inactive")}
         </Badge>
       </div>

@@ -22,7 +22,7 @@ export function TaxSummary({ form, rates, categories }: TaxSummaryProps) {
     <div className={styles.summary}>
       <Metric
         label={t("taxes.overview.status")}
-        mark={mark(isEnabled, "On", "Off")}
+        mark={mark(isEnabled, t("common.status.active"), t("common.status.inactive"))}
         detail={isEnabled ? t("taxes.overview.enabledDescription", counts) : t("taxes.overview.disabledDescription")}
       >
         {t(isEnabled ? "taxes.overview.enabled" : "taxes.overview.disabled")}

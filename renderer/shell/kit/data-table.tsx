@@ -38,6 +38,8 @@ interface DataTableProps<Row> {
   batchSize?: number;
   /** Stands in the place of the rows when there are none. */
   empty?: ReactNode;
+  /** No rows then means that they are on their way, not that there are none. */
+  isLoading?: boolean;
   /** Names the table for screen readers where no heading does. */
   label?: string;
   /** For more than seven columns: heads may take two lines. */
@@ -61,6 +63,7 @@ export function DataTable<Row>({
   rows: allRows,
   batchSize,
   empty,
+  isLoading,
   label,
   dense,
   getRowKey,
@@ -99,7 +102,7 @@ export function DataTable<Row>({
           {rows.length === 0 && (
             <tr>
               <td colSpan={columns.length} className="no-rows">
-                {empty ?? t("tables.empty.default")}
+                {isLoading ? t("common.status.loading") : (empty ?? t("tables.empty.default"))}
               </td>
             </tr>
           )}

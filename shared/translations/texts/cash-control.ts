@@ -46,7 +46,7 @@ export const cashControl = {
     cancelled: ["Opération caisse annulée.", "Cash operation cancelled.", "Operação de caixa cancelada."],
   },
   operationType: {
-    WITHDRAWAL: ["Retrait", "Withdrawal", "Levantamento"],
+    WITHDRAWAL: ["Retrait", "Withdrawal", "Retirada"],
     DEPOSIT: ["Dépôt", "Deposit", "Depósito"],
     EXPENSE: ["Dépense", "Expense", "Despesa"],
     CORRECTION: ["Correction", "Correction", "Correção"],

@@ -22,7 +22,7 @@ export const cashSession = {
     cashSales: ["Ventes espèces", "Cash sales", "Vendas em dinheiro"],
     cashReturns: ["Retours espèces", "Cash refunds", "Devoluções em dinheiro"],
     deposits: ["Dépôts caisse", "Deposits", "Depósitos de caixa"],
-    withdrawals: ["Retraits caisse", "Withdrawals", "Levantamentos de caixa"],
+    withdrawals: ["Retraits caisse", "Withdrawals", "Retiradas de caixa"],
     expenses: ["Dépenses caisse", "Expenses", "Despesas de caixa"],
     correctionsPlus: ["Corrections +", "Corrections +", "Correções +"],
     correctionsMinus: ["Corrections -", "Corrections -", "Correções -"],

@@ -59,12 +59,12 @@ export const customers = {
     recentCreditMovements: ["Affichage des {shown} mouvements crédit les plus récents sur {total}.", "Showing the latest {shown} of {total} credit movements.", "Os {shown} movimentos de crédito mais recentes de um total de {total}."],
     recentLoyaltyMovements: ["Affichage des {shown} mouvements fidélité les plus récents sur {total}.", "Showing the latest {shown} of {total} loyalty movements.", "Os {shown} movimentos de fidelização mais recentes de um total de {total}."],
     tabs: {
-      information: ["Informations", "Information", "Informações"],
+      information: ["Informations", "Information", "Dados"],
       sales: ["Ventes", "Sales", "Vendas"],
       payments: ["Paiements", "Payments", "Pagamentos"],
       returns: ["Retours", "Returns", "Devoluções"],
       credit: ["Crédit", "Credit", "Crédito"],
-      loyalty: ["Fidélité", "Loyalty", "Fidelização"],
+      loyalty: ["Fidélité", "Loyalty", "Pontos"],
       notes: ["Notes", "Notes", "Notas"],
     },
     labels: {

@@ -248,6 +248,6 @@ export const promotions = {
     DISABLED: ["Désactivé", "Disabled", "Desativado"],
     USED: ["Utilisé", "Used", "Usado"],
     REDEEMED: ["Utilisé", "Redeemed", "Usado"],
-    EXPIRED: ["Expiré", "Expired", "Expirado"],
+    EXPIRED: ["Expiré", "Expired", "Expirada"],
   },
 } as const satisfies TextTree;

@@ -17,7 +17,7 @@ export function ServiceCard({ service, sectionName, disabled, onEdit }: ServiceC
   const { t } = useI18n();
   const amountText = useAmountText();
   const { name, description, imagePath, salePriceCents, active } = service;
-  const status = t(active ? "common.filters.active" : "common.filters.inactive");
+  const status = t(active ? "common.status.active" : "common.status.inactive");
   return (
     <button
       type="button"

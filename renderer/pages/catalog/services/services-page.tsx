@@ -1,8 +1,17 @@
-import { ConciergeBell, Plus, RefreshCw } from "lucide-react";
+import { ConciergeBell, Plus } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, EmptyState, ErrorLine, PageHead, Pager, SearchForm, Select } from "../../../shell/kit/index.ts";
+import {
+  Button,
+  EmptyState,
+  ErrorLine,
+  PageHead,
+  Pager,
+  RefreshButton,
+  SearchForm,
+  Select,
+} from "../../../shell/kit/index.ts";
 import type { ProductDetail } from "../records.ts";
 import { SectionDialog } from "./section-dialog.tsx";
 import { ServiceCard } from "./service-card.tsx";
@@ -62,13 +71,7 @@ export function ServicesPage() {
   return (
     <main className="page">
       <PageHead title={t("services.title")} description={t("services.description")}>
-        <Button
-          variant="secondary"
-          icon={RefreshCw}
-          title={t("common.actions.refresh")}
-          loading={loading}
-          onClick={reload}
-        />
+        <RefreshButton loading={loading} onClick={reload} />
         <Button icon={Plus} disabled={!canSave} onClick={() => setDialog({ service: null })}>
           {t("services.create")}
         </Button>

@@ -18,13 +18,17 @@ interface CampaignActionProps {
   onStatusChange: (change: StatusChange) => void;
 }
 
-export function CampaignTable({ campaigns, ...actions }: CampaignActionProps & { campaigns: readonly Campaign[] }) {
+export function CampaignTable({
+  campaigns,
+  isLoading,
+  ...actions
+}: CampaignActionProps & { campaigns: readonly Campaign[]; isLoading: boolean }) {
   const { t } = useI18n();
   const render = (campaign: Campaign) => <CampaignActions campaign={campaign} {...actions} />;
   const columns = [...campaignColumns(t), { key: "actions", header: t("tables.columns.actions"), render }];
   return (
     <Card flush heading={t("promotions.panels.codeCampaigns")}>
-      <DataTable dense columns={columns} rows={campaigns} getRowKey={({ id }) => id} />
+      <DataTable dense columns={columns} rows={campaigns} isLoading={isLoading} getRowKey={({ id }) => id} />
     </Card>
   );
 }

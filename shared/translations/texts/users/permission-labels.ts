@@ -31,7 +31,7 @@ export const permissionLabels = {
   openDrawer: ["Ouvrir le tiroir caisse", "Open the cash drawer", "Abrir a gaveta de dinheiro"],
   viewDrawer: ["Voir les ouvertures tiroir caisse", "View drawer openings", "Ver as aberturas da gaveta"],
   viewCashOperations: ["Voir les opérations caisse", "View cash operations", "Ver as operações de caixa"],
-  withdrawal: ["Créer un retrait caisse", "Record a cash withdrawal", "Criar um levantamento de caixa"],
+  withdrawal: ["Créer un retrait caisse", "Record a cash withdrawal", "Criar uma retirada de caixa"],
   deposit: ["Créer un dépôt caisse", "Record a cash deposit", "Criar um depósito de caixa"],
   expense: ["Créer une dépense caisse", "Record a cash expense", "Criar uma despesa de caixa"],
   correction: ["Créer une correction caisse", "Record a cash correction", "Criar uma correção de caixa"],
