@@ -51,7 +51,7 @@ export async function measure(report: Report): Promise<void> {
 
 async function startServiceMs(flags: string[]): Promise<number> {
   const log = path.join(getLogDirectory(), "orvela-pos.jsonl");
-  const opened = () => (readFileSync(log, "utf8").match(/main_window\.opened/g) ?? []).length;
+  const opened = () => (readFileSync(log, { encoding: "utf8", flag: "a+" }).match(/main_window\.opened/g) ?? []).length;
   const before = opened();
   const startMs = performance.now();
   const service = spawn(process.execPath, [...flags, path.resolve("main/start.js")], { stdio: "ignore" });
