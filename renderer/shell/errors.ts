@@ -64,6 +64,9 @@ export function applicationErrorCode(error: unknown): string | null {
   return splitCode(applicationErrorMessage(error) ?? "")?.code ?? null;
 }
 
+/** The user's role does not allow the request. */
+export const isForbidden = (error: unknown): boolean => applicationErrorCode(error) === "FORBIDDEN";
+
 /** What the service found wrong with a user form, for marking the fields; null for any other failure. */
 export function userValidationIssues(error: unknown): UserIssue[] | null {
   return parseUserValidationError(applicationErrorMessage(error));

@@ -6,6 +6,7 @@ import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
   currentPath,
+  errorLine,
   field,
   holdReplies,
   link,
@@ -16,6 +17,7 @@ import {
   row,
   scan,
   searchField,
+  waitForText,
   waitForToast,
 } from "./page.ts";
 
@@ -173,6 +175,12 @@ test("a user who may only read searches by touch and sees prices in the shop's c
   await pressKeys(..."SANDALE");
   await expect.poll(() => rows().allInnerTexts()).toEqual([expect.stringMatching(/Sandales.*€/s)]);
   expect(await link("Paramètres").count()).toBe(0);
+
+  // The history that they may not read says so in its own tab, and is no error of the page.
+  await row("Sandales").tap();
+  await button("Historique").tap();
+  await waitForText("Permission insuffisante.");
+  expect(await errorLine().count()).toBe(0);
 });
 
 test("names stay whole as the window narrows, and codes go first", async () => {

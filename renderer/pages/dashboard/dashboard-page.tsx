@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { MainReport } from "../../../shared/reports/report-record.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { applicationErrorCode, errorMessage } from "../../shell/errors.ts";
+import { errorMessage, isForbidden } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { Badge, Button, Card, EmptyState, PageHead, Segmented } from "../../shell/kit/index.ts";
 import { datePresetLabels, periodOf } from "../../shell/period/period.ts";
@@ -93,7 +93,7 @@ function Dashboard({ report }: { report: MainReport }) {
 
 function DashboardFailure({ error, isLoading, onRetry }: { error: unknown; isLoading: boolean; onRetry: () => void }) {
   const { t } = useI18n();
-  const isRefused = applicationErrorCode(error) === "FORBIDDEN";
+  const isRefused = isForbidden(error);
   const state = isRefused ? "accessLimited" : "unavailable";
   const retry = (
     <Button

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { errorMessageIfAny } from "../../shell/errors.ts";
+import { errorMessageIfAny, isForbidden } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
-import { Card, EmptyState, ErrorLine, PageHead, Tabs } from "../../shell/kit/index.ts";
+import { Card, EmptyState, ErrorLine, NotAllowed, PageHead, Tabs } from "../../shell/kit/index.ts";
 import { type Period, periodOf } from "../../shell/period/period.ts";
 import { service } from "../../shell/service.ts";
 import { KpiCards } from "./kpi-cards.tsx";
@@ -35,7 +35,13 @@ export function ReportsPage() {
         <PeriodForm period={period} isLoading={isLoading} onChange={setPeriod} onSubmit={reload} />
       </PageHead>
       <Tabs label={t("reports.page.viewsAria")} choices={tabs} value={view} onValue={setView} />
-      <ErrorLine>{errorMessageIfAny(error)}</ErrorLine>
+      {isForbidden(error) ? (
+        <Card>
+          <NotAllowed />
+        </Card>
+      ) : (
+        <ErrorLine>{errorMessageIfAny(error)}</ErrorLine>
+      )}
       {!report && isLoading && (
         <Card>
           <EmptyState title={t("reports.loading.title")}>{t("reports.loading.description")}</EmptyState>

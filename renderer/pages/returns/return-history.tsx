@@ -1,6 +1,7 @@
 import { RotateCcw } from "lucide-react";
 import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { isForbidden } from "../../shell/errors.ts";
 import { dateTime } from "../../shell/format.ts";
 import type { usePagedList } from "../../shell/hooks/use-paged-list.ts";
 import {
@@ -8,6 +9,7 @@ import {
   Card,
   EmptyState,
   ErrorLine,
+  NotAllowed,
   Pager,
   RecordRow,
   Records,
@@ -36,13 +38,14 @@ export function ReturnHistory({ list, selectedId, actions }: ReturnHistoryProps)
   const eyebrow = (
     <span className={styles.count}>
       <span className="cut">{t("returns.history.eyebrow")}</span>
-      <span>{t("returns.history.count", { count: list.total })}</span>
+      {list.data && <span>{t("returns.history.count", { count: list.total })}</span>}
     </span>
   );
   return (
     <Card tone="subtle" className={styles.history} eyebrow={eyebrow} heading={t("returns.history.title")}>
       <ScrollArea shown={JSON.stringify(list.shown)}>
-        {Boolean(list.error) && (
+        {isForbidden(list.error) && <NotAllowed title={returnCashierErrorMessage(list.error, t)} />}
+        {Boolean(list.error) && !isForbidden(list.error) && (
           <Section>
             <ErrorLine slim>{returnCashierErrorMessage(list.error, t)}</ErrorLine>
           </Section>

@@ -2,7 +2,7 @@ import { Plus } from "lucide-react";
 import { useRef, useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { errorMessageIfAny } from "../../shell/errors.ts";
+import { errorMessageIfAny, isForbidden } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
@@ -13,6 +13,7 @@ import {
   Button,
   Card,
   ErrorLine,
+  NotAllowed,
   PageHead,
   Pager,
   type Question,
@@ -92,6 +93,17 @@ export function SuppliersPage() {
         done: t(isActive ? "suppliers.toasts.deactivated" : "suppliers.toasts.activated"),
         failed: t("suppliers.toasts.statusError"),
       },
+    );
+  }
+
+  if (isForbidden(list.error)) {
+    return (
+      <main className="page">
+        <PageHead title={t("suppliers.page.title")} />
+        <Card>
+          <NotAllowed />
+        </Card>
+      </main>
     );
   }
 

@@ -1,4 +1,6 @@
+import { Lock } from "lucide-react";
 import type { ReactNode } from "react";
+import { useI18n } from "../contexts/i18n.tsx";
 import { classNames } from "./class-names.ts";
 import type { Icon } from "./icon.ts";
 
@@ -22,4 +24,10 @@ export function EmptyState({ title, icon: StateIcon, action, className, children
       {action}
     </div>
   );
+}
+
+/** In the place of what the user's role may not read. Nothing has failed, so it does not look like an error. */
+export function NotAllowed({ title }: { title?: string }) {
+  const { t } = useI18n();
+  return <EmptyState icon={Lock} title={title ?? t("errors.FORBIDDEN")} />;
 }

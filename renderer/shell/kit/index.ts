@@ -15,7 +15,7 @@ export { cssVariables } from "./css-variables.ts";
 export { type Column, DataTable } from "./data-table.tsx";
 export { DateField } from "./date-field.tsx";
 export { Disclosure } from "./disclosure.tsx";
-export { EmptyState } from "./empty-state.tsx";
+export { EmptyState, NotAllowed } from "./empty-state.tsx";
 export { Fact, Facts, Metric, Metrics } from "./facts.tsx";
 export { Field, FieldLabel, type FieldProps, SelectField, TextAreaField } from "./field.tsx";
 export { Figure, Figures, type FigureTone, Ledger, LedgerLine, Outcome } from "./figures.tsx";

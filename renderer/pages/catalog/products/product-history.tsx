@@ -2,7 +2,7 @@ import { History, RefreshCw } from "lucide-react";
 import { storedKey } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime, signedQuantity } from "../../../shell/format.ts";
-import { Badge, EmptyState } from "../../../shell/kit/index.ts";
+import { Badge, EmptyState, NotAllowed } from "../../../shell/kit/index.ts";
 import lineStyles from "../product-form/product-lines.module.css";
 import type { StockMovement } from "../records.ts";
 
@@ -10,11 +10,12 @@ const shownMovements = 12;
 
 interface ProductHistoryProps {
   /** The newest first; null while they are loading. */
-  movements: readonly StockMovement[] | null;
+  movements: readonly StockMovement[] | "forbidden" | null;
 }
 
 export function ProductHistory({ movements }: ProductHistoryProps) {
   const { t } = useI18n();
+  if (movements === "forbidden") return <NotAllowed />;
   if (!movements) return <EmptyState icon={RefreshCw} title={t("products.detail.historyLoading")} />;
   if (movements.length === 0) return <EmptyState icon={History} title={t("products.detail.noMovement")} />;
   return (

@@ -26,7 +26,7 @@ interface ProductPanelProps {
   choices: ProductChoices;
   taxes: TaxCategories;
   /** Null while they are loading. */
-  movements: readonly StockMovement[] | null;
+  movements: readonly StockMovement[] | "forbidden" | null;
   tab: ProductTab;
   onTab: (tab: ProductTab) => void;
   failure: Failure;

@@ -2,7 +2,7 @@ import { Package, Plus } from "lucide-react";
 import { useCallback, useState } from "react";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { errorMessageIfAny } from "../../../shell/errors.ts";
+import { errorMessageIfAny, isForbidden } from "../../../shell/errors.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -132,5 +132,6 @@ function useHistory(productId: string | undefined) {
     [token, productId],
     { forgets: true },
   );
+  if (isForbidden(error)) return { movements: "forbidden" as const, error: null, reload };
   return { movements: data?.items ?? (isLoading ? null : none), error, reload };
 }
