@@ -81,6 +81,7 @@ export const Product = table(
       ["storeId", "kind", "active"],
       ["taxCategoryId"],
       ["name"],
+      ["imagePath"],
       // biome-ignore format: one index a line
       ["categoryId", "storeId", "kind", "deletedAt", "active", "hasVariants", "stockQuantity", "lowStockThreshold", "purchasePriceCents"],
     ],

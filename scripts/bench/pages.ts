@@ -4,7 +4,6 @@ import { readFileSync } from "node:fs";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { registerIpcHandlers } from "../../main/app/register-channels.ts";
-import { listReferencedImagePaths } from "../../main/catalog/images/referenced-images.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { setDesktop } from "../../main/desktop/desktop.ts";
 import { FakeDesktop } from "../../main/desktop/fake-desktop.ts";
@@ -25,8 +24,6 @@ export async function measure(report: Report): Promise<void> {
   const { username } = giveRootCredentials();
   const requests = new TimedRequests();
   const browser = await openBrowser();
-  // As at every start, once the browser runs. It allocates the connection's cache, which no request then pays for.
-  listReferencedImagePaths();
   try {
     const page = await openInterface(browser, desktop, undefined, { answer: requests.answer });
     const all: Timed[] = [];

@@ -60,7 +60,7 @@ export const expectedMigrations: readonly (readonly [name: string, checksum: str
   ["20261027180000_cloud_rbac_merge_state", "46ad2c7ea99b6639561d43fe66985a7eff61b662883eb507b71ab352a590ddd5"],
   ["20261109120000_granular_settings_permissions", "97ee32bbd316293121f50859797a0b050ee9d0fedad4fd8971cd4cf7c462fdba"],
   ["20261226120000_lookup_indexes", "a291a80ecbbaa2b933690308835595f0339516cc17f88519015cb6426fd422d4"],
-  ["20261226160000_catalog_counts_index", "e32ddf20eaeda501b59ac83a407510016c4ca83e552a1330f1f1f06d032264ad"],
+  ["20261226160000_catalog_indexes", "cd8cc662a749a5ceb2a17b064bf98080a6a27c8b938d8e81a8866a0b84d9860e"],
 ];
 
 /** The fingerprints by which a database is recognised after so many migrations. */
@@ -73,5 +73,5 @@ export const structures: ReadonlyMap<number, string> = new Map([
   [55, "e478884a856dee896d3b56a52065ca7f6b522f18040ba4512592d717e4214d79"],
   [56, "e478884a856dee896d3b56a52065ca7f6b522f18040ba4512592d717e4214d79"],
   [57, "b054e1a989c8b8b3d4177c93477c0b2489427930ec003b2512300a4d9f3f1274"],
-  [58, "60d1322e3ce302fcbbaf0d95929586105e56b75a33b556b31521fdbbbce8c789"],
+  [58, "352b6f36608c65740e62cb330b281b6c0dcf4208b72bd1f8548b6b27def8b813"],
 ]);
