@@ -1,9 +1,8 @@
-import { Lock } from "lucide-react";
 import type { ReactNode } from "react";
 import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { useAuth } from "./contexts/auth.tsx";
 import { useI18n } from "./contexts/i18n.tsx";
-import { Card, EmptyState, PageHead } from "./kit/index.ts";
+import { Card, NotAllowed, PageHead } from "./kit/index.ts";
 
 export interface RouteGuard {
   /** At least one of these. */
@@ -21,11 +20,9 @@ function AccessDeniedPage() {
   const { t } = useI18n();
   return (
     <main className="page">
-      <PageHead title={t("common.messages.security")} />
+      <PageHead eyebrow={t("common.messages.security")} title={t("common.messages.accessDeniedTitle")} />
       <Card>
-        <EmptyState icon={Lock} title={t("common.messages.accessDeniedTitle")}>
-          {t("common.messages.accessDeniedDescription")}
-        </EmptyState>
+        <NotAllowed title={t("common.messages.accessDeniedDescription")} />
       </Card>
     </main>
   );

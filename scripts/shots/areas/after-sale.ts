@@ -10,7 +10,7 @@ async function findReturnedSales(page: Page) {
   await press(filters)(page);
   await page.locator(".filters select").nth(0).selectOption("ALL");
   await page.locator(".filters select").nth(3).selectOption("PARTIAL");
-  await press(".filters .primary")(page);
+  await press(".filters .button:last-child")(page);
   await page.locator("tbody .below .warning").first().waitFor();
 }
 
