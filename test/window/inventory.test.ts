@@ -8,7 +8,6 @@ import {
   button,
   dialog,
   download,
-  errorLine,
   field,
   holdReplies,
   isUncovered,
@@ -97,10 +96,10 @@ test("a row opens its product in the panel, and a search narrows the journal", a
 });
 
 test("whoever may not read the journal still sees the stock", async () => {
-  await openSignedInPage(shop, { path: "/inventory", permissions: ["stock.read", "stock.low_stock.read"] });
+  await openSignedInPage(shop, { path: "/inventory", permissions: ["stock.read"] });
   await waitForText("Permission insuffisante.");
   await expect.poll(() => page.locator(".figures dd").first().innerText()).toMatch(/^\d{3}$/);
-  expect([await page.getByText("Aucun mouvement trouvé").count(), await errorLine().count()]).toEqual([0, 0]);
+  expect(await page.getByText("Aucun mouvement trouvé").count()).toBe(0);
 });
 
 test("values the whole stock or a selection over several pages, and exports either", async () => {

@@ -40,7 +40,7 @@ export function InventoryPage() {
   const [search, setSearch] = useState<MovementSearch>({ ...draft, query: "", page: 1 });
   const [dialog, setDialog] = useState<DialogOpening | null>(null);
   const inventory = useInventory(search, [selectedKey, draft.targetKey, quickKey]);
-  const { overview, journal, isJournalForbidden, targets, target, isLoading } = inventory;
+  const { overview, journal, targets, target, isLoading } = inventory;
 
   if (addressKey !== openedKey) {
     setOpenedKey(addressKey);
@@ -98,7 +98,6 @@ export function InventoryPage() {
           <MovementJournal
             ref={journalCard}
             journal={journal}
-            isForbidden={isJournalForbidden}
             isLoading={isLoading}
             selectedKey={selectedKey}
             onSelect={select}

@@ -3,7 +3,7 @@ import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, signedQuantity } from "../../shell/format.ts";
-import { Badge, Card, type Column, DataTable, NotAllowed, Pager, Reference } from "../../shell/kit/index.ts";
+import { Badge, Card, type Column, DataTable, Pager, Reference } from "../../shell/kit/index.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 import type { StockMovement } from "../catalog/records.ts";
 import { movementKind, movementPageSize, movementTypeLabel } from "./movements.ts";
@@ -13,7 +13,6 @@ interface MovementJournalProps {
   /** Null until an answer has come. */
   journal: ReplyOf<"stock:getMovements"> | null;
   isLoading: boolean;
-  isForbidden: boolean;
   selectedKey: string;
   onSelect: (targetKey: string) => void;
   onPage: (page: number) => void;
@@ -21,15 +20,7 @@ interface MovementJournalProps {
 
 const noAnswer = { items: [], page: 1, pageSize: movementPageSize, total: 0 };
 
-export function MovementJournal({
-  ref,
-  journal,
-  isLoading,
-  isForbidden,
-  selectedKey,
-  onSelect,
-  onPage,
-}: MovementJournalProps) {
+export function MovementJournal({ ref, journal, isLoading, selectedKey, onSelect, onPage }: MovementJournalProps) {
   const { t } = useI18n();
   const { items, ...paging } = journal ?? noAnswer;
   const withoutAnswer = isLoading ? t("inventory.journal.loading") : "—";
@@ -42,23 +33,17 @@ export function MovementJournal({
       description={t("inventory.journal.description")}
       actions={journal && <Badge>{t("inventory.movement.count", { count: journal.total })}</Badge>}
     >
-      {isForbidden ? (
-        <NotAllowed />
-      ) : (
-        <>
-          <DataTable
-            dense
-            label={t("inventory.journal.title")}
-            columns={movementColumns(t)}
-            rows={items}
-            empty={journal ? t("inventory.journal.empty") : withoutAnswer}
-            getRowKey={({ id }) => id}
-            isRowSelected={(movement) => targetKey(movement) === selectedKey}
-            onRowClick={(movement) => onSelect(targetKey(movement))}
-          />
-          <Pager {...paging} busy={isLoading} onPage={onPage} />
-        </>
-      )}
+      <DataTable
+        dense
+        label={t("inventory.journal.title")}
+        columns={movementColumns(t)}
+        rows={items}
+        empty={journal ? t("inventory.journal.empty") : withoutAnswer}
+        getRowKey={({ id }) => id}
+        isRowSelected={(movement) => targetKey(movement) === selectedKey}
+        onRowClick={(movement) => onSelect(targetKey(movement))}
+      />
+      <Pager {...paging} busy={isLoading} onPage={onPage} />
     </Card>
   );
 }

@@ -1,6 +1,5 @@
 import { useEffect } from "react";
 import { useToken } from "../../shell/contexts/auth.tsx";
-import { isForbidden } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { service } from "../../shell/service.ts";
 import { type MovementSearch, movementPageSize, movementPayload } from "./movements.ts";
@@ -39,15 +38,13 @@ export function useInventory(search: MovementSearch, wantedKeys: readonly string
     if (missingKey) void reload();
   }, [missingKey, reload]);
 
-  const isJournalForbidden = isForbidden(journal.error);
   return {
     overview: overview.data,
     alerts: alerts.data,
     journal: journal.data,
     targets,
     target,
-    isJournalForbidden,
-    error: overview.error ?? alerts.error ?? (isJournalForbidden ? null : journal.error),
+    error: overview.error ?? alerts.error ?? journal.error,
     isLoading: overview.isLoading || alerts.isLoading || journal.isLoading,
   };
 }
