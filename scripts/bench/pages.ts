@@ -10,7 +10,7 @@ import { FakeDesktop } from "../../main/desktop/fake-desktop.ts";
 import { type Answer, answerRequest } from "../../main/runtime/dispatcher.ts";
 import { stopCloudSyncScheduler } from "../../main/sync/scheduler.ts";
 import { giveRootCredentials, pin } from "../../test/fixtures/users.ts";
-import { openBrowser, openInterface } from "../../test/interface.ts";
+import { openBrowser, openInterface, signInWithPin } from "../../test/interface.ts";
 import { measureStall, type Report, type Stall } from "../measure.ts";
 
 export { size } from "./sales.ts";
@@ -52,9 +52,7 @@ function listRoutes(): string[] {
 }
 
 async function signIn(page: Page, username: string): Promise<void> {
-  await page.locator("form input").first().fill(username);
-  await page.locator(".pin input").fill(pin);
-  await page.locator(".pin input").press("Enter");
+  await signInWithPin(page, { username, pin });
   await page.locator("[data-frame]").waitFor();
 }
 

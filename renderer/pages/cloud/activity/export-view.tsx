@@ -31,7 +31,6 @@ export function ExportView({ csv }: Pick<Activity, "csv">) {
         </fieldset>
         <p className="small soft">{t("apiCloud.activity.dateHelp")}</p>
         <div>
-          {" "}
           <Button icon={Download} loading={csv.isBusy} disabled={!mayExport}>
             {t("apiCloud.activity.exportCsv")}
           </Button>
