@@ -42,7 +42,7 @@ async function confirmClosing(page: Page) {
 async function showLastMonth(page: Page) {
   await press("form button[aria-expanded]")(page);
   await page.locator(".filters select").first().selectOption("LAST_30");
-  await press(".filters .button.primary")(page);
+  await press(".filters .button:last-child")(page);
 }
 
 const atTill = { path: "/sales", arrange: withOperations };
