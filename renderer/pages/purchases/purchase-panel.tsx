@@ -58,7 +58,7 @@ export function PurchasePanel({ purchase, actions }: { purchase: Purchase | unde
             <Fact label={t("purchases.detail.received")}>{receivedQuantity(purchase)}</Fact>
             <Fact label={t("purchases.detail.remaining")}>{remainingPurchaseQuantity(purchase)}</Fact>
           </Facts>
-          <Facts look="quiet" across={2} wraps>
+          <Facts look="quiet" close>
             <Fact label={t("purchases.detail.created")}>{dateTime(purchase.createdAt)}</Fact>
             <Fact label={t("purchases.detail.reception")}>{dateTime(purchase.receivedAt)}</Fact>
             <Fact label={t("purchases.detail.cancellation")}>{dateTime(purchase.cancelledAt)}</Fact>
