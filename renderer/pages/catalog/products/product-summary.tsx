@@ -6,7 +6,7 @@ import { ActiveBadge, Fact, Facts, Money, StatusBadge, Thumb } from "../../../sh
 import { productTaxTreatmentLabel } from "../product-form/tax-treatment.ts";
 import type { ProductDetail, TaxCategoryOption } from "../records.ts";
 
-/** Room for thirteen digits. The stock above them takes the same, so that the two rows line up. */
+/** Room for thirteen digits. */
 const barcodeWidthPx = 122;
 
 interface ProductSummaryProps {
@@ -39,9 +39,7 @@ export function ProductSummary({ product, taxCategories, chosenImage }: ProductS
         <Fact label={t("products.detail.salePrice")}>
           <Money cents={product.salePriceCents} />
         </Fact>
-        <Fact label={t("products.detail.stock")} minWidthPx={barcodeWidthPx}>
-          {product.stockQuantity}
-        </Fact>
+        <Fact label={t("products.detail.stock")}>{product.stockQuantity}</Fact>
         <Fact label={t("products.detail.approximateMargin")}>
           {can("products.cost.view") ? marginLabel(product) : "-"}
         </Fact>
