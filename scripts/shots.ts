@@ -10,7 +10,7 @@ import type { Page } from "playwright-core";
 import { getDatabaseClient } from "../main/database/client.ts";
 import { trainingAccounts } from "../shared/training/accounts.ts";
 import { normalizeLanguageCode } from "../shared/translations/index.ts";
-import { openBrowser, openInterface } from "../test/interface.ts";
+import { openBrowser, openInterface, signInWithPin } from "../test/interface.ts";
 import { openTestShop } from "../test/shop.ts";
 import { buildInterfaceIfChanged } from "./build-interface.ts";
 import { fillShop } from "./fill-shop.ts";
@@ -116,11 +116,8 @@ async function shoot(page: Page, screen: Screen, language: string, user?: User):
   if (act) await page.reload();
 }
 
-async function signIn(page: Page, { username, pin }: User) {
-  const [nameField, pinField] = [page.locator("form input").first(), page.locator(".pin input")];
-  await nameField.fill(username);
-  await pinField.fill(pin);
-  await pinField.press("Enter");
+async function signIn(page: Page, user: User) {
+  await signInWithPin(page, user);
   await page.locator("[data-frame]").waitFor();
 }
 

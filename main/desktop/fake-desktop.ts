@@ -123,7 +123,7 @@ export class FakeMainWindow extends FakeWindow implements MainWindow {
   }
 }
 
-export class FakeTransitionWindow extends FakeWindow implements TransitionWindow {
+class FakeTransitionWindow extends FakeWindow implements TransitionWindow {
   readonly calls: { functionName: string; argument: unknown }[] = [];
   readonly options: TransitionWindowOptions;
 
@@ -137,7 +137,7 @@ export class FakeTransitionWindow extends FakeWindow implements TransitionWindow
   }
 }
 
-export class FakePreviewWindow extends FakeWindow {
+class FakePreviewWindow extends FakeWindow {
   readonly options: PreviewWindowOptions;
 
   constructor(options: PreviewWindowOptions) {

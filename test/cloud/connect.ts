@@ -30,6 +30,6 @@ export async function connectTill(
 export const modulesJsonOf = (modules: readonly ModuleKey[]): string =>
   JSON.stringify(normalizeModules(Object.fromEntries(modules.map((key) => [key, true]))));
 
-export async function storeConnection(settings: Partial<CloudSettings>, token: string): Promise<void> {
+async function storeConnection(settings: Partial<CloudSettings>, token: string): Promise<void> {
   updateLocalSettings({ ...settings, encryptedDeviceToken: await encryptCloudDeviceToken(token) });
 }

@@ -5,7 +5,7 @@ import { AppError, assertFound } from "../../runtime/errors.ts";
 export type RoleWithPermissions = NonNullable<ReturnType<typeof findRoleById>>;
 
 /** Includes the role's permissions, in the order they were granted, and its number of users. */
-export const findRoleById = (id: string) => findRole({ id });
+const findRoleById = (id: string) => findRole({ id });
 
 /** The name is case-sensitive. */
 export const findRoleByName = (name: string) => findRole({ name });

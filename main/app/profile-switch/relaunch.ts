@@ -43,10 +43,7 @@ export async function resetTrainingProfile(): Promise<{ ok: true }> {
 let relaunchScheduled = false;
 
 /** Hands over to a new process. Does nothing if a relaunch is already under way. */
-export async function scheduleRelaunch(
-  mode: RuntimeMode,
-  options: { resetTrainingProfile?: boolean } = {},
-): Promise<void> {
+async function scheduleRelaunch(mode: RuntimeMode, options: { resetTrainingProfile?: boolean } = {}): Promise<void> {
   if (relaunchScheduled) return;
   relaunchScheduled = true;
   const development = !isPackagedRun();

@@ -93,7 +93,7 @@ export function mapProduct(product: Product, includeCost = true): ProductDetail 
   };
 }
 
-export const mapVariant = (variant: ProductVariant): ProductVariantDetail => ({
+const mapVariant = (variant: ProductVariant): ProductVariantDetail => ({
   id: variant.id,
   productId: variant.productId,
   name: variant.name,

@@ -3,7 +3,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 
 /** The relations loaded with every product. Inactive variants are included, deleted ones are not. */
-export const productInclude = {
+const productInclude = {
   category: true,
   taxCategory: true,
   supplier: true,

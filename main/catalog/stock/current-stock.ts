@@ -24,11 +24,7 @@ export function getProductStock(token: string, productId: string, variantId: str
 }
 
 /** Inactive products and variants too. */
-export function getCurrentStock(choice: {
-  storeId: string;
-  productId: string;
-  variantId?: string | null;
-}): StockSnapshot {
+function getCurrentStock(choice: { storeId: string; productId: string; variantId?: string | null }): StockSnapshot {
   const { product, variant, displayName: _, ...stock } = validateStockTarget({ ...choice, allowInactive: true });
   return {
     productId: product.id,

@@ -5,7 +5,7 @@ import { type Reader, readerFor, type Stored } from "./values.ts";
 export type LooseRow = Record<string, unknown>;
 
 /** A prepared statement that turns what it reads into dates, booleans and numbers. */
-export class Statement {
+class Statement {
   readonly #statement: Sqlite.Statement<unknown[]>;
   readonly #readers: readonly (readonly [column: string, read: Reader])[];
 
