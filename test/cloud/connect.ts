@@ -30,6 +30,7 @@ export async function connectTill(
 export const modulesJsonOf = (modules: readonly ModuleKey[]): string =>
   JSON.stringify(normalizeModules(Object.fromEntries(modules.map((key) => [key, true]))));
 
-async function storeConnection(settings: Partial<CloudSettings>, token: string): Promise<void> {
+/** Exported so that the process of another till can call it. */
+export async function storeConnection(settings: Partial<CloudSettings>, token: string): Promise<void> {
   updateLocalSettings({ ...settings, encryptedDeviceToken: await encryptCloudDeviceToken(token) });
 }
