@@ -1,5 +1,5 @@
 import { setImmediate } from "node:timers/promises";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
@@ -202,6 +202,10 @@ test.each<[string, (name: string) => unknown]>([
 
 test("a change made during a round is taken by the next one", async () => {
   insertCustomer();
+  // On a fast machine the whole round would fit into one slice. With this stopwatch each step is a slice.
+  let elapsedMs = 0;
+  const stopwatch = vi.spyOn(performance, "now").mockImplementation(() => (elapsedMs += 1000));
+  onTestFinished(() => stopwatch.mockRestore());
   const materializing = enqueueEnabledModuleSnapshots();
   // Each slice lets one turn of the event loop pass. The settings come before the customers.
   while (pending("CUSTOMERS_SNAPSHOT_V1").length === 0) await setImmediate();
