@@ -4,9 +4,11 @@ import { giveFocusBack } from "./use-dialog-focus.ts";
 /** A control loses the focus when it is disabled during a request. This gives the focus back afterwards. */
 export function useKeptFocus(isBusy: boolean): void {
   const disabled = useRef<Element | null>(null);
+  // Read while drawing: some browser versions take the focus away at the very moment the control is disabled.
+  const focused = document.activeElement;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the focus at the start of the request counts
   useLayoutEffect(() => {
     if (!isBusy) return giveFocusBack(disabled.current);
-    const focused = document.activeElement;
     disabled.current = focused?.matches(":disabled") ? focused : null;
   }, [isBusy]);
 }
