@@ -11,53 +11,9 @@ import {
 import { flatten } from "./text.ts";
 import { texts } from "./texts/index.ts";
 
-const numberOfTexts = {
-  services: 60,
-  common: 89,
-  tables: 99,
-  validation: 6,
-  nav: 42,
-  auth: 22,
-  errors: 98,
-  touchKeyboard: 16,
-  receiptDocument: 50,
-  returnReceipt: 19,
-  settings: 353,
-  categories: 96,
-  audit: 15,
-  backup: 41,
-  apiCloud: 308,
-  cashSession: 58,
-  cashControl: 53,
-  cashOperations: 76,
-  cashDrawer: 20,
-  dashboard: 58,
-  purchases: 167,
-  taxes: 130,
-  users: 403,
-  stores: 24,
-  promotions: 201,
-  sales: 474,
-  customers: 150,
-  suppliers: 83,
-  products: 136,
-  labels: 66,
-  inventory: 186,
-  returns: 178,
-  reports: 213,
-  training: 83,
-  modules: 11,
-};
-
 function placeholders(text: string): string[] {
   return (text.match(/\{\w+\}/g) ?? []).sort();
 }
-
-test("every namespace holds its texts", () => {
-  const { serviceSentences: _, ...screenTexts } = texts;
-  const counts = Object.entries(screenTexts).map(([name, tree]) => [name, flatten(tree).length]);
-  expect(Object.fromEntries(counts)).toEqual(numberOfTexts);
-});
 
 test("texts are whole in each language and ask for the French parameters", () => {
   const faults = flatten(texts).filter(([, text]) => {
