@@ -5,6 +5,7 @@ import { table } from "../bridge/table.ts";
 import { registerCatalogImageProtocol } from "../main/app/image-scheme.ts";
 import { interfaceOrigin, pageLanguageFlag, unusedBrowserFeatures } from "../main/desktop/browser/browser.ts";
 import { readInterfaceFile } from "../main/desktop/browser/interface-files.ts";
+import { savedFileScript } from "../main/desktop/browser/page-script.ts";
 import type { FakeDesktop } from "../main/desktop/fake-desktop.ts";
 import { currentSystem } from "../main/desktop/system.ts";
 import { type Answer, answerRequest } from "../main/runtime/dispatcher.ts";
@@ -53,6 +54,11 @@ export async function openInterface(
   await page.route("orvela-pos-image:**", async (route) => {
     const { status, headers, body } = await desktop.image(route.request().url());
     await route.fulfill({ status, headers, body: Buffer.from(body) });
+  });
+  page.on("download", async (download) => {
+    const isWritten = (await download.failure()) === null;
+    // The page may have closed meanwhile.
+    await page.evaluate(savedFileScript({ address: download.url(), isWritten })).catch(() => {});
   });
   await page.exposeFunction("askService", answer);
   await page.addInitScript(installBridge, JSON.parse(JSON.stringify(table)));

@@ -1,6 +1,6 @@
 // Tests the desktop alone, with a small page instead of the interface and a stub instead of the service.
 
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
@@ -8,6 +8,7 @@ import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
 import { readLastLocale } from "../../main/desktop/browser/last-language.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
 import { currentSystem, type PrintedDocument, type Printers } from "../../main/desktop/system.ts";
+import { savedFileEvent } from "../../shared/runtime/saved-file.ts";
 import { eventually } from "../eventually.ts";
 import { onePixel } from "../fixtures/images.ts";
 import { newDataDirectory } from "../setup.ts";
@@ -28,7 +29,7 @@ const printers: Printers = {
 };
 const openDesktop = () =>
   new BrowserDesktop({
-    system: { ...currentSystem(), printers, drives: () => [path.join(folder, "stick")] },
+    system: { ...currentSystem(), printers, documentsFolder: () => folder, drives: () => [path.join(folder, "stick")] },
     folder: path.join(folder, "window"),
     interface: { folder: path.join(folder, "interface") },
     opensDebuggingPort: true,
@@ -193,6 +194,18 @@ test("the user chooses where to save, and is asked before a file is replaced", a
   const third = await ask();
   await third.dialog.close();
   expect(await third.chosen).toBeNull();
+});
+
+test("the page learns whether its file could be written", async () => {
+  const save = (address: string) =>
+    page.evaluate(`new Promise((done) => {
+      addEventListener("${savedFileEvent}", ({ detail }) => done(detail.address === link.href && detail.isWritten), { once: true });
+      const link = Object.assign(document.createElement("a"), { download: "stock.csv", href: ${address} });
+      link.click();
+    })`);
+  expect(await save("URL.createObjectURL(new Blob(['Thé;12']))")).toBe(true);
+  expect(readFileSync(path.join(folder, "stock.csv"), "utf8")).toBe("Thé;12");
+  expect(await save("'blob:https://orvela-pos.local/gone'")).toBe(false);
 });
 
 test("a receipt is measured and printed on paper of its own length", async () => {

@@ -8,6 +8,7 @@ import {
   button,
   dialog,
   download,
+  errorLine,
   field,
   holdReplies,
   isUncovered,
@@ -54,6 +55,11 @@ test("supplies a product by touch, once however often it is pressed, and exports
   const [header, newest] = await exportedLines();
   expect(header).toBe("Date;Produit;Variante;Type;Qté;Stock avant;Stock après;Référence;Raison;Utilisateur");
   expect(newest).toContain(`"Sucre en poudre 1 kg";"";"Entrée";"24";"${stock}";"${stock + 24}"`);
+  await waitForToast("Export CSV généré.");
+
+  await page.evaluate("URL.createObjectURL = () => 'blob:https://orvela-pos.local/unreadable'");
+  await button("Exporter").tap();
+  await waitForText("Le fichier n’a pas été enregistré. Le disque est peut-être plein.", errorLine());
 });
 
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {

@@ -43,6 +43,7 @@ import { keepLanguage, readLastLocale } from "./last-language.ts";
 import { readLastPlace, saveLastPlace } from "./last-place.ts";
 import { BrowserMainWindow } from "./main-window.ts";
 import { messageHtml } from "./message-page.ts";
+import { savedFileScript } from "./page-script.ts";
 import { openPreview } from "./preview-window.ts";
 import { BrowserPrintPage, PrintBrowser } from "./print-page.ts";
 import { askForSaveFile } from "./save-dialog.ts";
@@ -301,6 +302,9 @@ export class BrowserDesktop implements Desktop {
     browser.pageGone.subscribe(({ page, reason, exitCode }) => {
       this.#helperGone.emit({ type: "page", reason, exitCode });
       this.#mainWindow?.reportPageGone(page, reason, exitCode);
+    });
+    browser.fileSaved.subscribe((file) => {
+      this.#content?.page.run(savedFileScript(file)).catch(() => {});
     });
     const firstPage = browser.firstPage();
     // The next caller that needs the window receives the failure.

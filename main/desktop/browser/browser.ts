@@ -1,5 +1,6 @@
 // One browser process with its own profile. Its windows have no tabs or address bar.
 import type { Protocol } from "devtools-protocol";
+import type { SavedFile } from "../../../shared/runtime/saved-file.ts";
 import type { Bounds } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
 import { BrowserPage, documentAddress } from "./browser-page.ts";
@@ -73,6 +74,7 @@ export class Browser {
   readonly ended = new Emitter<number>();
   readonly pageGone = new Emitter<{ page: BrowserPage; reason: string; exitCode: number }>();
   readonly lastPageClosed = new Emitter<void>();
+  readonly fileSaved = new Emitter<SavedFile>();
   readonly pages = new Map<string, BrowserPage>();
   readonly #options: BrowserOptions;
   readonly #pipe: BrowserPipe;
@@ -105,6 +107,7 @@ export class Browser {
       if (page) this.pageGone.emit({ page, reason: status, exitCode: errorCode });
     });
     this.#pipe.on("Fetch.requestPaused", (request) => void this.#answer(request));
+    this.#reportSavedFiles();
   }
 
   isOpen(): boolean {
@@ -115,6 +118,7 @@ export class Browser {
   firstPage(): Promise<BrowserPage> {
     const page = this.#nextPage();
     this.#pipe.sendAndForget("Fetch.enable", { patterns: interceptedAddresses });
+    this.#pipe.sendAndForget("Browser.setDownloadBehavior", { behavior: "default", eventsEnabled: true });
     this.#pipe.sendAndForget("Target.setDiscoverTargets", { discover: true });
     this.#pipe.sendAndForget("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
     return page;
@@ -173,6 +177,17 @@ export class Browser {
     if (!page) return;
     page.markClosed();
     if (this.pages.size === 0) this.lastPageClosed.emit();
+  }
+
+  #reportSavedFiles(): void {
+    const addresses = new Map<string, string>();
+    this.#pipe.on("Browser.downloadWillBegin", ({ guid, url }) => addresses.set(guid, url));
+    this.#pipe.on("Browser.downloadProgress", ({ guid, state }) => {
+      const address = addresses.get(guid);
+      if (state === "inProgress" || address === undefined) return;
+      addresses.delete(guid);
+      this.fileSaved.emit({ address, isWritten: state === "completed" });
+    });
   }
 
   async #answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {

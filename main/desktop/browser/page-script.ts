@@ -1,5 +1,6 @@
 // Code that runs in the page before its first script. These functions are sent as source text, so they cannot refer to
 // anything outside themselves.
+import { type SavedFile, savedFileEvent } from "../../../shared/runtime/saved-file.ts";
 
 interface Link {
   href: string;
@@ -167,3 +168,7 @@ export function installBridge(
 export function callText<Args extends readonly unknown[]>(called: (...args: Args) => unknown, ...args: Args): string {
   return `(${called})(${args.map((argument) => JSON.stringify(argument)).join(",")})`;
 }
+
+/** Returns a script that tells the interface whether a file of its own could be written. */
+export const savedFileScript = (file: SavedFile): string =>
+  `dispatchEvent(new CustomEvent(${JSON.stringify(savedFileEvent)}, { detail: ${JSON.stringify(file)} }))`;

@@ -45,7 +45,7 @@ export function useAuditLog(refreshKey: number) {
     exportCsv: () =>
       exporting.run(async () => {
         const { fileName, content, mimeType } = await service.audit.exportCsv({ token, ...toAuditFilters(applied) });
-        saveTextFile(fileName, content, mimeType);
+        await saveTextFile(fileName, content, mimeType);
       }),
   };
 }

@@ -1,7 +1,7 @@
 import { saveTextFile } from "../../shell/save-file.ts";
 
 /** Saves rows of finished cells as "<name>-<today in UTC>.csv". */
-export function downloadCsv(name: string, rows: readonly (readonly string[])[]): void {
+export function downloadCsv(name: string, rows: readonly (readonly string[])[]): Promise<void> {
   const today = new Date().toISOString().slice(0, 10);
-  saveTextFile(`${name}-${today}.csv`, rows.map((cells) => cells.join(";")).join("\n"));
+  return saveTextFile(`${name}-${today}.csv`, rows.map((cells) => cells.join(";")).join("\n"));
 }

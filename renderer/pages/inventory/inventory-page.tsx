@@ -157,7 +157,7 @@ function HeadActions({ search, isLoading, onRefresh, report }: HeadActionsProps)
       async () => {
         const newest = movementPayload({ ...search, page: 1 }, exportPageSize);
         const { items } = await service.stock.getMovements({ token, ...newest });
-        downloadCsv("stock-movements", movementCsvRows(items, t));
+        await downloadCsv("stock-movements", movementCsvRows(items, t));
       },
       { done: t("inventory.toasts.exported"), keepsFailure: true },
     );

@@ -71,6 +71,7 @@ export const common = {
   messages: {
     noResults: ["Aucun résultat.", "No results.", "Sem resultados."],
     saved: ["Sauvegardé.", "Saved.", "Guardado."],
+    fileNotSaved: ["Le fichier n’a pas été enregistré. Le disque est peut-être plein.", "The file was not saved. The disk may be full.", "O ficheiro não foi guardado. O disco pode estar cheio."],
     saveError: ["Erreur de sauvegarde.", "Could not save.", "Erro ao guardar."],
     unknownError: ["Erreur inconnue.", "Unknown error.", "Erro desconhecido."],
     printCancelled: ["Impression annulée.", "Printing cancelled.", "Impressão cancelada."],

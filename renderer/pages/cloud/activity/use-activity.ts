@@ -58,7 +58,7 @@ function useDiagnosticsExport() {
       setRowCount(null);
       const file = await service.cloudApi.exportAuditCsv({ token, ...filter, ...givenDays(filter) });
       if (!isMounted()) return;
-      saveTextFile(file.fileName, file.content, file.mimeType);
+      await saveTextFile(file.fileName, file.content, file.mimeType);
       setRowCount(file.rowCount);
     });
   return { filter, setFilter, run, isBusy: exporting.isBusy, error: failure.text, rowCount };

@@ -93,7 +93,7 @@ function Valuation() {
     exporting.run(
       async () => {
         const items = hasSelection ? selected : await loadEveryLine(token, list.shown);
-        downloadCsv("stock-valuation", valuationCsvRows(items, categoryLabel, t));
+        await downloadCsv("stock-valuation", valuationCsvRows(items, categoryLabel, t));
         notify(t("inventory.valuation.toasts.exported", { count: items.length }), "good");
       },
       { failed: t("inventory.valuation.toasts.exportError") },

@@ -90,7 +90,7 @@ function CampaignActions({
       token,
       batchId: id,
     });
-    saveTextFile(fileName, content);
+    await saveTextFile(fileName, content);
     notify(t(includesPlainCodes ? "promotions.toasts.exportFull" : "promotions.toasts.exportMasked"), "good");
   }
   const statusButton = (action: StatusChange["action"]) => (

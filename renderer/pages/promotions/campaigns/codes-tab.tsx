@@ -17,7 +17,6 @@ import {
   Section,
   StatusBadge,
 } from "../../../shell/kit/index.ts";
-import { saveTextFile } from "../../../shell/save-file.ts";
 import { CouponDialog } from "../coupons/coupon-dialog.tsx";
 import type { CouponOutput } from "../coupons/use-coupon-output.ts";
 import { type Coupons, useCoupons } from "../coupons/use-coupons.ts";
@@ -149,11 +148,7 @@ function CouponStrip({ selected: { generation, codes }, coupons, onNewCampaign }
             {t("promotions.codes.printAll")}
           </Button>
           {generation && (
-            <Button
-              {...look}
-              icon={Download}
-              onClick={() => saveTextFile(generation.csvFileName, generation.csvContent)}
-            >
+            <Button {...look} icon={Download} onClick={coupons.saveGenerated}>
               {t("promotions.codes.exportImmediate")}
             </Button>
           )}

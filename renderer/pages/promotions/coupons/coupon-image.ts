@@ -35,7 +35,7 @@ export async function downloadPromotionCouponImage(data: CouponViewData, t: Tran
 
   const image = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, "image/png", 0.98));
   if (!image) throw new TranslatedError(t("promotions.coupon.imageUnavailable"));
-  saveFile(`coupon-${safeFileName(data.code)}.png`, image);
+  await saveFile(`coupon-${safeFileName(data.code)}.png`, image);
 }
 
 function drawCard(context: Context): void {

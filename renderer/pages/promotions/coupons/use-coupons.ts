@@ -2,6 +2,7 @@ import { useMemo, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
+import { saveTextFile } from "../../../shell/save-file.ts";
 import { service } from "../../../shell/service.ts";
 import type { SelectedCampaign } from "../campaigns/use-selected-campaign.ts";
 import type { CodeLine, Promotion } from "../records.ts";
@@ -64,6 +65,8 @@ export function useCoupons(
     showGenerated: (index: number) => setShown(generatedAt(index)),
     hide: () => setShown(null),
     printGenerated: () => generation && output.printCampaign(generation.batch.name, generated.map(couponOf)),
+    saveGenerated: () =>
+      generation && output.attempt(() => saveTextFile(generation.csvFileName, generation.csvContent)),
     obstacleOf,
     ofLine: {
       view: (line: CodeLine) => output.attempt(async () => setShown(await resolve(line))),
