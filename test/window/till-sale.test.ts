@@ -7,7 +7,19 @@ import { insertCustomer } from "../fixtures/customers.ts";
 import { startNetworkDrawer } from "../fixtures/network-drawer.ts";
 import { configurePeripherals, printedBy, resetPrinters } from "../fixtures/printers.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
-import { button, dialog, errorLine, field, page, pressKeys, row, waitForText, waitForToast } from "./page.ts";
+import {
+  button,
+  dialog,
+  errorLine,
+  expectText,
+  field,
+  holdReplies,
+  page,
+  pressKeys,
+  row,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
 import {
   addProduct,
   completedSale,
@@ -224,6 +236,27 @@ test("the change follows a ticket that shrinks or grows after cash was taken", a
   await pay();
   await expectAmount("À rendre au client", 4000);
   expect(lastSale().payments).toMatchObject([{ amountCents: 150_000, changeAmountCents: 400_000 }]);
+});
+
+test("the change of a sale is the recorded one, also when Pay was quicker than the new total", async () => {
+  await openTill();
+  await scanAll("RIZ");
+  await expectAmount("Total", 1000);
+  await takeCash(5000);
+  const releaseQuote = holdReplies("promotions:price-cart");
+  const releaseReceipt = holdReplies("peripherals:completeSale");
+  await scanAll("HUILE");
+  await expectTicket("1 Riz", "1 Huile");
+  await pay();
+  // The drawer is open and the receipt still printing.
+  await expectAmount("À rendre au client", 3500);
+  releaseQuote();
+  releaseReceipt();
+  await expectText(
+    completedSale(),
+    "Montant reçu 5 000 F CFA À rendre au client 3 500 F CFA Mode de paiement Cash 1 500",
+  );
+  expect(lastSale().payments).toMatchObject([{ amountCents: 150_000, changeAmountCents: 350_000 }]);
 });
 
 test("a service whose price has changed can be paid only at the new price", async () => {

@@ -53,9 +53,10 @@ async function submit(till: Till, state: TillState): Promise<SubmittedSaleResult
 async function completeRecoveredSale(till: Till, { recovery: record, sale }: SubmittedSaleResult): Promise<void> {
   const { id, reference } = sale;
   till.set({ record, lastSale: { id, reference } });
-  till.set({ receiptError: await runPeripherals(till, { saleId: id }) });
-  // The ticket and its change stay in sight until the completed sale takes their place.
+  const peripherals = runPeripherals(till, { saleId: id });
+  // Before the receipt has printed: the drawer may be open, and the ticket may show another change than was recorded.
   await showRecordAgain(till).catch((failure) => showFailure(till, failure));
+  till.set({ receiptError: await peripherals });
   resetTicketState(till, till.t("sales.posUi.toasts.saleRecorded", { reference }));
   load(till).catch((failure) => showDialogFailure(till, failure));
 }

@@ -7,7 +7,7 @@ import { dateTime } from "../../../shell/format.ts";
 import { Button, ErrorLine, Ledger, LedgerLine, Modal, Sign } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { PaymentMethodIcon } from "../payment/method-icon.tsx";
-import { paymentBalance, paymentBreakdown } from "../payment/payments.ts";
+import { paymentBreakdown, recordedChangeCents } from "../payment/payments.ts";
 import { useFocusWhenEnabled } from "../recovery/use-focus-when-enabled.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
@@ -94,7 +94,7 @@ interface PaidSale {
 
 function SaleAmounts({ payments, totalCents }: PaidSale) {
   const { t } = useI18n();
-  const { receivedCents, changeCents } = paymentBalance(payments, totalCents);
+  const changeCents = recordedChangeCents(payments, totalCents);
   const hasCash = payments.some(({ method }) => method === "CASH");
   return (
     <>
@@ -103,7 +103,7 @@ function SaleAmounts({ payments, totalCents }: PaidSale) {
           <Amount cents={totalCents} />
         </LedgerLine>
         <LedgerLine label={t(hasCash ? "sales.posUi.recovery.amountReceived" : "sales.posUi.recovery.amountPaid")}>
-          <Amount cents={receivedCents} />
+          <Amount cents={totalCents + changeCents} />
         </LedgerLine>
       </Ledger>
       {changeCents > 0 && (

@@ -58,3 +58,10 @@ test.each<[string, TicketPayment[], number, boolean]>([
   });
   expect(recorded.payments).toMatchObject(paymentBreakdown(submitted, totalCents));
 });
+
+test.each<[string, TicketPayment[], number, number]>([
+  ["credit", [credit(3100)], 1850, 0],
+  ["more credit than cash", [credit(2000), cash(1100)], 1850, 1100],
+])("a ticket that got cheaper gives back no more than the cash on it: %s", (_, payments, totalCents, changeCents) => {
+  expect(paymentBalance(payments, totalCents)).toMatchObject({ remainingCents: 0, changeCents });
+});

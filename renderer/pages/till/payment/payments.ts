@@ -1,6 +1,6 @@
 // The rules of the payments on a ticket. The service checks all of them again when it records the sale.
 
-import { sumCents } from "../../../../shared/pricing/amounts.ts";
+import { clamp, sumCents } from "../../../../shared/pricing/amounts.ts";
 import { centsSchema } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { loyaltyPointValueCents } from "../../../../shared/sales/loyalty.ts";
 import { normalizeSalePayments, paidCents, type SalePaymentOptions } from "../../../../shared/sales/payments.ts";
@@ -68,19 +68,29 @@ export const receivedCents = (payment: TicketPayment): number =>
 export const changeCents = (payment: TicketPayment): number =>
   (payment.method === "CASH" ? payment.changeAmountCents : null) ?? 0;
 
-/** A payment is never computed again. What a ticket has become cheaper by since is owed to the customer as change. */
+/**
+ * A payment is never computed again. What a ticket has become cheaper by since is owed to the customer as change, as far
+ * as it was paid in cash.
+ */
 export function paymentBalance(payments: readonly TicketPayment[], totalCents: number) {
   const surplusCents = paidCents(payments) - totalCents;
   return {
     receivedCents: sumCents(payments.map(receivedCents)),
     remainingCents: Math.max(0, -surplusCents),
-    changeCents: sumCents(payments.map(changeCents)) + Math.max(0, surplusCents),
+    changeCents: sumCents(payments.map(changeCents)) + clamp(surplusCents, 0, paidCents(payments, "CASH")),
   };
 }
 
+/**
+ * The change of a recorded sale. All cash that was handed over counts towards its total, which may differ from the one
+ * that the payments were taken for: an article was scanned just before Pay, or a promotion had ended.
+ */
+export const recordedChangeCents = (payments: readonly TicketPayment[], totalCents: number): number =>
+  sumCents(payments.map(receivedCents)) - totalCents;
+
 /** What each method has paid of a recorded sale, in the order of first use. Cash that went back as change is left out. */
 export function paymentBreakdown(payments: readonly TicketPayment[], totalCents: number) {
-  const surplusCents = Math.max(0, paidCents(payments) - totalCents);
+  const surplusCents = paidCents(payments) - totalCents;
   return [...new Set(payments.map(({ method }) => method))].map((method) => ({
     method,
     amountCents: paidCents(payments, method) - (method === "CASH" ? surplusCents : 0),
