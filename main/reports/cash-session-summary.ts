@@ -4,13 +4,12 @@ import { sumOf } from "../../shared/pricing/amounts.ts";
 import type { CashSessionSummary, PaymentsSummary } from "../../shared/reports/report-record.ts";
 import { CASH_SESSION_CALENDAR_WARNING } from "../../shared/reports/report-warnings.ts";
 import { paidCents } from "../../shared/sales/payments.ts";
-import { summarizeOperations } from "../cash/sessions/cash-summary.ts";
+import { calculateCashSummary, expectedCashFromSummary, summarizeOperations } from "../cash/sessions/cash-summary.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { type Sql, sql } from "../database/layer/index.ts";
 import { isInPeriod, type ReportScope } from "./report-scope.ts";
 
-interface SessionCash {
-  status: Row<"CashSession">["status"];
+interface SessionCash extends Pick<Row<"CashSession">, "id" | "status" | "openingCountedCashCents"> {
   expectedCents: number;
   countedCents: number;
   varianceCents: number;
@@ -18,7 +17,7 @@ interface SessionCash {
 
 /** Cash sales and refunds follow the report's sales, not its sessions: a refund belongs to the session of its sale. */
 export function readCashSessionSummary(scope: ReportScope, payments: PaymentsSummary): CashSessionSummary {
-  const sessions = readSessions(scope);
+  const sessions = readSessions(scope).map(withLiveExpectedCash);
   const operations = summarizeOperations(null, readOperations(scope));
   const closedSessionsCount = sessions.filter(({ status }) => status === "CLOSED").length;
   const areAllClosed = closedSessionsCount === sessions.length;
@@ -50,10 +49,17 @@ function isChosenSession({ storeId, period }: ReportScope): Sql {
 // Older sessions were closed without the closing columns.
 const readSessions = (scope: ReportScope) =>
   getDatabaseClient().query<SessionCash>(sql`
-    SELECT c.status, coalesce(c.closingExpectedCashCents, c.expectedCashCents) AS expectedCents,
+    SELECT c.id, c.status, c.openingCountedCashCents,
+      coalesce(c.closingExpectedCashCents, c.expectedCashCents) AS expectedCents,
       coalesce(c.closingCountedCashCents, c.countedCashCents, 0) AS countedCents,
       coalesce(c.closingDifferenceCents, c.differenceCents, 0) AS varianceCents
     FROM CashSession c WHERE ${isChosenSession(scope)}`);
+
+/** What an open session stores as expected is only its opening count. */
+const withLiveExpectedCash = (session: SessionCash): SessionCash =>
+  session.status === "OPEN"
+    ? { ...session, expectedCents: expectedCashFromSummary(session, calculateCashSummary(session.id)) }
+    : session;
 
 /** The report of one session has its operations of every date. */
 function readOperations(scope: ReportScope) {

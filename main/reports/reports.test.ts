@@ -351,7 +351,7 @@ test("chooses cash sessions by their opening or closing day, or one session with
   expect(await cashOf("2025-08-03")).toMatchObject({
     openedSessionsCount: 1,
     closedSessionsCount: 1,
-    expectedCashCents: 6300 + 2000,
+    expectedCashCents: 6300 + 2000 - 300,
     countedCashCents: null,
     varianceCents: null,
     cashOperationsNetCents: -300,
