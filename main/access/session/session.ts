@@ -79,6 +79,13 @@ export function requireAuth(
   return context;
 }
 
+/** For a change whose reply shows the record. Whoever may not read it is refused before anything is written. */
+export function requireAuthToChange(token: string, change: PermissionKey, read: PermissionKey): SessionContext {
+  const session = requireAuth(token, change);
+  if (!can(session, read)) throw forbidden();
+  return session;
+}
+
 export function findActiveSession(tokenHash: string) {
   return getDatabaseClient().one("Session", { tokenHash, active: true }, { with: { user: { with: { role: true } } } });
 }

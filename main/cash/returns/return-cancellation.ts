@@ -3,8 +3,7 @@
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
-import { forbidden } from "../../access/identity.ts";
-import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
+import { requireAuthToChange, type SessionContext } from "../../access/session/session.ts";
 import { createMovementInTransaction } from "../../catalog/stock/stock-ledger.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -24,9 +23,7 @@ const cancelSchema = z.object({
 export type ReturnCancellationInput = z.input<typeof cancelSchema>;
 
 export async function cancelReturn(token: string, input: ReturnCancellationInput): Promise<ReturnDetail> {
-  const session = requireAuth(token, "returns.cancel");
-  // The reply shows the return. Asked now, so that a cancellation that was made is never answered with a refusal.
-  if (!can(session, "returns.read")) throw forbidden();
+  const session = requireAuthToChange(token, "returns.cancel", "returns.read");
   const { id, reason, ...credentials } = cancelSchema.parse(input);
   loadCancellableReturn(session.storeId, id);
   const approver = await approveReturn(session, credentials, "return.cancel");

@@ -1,6 +1,6 @@
 // Generating a campaign: the only moment at which all its codes leave the service in plain text.
 import { z } from "zod";
-import { requireAuth } from "../../access/session/session.ts";
+import { requireAuthToChange } from "../../access/session/session.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { idSchema, instantSchema, optionalText, requiredText } from "../../runtime/schemas.ts";
@@ -8,7 +8,7 @@ import { loadPromotion } from "../promotions/promotions.ts";
 import { buildCsv } from "./campaign-csv.ts";
 import type { PromotionCodeBatchDto } from "./campaign-figures.ts";
 import { storeCampaign } from "./campaign-storage.ts";
-import { getBatch } from "./campaigns.ts";
+import { readBatch } from "./campaigns.ts";
 
 export interface GeneratedPromotionCode {
   code: string;
@@ -44,7 +44,7 @@ export async function generatePromotionCodeBatch(
   token: string,
   input: GenerateBatchInput,
 ): Promise<PromotionCodeBatchGeneration> {
-  const session = requireAuth(token, "promotions.create");
+  const session = requireAuthToChange(token, "promotions.create", "promotions.read");
   const campaign = generateBatchSchema.parse(input);
   assertWindow(campaign.startsAt, campaign.expiresAt);
   if (loadPromotion(session.storeId, campaign.promotionId).triggerType !== "CODE") {
@@ -55,7 +55,7 @@ export async function generatePromotionCodeBatch(
   }
 
   const { batchId, codes } = await storeCampaign(session, campaign);
-  const batch = getBatch(token, batchId);
+  const batch = readBatch(session.storeId, batchId);
   const terms = { expiresAt: batch.expiresAt.toISOString(), maxRedemptions: batch.maxRedemptionsPerCode };
   const generatedCodes = codes.map(({ code, codeMasked }) => ({ code, codeMasked, ...terms }));
   const csv = buildCsv(batch.promotionName, batch.name, generatedCodes);

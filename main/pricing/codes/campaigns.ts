@@ -22,7 +22,10 @@ export const listBatches = async (token: string): Promise<figures.PromotionCodeB
   reader.readBatchList(requireAuth(token, "promotions.read").storeId);
 
 export const getBatch = (token: string, batchId: string): PromotionCodeBatchDto =>
-  mapBatchToDto(loadBatch(requireAuth(token, "promotions.read").storeId, batchId));
+  readBatch(requireAuth(token, "promotions.read").storeId, batchId);
+
+export const readBatch = (storeId: string, batchId: string): PromotionCodeBatchDto =>
+  mapBatchToDto(loadBatch(storeId, batchId));
 
 export const pauseBatch = (token: string, batchId: string): PromotionCodeBatchDto =>
   changeBatch(requireAuth(token, "promotions.update"), batchId, { status: "PAUSED" }, "promotionCodes.batchPaused");

@@ -4,15 +4,15 @@ import type { Row } from "../../../schema/tables.ts";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import type { PromotionStatus } from "../../../shared/pricing/promotion.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
-import { requireAuth, type SessionContext } from "../../access/session/session.ts";
+import { requireAuthToChange, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { buildPromotionPersistedData, type PromotionInput, type TargetChoice } from "./promotion-form.ts";
-import { getPromotionDetail, loadPromotion, type PromotionDetail } from "./promotions.ts";
+import { loadPromotion, type PromotionDetail, readPromotionDetail } from "./promotions.ts";
 
 export function createPromotion(token: string, promotion: PromotionInput): PromotionDetail {
-  const session = requireAuth(token, "promotions.create");
+  const session = requireAuthToChange(token, "promotions.create", "promotions.read");
   const { storeId, userId } = session;
   const { values, targets } = buildPromotionPersistedData(promotion);
   const id = transaction(() => {
@@ -20,30 +20,30 @@ export function createPromotion(token: string, promotion: PromotionInput): Promo
     const row = { ...values, storeId, createdByUserId: userId, updatedByUserId: userId };
     return finishSave(session, getDatabaseClient().insert("Promotion", row), targets, "promotions.created");
   });
-  return getPromotionDetail(token, id);
+  return readPromotionDetail(storeId, id);
 }
 
 /** Replaces the whole promotion, its targets included. */
 export function updatePromotion(token: string, promotionId: string, promotion: PromotionInput): PromotionDetail {
-  const session = requireAuth(token, "promotions.update");
+  const session = requireAuthToChange(token, "promotions.update", "promotions.read");
   const { values, targets } = buildPromotionPersistedData(promotion);
   const id = transaction(() => {
     validateTargetsBelongToStore(session.storeId, targets);
     return finishSave(session, changePromotion(session, promotionId, values), targets, "promotions.updated");
   });
-  return getPromotionDetail(token, id);
+  return readPromotionDetail(session.storeId, id);
 }
 
 const statusChange =
   (status: PromotionStatus, permission: PermissionKey, action: string) =>
   (token: string, promotionId: string): PromotionDetail => {
-    const session = requireAuth(token, permission);
+    const session = requireAuthToChange(token, permission, "promotions.read");
     const { storeId, userId } = session;
     transaction(() => {
       changePromotion(session, promotionId, { status });
       writeAuditLog({ storeId, userId, action, entityType: "Promotion", entityId: promotionId, after: { status } });
     });
-    return getPromotionDetail(token, promotionId);
+    return readPromotionDetail(storeId, promotionId);
   };
 
 export const activatePromotion = statusChange("ACTIVE", "promotions.update", "promotions.activated");

@@ -69,9 +69,8 @@ export async function getPromotion(token: string, id: string, pricePreviewPage?:
   };
 }
 
-/** The reply to a change. It shows the whole promotion, which takes the permission to read. */
-export const getPromotionDetail = (token: string, id: string): PromotionDetail =>
-  describePromotion(loadPromotion(requireAuth(token, "promotions.read").storeId, id));
+export const readPromotionDetail = (storeId: string, id: string): PromotionDetail =>
+  describePromotion(loadPromotion(storeId, id));
 
 export async function listActivePromotionPrices(
   token: string,

@@ -1,7 +1,7 @@
 // Creating and changing tax categories, and choosing the rates that they group.
 import { z } from "zod";
 import { writeAuditLog } from "../../access/audit/audit.ts";
-import { requireAuth } from "../../access/session/session.ts";
+import { requireAuthToChange } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { ifGiven, is } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
@@ -22,7 +22,7 @@ const assignRatesSchema = z.object({ categoryId: idSchema, rateIds: z.array(idSc
 const entityType = "TaxCategory";
 
 export function createTaxCategory(token: string, category: TaxCategoryInput): TaxCategoryDto {
-  const { storeId, userId } = requireAuth(token, "taxes.create");
+  const { storeId, userId } = requireAuthToChange(token, "taxes.create", "taxes.read");
   const fields = taxCategorySchema.parse(category);
   const categoryId = transaction(() => {
     ensureUniqueTaxCategoryCode(storeId, fields.code);
@@ -31,12 +31,12 @@ export function createTaxCategory(token: string, category: TaxCategoryInput): Ta
     writeAuditLog({ storeId, userId, action: "taxes.category.created", entityType, entityId: id, after });
     return id;
   });
-  return readBack(token, categoryId);
+  return loadTaxCategory(storeId, categoryId);
 }
 
 /** Products of a category that is made inactive keep it, and are no longer taxed. */
 export function updateTaxCategory(token: string, categoryId: string, category: TaxCategoryInput): TaxCategoryDto {
-  const { storeId, userId } = requireAuth(token, "taxes.update");
+  const { storeId, userId } = requireAuthToChange(token, "taxes.update", "taxes.read");
   const fields = taxCategorySchema.parse(category);
   const id = idSchema.parse(categoryId);
   transaction(() => {
@@ -48,12 +48,12 @@ export function updateTaxCategory(token: string, categoryId: string, category: T
     const after = loadTaxCategory(storeId, id);
     writeAuditLog({ storeId, userId, action: "taxes.category.updated", entityType, entityId: id, before, after });
   });
-  return readBack(token, id);
+  return loadTaxCategory(storeId, id);
 }
 
 /** Replaces the category's rates; their order is kept. */
 export function assignRatesToCategory(token: string, input: z.input<typeof assignRatesSchema>): TaxCategoryDto {
-  const { storeId, userId } = requireAuth(token, "taxes.update");
+  const { storeId, userId } = requireAuthToChange(token, "taxes.update", "taxes.read");
   const { categoryId, rateIds: chosen } = assignRatesSchema.parse(input);
   const rateIds = [...new Set(chosen)];
   transaction(() => {
@@ -74,16 +74,13 @@ export function assignRatesToCategory(token: string, input: z.input<typeof assig
       after: { categoryId, rateIds },
     });
   });
-  return readBack(token, categoryId);
+  return loadTaxCategory(storeId, categoryId);
 }
 
 function loadTaxCategory(storeId: string, id: string): TaxCategoryDto {
   const category = getDatabaseClient().one("TaxCategory", { storeId, id }, { with: taxCategoryInclude });
   return mapTaxCategory(assertFound(category, "Catégorie de taxe introuvable."));
 }
-
-/** The reply shows the category's rates, which takes the permission to read. */
-const readBack = (token: string, id: string) => loadTaxCategory(requireAuth(token, "taxes.read").storeId, id);
 
 function ensureUniqueTaxCategoryCode(storeId: string, code: string, currentCategoryId?: string): void {
   const others = { storeId, code, id: is({ not: ifGiven(currentCategoryId) }) };
