@@ -157,6 +157,18 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await waitForText("Non revendable");
 });
 
+test("takes the scan of a receipt as soon as the page or a new return is open", async () => {
+  const [first, second] = [await sellRice(1), await sellRice(1)];
+  await openSignedInPage(shop, { path: "/returns", touch: true });
+  await page.locator("input:focus").waitFor();
+  expect(await touchKeyboard().count()).toBe(0);
+  await scan(first.reference);
+  await waitForText(first.reference, page.locator(".steps"));
+  await button("Nouveau retour").tap();
+  await scan(second.reference);
+  await waitForText(second.reference, page.locator(".steps"));
+});
+
 test("goes on to another sale than the address names, without a manager's name that was left behind", async () => {
   const [first, second] = [await sellRice(1), await sellRice(1)];
   await openSignedInPage(shop, { path: `/sales/history/${first.id}` });

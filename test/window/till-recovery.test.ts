@@ -77,6 +77,22 @@ test("the last change before a lock or before leaving the page is found again", 
   expect(await field("Note").inputValue()).toBe("À livrer");
 });
 
+test("a scan that comes before the saved ticket is reported, since that ticket takes its place", async () => {
+  await openTill();
+  await scanAll("RIZ");
+  await expectTicket("1 Riz");
+  await button("Verrouiller la caisse").click();
+  await dialog("Caisse verrouillée").locator("input").fill(pin);
+  const release = holdReplies("recovery:getAvailable");
+  await button("Déverrouiller").click();
+  await scanAll("HUILE");
+  await expectTicket("1 Riz", "1 Huile");
+  release();
+  await waitForToast("Lecture non ajoutée");
+  await resumeRecoveredTicket();
+  await expectTicket("1 Riz");
+});
+
 test("tickets are suspended, exchanged and given up, and a return waits for an empty till", async () => {
   await openTill();
   await paidTicket();

@@ -111,16 +111,21 @@ test("a scan that a dialog overtakes is dropped with a warning; under a payment 
 test("a code that the till can't take is reported, wherever its keys have landed", async () => {
   await openTill();
   const warnings = page.getByText("Lecture non ajoutée : le scanner n’était pas prêt.");
-  async function expectMissedScan() {
+  async function expectMissedScan(code = "HUILE") {
     await warnings.waitFor({ state: "detached" });
-    await scan("HUILE");
+    await scan(code);
     await warnings.waitFor();
   }
   await scanAll("RIZ");
   await expectTicket("1 Riz");
-  await button("Cash").click();
-  await field("Montant reçu").click();
+  await tool("Remises & promos").click();
+  await field("Remise globale").fill("10");
   await expectMissedScan();
+  expect(await field("Remise globale").inputValue()).toBe("10");
+  await button("Cash").click();
+  // The first digit lands on the panel's button, the others in its field.
+  await expectMissedScan("6180000000690");
+  expect(await field("Montant reçu").inputValue()).toBe("");
 
   await field("Montant reçu").fill("1000");
   await button("Confirmer le montant reçu").click();
@@ -132,6 +137,25 @@ test("a code that the till can't take is reported, wherever its keys have landed
   await completedSale().locator("button:focus", { hasText: "Nouvelle vente" }).waitFor();
   await expectMissedScan();
   expect(await completedSale().isVisible()).toBe(true);
+});
+
+test("the code after a coupon or a discount is an article", async () => {
+  await openTill();
+  await scanAll("RIZ");
+  await tool("Remises & promos").click();
+  await field("Code promo").click();
+  const release = holdReplies("promotion-codes:validate-code");
+  await scan("INCONNU");
+  await scan("HUILE");
+  await expectTicket("1 Riz", "1 Huile");
+  release();
+  await waitForText("Code promo introuvable.");
+
+  await field("Remise globale").fill("100");
+  await page.keyboard.press("Enter");
+  await scan("HUILE");
+  await expectTicket("1 Riz", "2 Huile");
+  await expectAmount("Total", 1900);
 });
 
 test("with global capture a code counts wherever no field has the focus", async () => {

@@ -26,6 +26,8 @@ export function ReturnsPage() {
   const isNewRoute = useMatch("/returns/new") !== null;
   const { search } = useLocation();
   const invoiceField = useRef<HTMLInputElement>(null);
+  // Whoever opens the history wants to read it: the touch keyboard then waits for a press on the field.
+  const [hasTouchKeys, setTouchKeys] = useState(isNewRoute);
   const [areFiltersOpen, setFiltersOpen] = useState(false);
   const [filters, setFilters] = useState(emptyFilters);
   const [selectedId, setSelectedId] = useState<string | null>(null);
@@ -74,6 +76,7 @@ export function ReturnsPage() {
     onNew() {
       flow.reset();
       showFlow();
+      invoiceField.current?.focus();
     },
   };
 
@@ -88,9 +91,10 @@ export function ReturnsPage() {
         <SearchField
           ref={invoiceField}
           icon={ScanBarcode}
-          keyboard="code"
+          keyboard={hasTouchKeys ? "code" : "off"}
           label={t("returns.search.placeholder")}
-          autoFocus={isNewRoute && !new URLSearchParams(search).has("sale")}
+          autoFocus={!new URLSearchParams(search).has("sale")}
+          onPointerDown={() => setTouchKeys(true)}
           value={flow.query}
           onValue={flow.setQuery}
         />

@@ -27,7 +27,8 @@ function guardEnter(rules: BurstRules): () => void {
   function beforePage(event: KeyboardEvent) {
     const { target } = event;
     const place = placeInBurst(event);
-    if (place === "start" && target instanceof HTMLInputElement) textBeforeBurst = target.value;
+    // A payment panel sends the first digit on into its field, which is still empty.
+    if (place === "start") textBeforeBurst = target instanceof HTMLInputElement ? target.value : "";
     if (place !== "end" || !(target instanceof Element)) return;
     if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
       // The next code replaces this one instead of being appended to it.

@@ -148,6 +148,7 @@ function LargeInput({ label, text, onText, ...rest }: KeypadFieldProps & Compone
         {...rest}
         size="xl"
         keyboard="off"
+        rejectsCodes
         aria-label={label}
         title={label}
         value={text}

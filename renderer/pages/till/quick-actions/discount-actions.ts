@@ -1,5 +1,7 @@
 import { errorMessage } from "../../../shell/errors.ts";
 import { money } from "../../../shell/format.ts";
+import { focusScanField } from "../scanner/scanner-focus.ts";
+import { isScannerBlocked } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import type { Discount } from "../ticket/discount.ts";
 import { codeRefusalText } from "../ticket/quote.ts";
@@ -10,9 +12,15 @@ import { globalDiscountCents } from "../ticket/totals.ts";
 export function applyGlobalDiscount(till: Till, { mode, text }: Discount): void {
   if (till.get().can("sales.apply_global_discount")) {
     changeTicket(till, { discount: { mode, text: text.trim() } }, { error: null });
+    expectArticle(till);
   } else {
     till.set({ error: till.t("sales.posUi.validation.globalDiscountPermission") });
   }
+}
+
+/** Whatever has just been entered, the next code is an article. */
+function expectArticle(till: Till): void {
+  focusScanField({ blocked: isScannerBlocked(till.get()), force: true });
 }
 
 export async function applyPromotionCode(till: Till): Promise<void> {
@@ -22,6 +30,8 @@ export async function applyPromotionCode(till: Till): Promise<void> {
   const code = state.promotionCodeInput.trim();
   const refusal = (message: string) => ({ promotionFeedback: { tone: "bad", message } }) as const;
   if (code === "") return till.set(refusal(t("sales.posUi.promotion.enterCode")));
+  // Before the answer: the article may be scanned while the code is still being checked.
+  expectArticle(till);
   if (lines.length === 0) return till.set(refusal(t("sales.posUi.promotion.addItem")));
 
   const input = { code, customerId, globalDiscountCents: globalDiscountCents(state), items: pricingItems(lines) };

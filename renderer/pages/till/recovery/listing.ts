@@ -1,5 +1,6 @@
 // Asks the service which tickets it holds for this user. The answer decides whether the till is ready.
 import { applicationErrorCode, errorMessage } from "../../../shell/errors.ts";
+import { reportInterruptedScan } from "../scanner/scan-actions.ts";
 import type { RecoveryListing } from "../store/records.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
 import { type Till, watch } from "../store/till.ts";
@@ -20,6 +21,7 @@ export const watchAvailability = (till: Till) =>
   );
 
 async function checkAvailability(till: Till, signal: AbortSignal): Promise<void> {
+  const { lines } = till.get().ticket;
   // The lock may have caught a change before it was saved. The listing would offer the older ticket in its place.
   if (isSavable(till.get()) && !(await autosave(till))) return;
   if (signal.aborted) return;
@@ -27,7 +29,10 @@ async function checkAvailability(till: Till, signal: AbortSignal): Promise<void>
   if (!activeRecovery(till.get())) till.set({ recovery: { status: "asking" }, saveError: null });
   try {
     const listing = await askForListing(till);
-    if (!signal.aborted) applyListing(till, listing, false);
+    if (signal.aborted) return;
+    applyListing(till, listing, false);
+    // The saved ticket takes the place of the one on the screen, without what was scanned while it was looked for.
+    if (listing.active && till.get().ticket.lines !== lines) reportInterruptedScan(till);
   } catch (failure) {
     if (!signal.aborted && applicationErrorCode(failure) !== "SESSION_LOCKED") offerRetry(till, failure);
   }

@@ -40,7 +40,14 @@ async function runScannerSearch(till: Till, code: string, epoch: number): Promis
     () => till.get().scanEpoch === epoch,
   );
   if (found) applyScan(till, code, found);
-  else till.set({ error: till.t("sales.posUi.scanner.pausedScan") });
+  else reportInterruptedScan(till);
+}
+
+/** A dialog covers the error line, and the decision that it waits for clears it: there, a toast says the same. */
+export function reportInterruptedScan(till: Till): void {
+  const error = till.t("sales.posUi.scanner.pausedScan");
+  till.set({ error });
+  if (till.get().dialog) till.notify(error, "bad");
 }
 
 /** Null when the screen has moved on, before the look-up or during it: then neither its answer nor its failure counts. */

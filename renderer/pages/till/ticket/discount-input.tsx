@@ -22,6 +22,7 @@ export function DiscountInput({ id, discount, onChange, labels, disabled, autoFo
         id={id}
         keyboard="numeric"
         selectsOnEntry
+        rejectsCodes
         className="num"
         placeholder={discount.mode === "PERCENT" ? "0" : "0.00"}
         data-touch-label={labels.field}

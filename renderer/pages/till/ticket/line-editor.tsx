@@ -102,6 +102,7 @@ function QuantityForm({ line, onError }: { line: TicketLine; onError: (error: st
           className={styles.quantity}
           data-touch-label={t("sales.posUi.lineEditor.quantity")}
           autoFocus
+          rejectsCodes
           value={text}
           onValue={setText}
         />
