@@ -10,6 +10,7 @@ import { fillCustomers } from "./fill/customers.ts";
 import { type Filling, Random, type ShopSize } from "./fill/filling.ts";
 import { fillImages } from "./fill/images.ts";
 import { fillPromotions } from "./fill/promotions.ts";
+import { fillPurchases } from "./fill/purchases.ts";
 import { fillSales } from "./fill/sales.ts";
 import { fillStock } from "./fill/stock.ts";
 import { fillTaxes } from "./fill/taxes.ts";
@@ -23,12 +24,21 @@ const parts: readonly ((filling: Filling) => void)[] = [
   fillImages,
   fillCustomers,
   fillStock,
+  fillPurchases,
   fillPromotions,
   fillSales,
   fillCashDesk,
 ];
 
-const ordinary: ShopSize = { products: 148, customers: 60, movements: 400, sales: 600, days: 30 };
+const ordinary: ShopSize = {
+  products: 148,
+  suppliers: 6,
+  purchases: 0,
+  customers: 60,
+  movements: 400,
+  sales: 600,
+  days: 30,
+};
 
 /** Fills the shop of this process, once. */
 export async function fillShop(wanted: Partial<ShopSize> = {}): Promise<void> {

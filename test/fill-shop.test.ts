@@ -13,7 +13,7 @@ beforeAll(async () => {
   shop = await openTestShop();
   definitions = readDefinitions();
   // Enough sales that the older ones are written directly.
-  await fillShop({ products: 40, customers: 10, sales: 1100, days: 3 });
+  await fillShop({ products: 40, purchases: 20, customers: 10, sales: 1100, days: 3 });
 }, 120_000);
 afterAll(() => shop.close());
 

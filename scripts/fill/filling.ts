@@ -2,6 +2,8 @@ import type { Row } from "../../schema/tables.ts";
 
 export interface ShopSize {
   products: number;
+  suppliers: number;
+  purchases: number;
   customers: number;
   /** Rows of the stock ledger from before the first sale. */
   movements: number;
