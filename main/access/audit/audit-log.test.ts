@@ -70,6 +70,15 @@ test.each([
   [{ userId: "nobody" }, 0],
 ])("finds by %j", async (filters, total) => expect((await list({ ...tests, ...filters })).total).toBe(total));
 
+test("the security log holds only its own actions, however many others are newer", async () => {
+  const before = ["LOGIN_FAILED", "SENSITIVE_PERMISSION_GRANTED"];
+  for (const action of [...before, "CASH_SESSION_OPENED", "user_created", "auth.logout"]) {
+    writeAuditLog({ storeId, action, entityType: "Access" });
+  }
+  const { items } = await list({ entityType: "Access", securityOnly: true, pageSize: 2 });
+  expect(items.map(({ action }) => action).reverse()).toEqual(before);
+});
+
 test("refuses what is neither text nor date, and who may not read", async () => {
   await expect(list({ from: "yesterday" })).rejects.toThrow(/^INTERNAL_ERROR: /);
   await expect(list({ userId: 7 })).rejects.toThrow(/^INTERNAL_ERROR: /);

@@ -13,6 +13,8 @@ export interface AuditLogFilters {
   entityType?: string | null;
   result?: string | null;
   search?: string | null;
+  /** Only entries about accounts, roles, sign-ins and approvals. */
+  securityOnly?: boolean;
   page?: number;
   pageSize?: number;
   /** Used when `pageSize` is absent. */
@@ -67,8 +69,13 @@ function writeConditions(storeId: string, filters: AuditLogFilters): Sql {
     given(readText(filters.entityType).trim(), (part) => sql`log.entityType ${containing(part)}`),
     given(readText(filters.result).trim(), withResult),
     given(readText(filters.search).trim(), withText),
+    filters.securityOnly === true && aboutSecurity,
   );
 }
+
+const aboutSecurity = sql`(log.action GLOB 'USER_*' OR log.action GLOB 'ROLE_*' OR log.action GLOB 'LOGIN_*'
+  OR log.action GLOB 'PIN_*' OR log.action GLOB 'SESSION_*' OR log.action GLOB 'MANAGER_APPROVAL_*'
+  OR log.action GLOB 'SENSITIVE_PERMISSION_*')`;
 
 const withResult = (result: string) =>
   sql`log.metadata ${containing(`"result":"${result}`)} OR log.metadata ${containing(`"status":"${result}`)}

@@ -20,10 +20,6 @@ export function resultText({ result }: AuditLogItem, t: Translate): string {
 export const entityText = ({ entityType, entityId }: AuditLogItem): string =>
   entityId ? `${entityType} / ${entityId}` : entityType;
 
-/** Whether an entry is about accounts, roles, sign-ins or approvals. */
-export const isSecurityAction = (action: string): boolean =>
-  /^(USER|ROLE|SENSITIVE_PERMISSION|LOGIN|PIN|SESSION|MANAGER_APPROVAL)_/.test(action);
-
 /** A stored value, indented and without secrets. A text that is not JSON stays as it is. */
 export function prettyJson(text: string): string {
   try {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isSecurityAction, prettyJson } from "./audit-entry.ts";
+import { prettyJson } from "./audit-entry.ts";
 import { emptyFilters, toAuditFilters } from "./audit-filters.ts";
 
 test("filters are trimmed, empty ones are left out, and days are local", () => {
@@ -20,15 +20,4 @@ test("a stored value hides secrets at any depth, and a text that is not JSON sta
     note: null,
   });
   expect(prettyJson("{cut off")).toBe("{cut off");
-});
-
-test("security actions are known by their beginning, in capitals", () => {
-  const actions = [
-    "LOGIN_FAILED",
-    "SENSITIVE_PERMISSION_GRANTED",
-    "CASH_SESSION_OPENED",
-    "user_created",
-    "auth.logout",
-  ];
-  expect(actions.filter(isSecurityAction)).toEqual(["LOGIN_FAILED", "SENSITIVE_PERMISSION_GRANTED"]);
 });

@@ -1,7 +1,7 @@
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Card, DataTable } from "../../shell/kit/index.ts";
 import { auditColumns } from "../audit/audit-columns.tsx";
-import { type AuditLogItem, isSecurityAction } from "../audit/audit-entry.ts";
+import type { AuditLogItem } from "../audit/audit-entry.ts";
 
 export function SecurityLog({ auditRows }: { auditRows: readonly AuditLogItem[] }) {
   const { t } = useI18n();
@@ -11,7 +11,7 @@ export function SecurityLog({ auditRows }: { auditRows: readonly AuditLogItem[] 
       <DataTable
         label={t("users.audit.title")}
         columns={[date, action, { ...entity, header: t("tables.columns.target") }, user]}
-        rows={auditRows.filter((entry) => isSecurityAction(entry.action))}
+        rows={auditRows}
         empty={t("tables.empty.noSecurityEvents")}
         getRowKey={({ id }) => id}
       />

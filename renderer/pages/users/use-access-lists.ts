@@ -20,7 +20,7 @@ const sources: { [Name in ListName]: { needs: PermissionKey; read: (token: strin
   permissionGroups: { needs: "permissions.read", read: (token) => service.permissions.listGrouped({ token }) },
   auditRows: {
     needs: "audit.read",
-    read: async (token) => (await service.audit.list({ token, page: 1, pageSize: 300 })).items,
+    read: async (token) => (await service.audit.list({ token, page: 1, pageSize: 300, securityOnly: true })).items,
   },
 };
 
