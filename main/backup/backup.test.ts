@@ -104,6 +104,19 @@ test("the list merges the backup records with the packages on disk", async () =>
   expect(await request("settings.backup.read", "backup.restore")).toHaveLength(3);
 });
 
+test("a backup that can be restored is listed behind any number of failed ones", async () => {
+  emptyBackupFolder();
+  getDatabaseClient().delete("BackupRecord", {});
+  const { id } = await create();
+  for (let number = 0; number < 200; number++) {
+    const failure = { path: "", fileName: `failed-${number}`, status: "FAILED" } as const;
+    getDatabaseClient().insert("BackupRecord", failure);
+  }
+  const entries = await list();
+  expect(entries).toHaveLength(201);
+  expect(entries.at(-1)).toMatchObject({ id, canRestore: true, detectedOnDisk: false });
+});
+
 test("a backup that fails leaves a record, a row in the audit log and no package", async () => {
   emptyBackupFolder();
   if (canMakeLinks) {

@@ -3,6 +3,7 @@ import { forbidden } from "../access/identity.ts";
 import { can } from "../access/session/session.ts";
 import { requireSettingsPermissions } from "../access/settings/settings.ts";
 import { getDatabaseClient } from "../database/client.ts";
+import { is } from "../database/layer/index.ts";
 import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "../runtime/restore-state.ts";
 import { type BackupEntry, backupDtoFromPackage, unavailableBackupDto } from "./entry.ts";
 import { packageFiles, scanBackupPackages } from "./packages.ts";
@@ -29,9 +30,9 @@ export async function listBackups(token: string): Promise<BackupEntry[]> {
   const session = requireSettingsPermissions(token, "settings.backup.read");
   if (!can(session, "backup.create") && !can(session, "backup.restore")) throw forbidden();
 
-  const records = getDatabaseClient().many("BackupRecord", {}, { orderBy: { createdAt: "desc" }, take: maxEntries });
   const packages = await scanBackupPackages();
   const onDisk = new Map(packages.map((found) => [found.manifest.backupId, found]));
+  const records = readRecords([...onDisk.keys()]);
   // The record of a restore has its own id, and the path of the package that was restored.
   const otherPaths = new Set(records.flatMap(({ id, path }) => (onDisk.has(id) || !existsSync(path) ? [] : path)));
   const valid = otherPaths.size > 0 ? await packageFiles.findValidPackages([...otherPaths]) : [];
@@ -48,5 +49,15 @@ export async function listBackups(token: string): Promise<BackupEntry[]> {
   const detected = packages
     .filter(({ manifest }) => !known.has(manifest.backupId))
     .map((found) => backupDtoFromPackage(found, { detectedOnDisk: true }));
-  return [...recorded, ...detected].sort((a, b) => b.createdAt.localeCompare(a.createdAt)).slice(0, maxEntries);
+  return [...recorded, ...detected]
+    .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
+    .filter(({ canRestore }, index) => canRestore || index < maxEntries);
+}
+
+/** The newest, and those of the packages on disk: hundreds of failed backups must not hide the one to restore. */
+function readRecords(packageIds: readonly string[]) {
+  const db = getDatabaseClient();
+  const newest = db.many("BackupRecord", {}, { orderBy: { createdAt: "desc" }, take: maxEntries });
+  const known = new Set(newest.map(({ id }) => id));
+  return [...newest, ...db.many("BackupRecord", { id: is({ in: packageIds.filter((id) => !known.has(id)) }) })];
 }
