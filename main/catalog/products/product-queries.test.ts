@@ -54,6 +54,15 @@ describe("the list of products", () => {
   });
 });
 
+test("a search lists the product with exactly this code, however many others contain it", async () => {
+  insertProduct({ id: "simple", name: "Zeste", sku: "12A" });
+  insertProduct({ id: "varied", name: "Zeste" }, [{ barcode: "12B" }]);
+  for (let number = 10; number < 60; number++) insertProduct({ sku: `${number}12A`, barcode: `${number}12B` });
+  const search = (query: string) => shop.request("products:list", { token: shop.token, query });
+  const [simple, varied] = [await search("12a"), await search("12b")];
+  expect([simple.length, simple.at(-1)?.id, varied.at(-1)?.id]).toEqual([50, "simple", "varied"]);
+});
+
 test("the shown stock counts what can be sold", async () => {
   const shown = async (id: string) => {
     const product = await shop.request("products:get", { token: shop.token, id });

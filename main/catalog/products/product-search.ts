@@ -48,11 +48,17 @@ export function findProducts(
   activeOnly = false,
   kind: ItemKind = "PRODUCT",
 ): Product[] {
-  const hasText = Boolean(query?.trim());
+  const text = query?.trim();
   const where = productSearchWhere(storeId, { query, activeOnly, kind });
-  const isNearStart = !hasText && kind === "PRODUCT";
-  return readInNameOrder(storeId, where, { take: hasText ? 50 : 500, skip: 0, isNearStart });
+  if (!text) return readInNameOrder(storeId, where, { take: 500, skip: 0, isNearStart: kind === "PRODUCT" });
+  // Hundreds of barcodes contain a short code such as "12": the product that has exactly this code is never cut off.
+  const kept = sql`SELECT p.id FROM Product p WHERE ${where} ORDER BY ${hasCode(text)} DESC, p.name, p.id LIMIT 50`;
+  return readInNameOrder(storeId, sql`p.id IN (${kept})`, { take: 50, skip: 0, isNearStart: false });
 }
+
+const hasCode = (code: string): Sql => sql`(p.id IN (
+  SELECT id FROM Product WHERE ${code} COLLATE NOCASE IN (sku, barcode)
+  UNION ALL SELECT productId FROM ProductVariant WHERE deletedAt IS NULL AND ${code} COLLATE NOCASE IN (sku, barcode)))`;
 
 interface Slice {
   take: number;
