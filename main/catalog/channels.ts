@@ -6,9 +6,9 @@ import { getProduct, listProducts, listProductsPage } from "./products/product-q
 import { generateBarcode, saveProduct } from "./products/product-save.ts";
 import { resolveProductScan } from "./products/scan.ts";
 import { listServicesPage, saveService } from "./products/services.ts";
+import { listPurchases } from "./purchasing/purchase-list.ts";
 import { cancelPurchase, createPurchase } from "./purchasing/purchase-orders.ts";
 import { receivePurchase } from "./purchasing/purchase-receipt.ts";
-import { listPurchases } from "./purchasing/purchases.ts";
 import { createSupplier, setSupplierActive, updateSupplier } from "./purchasing/supplier-changes.ts";
 import { getSupplier, getSupplierStats, listSuppliers } from "./purchasing/suppliers.ts";
 import { getProductStock } from "./stock/current-stock.ts";

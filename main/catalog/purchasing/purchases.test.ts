@@ -174,6 +174,23 @@ test("an order is cancelled once, and only before anything has come", async () =
   await expect(cancel("nothing")).rejects.toThrow("NOT_FOUND: Commande introuvable.");
 });
 
+test("behind 500 newer orders one is still listed while it is open, and in the month that closes it", async () => {
+  const order = await create({ items: [riceLine] });
+  const createdAt = new Date(start + 3_600_000);
+  transaction(() => {
+    const closed = { storeId: storeId(), status: "RECEIVED", receivedAt: new Date(2020, 0) } as const;
+    getDatabaseClient().insert("PurchaseOrder", { ...closed, reference: "old", createdAt: new Date(2020, 0) });
+    for (let number = 0; number < 500; number++) {
+      getDatabaseClient().insert("PurchaseOrder", { ...closed, reference: `new-${number}`, createdAt });
+    }
+  });
+  const listed = () => shop.request("purchases:list", { token: shop.token });
+  expect(await listed()).toContainEqual(order);
+  const received = await receive(order.id, { [lineIds(order)[0]]: 10 });
+  expect(await listed()).toContainEqual(received);
+  expect((await listed()).map(({ reference }) => reference)).not.toContain("old");
+});
+
 test("a reference that is already taken is drawn again", async () => {
   shop.setTime(new Date(2026, 2, 1, 10, 20, 30));
   transaction(() => {

@@ -1,8 +1,11 @@
 // Orders to suppliers as the purchase screen sees them.
 import type { Row } from "../../../schema/tables.ts";
-import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
+import { listedPurchases } from "../../../shared/catalog/purchase-limits.ts";
+import { dayOf, startOfDay, startOfMonth } from "../../../shared/days.ts";
+import { can, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { newestFirst, oldestFirst } from "../../database/layer/index.ts";
+import { is, newestFirst, oldestFirst, sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
 import { assertFound } from "../../runtime/errors.ts";
 
 export type PurchaseStatus = Row<"PurchaseOrder">["status"];
@@ -43,24 +46,34 @@ const purchaseInclude = {
   items: { orderBy: oldestFirst, with: { product: true, variant: true } },
 } as const;
 
-const newestPurchases = (storeId: string) =>
-  getDatabaseClient().many("PurchaseOrder", { storeId }, { with: purchaseInclude, orderBy: newestFirst, take: 500 });
-
-export type Purchase = ReturnType<typeof newestPurchases>[number];
-
-export function listPurchases(token: string): PurchaseDetail[] {
-  const session = requireAuth(token, "purchases.read");
-  const includeCosts = canViewPurchaseCosts(session);
-  return newestPurchases(session.storeId).map((purchase) => mapPurchase(purchase, includeCosts));
+/**
+ * The newest orders, and of the older ones those that are open or were closed this month. The list is the only way to
+ * receive or cancel an order, and the page's figures are counted from it.
+ */
+export function findPurchases(storeId: string, includeCosts: boolean): PurchaseDetail[] {
+  const db = getDatabaseClient();
+  const newest = db.query<{ id: string }>(sql`
+    SELECT id FROM PurchaseOrder WHERE storeId = ${storeId} ORDER BY createdAt DESC, id DESC LIMIT ${listedPurchases}`);
+  const sinceMonthStart = is({ gte: startOfDay(startOfMonth(dayOf(now()))) });
+  const isListed = [
+    { id: is({ in: newest.map(({ id }) => id) }) },
+    { status: is({ in: ["DRAFT", "ORDERED", "PARTIALLY_RECEIVED"] as const }) },
+    { receivedAt: sinceMonthStart },
+    { cancelledAt: sinceMonthStart },
+  ];
+  return db
+    .many("PurchaseOrder", { storeId, or: isListed }, { with: purchaseInclude, orderBy: newestFirst })
+    .map((purchase) => mapPurchase(purchase, includeCosts));
 }
 
 export const canViewPurchaseCosts = (session: SessionContext): boolean => can(session, "purchases.cost.view");
 
-export const loadPurchase = (storeId: string, id: string): Purchase =>
+export const loadPurchase = (storeId: string, id: string) =>
   assertFound(
     getDatabaseClient().one("PurchaseOrder", { id, storeId }, { with: purchaseInclude }),
     "Commande introuvable.",
   );
+export type Purchase = ReturnType<typeof loadPurchase>;
 
 export function mapPurchase(purchase: Purchase, includeCosts = true): PurchaseDetail {
   return {

@@ -1,5 +1,6 @@
 import { Eye } from "lucide-react";
 import { memo } from "react";
+import { listedPurchases } from "../../../shared/catalog/purchase-limits.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
@@ -19,6 +20,8 @@ export interface OrderActions {
 interface PurchaseListProps {
   isHistory: boolean;
   purchases: readonly Purchase[];
+  /** Whether the service left out the oldest of those that are closed. */
+  isCut: boolean;
   isLoading: boolean;
   selectedId: string | undefined;
   onSelect: (purchaseId: string) => void;
@@ -28,6 +31,7 @@ interface PurchaseListProps {
 export const PurchaseList = memo(function PurchaseList({
   isHistory,
   purchases,
+  isCut,
   isLoading,
   selectedId,
   onSelect,
@@ -41,7 +45,11 @@ export const PurchaseList = memo(function PurchaseList({
       <ZoneHead
         step={isHistory ? undefined : t("purchases.workspace.step2")}
         title={t(`purchases.workspace.${list}`)}
-        description={t(`purchases.list.${list}Description`)}
+        description={
+          isHistory && isCut
+            ? t("purchases.list.historyCut", { count: listedPurchases })
+            : t(`purchases.list.${list}Description`)
+        }
       >
         <Badge>{isLoading ? loading : t("purchases.list.resultCount", { count: purchases.length })}</Badge>
       </ZoneHead>

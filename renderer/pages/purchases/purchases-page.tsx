@@ -1,5 +1,6 @@
 import { Lock } from "lucide-react";
 import { Activity, useCallback, useDeferredValue, useMemo, useState } from "react";
+import { listedPurchases } from "../../../shared/catalog/purchase-limits.ts";
 import type { LabelKey } from "../../../shared/translations/index.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -48,7 +49,7 @@ function Purchases() {
 
   const isHistory = workspace === "HISTORY";
   const isList = isHistory || workspace === "PENDING";
-  // Up to 500 rows follow the filters a moment later, so that typing an amount never waits for them.
+  // Hundreds of rows follow the filters a moment later, so that typing an amount never waits for them.
   const applied = useDeferredValue(filters);
   const shown = useMemo(
     () => filterPurchases(purchases, applied).filter((order) => isAwaitingReceipt(order) !== isHistory),
@@ -126,6 +127,7 @@ function Purchases() {
           <PurchaseList
             isHistory={isHistory}
             purchases={shown}
+            isCut={purchases.length >= listedPurchases}
             isLoading={isLoading}
             selectedId={selected?.id}
             onSelect={setSelectedId}

@@ -119,6 +119,7 @@ export const purchases = {
       "See purchases already received or cancelled. This view is for looking back, not for adding stock.",
       "Consulte as compras já recebidas ou canceladas. Esta vista serve para consulta, não para dar entrada de stock.",
     ],
+    historyCut: ["Seuls les {count} achats les plus récents sont consultables ici.", "Only the {count} most recent purchases can be seen here.", "Aqui só é possível consultar as {count} compras mais recentes."],
     searchPlaceholder: ["Référence, fournisseur, produit, SKU, code-barres", "Reference, supplier, product, SKU, barcode", "Referência, fornecedor, produto, SKU, código de barras"],
     searchAria: ["Rechercher un achat", "Search for a purchase", "Pesquisar uma compra"],
     filtersAria: ["Filtres des achats", "Purchase filters", "Filtros de compras"],
