@@ -1,7 +1,7 @@
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { service } from "../../shell/service.ts";
-import type { SupplierDetail } from "../catalog/records.ts";
+import { loadActiveSuppliers } from "../suppliers/active-suppliers.ts";
 import { flattenProductChoices } from "./order/product-choices.ts";
 
 const nothingYet = { purchases: [], suppliers: [], productChoices: [] };
@@ -23,11 +23,4 @@ export function usePurchases() {
 
   const { data, error, isLoading, reload } = useLatest(load, [token, readsSuppliers, readsProducts]);
   return { ...(data ?? nothingYet), error, isLoading, reload };
-}
-
-async function loadActiveSuppliers(token: string): Promise<SupplierDetail[]> {
-  const loadPage = (page: number) => service.suppliers.list({ token, status: "ACTIVE", page, pageSize: 100 });
-  const { items, total, pageSize } = await loadPage(1);
-  for (let page = 2; page <= Math.ceil(total / pageSize); page++) items.push(...(await loadPage(page)).items);
-  return items;
 }

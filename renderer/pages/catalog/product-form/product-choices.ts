@@ -1,4 +1,5 @@
 import { service } from "../../../shell/service.ts";
+import { loadActiveSuppliers } from "../../suppliers/active-suppliers.ts";
 import type { CategoryRow, SupplierDetail } from "../records.ts";
 
 /** The categories and suppliers that a product form offers. */
@@ -13,10 +14,7 @@ export async function loadProductChoices(token: string): Promise<ProductChoices>
   const [categories, suppliers] = await Promise.all([
     service.categories.list({ token }),
     // A user who may not read suppliers is offered none.
-    service.suppliers.list({ token, status: "ACTIVE", page: 1, pageSize: 100 }).then(
-      ({ items }) => items,
-      () => [],
-    ),
+    loadActiveSuppliers(token).catch(() => []),
   ]);
   return { categories, suppliers };
 }

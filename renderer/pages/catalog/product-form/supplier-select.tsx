@@ -1,3 +1,4 @@
+import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import type { FormFieldProps } from "../../../shell/form-fields.ts";
 import { NamedOptions, SelectField } from "../../../shell/kit/index.ts";
@@ -12,6 +13,7 @@ interface SupplierSelectProps extends FormFieldProps {
 
 export function SupplierSelect({ suppliers, product, ...rest }: SupplierSelectProps) {
   const { t } = useI18n();
+  const { can } = useAuth();
   const isListed = suppliers.some(({ id }) => id === rest.value);
   const isOwn = rest.value !== "" && rest.value === product?.supplierId && product.supplierName !== null;
   return (
@@ -19,7 +21,8 @@ export function SupplierSelect({ suppliers, product, ...rest }: SupplierSelectPr
       <option value="">{t("products.options.none")}</option>
       {isOwn && !isListed && (
         <option value={rest.value}>
-          {product.supplierName} · {t("products.options.inactive")}
+          {product.supplierName}
+          {can("suppliers.read") && ` · ${t("products.options.inactive")}`}
         </option>
       )}
       <NamedOptions of={suppliers} />
