@@ -47,6 +47,16 @@ test("the log is filtered, read to its end without repeats, and exported as it w
   await waitForText("Système", dialog());
 });
 
+test("an export that leaves out the oldest entries says so", async () => {
+  transaction(() => {
+    for (let shelf = 1; shelf <= 5000; shelf++) countShelf(`T${shelf}`);
+  });
+  await openSignedInPage(shop, { path: "/audit" });
+  const { content } = await download(button("Exporter CSV"));
+  expect(content.toString().split(/(?<!\r)\n/)).toHaveLength(5001);
+  await waitForText(/^Export incomplet : le fichier ne contient que les 5\s000 lignes/);
+});
+
 test("somebody who may only read the log exports nothing, and filters by the users that it names", async () => {
   await openSignedInPage(shop, { path: "/users", permissions: ["audit.read"] });
   await button("Audit logs").click();

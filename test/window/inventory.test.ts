@@ -85,8 +85,11 @@ test("corrects a variant by a difference, and shows a refusal inside the dialog"
   await expect.poll(() => outcome()).toEqual([`${Number(before) - 2}`, "—", "—"]);
 });
 
-test("a row opens its product in the panel, and a search narrows the journal", async () => {
+test("exports the whole journal, shows a row's product in the panel, and narrows the journal by a search", async () => {
   await openSignedInPage(shop, { path: "/inventory", touch: false });
+  const { total } = await shop.request("stock:getMovements", { token: shop.signInWith(["stock.movements.read"]) });
+  expect(total).toBeGreaterThan(200);
+  expect(await exportedLines()).toHaveLength(total + 1);
   await searchField().fill("sucre en poudre 1");
   await button("Rechercher").click();
   await expect.poll(() => rows().filter({ hasNotText: "Sucre en poudre 1" }).count()).toBe(0);

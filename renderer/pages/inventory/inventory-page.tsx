@@ -9,6 +9,7 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
 import { Button, ErrorLine, PageHead, RefreshButton } from "../../shell/kit/index.ts";
+import { readEveryPage } from "../../shell/read-every-page.ts";
 import { service } from "../../shell/service.ts";
 import { downloadCsv } from "./download-csv.ts";
 import { InventoryFigures } from "./inventory-figures.tsx";
@@ -155,9 +156,10 @@ function HeadActions({ search, isLoading, onRefresh, report }: HeadActionsProps)
   const exportMovements = () =>
     exporting.run(
       async () => {
-        const newest = movementPayload({ ...search, page: 1 }, exportPageSize);
-        const { items } = await service.stock.getMovements({ token, ...newest });
-        await downloadCsv("stock-movements", movementCsvRows(items, t));
+        const readPage = (page: number) =>
+          service.stock.getMovements({ token, ...movementPayload({ ...search, page }, exportPageSize) });
+        const movements = await readEveryPage(readPage, ({ id }) => id);
+        await downloadCsv("stock-movements", movementCsvRows(movements, t));
       },
       { done: t("inventory.toasts.exported"), keepsFailure: true },
     );

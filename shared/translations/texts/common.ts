@@ -70,6 +70,11 @@ export const common = {
   },
   messages: {
     noResults: ["Aucun résultat.", "No results.", "Sem resultados."],
+    exportCut: [
+      "Export incomplet : le fichier ne contient que les {count} lignes les plus récentes. Choisissez une période plus courte.",
+      "Incomplete export: the file holds only the {count} newest rows. Choose a shorter period.",
+      "Exportação incompleta: o ficheiro contém apenas as {count} linhas mais recentes. Escolha um período mais curto.",
+    ],
     saved: ["Sauvegardé.", "Saved.", "Guardado."],
     fileNotSaved: ["Le fichier n’a pas été enregistré. Le disque est peut-être plein.", "The file was not saved. The disk may be full.", "O ficheiro não foi guardado. O disco pode estar cheio."],
     saveError: ["Erreur de sauvegarde.", "Could not save.", "Erro ao guardar."],

@@ -19,6 +19,7 @@ import {
   Pager,
   RefreshButton,
 } from "../../../shell/kit/index.ts";
+import { readEveryPage } from "../../../shell/read-every-page.ts";
 import { service } from "../../../shell/service.ts";
 import { buildCategoryTree, categoryPathLabel } from "../../catalog/category-tree/category-tree.ts";
 import { downloadCsv } from "../download-csv.ts";
@@ -92,7 +93,8 @@ function Valuation() {
   const exportValuation = () =>
     exporting.run(
       async () => {
-        const items = hasSelection ? selected : await loadEveryLine(token, list.shown);
+        const readPage = (page: number) => loadValuation(token, { ...list.shown, page }, 200);
+        const items = hasSelection ? selected : await readEveryPage(readPage, ({ key }) => key);
         await downloadCsv("stock-valuation", valuationCsvRows(items, categoryLabel, t));
         notify(t("inventory.valuation.toasts.exported", { count: items.length }), "good");
       },
@@ -178,11 +180,4 @@ function loadValuation(token: string, { query, categoryId, ...search }: Paged<Va
     includeDescendants: true,
     pageSize,
   });
-}
-
-async function loadEveryLine(token: string, scope: ValuationScope): Promise<ValuationItem[]> {
-  const loadPage = (page: number) => loadValuation(token, { ...scope, page }, 200);
-  const { items, totalPages } = await loadPage(1);
-  for (let page = 2; page <= totalPages; page++) items.push(...(await loadPage(page)).items);
-  return items;
 }
