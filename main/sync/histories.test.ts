@@ -29,6 +29,7 @@ test.for(seeds)("history %i", { timeout: 600_000 }, async (seed, { onTestFinishe
     expect(unfinishedEvents(db), name).toEqual([]);
     expect(differences(first.db, db), name).toEqual([]);
     expect(unexplainedTotals(db), name).toEqual([]);
+    expect(needlessQuestions(db), name).toEqual([]);
     expect(db.count("Sale"), name).toBe(sales);
   }
   expect(isAtRest).toBe(true);
@@ -50,3 +51,10 @@ const unexplainedTotals = (db: DatabaseClient) =>
     WHERE stockQuantity <> (SELECT total(quantity) FROM StockMovement WHERE productId = own.id)
     UNION ALL SELECT name FROM Customer own
     WHERE balanceDueCents <> (SELECT total(amountCents) FROM CustomerCreditMovement WHERE customerId = own.id)`);
+
+/** Nobody has to choose between two versions of a cash day, unless both tills closed it. */
+const needlessQuestions = (db: DatabaseClient) =>
+  db.query(sql`
+    SELECT resolution, detectedAt FROM SyncConflict
+    WHERE aggregateType = 'CashSession' AND resolution IN ('KEEP_LOCAL', 'USE_REMOTE')
+      AND localPayloadJson ->> '$.rows[0].status' <> 'CLOSED'`);

@@ -47,10 +47,10 @@ async function sellSomething(scene: Scene, { isOnCredit = false } = {}) {
   const items = [{ ...anItem(scene), quantity: random.between(1, 3) }];
   const customerId = isOnCredit || random.happens(0.3) ? aCustomer(scene).id : undefined;
   const { totalCents: amountCents } = await request("promotions:price-cart", { token, input: { items, customerId } });
-  return sell(scene, items, {
-    customerId,
-    payments: [{ method: isOnCredit ? "CUSTOMER_CREDIT" : "CASH", amountCents }],
-  });
+  const payments = [{ method: isOnCredit ? "CUSTOMER_CREDIT" : "CASH", amountCents } as const];
+  const { id: saleId } = await sell(scene, items, { customerId, payments });
+  // This opens the drawer.
+  if (!isOnCredit) await request("peripherals:completeSale", { token, saleId });
 }
 
 /** In an order in which each finds what it needs: a history starts with one of each. */
@@ -178,6 +178,11 @@ export const edits = {
   },
   "deposit cash": ({ request, token }) =>
     request("cashOperations:create", { token, operation: { type: "DEPOSIT", amountCents: 50_000, reason: "Monnaie" } }),
+  "cancel cash operation": (scene) => {
+    const { id: operationId } = scene.pick(scene.db.many("CashOperation", { status: "ACTIVE" }, oldestFirst));
+    const input = { operationId, reason: "Erreur", ...approval };
+    return scene.request("cashOperations:cancel", { token: scene.token, input });
+  },
   "close the day": (scene) => closeCashDay(scene),
   hire: async ({ request, token, label }) => {
     const { id: roleId } = await request("roles:create", { token, role: { name: label } });

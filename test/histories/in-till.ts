@@ -11,6 +11,7 @@ import { syncNowFromScheduler } from "../../main/sync/run/sync-run.ts";
 import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import type { JournalEvent } from "../cloud/store.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
+import { configurePeripherals } from "../fixtures/printers.ts";
 import { insertProduct } from "../fixtures/products.ts";
 import { addUserWith, giveRootCredentials, openSession } from "../fixtures/users.ts";
 
@@ -18,12 +19,15 @@ import { addUserWith, giveRootCredentials, openSession } from "../fixtures/users
 export function setUpShop(usernames: readonly string[]): void {
   giveRootCredentials();
   for (const username of [...usernames, "manager"]) addUserWith(username, allPermissionKeys);
+  openDrawerAfterSales();
   // Nearly a chunk of each, so that the collections grow into a second one.
   for (let count = 0; count < 95; count++) {
     insertCustomer({ active: false });
     insertProduct({ kind: "SERVICE" });
   }
 }
+
+const openDrawerAfterSales = () => configurePeripherals(null, { cashDrawer: { autoOpenAfterCashSale: true } });
 
 /** Starts from the shop's data instead of its own first-run data, as a till does that is enrolled. */
 export async function joinShop(journal: readonly JournalEvent[]): Promise<void> {
@@ -34,6 +38,7 @@ export async function joinShop(journal: readonly JournalEvent[]): Promise<void> 
   const events = journal.map((event) => ({ ...event }));
   await hydrateCloudImageAssets(settings, events, (items) => persistCloudEvents(settings, items, { strict: true }));
   await applyBootstrapInboxEvents(settings);
+  openDrawerAfterSales();
   await noteAllRecords();
   const revision = String(journal.length);
   const position = { pullCursor: revision, appliedRevision: revision, checkpointBaselineRevision: revision };

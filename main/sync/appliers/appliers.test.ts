@@ -250,14 +250,13 @@ describe("catalog", () => {
 });
 
 describe("operations", () => {
-  test("a cancelled cash operation is never reopened or rewritten", async () => {
-    await receive([cancelled, cancelled, deposit].map((operation) => session({ cashOperations: [operation] })));
+  test("a cancelled cash operation is never reopened, and the last cancellation counts", async () => {
+    const again = { ...cancelled, cancellationReason: "Autre" };
+    await receive([cancelled, again, deposit].map((operation) => session({ cashOperations: [operation] })));
     expect(db.get("CashOperation", { id: "deposit" })).toMatchObject({
       status: "CANCELLED",
-      cancellationReason: "Erreur",
+      cancellationReason: "Autre",
     });
-    const otherwise = session({ cashOperations: [{ ...cancelled, cancellationReason: "Autre" }] });
-    await expect(receive([otherwise])).rejects.toThrow("contredit l’annulation locale");
   });
 
   test("a taken reference gets a suffix once, and only valid traces of mobile money are kept", async () => {

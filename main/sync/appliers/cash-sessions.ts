@@ -1,4 +1,5 @@
-// A cash session follows its last version. Its operations can only be cancelled, and its drawer events never change.
+// A cash session follows its last version, but is never reopened. Its operations can only be cancelled, and its drawer
+// events never change.
 import type { Row } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -37,19 +38,26 @@ export function applyCashSession(event: ReceivedEvent): void {
   const { storeId, rows } = openEnvelope(event, "CASH_SESSION_AGGREGATE_V1");
   for (const row of rows) {
     const id = localIdOf("CashSession", row);
-    const reference = disambiguatedReference("CashSession", row.reference, id);
-    const session = {
-      storeId,
-      registerId: requiredMappedId("Register", row.registerId, { storeId }),
-      openedById: requiredMappedId("User", row.openedById, { storeId }),
-      ...optionalLinks("CashSession", id, row, { storeId }),
-      ...fieldsOf("CashSession", row, sessionFields),
-      ...synced,
-    };
-    writeRecord("CashSession", row, id, session, { reference });
+    const closed = getDatabaseClient().one("CashSession", { id, status: "CLOSED" });
+    // Its sender had not heard of the closing yet.
+    if (closed && row.status === "OPEN") writeRecord("CashSession", row, id, { ...closed, ...synced });
+    else writeSession(row, id, storeId);
     for (const operation of receivedRows(row.cashOperations)) applyCashOperation(operation, id, storeId);
     for (const opening of receivedRows(row.cashDrawerEvents)) applyDrawerEvent(opening, id, storeId);
   }
+}
+
+function writeSession(row: ReceivedRow, id: string, storeId: string): void {
+  const reference = disambiguatedReference("CashSession", row.reference, id);
+  const session = {
+    storeId,
+    registerId: requiredMappedId("Register", row.registerId, { storeId }),
+    openedById: requiredMappedId("User", row.openedById, { storeId }),
+    ...optionalLinks("CashSession", id, row, { storeId }),
+    ...fieldsOf("CashSession", row, sessionFields),
+    ...synced,
+  };
+  writeRecord("CashSession", row, id, session, { reference });
 }
 
 const comparable = (value: unknown) => (value instanceof Date ? value.getTime() : (value ?? null));
@@ -80,15 +88,15 @@ function applyCashOperation(row: ReceivedRow, cashSessionId: string, storeId: st
     db.insert("CashOperation", { id, status, ...fixed, ...cancellation, ...times, ...synced });
     return;
   }
-  const mismatch = (message: string) => new AppError("SYNC_CASH_OPERATION_MISMATCH", message);
   if (!hasValues(local, fixed) || !["ACTIVE", "CANCELLED"].includes(local.status)) {
-    throw mismatch(`L’opération de caisse ${id} contredit les données locales conservées.`);
+    throw new AppError(
+      "SYNC_CASH_OPERATION_MISMATCH",
+      `L’opération de caisse ${id} contredit les données locales conservées.`,
+    );
   }
-  if (status === "ACTIVE") return;
-  if (local.status === "ACTIVE") {
+  // Two workstations can cancel the same operation. All of them then keep the cancellation that the cloud has.
+  if (status === "CANCELLED") {
     db.update("CashOperation", { id }, { status, ...cancellation, updatedAt: date(row.updatedAt), ...synced });
-  } else if (!hasValues(local, cancellation)) {
-    throw mismatch(`L’annulation de l’opération de caisse ${id} contredit l’annulation locale conservée.`);
   }
 }
 

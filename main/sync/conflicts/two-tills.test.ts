@@ -1,9 +1,13 @@
-import { describe, expect, test } from "vitest";
+import { beforeAll, describe, expect, test } from "vitest";
+import { allPermissionKeys } from "../../../shared/access/permission-catalog.ts";
 import { moduleKeys } from "../../../shared/cloud/modules.ts";
+import { stringifyPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
+import type { TestCloud } from "../../../test/cloud/cloud.ts";
 import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
-import { openCashDay } from "../../../test/fixtures/cash-day.ts";
+import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
+import { addUserWith, pin } from "../../../test/fixtures/users.ts";
 import { is } from "../../database/layer/index.ts";
 import type { Resolution } from "./resolvable.ts";
 
@@ -11,9 +15,10 @@ const modules = moduleKeys.filter((key) => !["syncProductImages", "syncStoreLogo
 
 let a: Till;
 let b: Till;
+let cloud: TestCloud;
 let settle: () => Promise<void>;
 connectTwoTills(modules, async (tills) => {
-  ({ a, b, settle } = tills);
+  ({ a, b, cloud, settle } = tills);
   // As after an enrolment: the tills share the register's id, and their roots have different names.
   b.database.update("Register", {}, { id: a.database.get("Register", {}).id });
   b.database.update("User", {}, { username: "admin-b" });
@@ -100,21 +105,89 @@ describe("an operator's resolution", () => {
       }
     },
   );
+});
 
-  test("a cash day that both tills added to keeps the operations of both, after one resolution", async () => {
-    const { id: cashSessionId } = await openCashDay(a, 10_000);
+describe("a cash day of two tills", () => {
+  let rice: string;
+  beforeAll(async () => {
+    rice = insertProduct({ name: "Riz", salePriceCents: 1000, stockQuantity: 1000 }).id;
+    addUserWith("manager", allPermissionKeys);
     await settle();
-    for (const { database } of [a, b]) {
-      const createdByUserId = database.get("User", { isRootSuperAdmin: true }).id;
-      const deposit = { type: "DEPOSIT", amountCents: 500, reason: "Monnaie" } as const;
-      database.insert("CashOperation", { cashSessionId, createdByUserId, ...deposit });
-    }
-    await syncTill(a);
-    await syncTill(b);
-    await resolveAll(b, "KEEP_LOCAL");
-    await settle();
-    expect([a, b].map(({ database }) => database.count("CashOperation", { cashSessionId }))).toEqual([2, 2]);
+    const peripheralConfig = stringifyPeripheralConfig({ cashDrawer: { autoOpenAfterCashSale: true } });
+    for (const { database } of [a, b]) database.update("CompanySettings", {}, { peripheralConfig });
   });
+
+  const sellForCash = async (till: Till) => {
+    const { id: saleId } = await sell(till, [{ productId: rice, quantity: 1 }]);
+    await till.request("peripherals:completeSale", { token: till.token, saleId });
+  };
+  const spend = ({ request, token }: Till, amountCents: number) =>
+    request("cashOperations:create", { token, operation: { type: "EXPENSE", amountCents, reason: "Glace" } });
+  const cancel = ({ request, token }: Till, operationId: string) =>
+    request("cashOperations:cancel", {
+      token,
+      input: { operationId, reason: "Erreur", managerUsername: "manager", managerPin: pin },
+    });
+  async function expectEqualDays() {
+    const [days, daysOnB] = await Promise.all(
+      [a, b].map(({ request, token }) => request("cashSessions:list", { token })),
+    );
+    expect(daysOnB).toEqual(days);
+    return days ?? [];
+  }
+
+  test("asks nobody anything while both sell, spend and cancel, and one of them closes", async () => {
+    const sync = async (till: Till) => expect(await syncTill(till)).toMatchObject({ success: true });
+    const { id } = await openCashDay(a, 10_000);
+    await settle();
+    const { id: operationId } = await spend(a, 300);
+    await sellForCash(b);
+    await sync(a);
+    await sellForCash(a);
+    // The sale on A reaches the cloud between B's pull and its push.
+    cloud.failNext("/sync/push", async (serve) => {
+      await sync(a);
+      return serve();
+    });
+    await sync(b);
+    for (const till of [a, b]) {
+      await cancel(till, operationId);
+      await spend(till, 50);
+    }
+    await sync(a);
+    await sync(b);
+    await closeCashDay(a);
+    await sellForCash(b);
+    await sync(a);
+    await settle();
+    expect([a, b].map((till) => resolutionsOn(till, id))).toEqual([[], ["CASH_DAY_MERGED"]]);
+    const [day] = await expectEqualDays();
+    // A closed and counted without B's last expense and sale. They are listed, and the count stays as it was.
+    const figures = { cashSalesCents: 3000, cashExpensesCents: 100, closingExpectedCashCents: 11_950 };
+    expect(day).toMatchObject({ status: "CLOSED", ...figures, closingDifferenceCents: 0 });
+  });
+
+  test.each([
+    ["KEEP_LOCAL", 200],
+    ["USE_REMOTE", 100],
+  ] as const)(
+    "that both closed takes one of the two counts, and keeps all operations: %s",
+    async (resolution, counted) => {
+      const { id: cashSessionId } = await openCashDay(a);
+      await settle();
+      for (const [till, closingCountedCashCents] of [[a, 100] as const, [b, 200] as const]) {
+        await spend(till, 50);
+        const session = { cashSessionId, closingCountedCashCents, closingNote: "Écart" };
+        await till.request("cashSessions:close", { token: till.token, session });
+        await syncTill(till);
+      }
+      expect(await openConflicts(b)).toMatchObject([{ aggregateId: cashSessionId }]);
+      await resolveAll(b, resolution);
+      await settle();
+      const [day] = await expectEqualDays();
+      expect(day).toMatchObject({ closingCountedCashCents: counted, cashExpensesCents: 100 });
+    },
+  );
 });
 
 describe("the same change on both tills", () => {

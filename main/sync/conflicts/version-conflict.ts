@@ -12,7 +12,8 @@ import { safeJsonObject, stringValue } from "../transport/reply.ts";
 export type Conflict = Row<"SyncConflict">;
 
 /** The resolutions that need no person. */
-type Convergence = "CATALOG_METADATA_MATCH" | "SALE_CANCELLATION_EQUIVALENT" | "USERS_RBAC_RECONCILED";
+type Convergence =
+  "CASH_DAY_MERGED" | "CATALOG_METADATA_MATCH" | "SALE_CANCELLATION_EQUIVALENT" | "USERS_RBAC_RECONCILED";
 
 export interface VersionConflict {
   conflict: Conflict;

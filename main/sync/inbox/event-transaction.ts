@@ -8,6 +8,7 @@ import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
 import { inboxAccessReview } from "../access/import.ts";
 import { beginAccessRecovery } from "../access/reconciliation.ts";
 import type { EventFiles } from "../appliers/received-event.ts";
+import { beginCashDayMerge } from "../conflicts/shared-cash-days.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
@@ -52,12 +53,12 @@ export async function applyEventWithFiles(row: InboxRow, context: ApplyContext):
 function applyUnlessHeld(row: InboxRow, files: EventFiles, { settings, bootstrap }: ApplyContext): Outcome {
   const obstacle = obstacleTo(row, bootstrap);
   if (obstacle === "ALREADY_APPLIED") return markAlreadyApplied(row, settings);
-  // Only users and roles can be merged with changes that are still unsent.
-  const recovery = obstacle === "HELD_BY_OUTBOX" ? beginAccessRecovery(row, settings) : null;
-  if (obstacle && !recovery) return obstacle;
-  if (!recovery?.isOwnReceipt) applyUnlessOvertaken(row, files);
+  // Only users, roles and cash days can be merged with changes that are still unsent.
+  const merge = obstacle === "HELD_BY_OUTBOX" ? (beginAccessRecovery(row, settings) ?? beginCashDayMerge(row)) : null;
+  if (obstacle && !merge) return obstacle;
+  if (!merge?.isOwnReceipt) applyUnlessOvertaken(row, files);
   markApplied(row);
-  recovery?.finish();
+  merge?.finish();
   return "APPLIED";
 }
 

@@ -44,18 +44,19 @@ function oweIncomplete(kind: RecordKind, records: readonly LocalRecord[], payloa
     const localId = mappedLocalId(kind.table, received.id);
     const record = records.find(({ id }) => id === localId);
     if (!record) continue;
-    const known = new Set(childFacts(received));
-    const lacksChild = childFacts(record.row).some((fact) => !known.has(fact));
-    setOwed(kind, record.id, lacksChild);
+    const known = new Set(lastingFacts(received));
+    const isIncomplete = lastingFacts(record.row).some((fact) => !known.has(fact));
+    setOwed(kind, record.id, isIncomplete);
   }
 }
 
-/** The ids of the children at any depth. A cancellation is never undone either, so it counts as a child. */
-function childFacts(row: JsonObject): unknown[] {
+/** What applying never undoes: a cash day's closing, the children at any depth, and their cancellation. */
+function lastingFacts(row: JsonObject): unknown[] {
   const children = Object.values(row).filter(Array.isArray).flat().filter(isRecord);
-  return children.flatMap((child) => [
+  const ofChildren = children.flatMap((child) => [
     child.id,
     ...(child.status === "CANCELLED" ? [`${child.id} cancelled`] : []),
-    ...childFacts(child),
+    ...lastingFacts(child),
   ]);
+  return row.status === "CLOSED" ? ["closed", ...ofChildren] : ofChildren;
 }

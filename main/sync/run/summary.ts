@@ -106,11 +106,11 @@ const mediaDetails = (media: MediaReconciliation) => ({
   mediaPreservedLocalCount: media.preservedLocalCount,
 });
 
-/** The conflicts of this push in which both sides turned out to have made the same change. */
+/** The conflicts of this push that needed no person: both sides made the same change, or added to one cash day. */
 const convergedCount = (outboxIds: string[]): number =>
   getDatabaseClient().countFrom(sql`SyncConflict
     WHERE outboxId ${among(outboxIds)} AND +status = 'RESOLVED'
-      AND resolution IN ('CATALOG_METADATA_MATCH', 'SALE_CANCELLATION_EQUIVALENT')`);
+      AND resolution IN ('CASH_DAY_MERGED', 'CATALOG_METADATA_MATCH', 'SALE_CANCELLATION_EQUIVALENT')`);
 
 interface Summary extends Pick<SyncRunResult, "success" | "skipped" | "message"> {
   at: Date;

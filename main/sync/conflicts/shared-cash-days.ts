@@ -1,0 +1,47 @@
+// Several workstations add to one cash day. A received version of it need not wait for changes that are still unsent:
+// applying keeps the operations and drawer events of both sides, and a closed day stays closed. The merged day is then
+// sent in place of the waiting rows. Only two closings need a person.
+import { getDatabaseClient } from "../../database/client.ts";
+import { payloadRows } from "../contract/envelope.ts";
+import { aggregateEvent } from "../outgoing/aggregates.ts";
+import { cashSessionKind } from "../outgoing/kinds/operations.ts";
+import { setOwed } from "../outgoing/owed.ts";
+import { queueBuiltEvent } from "../outgoing/queuing.ts";
+import { waitingStates } from "../queue/due-rows.ts";
+import { supersede } from "../queue/outbox.ts";
+import type { InboxRow } from "../queue/rows.ts";
+import { closeAsConverged } from "./version-conflict.ts";
+
+const eventType = "CASH_SESSION_AGGREGATE_V1";
+
+/**
+ * For a received row whose aggregate has waiting outbox rows. Null if the row has to wait for them. `finish` is called
+ * once the row is applied and the checkpoint holds its version.
+ */
+export function beginCashDayMerge(row: InboxRow) {
+  if (row.changeType !== eventType || bringsAnotherClosing(row)) return null;
+  return { isOwnReceipt: false, finish: () => replaceWaitingStates(row) };
+}
+
+function bringsAnotherClosing({ aggregateId, payloadJson }: InboxRow): boolean {
+  const local = getDatabaseClient().one("CashSession", { id: aggregateId ?? "", status: "CLOSED" });
+  const [received] = payloadRows(payloadJson);
+  if (!local || received?.status !== "CLOSED") return false;
+  return received.closedAt !== local.closedAt?.toISOString() || received.countedCashCents !== local.countedCashCents;
+}
+
+function replaceWaitingStates({ id: inboxId, aggregateType, aggregateId, sourceStoreId }: InboxRow): void {
+  const db = getDatabaseClient();
+  if (!aggregateType || !aggregateId || !sourceStoreId) return;
+  const aggregate = { aggregateType, aggregateId };
+  for (const { id } of waitingStates(aggregate)) supersede(id, "Journée de caisse complétée par un autre poste.");
+  for (const conflict of db.many("SyncConflict", { ...aggregate, status: "OPEN" })) {
+    closeAsConverged(conflict, "CASH_DAY_MERGED", { outboxId: conflict.outboxId, inboxId });
+  }
+  // Queued at once: it has to hold back the next version, should that bring another closing.
+  const { storeId } = db.get("CashSession", { id: aggregateId });
+  for (const day of cashSessionKind.read([aggregateId], storeId)) {
+    queueBuiltEvent(aggregateEvent(eventType, sourceStoreId, day), {});
+  }
+  setOwed(cashSessionKind, aggregateId, false);
+}
