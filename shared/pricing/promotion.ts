@@ -10,6 +10,9 @@ export type PromotionStackPolicy = "BEST_PRICE" | "EXCLUSIVE" | "STACKABLE";
 export type PromotionCodeStatus = "ACTIVE" | "DISABLED" | "REDEEMED";
 export type PromotionCodeBatchStatus = "DRAFT" | "ACTIVE" | "PAUSED" | "ARCHIVED";
 
+/** Priorities run from 0, which goes first, to this one. */
+export const maxPromotionPriority = 10_000;
+
 export interface PromotionTargetRecord {
   id: string;
   productId: string | null;

@@ -10,6 +10,7 @@ export type TouchKeyboardLayout = (typeof touchKeyboardLayouts)[number];
 
 export const defaultQuickAmountsCents: readonly number[] = [500, 1000, 2000, 5000];
 export const maxQuickAmounts = 5;
+export const maxQuickAmountCents = 100_000_000;
 
 export const sessionTimeoutLimits = {
   sessionIdleTimeoutMinutes: {

@@ -122,13 +122,6 @@ describe("fields", () => {
     expect(await message.inputValue()).toBe("Merci de votre achat. ");
     await message.blur();
     expect(await message.inputValue()).toBe("Merci de votre achat.");
-
-    const minutes = field("Verrouillage");
-    await minutes.fill("");
-    await minutes.pressSequentially("4800");
-    expect(await minutes.inputValue()).toBe("4800");
-    await minutes.blur();
-    expect(await minutes.inputValue()).toBe("1440");
   });
 
   test("an empty required field stops its form in our own words", async () => {

@@ -3,7 +3,12 @@ import { isSupportedCurrencyCode } from "../../../shared/settings/currencies.ts"
 import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { normalizePeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import { normalizeReceiptConfig } from "../../../shared/settings/receipt-config.ts";
-import { maxQuickAmounts, sessionTimeoutLimits, touchKeyboardLayouts } from "../../../shared/settings/settings.ts";
+import {
+  maxQuickAmountCents,
+  maxQuickAmounts,
+  sessionTimeoutLimits,
+  touchKeyboardLayouts,
+} from "../../../shared/settings/settings.ts";
 import { supportedLanguageCodes } from "../../../shared/translations/index.ts";
 import {
   mobileMoneyConfigSchema,
@@ -30,7 +35,7 @@ export const settingsSchema = z
     peripheralConfig: z.unknown().transform(normalizePeripheralConfig),
     backupEnabled: z.boolean(),
     posProductTilesEnabled: z.boolean(),
-    paymentQuickAmountsCents: z.array(z.int().min(1).max(100_000_000)).min(1).max(maxQuickAmounts),
+    paymentQuickAmountsCents: z.array(z.int().min(1).max(maxQuickAmountCents)).min(1).max(maxQuickAmounts),
     enabledPaymentMethods: z.array(z.enum(paymentMethodCodes)).min(1),
     mobileMoneyConfig: mobileMoneyConfigSchema,
     mobileMoneyProvider: mobileMoneyProviderUpdateSchema,

@@ -1,7 +1,11 @@
 // What the promotion form sends, and what is stored for it.
 import { z } from "zod";
 import { wholeBps } from "../../../shared/pricing/amounts.ts";
-import type { PromotionScope, PromotionTargetRecord } from "../../../shared/pricing/promotion.ts";
+import {
+  maxPromotionPriority,
+  type PromotionScope,
+  type PromotionTargetRecord,
+} from "../../../shared/pricing/promotion.ts";
 import { assertSupportedStackPolicy } from "../../../shared/pricing/promotion-rules.ts";
 import { AppError } from "../../runtime/errors.ts";
 import {
@@ -31,7 +35,7 @@ const promotionSchema = z.object({
   endsAt: instantSchema.nullable().default(null),
   minCartSubtotal: z.string().trim().nullish(),
   minQuantity: countSchema,
-  priority: z.int().min(0).max(10_000).default(100),
+  priority: z.int().min(0).max(maxPromotionPriority).default(100),
   stackPolicy: z.enum(["EXCLUSIVE", "STACKABLE", "BEST_PRICE"]).default("BEST_PRICE"),
   requiresManager: z.boolean().default(false),
   targets: z

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { FieldError } from "../../shell/errors.ts";
-import { readCents } from "../../shell/format.ts";
+import { readAmount, requireNumber } from "../../shell/typed-numbers.ts";
 import { composeCustomerName, splitCustomerName } from "./customer-identity.ts";
 import type { CustomerRecord } from "./records.ts";
 
@@ -57,11 +57,12 @@ export function checkEmail(text: string, t: Translate): void {
 export const maySetCreditLimit = (customer: CustomerRecord | null, canManageCredit: boolean): boolean =>
   canManageCredit && customer?.creditLimitCents !== null;
 
-/** "1 500" is 1500, and an empty field is no credit. */
 function readCreditLimit(text: string, t: Translate): number {
-  const typed = text.replace(/\s/g, "");
-  const cents = typed === "" ? 0 : readCents(typed);
-  if (cents !== null) return cents;
-  const fault = typed.startsWith("-") ? "nonNegative" : "invalidMoney";
-  throw new FieldError("creditLimit", t(`validation.${fault}`, { field: t("customers.detail.labels.creditLimit") }));
+  const field = t("customers.detail.labels.creditLimit");
+  const typed = readAmount(text, {
+    empty: 0,
+    tooLow: t("validation.nonNegative", { field }),
+    invalid: t("validation.invalidMoney", { field }),
+  });
+  return requireNumber("creditLimit", typed);
 }

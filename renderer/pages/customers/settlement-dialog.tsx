@@ -5,7 +5,6 @@ import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { textFields } from "../../shell/form-fields.ts";
-import { centsFromDecimal } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import {
@@ -21,6 +20,7 @@ import {
 } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { paymentMethodLabel } from "../../shell/statuses.ts";
+import { readAmount, requireNumber } from "../../shell/typed-numbers.ts";
 import { customerDisplayName } from "./customer-identity.ts";
 import { CustomerCodeBadge } from "./customer-marks.tsx";
 import type { CustomerRecord } from "./records.ts";
@@ -45,11 +45,19 @@ export function SettlementDialog({ customer, balanceCents, failure, onClose, onS
   const [method, setMethod] = useState<(typeof settlementMethods)[number]>("CASH");
   const [form, setForm] = useState({ amount: decimalFromCents(balanceCents), reference: "", note: "" });
   const field = textFields({ form, setForm, failure });
-  const amountCents = centsFromDecimal(form.amount);
-  const isTooHigh = amountCents > balanceCents;
-  const isPayable = amountCents > 0 && !isTooHigh;
+  const amountLabel = t("customers.form.amount");
+  const typed = readAmount(form.amount, {
+    min: 1,
+    max: balanceCents,
+    invalid: t("validation.invalidMoney", { field: amountLabel }),
+    missing: t("customers.validation.positiveCreditPayment"),
+    tooLow: t("customers.validation.positiveCreditPayment"),
+    tooHigh: t("customers.validation.paymentExceedsBalance"),
+  });
+  const paidCents = typed.value;
 
   async function settle() {
+    const amountCents = requireNumber("amount", typed);
     const texts = { reference: form.reference.trim() || null, note: form.note.trim() || null };
     const payment = { customerId: customer.id, amountCents, method, ...texts };
     const paid = await service.customers.recordCreditPayment({ token, payment });
@@ -60,24 +68,22 @@ export function SettlementDialog({ customer, balanceCents, failure, onClose, onS
 
   const name = customerDisplayName(customer, t);
   const optional = t("customers.form.optional");
-  const fault = isTooHigh ? "paymentExceedsBalance" : "positiveCreditPayment";
   return (
     <Modal
       open
       aria-label={t("customers.form.paymentAria")}
       eyebrow={t("customers.form.creditTitle")}
       title={t("customers.form.settleBalance")}
-      // Says why the button is disabled.
-      error={isPayable ? failure.text : t(`customers.validation.${fault}`)}
+      error={failure.text}
       closesOnEscape={false}
       closeDisabled={saving.isBusy}
       firstFocus="[name=amount]"
       onClose={onClose}
-      onSubmit={() => isPayable && saving.run(settle)}
+      onSubmit={() => saving.run(settle)}
       footer={
         <>
           <CancelButton disabled={saving.isBusy} onClick={onClose} />
-          <Button loading={saving.isBusy} disabled={!isPayable}>
+          <Button loading={saving.isBusy} disabled={paidCents === null}>
             {t(saving.isBusy ? "customers.form.saving" : "customers.actions.savePayment")}
           </Button>
         </>
@@ -95,20 +101,14 @@ export function SettlementDialog({ customer, balanceCents, failure, onClose, onS
           <Amount cents={balanceCents} />
         </Figure>
         <Figure label={t("customers.form.paidAmount")}>
-          <Amount cents={amountCents} />
+          {paidCents === null ? "-" : <Amount cents={paidCents} />}
         </Figure>
         <Figure label={t("customers.form.remainingBalance")}>
-          <Amount cents={Math.max(0, balanceCents - amountCents)} />
+          {paidCents === null ? "-" : <Amount cents={balanceCents - paidCents} />}
         </Figure>
       </Outcome>
       <div className="form-grid two">
-        <AmountField
-          {...field("amount")}
-          label={t("customers.form.amount")}
-          required
-          invalid={!isPayable}
-          maxLength={15}
-        />
+        <AmountField {...field("amount")} label={amountLabel} required fault={typed.fault} maxLength={15} />
         <ChoiceField
           label={t("customers.form.method")}
           required

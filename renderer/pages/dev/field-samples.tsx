@@ -14,12 +14,13 @@ import {
   Switch,
   TextAreaField,
 } from "../../shell/kit/index.ts";
+import { readWholeNumber } from "../../shell/typed-numbers.ts";
 
 export function FieldSamples() {
   const [query, setQuery] = useState("");
   const [name, setName] = useState("Huile végétale 1 L");
   const [message, setMessage] = useState("Merci de votre achat.");
-  const [minutes, setMinutes] = useState(480);
+  const [minutes, setMinutes] = useState("480");
   const [code, setCode] = useState("618000301");
   const [image, setImage] = useState<string | null>(null);
   const [isChosen, setChosen] = useState(true);
@@ -43,7 +44,8 @@ export function FieldSamples() {
           unit="min"
           hint="De 1 à 1440 minutes"
           value={minutes}
-          onValue={(text) => setMinutes(Math.min(1440, Math.max(1, Number(text))))}
+          error={readWholeNumber(minutes, { min: 1, max: 1440, invalid: "De 1 à 1440" }).fault}
+          onValue={setMinutes}
         />
         <AmountField
           label="Prix vente"

@@ -4,11 +4,11 @@ import { type ChangeMode, previewChange } from "./stock-change.ts";
 import { fillPercent } from "./stock-targets.ts";
 
 test.each<[ChangeMode, string, string, number | null, object]>([
-  ["SUPPLY", " 1e2 ", "", 10, { amount: 100, after: 110, isComplete: true }],
+  ["SUPPLY", "1 000", "", 10, { amount: 1000, after: 1010, isComplete: true }],
   ["SUPPLY", "5", "", null, { difference: 5, after: null, isComplete: true }],
   ["SUPPLY", "", "Livraison", 10, { problem: null, isComplete: false }],
-  ["SUPPLY", "2.5", "", 10, { problem: "inventory.validation.positiveSupply" }],
-  ["SUPPLY", "0x10", "", 10, { problem: "inventory.validation.positiveSupply" }],
+  ["SUPPLY", "0", "", 10, { problem: "inventory.validation.positiveSupply" }],
+  ["SUPPLY", "2.000", "", 10, { problem: "validation.wholeNumber", isComplete: false }],
   ["COUNTED", "0", "Casse", 10, { difference: -10, after: 0, isComplete: true }],
   ["COUNTED", "10", "Casse", 10, { difference: 0, isComplete: false }],
   ["COUNTED", "4", " ", 10, { after: 4, isComplete: false }],

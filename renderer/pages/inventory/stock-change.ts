@@ -1,5 +1,6 @@
 // The result of a typed supply or adjustment. The preview is advisory: the service counts from the stock that it reads.
 import type { LabelKey } from "../../../shared/translations/index.ts";
+import { readWholeNumber } from "../../shell/typed-numbers.ts";
 
 /** Add to the stock, set it to what was counted, or change it by a signed difference. */
 export type ChangeMode = "SUPPLY" | "COUNTED" | "DELTA";
@@ -23,38 +24,40 @@ interface ChangePreview {
 }
 
 const rules = {
-  SUPPLY: { allows: (amount) => amount > 0, missing: null, invalid: "inventory.validation.positiveSupply" },
+  SUPPLY: { min: 1, missing: null, tooLow: "inventory.validation.positiveSupply" },
   COUNTED: {
-    allows: (amount) => amount >= 0,
+    min: 0,
     missing: "inventory.validation.countedRequired",
-    invalid: "inventory.validation.countedInteger",
+    tooLow: "inventory.validation.countedInteger",
   },
   DELTA: {
-    allows: (amount) => amount !== 0,
+    min: Number.MIN_SAFE_INTEGER,
     missing: "inventory.validation.deltaRequired",
-    invalid: "inventory.validation.deltaRequired",
+    tooLow: "inventory.validation.deltaRequired",
   },
-} as const satisfies Record<
-  ChangeMode,
-  { allows(amount: number): boolean; missing: LabelKey | null; invalid: LabelKey }
->;
+} as const satisfies Record<ChangeMode, { min: number; missing: LabelKey | null; tooLow: LabelKey }>;
 
-/** "12", " 12 ", "12.0" and "1e2" are whole numbers; null for anything else. */
-function parseRequiredIntegerInput(text: string): number | null {
-  const isNumber = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text.trim());
-  return isNumber && Number.isSafeInteger(Number(text)) ? Number(text) : null;
-}
+const withoutAmount = (problem: LabelKey | null): ChangePreview => ({
+  amount: null,
+  problem,
+  difference: null,
+  after: null,
+  isComplete: false,
+});
 
 /** `stock` is null while it is not known. */
 export function previewChange(form: StockChangeForm, stock: number | null): ChangePreview {
-  const { allows, missing, invalid } = rules[form.mode];
+  const { min, missing, tooLow } = rules[form.mode];
   const hasReason = form.reason.trim() !== "";
-  const amount = parseRequiredIntegerInput(form.amount);
-  if (amount === null || !allows(amount)) {
+  const { value: amount, fault } = readWholeNumber<LabelKey | null>(form.amount, {
+    min,
     // An empty amount is reported only once the user has typed a reason.
-    const problem = form.amount.trim() !== "" ? invalid : hasReason ? missing : null;
-    return { amount: null, problem, difference: null, after: null, isComplete: false };
-  }
+    missing: hasReason ? missing : null,
+    tooLow,
+    invalid: "validation.wholeNumber",
+  });
+  if (amount === null) return withoutAmount(fault);
+  if (form.mode === "DELTA" && amount === 0) return withoutAmount(tooLow);
   if (form.mode === "SUPPLY") {
     return {
       amount,

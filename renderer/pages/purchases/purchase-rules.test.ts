@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
 import { type Translate, translate } from "../../../shared/translations/index.ts";
 import { filterPurchases, noFilters, type Purchase, type PurchaseFilters } from "./purchase-rules.ts";
-import { clampedEntry, readReceipt } from "./receipt.ts";
-import { parseCostCents } from "./typed-values.ts";
+import { readReceipt } from "./receipt.ts";
 
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 
@@ -19,11 +18,6 @@ const order = {
   ],
 } as Purchase;
 
-test("a cost has digits before its point and at most two after it", () => {
-  expect(["12,5", " 0.99 ", "0"].map(parseCostCents)).toEqual([1250, 99, 0]);
-  for (const text of [".5", "5.", "1.234", "1 000", "-3", ""]) expect(parseCostCents(text)).toBeNull();
-});
-
 test.each<[Partial<PurchaseFilters>, boolean]>([
   [{ search: "riz-5" }, true],
   [{ search: "null" }, false],
@@ -37,15 +31,16 @@ test.each<[Partial<PurchaseFilters>, boolean]>([
   expect(filterPurchases([order], { ...noFilters, ...filters }).length === 1).toBe(isKept);
 });
 
-test("where 3 remain, a typed quantity stays between 0 and 3", () => {
-  const typed = ["9", "-1", "", "02", "2.", "2.5", "2,5"];
-  expect(typed.map((text) => clampedEntry(text, 3))).toEqual(["3", "0", "0", "2", "2.", "2.5", "2,5"]);
-});
-
-test("a receipt holds only lines that receive whole units, and no more than remain", () => {
+test("a receipt holds only the lines that receive something", () => {
   expect(readReceipt(order, { rice: "4", oil: "3" }, t).items).toEqual([
     { purchaseItemId: "oil", quantityReceived: 3 },
   ]);
-  expect(() => readReceipt(order, { oil: "2.5" }, t)).toThrow("Saisissez au moins une quantité");
-  expect(() => readReceipt(order, { oil: "4" }, t)).toThrow("dépasse le restant");
+});
+
+test.each([
+  ["", "au moins une quantité"],
+  ["2.000", "nombre entier"],
+  ["4", "dépasse le restant"],
+])("a receipt of %j where 3 remain is refused", (oil, text) => {
+  expect(() => readReceipt(order, { oil }, t)).toThrow(text);
 });

@@ -1,7 +1,7 @@
 // What is still expected of an order, and which orders a list shows.
 import { dayOf, startOfDay, startOfMonth } from "../../../shared/days.ts";
 import type { ReplyOf } from "../../shell/service.ts";
-import { normalizeSearch, parseCostCents } from "./typed-values.ts";
+import { readAmount } from "../../shell/typed-numbers.ts";
 
 export type Purchase = ReplyOf<"purchases:list">[number];
 export type PurchaseLine = Purchase["items"][number];
@@ -45,6 +45,8 @@ export const noFilters = {
 };
 export type PurchaseFilters = typeof noFilters;
 
+export const normalizeSearch = (text: string | null): string => (text ?? "").trim().toLowerCase();
+
 export const activeFilterCount = (filters: PurchaseFilters): number =>
   Object.entries(filters).filter(([name, value]) => value !== noFilters[name as keyof PurchaseFilters]).length;
 
@@ -52,7 +54,7 @@ export function filterPurchases(purchases: readonly Purchase[], filters: Purchas
   const query = normalizeSearch(filters.search);
   const from = filters.dateFrom ? startOfDay(filters.dateFrom).getTime() : null;
   const to = filters.dateTo ? new Date(`${filters.dateTo}T23:59:59`).getTime() : null;
-  const [minCents, maxCents] = [parseCostCents(filters.amountMin), parseCostCents(filters.amountMax)];
+  const [minCents, maxCents] = [readAmount(filters.amountMin).value, readAmount(filters.amountMax).value];
   return purchases.filter(
     (order) =>
       (filters.status === "ALL" || filters.status === order.status) &&

@@ -10,6 +10,7 @@ import {
   SearchForm,
   SelectField,
 } from "../../shell/kit/index.ts";
+import { readAmount } from "../../shell/typed-numbers.ts";
 import type { SupplierDetail } from "../catalog/records.ts";
 import { activeFilterCount, noFilters, type PurchaseFilters, statusOptions } from "./purchase-rules.ts";
 import styles from "./purchases.module.css";
@@ -31,6 +32,11 @@ export function PurchaseSearch({ filters, onFilters, suppliers, isLoading }: Pur
     value: filters[name],
     onValue: (value: string) => onFilters({ ...filters, [name]: value }),
   });
+
+  function amountField(name: "amountMin" | "amountMax", label: string) {
+    const invalid = t("validation.invalidMoney", { field: label });
+    return { ...field(name), label, fault: readAmount(filters[name], { empty: 0, invalid }).fault };
+  }
 
   function reset() {
     setText("");
@@ -54,7 +60,7 @@ export function PurchaseSearch({ filters, onFilters, suppliers, isLoading }: Pur
         </FiltersButton>
       </SearchForm>
       {areFiltersOpen && (
-        <section className="filters" aria-label={t("purchases.list.filtersAria")}>
+        <section className={classNames("filters", styles.filters)} aria-label={t("purchases.list.filtersAria")}>
           <SelectField label={t("purchases.list.status")} {...field("status")}>
             {statusOptions.map((status) => (
               <option key={status} value={status}>
@@ -68,8 +74,8 @@ export function PurchaseSearch({ filters, onFilters, suppliers, isLoading }: Pur
           </SelectField>
           <DateField label={t("purchases.list.from")} {...field("dateFrom")} />
           <DateField label={t("purchases.list.to")} {...field("dateTo")} />
-          <AmountField className={styles.amountFilter} label={t("purchases.list.minAmount")} {...field("amountMin")} />
-          <AmountField className={styles.amountFilter} label={t("purchases.list.maxAmount")} {...field("amountMax")} />
+          <AmountField className={styles.amountFilter} {...amountField("amountMin", t("purchases.list.minAmount"))} />
+          <AmountField className={styles.amountFilter} {...amountField("amountMax", t("purchases.list.maxAmount"))} />
           <div className={classNames("push", styles.reset)}>
             <span className="soft">
               {count === 0 ? t("purchases.list.noFilter") : t("purchases.list.activeFilters", { count })}

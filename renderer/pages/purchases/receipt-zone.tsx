@@ -18,14 +18,7 @@ import {
 import { service } from "../../shell/service.ts";
 import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
 import { ZoneHead } from "./purchases-head.tsx";
-import {
-  clampedEntry,
-  enteredQuantity,
-  entryOf,
-  everythingArrived,
-  type ReceiptEntries,
-  readReceipt,
-} from "./receipt.ts";
+import { entryFault, entryOf, everythingArrived, type ReceiptEntries, readReceipt } from "./receipt.ts";
 
 interface ReceiptZoneProps {
   purchase: Purchase | undefined;
@@ -65,8 +58,7 @@ function Receipt({ purchase, isSubmitting, onSubmit, onLeave }: ReceiptZoneProps
   const { t } = useI18n();
   const token = useToken();
   const [entries, setEntries] = useState(() => everythingArrived(purchase));
-  const enter = (line: PurchaseLine, text: string) =>
-    setEntries((now) => ({ ...now, [line.id]: clampedEntry(text, remainingQuantity(line)) }));
+  const enter = (line: PurchaseLine, text: string) => setEntries((now) => ({ ...now, [line.id]: text }));
   const send = () => service.purchases.receive({ token, receipt: readReceipt(purchase, entries, t) });
   const title = t("purchases.receive.panelTitleReference", { reference: purchase.reference });
   return (
@@ -137,19 +129,17 @@ const receiptColumns = (
     key: "entry",
     header: t("purchases.receive.toReceive"),
     kind: "number",
-    render(line) {
-      const entry = entryOf(line, entries);
-      return (
-        <QuantityInput
-          aria-label={t("purchases.receive.quantityAria", { product: line.productName })}
-          zero="0"
-          disabled={remainingQuantity(line) === 0}
-          invalid={entry !== "0" && enteredQuantity(entry) === 0}
-          value={entry}
-          // Not `onValue`, which would show what was typed instead of what will be received.
-          onChange={(event) => onEnter(line, event.target.value)}
-        />
-      );
-    },
+    render: (line) => (
+      <QuantityInput
+        name={line.id}
+        aria-label={t("purchases.receive.quantityAria", { product: line.productName })}
+        zero="0"
+        disabled={remainingQuantity(line) === 0}
+        invalid={entryFault(line, entries, t) !== undefined}
+        value={entryOf(line, entries)}
+        onValue={(text) => onEnter(line, text)}
+      />
+    ),
+    error: (line) => entryFault(line, entries, t),
   },
 ];

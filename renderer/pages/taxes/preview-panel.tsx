@@ -2,7 +2,7 @@ import { useState } from "react";
 import { calculateTaxes, sortRates, type TaxMode, type TaxResult } from "../../../shared/pricing/taxes.ts";
 import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { centsFromDecimal, taxLineLabel } from "../../shell/format.ts";
+import { taxLineLabel } from "../../shell/format.ts";
 import {
   AmountField,
   Card,
@@ -13,6 +13,7 @@ import {
   Notice,
   SelectField,
 } from "../../shell/kit/index.ts";
+import { readAmount } from "../../shell/typed-numbers.ts";
 import { isActive, type TaxCategory } from "./records.ts";
 import styles from "./taxes.module.css";
 
@@ -34,8 +35,9 @@ export function TaxPreviewPanel({ mode, categories, categoryId, onCategory }: Ta
   const offered = categories.filter(isActive);
   const category = offered.find(({ id }) => id === categoryId);
   const rates = sortRates(category?.rates.filter(isActive) ?? []);
-  const amountCents = centsFromDecimal(price);
-  const taxes = calculateTaxes({ mode, rates, amountCents: Number.isFinite(amountCents) ? amountCents : 0 });
+  const priceLabel = t("taxes.preview.samplePrice");
+  const typed = readAmount(price, { empty: 0, invalid: t("validation.invalidMoney", { field: priceLabel }) });
+  const taxes = calculateTaxes({ mode, rates, amountCents: typed.value ?? 0 });
 
   function whyUntaxed() {
     if (mode === "DISABLED") return t("taxes.preview.disabledReason");
@@ -49,7 +51,8 @@ export function TaxPreviewPanel({ mode, categories, categoryId, onCategory }: Ta
       <div className="stack">
         <div className={styles.sample}>
           <AmountField
-            label={t("taxes.preview.samplePrice")}
+            label={priceLabel}
+            fault={typed.fault}
             placeholder={samplePrice}
             maxLength={13}
             value={price}

@@ -1,12 +1,12 @@
 import { Percent, Plus } from "lucide-react";
 import { useRef, useState } from "react";
-import { decimalFromCents, wholeBps } from "../../../shared/pricing/amounts.ts";
+import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
-import { FieldError, refusalsAt } from "../../shell/errors.ts";
+import { refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
-import { percentFromBps, readCents } from "../../shell/format.ts";
+import { percentFromBps } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import {
   ActiveBadge,
@@ -21,6 +21,7 @@ import {
   RowActions,
 } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
+import { readPercent, requireNumber } from "../../shell/typed-numbers.ts";
 import { checkCode, type EditingProps, Editor, showEditor } from "./editor.tsx";
 import type { TaxRate } from "./records.ts";
 
@@ -50,9 +51,8 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
 
   async function save() {
     checkCode(field("code"), t);
-    // A basis point is a hundredth of a percent, so a rate is read like an amount.
-    const rateBps = readCents(form.ratePercent.trim());
-    if (rateBps === null || rateBps > wholeBps) throw new FieldError("rate-ratePercent", t("taxes.rates.invalidRate"));
+    const ratePercent = readPercent(form.ratePercent, { invalid: t("taxes.rates.invalidRate") });
+    const rateBps = requireNumber("rate-ratePercent", ratePercent);
     const rate = { name: form.name, code: form.code, rateBps };
     const sent = form.id
       ? service.taxes.updateRate({ token, rateId: form.id, rate })

@@ -1,5 +1,6 @@
-import { type ComponentProps, type ReactNode, useId } from "react";
+import { type ComponentProps, type ReactNode, useId, useState } from "react";
 import type { TouchKeyboardMode } from "../touch-keyboard/field.ts";
+import { afterPress } from "../touch-keyboard/press.ts";
 import { classNames } from "./class-names.ts";
 import { Input, type InputProps, type TypingProps, useTyping } from "./input.tsx";
 import { Select, type SelectProps } from "./select.tsx";
@@ -12,10 +13,15 @@ interface FieldTexts {
   error?: ReactNode;
 }
 
-export type FieldProps = InputProps & FieldTexts;
+interface TypedTexts extends FieldTexts {
+  /** What is wrong with the text as it stands. It waits until the field is left. */
+  fault?: ReactNode;
+}
 
-export function Field({ label, hint, error, className, ...rest }: FieldProps) {
-  const field = useField({ label, hint, error }, rest);
+export type FieldProps = InputProps & TypedTexts;
+
+export function Field({ label, hint, error, fault, className, ...rest }: FieldProps) {
+  const field = useField({ label, hint, error, fault }, rest);
   const keyboard = rest.keyboard ?? keyboards[rest.type ?? "text"];
   return (
     <FieldFrame {...field} className={className}>
@@ -88,17 +94,22 @@ interface ControlProps {
 }
 
 /** Ties a control to its label, hint and error, for eyes and for screen readers. */
-function useField(texts: FieldTexts, props: ControlProps) {
+function useField({ fault, ...texts }: TypedTexts, props: ControlProps) {
   const id = useId();
   const labelId = `${id}-label`;
   const hintId = texts.hint ? `${id}-hint` : undefined;
   const { error: validationError, onInvalid, onInput } = useOwnValidation(titleOf(texts.label), props.value);
-  const error = validationError ?? texts.error;
+  const [isLeft, setLeft] = useState(false);
+  const error = validationError ?? (texts.error || (isLeft && fault));
   const errorId = error ? `${id}-error` : undefined;
   return {
     ...texts,
     error,
-    onInput,
+    onInput() {
+      onInput();
+      setLeft(false);
+    },
+    onBlur: () => afterPress(() => setLeft(true)),
     required: props.required,
     labelId,
     hintId,
@@ -133,11 +144,12 @@ function FieldFrame({
   error,
   errorId,
   onInput,
+  onBlur,
   className,
   children,
 }: FieldFrameProps) {
   return (
-    <label className={classNames("field", className)} htmlFor={control.id} onInput={onInput}>
+    <label className={classNames("field", className)} htmlFor={control.id} onInput={onInput} onBlur={onBlur}>
       <FieldLabel id={labelId} label={label} required={required} />
       {children}
       {hint && <small id={hintId}>{hint}</small>}

@@ -1,4 +1,4 @@
-// Numbers are typed as text: the browser's number field would turn "2,5" into 25. Each page reads the text by its own rule.
+// Numbers are typed as text, which `typed-numbers.ts` reads: the browser's number field would turn "2,5" into 25.
 import { useCurrency } from "../contexts/runtime-settings.tsx";
 import { currencySign } from "../format.ts";
 import { classNames } from "./class-names.ts";

@@ -202,6 +202,7 @@ export const returns = {
     noSale: ["Aucune vente trouvée pour ce numéro.", "No sale found for this number.", "Nenhuma venda encontrada para este número."],
     fullyReturned: ["Cette vente est déjà totalement retournée.", "This sale has already been fully returned.", "Esta venda já foi totalmente devolvida."],
     maxQuantity: ["Quantité retournable maximale atteinte.", "No more of this item can be returned.", "Quantidade máxima a devolver atingida."],
+    unclearQuantity: ["Corrigez la quantité à retourner.", "Correct the quantity to return.", "Corrija a quantidade a devolver."],
     productNotOnInvoice: ["Ce produit ne fait pas partie de cette facture.", "This product is not on this invoice.", "Este produto não faz parte desta fatura."],
     forbidden: ["Votre rôle ne permet pas cette opération.", "Your role does not allow this operation.", "A sua função não permite esta operação."],
     invalidManager: ["Identifiant ou PIN manager invalide.", "Wrong manager username or PIN.", "Utilizador ou PIN do gestor inválidos."],

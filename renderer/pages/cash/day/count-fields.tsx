@@ -4,6 +4,7 @@ import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { AmountField, Button, Figure, Notice, Outcome, Section, TextAreaField } from "../../../shell/kit/index.ts";
+import { readAmount } from "../../../shell/typed-numbers.ts";
 import styles from "./cash-day.module.css";
 import { type Count, type CountForm, differenceText, differenceTone, isComplete, needsNote } from "./count.ts";
 
@@ -21,7 +22,10 @@ export function CountFields({ act, form, count, isLoading, isBusy, onChange }: C
   const isAllowed = useAuth().can(`cash_session.${act}`);
   const isOpening = act === "open";
   const label = t(`cashSession.${act}.countedCash`);
-  const problem = form.amount.trim() ? "cashSession.validation.invalidAmount" : "cashSession.validation.required";
+  const { fault } = readAmount(form.amount, {
+    missing: t("cashSession.validation.required", { field: label }),
+    invalid: t("cashSession.validation.invalidAmount", { field: label }),
+  });
   return (
     <Section className={styles.count}>
       <div className="form-grid two">
@@ -31,9 +35,8 @@ export function CountFields({ act, form, count, isLoading, isBusy, onChange }: C
           required
           data-touch-label={isOpening ? t("cashSession.open.countedTouch") : label}
           value={form.amount}
-          error={form.isTouched && !count && t(problem, { field: label })}
+          fault={fault}
           onValue={(amount) => onChange({ amount })}
-          onBlur={() => onChange({ isTouched: true })}
         />
         <DifferencePreview
           label={t(isOpening ? "cashSession.difference.opening" : "cashSession.difference.closing")}

@@ -1,16 +1,14 @@
 // The count of the drawer, at the opening and at the closing, against what is expected in it.
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { signedMoney } from "../../../shell/amount.tsx";
-import { readCents } from "../../../shell/format.ts";
+import { readAmount } from "../../../shell/typed-numbers.ts";
 
 export interface CountForm {
   amount: string;
   note: string;
-  /** The amount's field has been left once, so its message may show. */
-  isTouched: boolean;
 }
 
-export const emptyCountForm: CountForm = { amount: "", note: "", isTouched: false };
+export const emptyCountForm: CountForm = { amount: "", note: "" };
 
 export interface Count {
   countedCents: number;
@@ -18,9 +16,9 @@ export interface Count {
   note: string | null;
 }
 
-/** Blanks may group the digits. Null while the amount can't be read. */
+/** Null while the amount can't be read. */
 export function readCount({ amount, note }: CountForm, expectedCents: number): Count | null {
-  const countedCents = readCents(amount.replaceAll(/\s/g, ""));
+  const countedCents = readAmount(amount).value;
   if (countedCents === null) return null;
   return { countedCents, differenceCents: countedCents - expectedCents, note: note.trim() || null };
 }

@@ -2,7 +2,7 @@ import { type CashOperationType, maxCashOperationCents } from "../../../../share
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { noApproval, requireApproval } from "../../../shell/approval.ts";
 import { FieldError } from "../../../shell/errors.ts";
-import { readCents } from "../../../shell/format.ts";
+import { readAmount, requireNumber } from "../../../shell/typed-numbers.ts";
 import type { CashOperationInput } from "../records.ts";
 
 export const emptyOperationForm = { amount: "", direction: "INCREASE", reason: "", note: "", ...noApproval };
@@ -12,7 +12,7 @@ export function readOperation(
   form: typeof emptyOperationForm,
   t: Translate,
 ): CashOperationInput {
-  const amountCents = readAmount(form.amount, t);
+  const amountCents = amountOf(form.amount, t);
   const reason = form.reason.trim();
   if (!reason) throw new FieldError("reason", t("cashOperations.validation.reasonRequired"));
   const operation = { type, amountCents, reason, note: form.note.trim() || null };
@@ -24,11 +24,9 @@ export function readOperation(
   };
 }
 
-function readAmount(text: string, t: Translate): number {
-  const cents = readCents(text.trim());
-  if (cents === null || cents > maxCashOperationCents) {
-    throw new FieldError("amount", t("cashOperations.validation.invalidAmount"));
-  }
+function amountOf(text: string, t: Translate): number {
+  const invalid = t("cashOperations.validation.invalidAmount");
+  const cents = requireNumber("amount", readAmount(text, { max: maxCashOperationCents, invalid }));
   if (cents === 0) throw new FieldError("amount", t("cashOperations.validation.positiveAmount"));
   return cents;
 }

@@ -8,7 +8,7 @@ const form = { ...emptyOperationForm, amount: "10", reason: " Banque " };
 
 describe("the form of an operation", () => {
   test.each([
-    [" 12,5 ", 1250],
+    ["1 012,5", 101_250],
     ["0.29", 29],
     ["21474836.47", 2 ** 31 - 1],
   ])("reads %j", (amount, amountCents) => {
@@ -17,7 +17,7 @@ describe("the form of an operation", () => {
   });
 
   test.each([
-    ...["21474836.48", "12.", ".5", "1.234", "1 000", "-5", "1e3"].map((amount) => [{ amount }, "montant valide"]),
+    ...["21474836.48", "12.", ".5", "1.234", "-5", "1e3"].map((amount) => [{ amount }, "montant valide"]),
     [{ amount: "0,00", reason: "" }, "strictement positif"],
     [{ reason: " " }, "La raison est obligatoire."],
     [{ managerUsername: "awa", managerPin: " " }, "obligatoires pour une correction"],

@@ -10,7 +10,7 @@ const read = (change: Partial<ServiceForm>, isEnabled = true, service: typeof st
   readServiceForm({ ...filled, ...change }, service, { options: [], isEnabled }, t);
 
 test.each([
-  [" 12,5 ", 1250],
+  ["1 012,5 ", 101_250],
   ["0", 0],
   ["21474836.47", 2_147_483_647],
 ])("reads the price %j", (price, cents) => expect(read({ price }).salePriceCents).toBe(cents));
@@ -18,7 +18,7 @@ test.each([
 test.each<[Partial<ServiceForm>, string]>([
   [{ name: " ", price: "x" }, "services.nameRequired"],
   [{ price: "" }, "services.invalidPrice"],
-  [{ price: "1 000" }, "services.invalidPrice"],
+  [{ price: "1.000" }, "services.invalidPrice"],
   [{ price: "21474836.48" }, "services.invalidPrice"],
   [{ taxTreatment: "old" }, "products.validation.taxTreatmentRequired"],
 ])("refuses %j", (change, text) => expect(() => read(change)).toThrow(text));

@@ -4,9 +4,9 @@ import { imageTypes, maxImageBytes } from "../../../../shared/catalog/image-limi
 import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import type { LabelKey, Translate } from "../../../../shared/translations/index.ts";
 import { FieldError } from "../../../shell/errors.ts";
-import { readCents } from "../../../shell/format.ts";
 import type { PayloadOf } from "../../../shell/service.ts";
-import { largestNumber } from "../product-form/amounts.ts";
+import { readAmount, requireNumber } from "../../../shell/typed-numbers.ts";
+import { largestNumber } from "../product-form/form-reader.ts";
 import { assertTaxTreatment, productTaxFieldsFromTreatment } from "../product-form/tax-treatment.ts";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
 import type { ProductDetail } from "../records.ts";
@@ -55,10 +55,8 @@ export function readServiceForm(
 ): PayloadOf<"services:save">["service"] {
   const name = form.name.trim();
   if (name === "") throw new FieldError("name", t("services.nameRequired"));
-  const salePriceCents = readCents(form.price.trim());
-  if (salePriceCents === null || salePriceCents > largestNumber) {
-    throw new FieldError("price", t("services.invalidPrice"));
-  }
+  const price = readAmount(form.price, { max: largestNumber, invalid: t("services.invalidPrice") });
+  const salePriceCents = requireNumber("price", price);
   assertTaxTreatment(form.taxTreatment, taxes, t);
   return {
     id: stored?.id,

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { instantOf } from "../../../../shared/days.ts";
+import type { Translate } from "../../../../shared/translations/index.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
@@ -20,6 +21,7 @@ import {
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
+import { readWholeNumber, requireNumber } from "../../../shell/typed-numbers.ts";
 import type { Generation, Promotion } from "../records.ts";
 
 const emptyForm = {
@@ -32,17 +34,23 @@ const emptyForm = {
   expiresAt: "",
 };
 
-const toPayload = (form: typeof emptyForm) => ({
-  ...form,
-  description: form.description || null,
-  quantity: Number(form.quantity),
-  prefix: form.prefix || null,
-  startsAt: instantOf(form.startsAt),
-  expiresAt: new Date(form.expiresAt).toISOString(),
-});
+const quantityName = "campaign-quantity";
+
+function readCampaign(form: typeof emptyForm, t: Translate) {
+  const tooLow = t("validation.invalid", { field: t("promotions.batch.quantity") });
+  const quantity = readWholeNumber(form.quantity, { min: 1, tooLow, invalid: t("validation.wholeNumber") });
+  return {
+    ...form,
+    description: form.description || null,
+    quantity: requireNumber(quantityName, quantity),
+    prefix: form.prefix || null,
+    startsAt: instantOf(form.startsAt),
+    expiresAt: new Date(form.expiresAt).toISOString(),
+  };
+}
 
 const refusedFields = {
-  PROMOTION_CODE_QUANTITY_LIMIT: "campaign-quantity",
+  PROMOTION_CODE_QUANTITY_LIMIT: quantityName,
   PROMOTION_CODE_EXPIRY_INVALID: "campaign-expiresAt",
 };
 
@@ -69,7 +77,7 @@ export function CampaignDialog({ promotionId, promotions, failure, onGenerated, 
     generating.run(
       async () => {
         const generation = await service.promotionCodes
-          .generateBatch({ token, batch: toPayload(form) })
+          .generateBatch({ token, batch: readCampaign(form, t) })
           .catch(refusalsAt(refusedFields));
         onClose();
         onGenerated(generation);

@@ -2,7 +2,6 @@ import { Save } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { refusalsAt } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { type Failure, useReportedError } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -11,13 +10,7 @@ import { service } from "../../../shell/service.ts";
 import type { CategoryRow } from "../../catalog/records.ts";
 import type { Promotion } from "../records.ts";
 import { PromotionFields } from "./promotion-fields.tsx";
-import {
-  type PromotionForm,
-  refusedFields,
-  toPromotionForm,
-  toPromotionPayload,
-  validatePromotionForm,
-} from "./promotion-form.ts";
+import { type PromotionForm, readPromotionForm, toPromotionForm } from "./promotion-form.ts";
 import { PromotionTargetPicker } from "./target-picker.tsx";
 import { mergePromotionTargetDetails } from "./targets.ts";
 
@@ -53,14 +46,14 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
 
   async function save() {
     if (!canSave) return;
-    const fault = validatePromotionForm({ ...form, ...incompleteDates(fields.current) }, t);
-    if (fault) return report(fault);
-    const payload = { token, promotion: toPromotionPayload(form, promotion) };
-    const send = () =>
-      promotion
+    function send() {
+      const typed = { ...form, ...incompleteDates(fields.current) };
+      const payload = { token, promotion: readPromotionForm(typed, promotion, t) };
+      return promotion
         ? service.promotions.update({ ...payload, promotionId: promotion.id })
         : service.promotions.create(payload);
-    const isSaved = await saving.run(() => send().catch(refusalsAt(refusedFields(form))), {
+    }
+    const isSaved = await saving.run(send, {
       done: t(promotion ? "promotions.toasts.updated" : "promotions.toasts.created"),
     });
     if (!isSaved) return;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import type { Promotion } from "../records.ts";
-import { type PromotionForm, toPromotionForm, toPromotionPayload, validatePromotionForm } from "./promotion-form.ts";
+import { type PromotionForm, readPromotionForm, toPromotionForm } from "./promotion-form.ts";
 import { mergePromotionTargetDetails, promotionProductOptions, togglePromotionTargetPage } from "./targets.ts";
 
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
@@ -15,27 +15,41 @@ const formWith = (changes: Partial<PromotionForm>): PromotionForm => ({
   ...changes,
 });
 
-test.each<[Partial<PromotionForm>, string | undefined]>([
+const payloadOf = (form: PromotionForm, stored: Promotion | null = null) => readPromotionForm(form, stored, t);
+
+test.each<[Partial<PromotionForm>, string]>([
   [{ name: " ", startsAt: "" }, "name"],
   [{ discountValue: "  " }, "discountValue"],
   [{ startsAt: "" }, "startsAt"],
   [{ endsAt: "incomplete" }, "endsAt"],
   [{ endsAt: "2026-03-01T08:00" }, "endsAt"],
   [{ scope: "VARIANT" }, "targetSelection"],
-  [{ minQuantity: "six" }, "minQuantity"],
-  [{ scope: "PRODUCT", discountValue: "abc", endsAt: "2026-03-01T08:01" }, undefined],
+  [{ discountValue: "101" }, "discountValue"],
+  [{ discountType: "FIXED_AMOUNT", discountValue: "2.000" }, "discountValue"],
+  [{ minCartSubtotal: "5,000" }, "minCartSubtotal"],
+  [{ minQuantity: "0" }, "minQuantity"],
+  [{ priority: "10 001" }, "priority"],
 ])("with %j the wrong field is %s", (changes, field) => {
-  expect(validatePromotionForm(formWith(changes), t)?.field).toBe(field);
+  expect(() => payloadOf(formWith(changes))).toThrow(expect.objectContaining({ field }));
+});
+
+test("sends the numbers as they were meant", () => {
+  const typed = { discountValue: "2 000", minCartSubtotal: "10 000,5", minQuantity: "1\u202f000" };
+  expect(payloadOf(formWith({ discountType: "FIXED_AMOUNT", ...typed }))).toMatchObject({
+    discountValue: "2000.00",
+    minCartSubtotal: "10000.50",
+    minQuantity: 1000,
+  });
 });
 
 test("sends only the targets of the chosen scope, and tells an empty priority from 0", () => {
-  expect(toPromotionPayload(formWith({ priority: "" }), null)).toMatchObject({
+  expect(payloadOf(formWith({ priority: "" }))).toMatchObject({
     priority: 100,
     minQuantity: null,
     endsAt: null,
     targets: [],
   });
-  expect(toPromotionPayload(formWith({ priority: "0", scope: "PRODUCT" }), null)).toMatchObject({
+  expect(payloadOf(formWith({ priority: "0", scope: "PRODUCT" }))).toMatchObject({
     priority: 0,
     targets: [{ productId: "rice" }],
   });
@@ -46,8 +60,8 @@ test("keeps an offer that the form can't make, until the discount is changed", (
   const kept = { ...offer, priority: 0, startsAt: "2026-03-01T08:00:00.000Z" };
   const stored = { ...kept, discountType: "PERCENTAGE", discountValue: "0.00" } as Promotion;
   const payloadWith = (changes: Partial<PromotionForm>) =>
-    toPromotionPayload({ ...toPromotionForm(stored), ...changes }, stored);
-  expect(payloadWith({ name: "3 pour 2", discountValue: "0" })).toMatchObject(kept);
+    payloadOf({ ...toPromotionForm(stored), name: "3 pour 2", ...changes }, stored);
+  expect(payloadWith({ discountValue: "0" })).toMatchObject(kept);
   expect(payloadWith({ discountValue: "5" }).type).toBe("PERCENTAGE");
   expect(payloadWith({ discountType: "FIXED_AMOUNT" }).type).toBe("FIXED_AMOUNT");
 });

@@ -1,7 +1,7 @@
 // An order while it is being written, and what is sent of it.
 import type { Translate } from "../../../../shared/translations/index.ts";
 import type { PayloadOf } from "../../../shell/service.ts";
-import { parseCostCents, parseOptionalCostCents, parsePositiveInteger } from "../typed-values.ts";
+import { readAmount, readWholeNumber } from "../../../shell/typed-numbers.ts";
 import type { ProductChoice } from "./product-choices.ts";
 
 export interface OrderLine {
@@ -35,15 +35,18 @@ export const emptyOrder: OrderForm = {
   lines: [],
 };
 
-export const lineQuantity = ({ quantity }: OrderLine): number => parsePositiveInteger(quantity) ?? 0;
-export const lineTotalCents = (line: OrderLine): number => lineQuantity(line) * (parseCostCents(line.unitCost) ?? 0);
-const lineIsValid = (line: OrderLine) => lineQuantity(line) > 0 && parseCostCents(line.unitCost) !== null;
+/** Zero while it can't be read. */
+export const lineQuantity = ({ quantity }: OrderLine): number => readWholeNumber(quantity, { min: 1 }).value ?? 0;
+export const lineTotalCents = (line: OrderLine): number => lineQuantity(line) * (readAmount(line.unitCost).value ?? 0);
+const lineIsValid = (line: OrderLine) => lineQuantity(line) > 0 && readAmount(line.unitCost).value !== null;
 
-/** A choice that is already on the order gets one more. */
+/** A choice that is already on the order gets one more, unless its quantity has to be put right first. */
 export function withChoice(lines: readonly OrderLine[], choice: ProductChoice): OrderLine[] {
   const known = lines.find((line) => line.choice.key === choice.key);
   if (!known) return [...lines, { choice, quantity: "1", unitCost: "" }];
-  return lines.map((line) => (line === known ? { ...line, quantity: String(lineQuantity(line) + 1) } : line));
+  const { value: quantity } = readWholeNumber(known.quantity, { empty: 0 });
+  if (quantity === null) return [...lines];
+  return lines.map((line) => (line === known ? { ...line, quantity: String(quantity + 1) } : line));
 }
 
 export const hasExtras = ({ globalTaxes, relatedFees }: OrderForm) => `${globalTaxes}${relatedFees}`.trim() !== "";
@@ -52,7 +55,7 @@ export const lacksFeeReason = (form: OrderForm) =>
 
 /** What the summary says is still to do; null when the order can be created. */
 export function orderProblem(form: OrderForm) {
-  if ([form.globalTaxes, form.relatedFees].some((text) => parseOptionalCostCents(text) === null)) {
+  if ([form.globalTaxes, form.relatedFees].some((text) => readAmount(text, { empty: 0 }).value === null)) {
     return "purchases.summary.extrasInvalid";
   }
   if (lacksFeeReason(form)) return "purchases.validation.feesReasonRequired";
@@ -70,7 +73,7 @@ export function orderPayload(form: OrderForm, t: Translate): PayloadOf<"purchase
       productId: line.choice.productId,
       variantId: line.choice.variantId,
       quantityOrdered: lineQuantity(line),
-      unitCostCents: parseCostCents(line.unitCost) ?? 0,
+      unitCostCents: readAmount(line.unitCost).value ?? 0,
     })),
   };
 }

@@ -11,8 +11,8 @@ import {
   QuantityInput,
   Section,
 } from "../../../shell/kit/index.ts";
+import { readAmount, readWholeNumber } from "../../../shell/typed-numbers.ts";
 import { Cost } from "../cost.tsx";
-import { parseCostCents } from "../typed-values.ts";
 import { lineQuantity, lineTotalCents, type OrderLine } from "./order-form.ts";
 import { stockTone } from "./product-picker.tsx";
 
@@ -104,7 +104,11 @@ const entryColumns = (
         onValue={(quantity) => onUpdate({ ...line, quantity })}
       />
     ),
-    error: (line) => lineQuantity(line) === 0 && t("purchases.lines.quantityInvalid"),
+    error({ quantity }) {
+      const tooLow = t("purchases.lines.quantityInvalid");
+      return readWholeNumber(quantity, { min: 1, missing: tooLow, tooLow, invalid: t("purchases.lines.quantityWhole") })
+        .fault;
+    },
   },
   {
     key: "cost",
@@ -115,12 +119,12 @@ const entryColumns = (
         size="sm"
         aria-label={t("purchases.lines.purchasePriceAria", { product: line.choice.name })}
         placeholder="0.00"
-        invalid={parseCostCents(line.unitCost) === null}
+        invalid={readAmount(line.unitCost).value === null}
         value={line.unitCost}
         onValue={(unitCost) => onUpdate({ ...line, unitCost })}
       />
     ),
-    error: (line) => parseCostCents(line.unitCost) === null && t("purchases.lines.priceInvalid"),
+    error: ({ unitCost }) => readAmount(unitCost, { invalid: t("purchases.lines.priceInvalid") }).fault,
   },
   {
     key: "total",

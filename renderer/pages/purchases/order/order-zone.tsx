@@ -15,10 +15,10 @@ import {
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
+import { readAmount } from "../../../shell/typed-numbers.ts";
 import type { SupplierDetail } from "../../catalog/records.ts";
 import type { Purchase } from "../purchase-rules.ts";
 import { ZoneHead } from "../purchases-head.tsx";
-import { parseOptionalCostCents } from "../typed-values.ts";
 import { emptyOrder, lacksFeeReason, type OrderForm, orderPayload, orderProblem, withChoice } from "./order-form.ts";
 import { OrderLines } from "./order-lines.tsx";
 import { OrderSummary } from "./order-summary.tsx";
@@ -132,14 +132,18 @@ function InvoiceFields({ form, onChange }: { form: OrderForm; onChange: (changed
     <Section heading={t("purchases.form.title")} description={t("purchases.form.description")}>
       <div className="form-grid two">
         <Field label={t("purchases.form.invoiceReference")} maxLength={120} {...field("invoiceReference")} />
-        {(["globalTaxes", "relatedFees"] as const).map((name) => (
-          <AmountField
-            key={name}
-            label={t(`purchases.form.${name}`)}
-            invalid={parseOptionalCostCents(form[name]) === null}
-            {...field(name)}
-          />
-        ))}
+        {(["globalTaxes", "relatedFees"] as const).map((name) => {
+          const label = t(`purchases.form.${name}`);
+          const invalid = t("validation.invalidMoney", { field: label });
+          return (
+            <AmountField
+              key={name}
+              label={label}
+              fault={readAmount(form[name], { empty: 0, invalid }).fault}
+              {...field(name)}
+            />
+          );
+        })}
         <Field
           label={t("purchases.form.relatedFeesReason")}
           placeholder={t("purchases.form.relatedFeesPlaceholder")}

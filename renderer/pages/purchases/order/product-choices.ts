@@ -1,6 +1,6 @@
 // What can be ordered, and how a typed or scanned text finds it.
 import type { ProductDetail } from "../../catalog/records.ts";
-import { normalizeSearch } from "../typed-values.ts";
+import { normalizeSearch } from "../purchase-rules.ts";
 
 /** A simple product or one variant. */
 export interface ProductChoice {

@@ -12,7 +12,7 @@ import {
   Sign,
 } from "../../../shell/kit/index.ts";
 import type { SupplierDetail } from "../../catalog/records.ts";
-import { normalizeSearch } from "../typed-values.ts";
+import { normalizeSearch } from "../purchase-rules.ts";
 import styles from "./order.module.css";
 import type { OrderForm } from "./order-form.ts";
 

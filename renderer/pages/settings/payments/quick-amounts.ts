@@ -1,8 +1,8 @@
 // The amounts that the till offers as buttons, while they are being edited. They are never sorted.
-import { maxQuickAmounts } from "../../../../shared/settings/settings.ts";
+import { maxQuickAmountCents, maxQuickAmounts } from "../../../../shared/settings/settings.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { FieldError, TranslatedError } from "../../../shell/errors.ts";
-import { centsFromDecimal } from "../../../shell/format.ts";
+import { readAmount, requireNumber } from "../../../shell/typed-numbers.ts";
 
 interface QuickAmountForm {
   text: string;
@@ -17,10 +17,10 @@ export function withQuickAmount(
   { text, editedCents }: QuickAmountForm,
   t: Translate,
 ): number[] {
-  const cents = centsFromDecimal(text);
-  if (cents <= 0 || !Number.isFinite(cents)) {
-    throw new FieldError("quickAmount", t("settings.validation.quickAmountPositive"));
-  }
+  const tooLow = t("settings.validation.quickAmountPositive");
+  const invalid = t("validation.invalidMoney", { field: t("validation.thisField") });
+  const typed = readAmount(text, { min: 1, max: maxQuickAmountCents, missing: tooLow, tooLow, invalid });
+  const cents = requireNumber("quickAmount", typed);
   if (editedCents !== null) return [...new Set(amounts.map((amount) => (amount === editedCents ? cents : amount)))];
   if (amounts.length >= maxQuickAmounts)
     throw new FieldError("quickAmount", t("settings.validation.quickAmountMaximum"));

@@ -11,7 +11,7 @@ test.each<[Partial<UserForm>, Record<string, string>]>([
   ],
   [{ email: "abc" }, { email: "invalidEmail" }],
   [{ sessionIdleTimeoutMinutes: "0" }, { sessionIdleTimeoutMinutes: "invalidTimeout" }],
-  [{ sessionIdleTimeoutMinutes: "2,5" }, { sessionIdleTimeoutMinutes: "invalidTimeout" }],
+  [{ sessionIdleTimeoutMinutes: "0x10" }, { sessionIdleTimeoutMinutes: "invalidTimeout" }],
   [
     { password: "1234567", pin: "12a4" },
     { password: "passwordTooShort", pin: "invalidPin" },

@@ -1,6 +1,7 @@
 // The user form as typed, what it sends, and what is wrong with it.
 import type { UserFormField, UserIssue } from "../../../../shared/access/user-issues.ts";
 import { createUserSchema, updateUserSchema, userIssues } from "../../../../shared/access/user-rules.ts";
+import { readWholeNumber } from "../../../shell/typed-numbers.ts";
 import type { UserDetail } from "../records.ts";
 
 /** In the order of the screen. */
@@ -45,13 +46,14 @@ export function unsavedEdits(form: UserForm, user: UserDetail | null): Partial<U
 
 /** Never holds the role or the active flag: each has a request of its own. */
 export function updateUserInputFromForm(form: UserForm) {
-  const timeout = form.sessionIdleTimeoutMinutes.trim();
+  const timeout = form.sessionIdleTimeoutMinutes;
   return {
     fullName: form.fullName,
     username: form.username,
     email: form.email.trim() || null,
     phone: form.phone.trim() || null,
-    sessionIdleTimeoutMinutes: timeout === "" ? null : Number(timeout),
+    // The rules refuse NaN at its field.
+    sessionIdleTimeoutMinutes: timeout.trim() === "" ? null : (readWholeNumber(timeout).value ?? Number.NaN),
   };
 }
 
