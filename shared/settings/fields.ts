@@ -16,9 +16,9 @@ export function booleanValue(value: unknown, fallback: boolean): boolean {
 }
 
 /** Clamps a whole number to the range. Any other value gives the fallback. */
-export function integerValue(value: unknown, fallback: number, minimum: number, maximum: number): number {
+export function integerValue(value: unknown, fallback: number, { min, max }: { min: number; max: number }): number {
   if (typeof value !== "number" || !Number.isInteger(value)) return fallback;
-  return Math.min(Math.max(value, minimum), maximum);
+  return Math.min(Math.max(value, min), max);
 }
 
 /** The text trimmed and cut to its limit; null when nothing is left of it. */

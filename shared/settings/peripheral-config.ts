@@ -6,6 +6,13 @@ const scannerSubmitKeyValues = ["ENTER", "TAB", "ENTER_OR_TAB"] as const;
 const cashDrawerDriverValues = ["DISABLED", "PRINTER_DRIVER", "NETWORK_ESC_POS"] as const;
 export const cashDrawerPinValues = [2, 5] as const;
 
+export const peripheralLimits = {
+  minCodeLength: { min: 1, max: 120 },
+  maxInterKeyDelayMs: { min: 20, max: 500 },
+  networkPort: { min: 1, max: 65535 },
+  pulseMs: { min: 2, max: 510 },
+} as const;
+
 /** How this workstation drives its printers, scanner, keyboard and cash drawer. */
 export interface PeripheralConfig {
   printer: {
@@ -54,18 +61,18 @@ export function normalizePeripheralConfig(value?: unknown): PeripheralConfig {
       enabled: booleanValue(scanner.enabled, true),
       submitKey: enumValue(scanner.submitKey, scannerSubmitKeyValues, "ENTER_OR_TAB"),
       globalCaptureEnabled: booleanValue(scanner.globalCaptureEnabled, false),
-      minCodeLength: integerValue(scanner.minCodeLength, 3, 1, 120),
-      maxInterKeyDelayMs: integerValue(scanner.maxInterKeyDelayMs, 80, 20, 500),
+      minCodeLength: integerValue(scanner.minCodeLength, 3, peripheralLimits.minCodeLength),
+      maxInterKeyDelayMs: integerValue(scanner.maxInterKeyDelayMs, 80, peripheralLimits.maxInterKeyDelayMs),
     },
     keyboard: { shortcutsEnabled: booleanValue(keyboard.shortcutsEnabled, true) },
     cashDrawer: {
       driver: enumValue(drawer.driver, cashDrawerDriverValues, "DISABLED"),
       autoOpenAfterCashSale: booleanValue(drawer.autoOpenAfterCashSale, false),
       networkHost: networkHostValue(drawer.networkHost),
-      networkPort: integerValue(drawer.networkPort, 9100, 1, 65535),
+      networkPort: integerValue(drawer.networkPort, 9100, peripheralLimits.networkPort),
       pin: enumValue(drawer.pin, cashDrawerPinValues, 2),
-      pulseOnMs: integerValue(drawer.pulseOnMs, 120, 2, 510),
-      pulseOffMs: integerValue(drawer.pulseOffMs, 240, 2, 510),
+      pulseOnMs: integerValue(drawer.pulseOnMs, 120, peripheralLimits.pulseMs),
+      pulseOffMs: integerValue(drawer.pulseOffMs, 240, peripheralLimits.pulseMs),
     },
   };
 }

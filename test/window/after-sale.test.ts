@@ -183,6 +183,12 @@ test("goes on to another sale than the address names, without a manager's name t
   await waitForText(second.reference, page.locator(".steps"));
   await page.locator(".stepper button").last().click();
   await field("Raison du retour").fill("Erreur");
+  await expect.poll(() => button("Enregistrer retour").isEnabled()).toBe(true);
+  await button("Ajouter un mode").click();
+  await field("Montant").last().fill("-200");
+  await waitForText("Montant ne peut pas être négatif.");
+  expect(await button("Enregistrer retour").isDisabled()).toBe(true);
+  await button("Supprimer", page.locator(".field-rows")).last().click();
   await button("Enregistrer retour").click();
   await button("Voir détail retour").click();
   await waitForText(`Vente d’origine ${second.reference}`);

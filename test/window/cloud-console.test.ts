@@ -81,6 +81,9 @@ test("each tab saves its own changes, and the others outlast it", async () => {
   await button("Tester connexion").click();
   await waitForText("Connexion validée");
   await button("Enregistrer").click();
+  await waitForText("Saisissez un nombre entier de 1 à 60.");
+  await field("Contrôle de sécurité Cloud (minutes)").fill("60");
+  await button("Enregistrer").click();
   await waitForToast("Configuration API Cloud enregistrée.");
   expect(stored()).toMatchObject({ autoSyncEnabled: true, autoSyncIntervalMinutes: 60 });
   expect(parseStoredModules(stored().modulesJson).syncReturnsRefunds).toBe(false);

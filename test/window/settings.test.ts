@@ -118,6 +118,21 @@ test("typed text is kept through tidying, a refusal and a declined change of sec
   expect(await limit.inputValue()).toBe("480");
 });
 
+test("a number that can't be stored stays in its field until it is put right or cancelled", async () => {
+  await openSection("Interface");
+  const length = field("Durée maximale de session (minutes)");
+  const before = await length.inputValue();
+  await length.fill("1.440");
+  await button("Enregistrer la section").click();
+  await waitForText("Saisissez un nombre entier de 15 à 1440.");
+  expect(await length.inputValue()).toBe("1.440");
+  await button("Annuler").click();
+  expect(await length.inputValue()).toBe(before);
+  await length.fill("1 440");
+  await saveSection();
+  expect(stored().sessionAbsoluteTimeoutMinutes).toBe(1440);
+});
+
 test("the receipt preview follows the draft, and shows the logo once it is saved", async () => {
   await openSection("Reçu");
   const preview = page.locator("iframe").last().contentFrame();

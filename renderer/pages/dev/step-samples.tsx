@@ -37,7 +37,7 @@ const amount = (cents: number) => <Money cents={cents} currency="XOF" />;
 
 export function StepSamples() {
   const [stage, setStage] = useState("order");
-  const [counts, setCounts] = useState<Record<string, number>>({ "HUI-1L": 1 });
+  const [counts, setCounts] = useState<Record<string, number | null>>({ "HUI-1L": 1 });
   const countOf = ({ sku }: Line) => counts[sku] ?? 0;
   const totalCents = lines.reduce((sum, line) => sum + countOf(line) * line.priceCents, 0);
   return (
@@ -68,7 +68,10 @@ export function StepSamples() {
         <DataTable
           dense
           label="Articles à retourner"
-          columns={lineColumns(countOf, ({ sku }, count) => setCounts({ ...counts, [sku]: count }))}
+          columns={lineColumns(
+            ({ sku }) => (counts[sku] === undefined ? 0 : counts[sku]),
+            ({ sku }, count) => setCounts({ ...counts, [sku]: count }),
+          )}
           rows={lines}
           followUp={(line) => countOf(line) > 0 && <Check bare label="Remettre en stock" />}
         />
@@ -104,7 +107,10 @@ export function StepSamples() {
   );
 }
 
-const lineColumns = (countOf: (line: Line) => number, onCount: (line: Line, count: number) => void): Column<Line>[] => [
+const lineColumns = (
+  countOf: (line: Line) => number | null,
+  onCount: (line: Line, count: number | null) => void,
+): Column<Line>[] => [
   {
     key: "name",
     header: "Produit",

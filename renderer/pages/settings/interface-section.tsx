@@ -3,6 +3,7 @@ import { hideableSidebarRoutes } from "../../../shared/settings/sidebar-routes.t
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Card, Check, QuantityField } from "../../shell/kit/index.ts";
 import { toggled } from "./ordered-list.ts";
+import { wholeNumberField } from "./setting-fields.ts";
 import styles from "./settings.module.css";
 import type { SettingsEditor } from "./use-settings-editor.ts";
 
@@ -17,12 +18,10 @@ export function InterfaceSection({ editor }: { editor: SettingsEditor }) {
   const isKeyboardLocked = isLocked("settings.interface.keyboard.update");
 
   function timeout(name: keyof typeof sessionTimeoutLimits) {
-    const { min, max } = sessionTimeoutLimits[name];
-    return {
-      value: draft[name],
-      disabled: isLocked("settings.interface.session.update"),
-      onValue: (text: string) => change({ [name]: Math.min(Math.max(Number(text) || min, min), max) }),
-    };
+    const permission = "settings.interface.session.update";
+    const onValue = (minutes: number) => change({ [name]: minutes });
+    const setting = { name, permission, value: draft[name], limits: sessionTimeoutLimits[name], onValue } as const;
+    return wholeNumberField(editor, setting, t);
   }
 
   return (

@@ -1,6 +1,8 @@
-// What ties a text field to one setting of the draft. An emptied field stores null.
+// What ties a field to one setting of the draft. An emptied text field stores null.
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import type { ReceiptConfig } from "../../../shared/settings/receipt-config.ts";
+import type { Translate } from "../../../shared/translations/index.ts";
+import { readWholeNumber } from "../../shell/typed-numbers.ts";
 import { receiptPatch } from "./document-patches.ts";
 import type { SettingsEditor } from "./use-settings-editor.ts";
 
@@ -23,6 +25,24 @@ export function settingField({ failure, isLocked }: SettingsEditor, { name, perm
       onValue(text);
     },
   };
+}
+
+interface NumberSetting extends Pick<Setting, "name" | "permission"> {
+  value: number;
+  limits: { min: number; max: number };
+  onValue: (value: number) => void;
+}
+
+export function wholeNumberField(editor: SettingsEditor, setting: NumberSetting, t: Translate) {
+  const { name, permission, limits } = setting;
+  function onValue(text: string) {
+    const { value, fault } = readWholeNumber(text, { ...limits, invalid: t("validation.wholeNumberBetween", limits) });
+    if (value === null) return editor.refuseText(name, { text, fault });
+    editor.refuseText(name);
+    setting.onValue(value);
+  }
+  const value = editor.refusedTexts[name]?.text ?? String(setting.value);
+  return settingField(editor, { name, permission, value, onValue });
 }
 
 export function optionalTextField(

@@ -44,7 +44,8 @@ export function SettingsFrame({ loaded, sections, failure, updates, devices }: S
   const section = sections.includes(visit.section) ? visit.section : sections[0];
   const isCloud = section === "apiCloud";
   const isEditable = canEditSection(can, section);
-  const isDirty = isEditable && isSectionDirty(editor.draft, editor.saved, section);
+  const hasRefusedTexts = Object.keys(editor.refusedTexts).length > 0;
+  const isDirty = isEditable && (hasRefusedTexts || isSectionDirty(editor.draft, editor.saved, section));
   const isSaving = editor.saving !== null;
   const backFromCloud = [visit.from, ...sections].find((id) => id && id !== "apiCloud" && sections.includes(id));
 

@@ -28,6 +28,12 @@ interface Copies {
 
 type Patch = Partial<EditableSettings>;
 
+/** What was typed into a number field and can't be stored, and why. */
+interface RefusedText {
+  text: string;
+  fault: string;
+}
+
 /** What every section is given. */
 export interface SettingsEditor extends Copies {
   failure: Failure;
@@ -39,6 +45,10 @@ export interface SettingsEditor extends Copies {
   isLocked: (key: PermissionKey) => boolean;
   /** Changes the draft, unless the patch needs a permission that the user lacks. */
   change: (patch: Patch) => void;
+  /** By the names of their fields, which keep these texts. No section is saved while there is one. */
+  refusedTexts: Readonly<Record<string, RefusedText>>;
+  /** Without a refusal, forgets the last one. */
+  refuseText: (name: string, refused?: RefusedText) => void;
   /** Changes the latest draft. The caller checks the permissions. */
   updateDraft: (update: (draft: SettingsDetail) => SettingsDetail) => void;
   cancel: (section: SectionId) => void;
@@ -68,6 +78,7 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
   const writing = useAction(failure);
   const writingLanguage = useAction(failure);
   const [lastWritten, setLastWritten] = useState<string | null>(null);
+  const [refusedTexts, setRefusedTexts] = useState<SettingsEditor["refusedTexts"]>({});
 
   const restoreLanguage = useEffectEvent(() => {
     if (hasPendingLanguage(copies)) setLanguage(saved.displayLanguage);
@@ -85,9 +96,11 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
   }
 
   function validate(section: SectionId, checked = draft) {
+    const [refused] = Object.entries(refusedTexts);
     const problem = settingsSectionValidationError(checked, saved, section);
-    failure.report(problem && new FieldError(problem.field, t(problem.key)));
-    return problem === null;
+    if (refused) failure.report(new FieldError(refused[0], refused[1].fault));
+    else failure.report(problem && new FieldError(problem.field, t(problem.key)));
+    return !refused && !problem;
   }
 
   async function saveSection(section: SectionId) {
@@ -135,8 +148,12 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
     isLocked: (key) => writing.isBusy || !canEdit(key),
     change: (patch) =>
       updateDraft((now) => (settingsUpdateRequiredPermissions(now, patch).every(canEdit) ? { ...now, ...patch } : now)),
+    refusedTexts,
+    refuseText: (name, refused) =>
+      setRefusedTexts(({ [name]: _, ...others }) => (refused ? { ...others, [name]: refused } : others)),
     updateDraft,
     cancel(section) {
+      setRefusedTexts({});
       updateDraft((now) => applySectionSnapshot(now, saved, section));
       failure.report(null);
     },

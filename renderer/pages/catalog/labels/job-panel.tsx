@@ -40,6 +40,7 @@ export function JobPanel({
   const shown = previewItem(selection);
   const count = labelCount(selection);
   const isTooLarge = count > labelJobLimits.labels;
+  const isUnclear = queue.some(({ quantity }) => quantity === null);
   const usualTone = shown ? "info" : "neutral";
   return (
     <Card
@@ -88,7 +89,7 @@ export function JobPanel({
           fullWidth
           icon={Printer}
           loading={job.isPrinting}
-          disabled={!shown || isTooLarge || job.arePrintersLoading}
+          disabled={!shown || isTooLarge || isUnclear || job.arePrintersLoading}
           onClick={job.print}
         >
           {t("labels.actions.print")}

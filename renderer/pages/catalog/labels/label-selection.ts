@@ -4,10 +4,12 @@ import type { LabelRenderItem } from "../../../../shared/printing/label.ts";
 import type { ProductDetail, ProductVariantDetail } from "../records.ts";
 
 /** A copy of what the list showed. The printed label takes the product as it is then. */
-export interface LabelQueueItem extends LabelRenderItem {
+export interface LabelQueueItem extends Omit<LabelRenderItem, "quantity"> {
   key: string;
   productId: string;
   variantId: string | null;
+  /** Null while the field holds no possible number. */
+  quantity: number | null;
 }
 
 export const hasVariants = (product: ProductDetail): boolean => product.hasVariants || product.variants.length > 0;
@@ -39,13 +41,14 @@ export type LabelAction =
   | { type: "replace" | "toggle"; target: LabelQueueItem }
   | { type: "preview" | "remove"; key: string }
   | { type: "move-preview"; direction: -1 | 1 }
-  | { type: "set-quantity"; key: string; quantity: number };
+  | { type: "set-quantity"; key: string; quantity: number | null };
 
 /** Falls back to the first entry when the preview key matches none. */
 export const previewItem = ({ queue, previewKey }: LabelSelection): LabelQueueItem | undefined =>
   queue.find(({ key }) => key === previewKey) ?? queue[0];
 
-export const labelCount = ({ queue }: LabelSelection): number => queue.reduce((sum, item) => sum + item.quantity, 0);
+export const labelCount = ({ queue }: LabelSelection): number =>
+  queue.reduce((sum, item) => sum + (item.quantity ?? 0), 0);
 
 export function labelSelectionReducer(selection: LabelSelection, action: LabelAction): LabelSelection {
   const { queue } = selection;

@@ -39,7 +39,11 @@ export function useLabelJob(queue: readonly LabelQueueItem[], failure: Failure) 
   if (content.showVariant && !hasVariantEntry) setContent({ ...content, showVariant: false });
 
   async function send() {
-    const items = queue.map(({ productId, variantId, quantity }) => ({ productId, variantId, quantity }));
+    const items = queue.map(({ productId, variantId, quantity }) => ({
+      productId,
+      variantId,
+      quantity: quantity ?? 0,
+    }));
     const sent = await service.labels.print({ token, job: { items, format, printerName, ...content } });
     notifyPrinted(sent, t("labels.toasts.sent", { count: sent.labelCount }));
   }

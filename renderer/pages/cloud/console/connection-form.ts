@@ -1,4 +1,6 @@
 import { type ModuleFlags, normalizeModules } from "../../../../shared/cloud/modules.ts";
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { readWholeNumber, requireNumber } from "../../../shell/typed-numbers.ts";
 import type { CloudSettings } from "../records.ts";
 import { cloudModulesEqual } from "./module-groups.ts";
 
@@ -11,7 +13,7 @@ interface ConnectionForm {
   /** Never filled in from the settings: the page is not told the token. */
   activationCode: string;
   autoSyncEnabled: boolean;
-  autoSyncIntervalMinutes: number;
+  autoSyncIntervalMinutes: string;
   modules: ModuleFlags;
 }
 
@@ -23,7 +25,7 @@ export const formFromSettings = (settings?: CloudSettings): ConnectionForm => ({
   deviceId: settings?.deviceId ?? "",
   activationCode: "",
   autoSyncEnabled: settings?.autoSyncEnabled ?? false,
-  autoSyncIntervalMinutes: settings?.autoSyncIntervalMinutes ?? 5,
+  autoSyncIntervalMinutes: String(settings?.autoSyncIntervalMinutes ?? 5),
   modules: settings?.modules ?? normalizeModules(),
 });
 
@@ -40,7 +42,7 @@ export const typedConnection = (form: ConnectionForm) => ({
 });
 
 /** Only the groups of fields that the user may change. */
-export function configurationPayload(form: ConnectionForm, may: { connect: boolean; schedule: boolean }) {
+export function configurationPayload(form: ConnectionForm, may: { connect: boolean; schedule: boolean }, t: Translate) {
   const connection = {
     enabled: form.enabled,
     ...typedConnection(form),
@@ -48,12 +50,13 @@ export function configurationPayload(form: ConnectionForm, may: { connect: boole
     storeId: form.storeId || null,
     deviceId: form.deviceId || null,
   };
-  const schedule = { autoSyncEnabled: form.autoSyncEnabled, autoSyncIntervalMinutes: form.autoSyncIntervalMinutes };
-  return { ...(may.connect && connection), ...(may.schedule && schedule) };
+  return { ...(may.connect && connection), ...(may.schedule && readSchedule(form, t)) };
 }
 
-/** A text that does not begin with a number leaves the interval as it was. */
-export function readIntervalMinutes(text: string, previous: number): number {
-  const minutes = Number.parseInt(text, 10);
-  return Number.isNaN(minutes) ? previous : Math.min(60, Math.max(1, minutes));
+const intervalLimits = { min: 1, max: 60 };
+
+function readSchedule({ autoSyncEnabled, autoSyncIntervalMinutes }: ConnectionForm, t: Translate) {
+  const invalid = t("validation.wholeNumberBetween", intervalLimits);
+  const minutes = readWholeNumber(autoSyncIntervalMinutes, { ...intervalLimits, invalid });
+  return { autoSyncEnabled, autoSyncIntervalMinutes: requireNumber("autoSyncIntervalMinutes", minutes) };
 }

@@ -14,7 +14,6 @@ import {
   submitOnly,
 } from "../../../shell/kit/index.ts";
 import type { ConnectionTest } from "../records.ts";
-import { readIntervalMinutes } from "./connection-form.ts";
 import styles from "./console.module.css";
 import type { Connection } from "./use-connection.ts";
 
@@ -31,8 +30,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
     value: form[name] ? ("active" as const) : ("inactive" as const),
     onValue: (value: string) => setForm((now) => ({ ...now, [name]: value === "active" })),
   });
-  const setMinutes = (typed: string) =>
-    setForm((now) => ({ ...now, autoSyncIntervalMinutes: readIntervalMinutes(typed, now.autoSyncIntervalMinutes) }));
+  const interval = text("autoSyncIntervalMinutes");
 
   return (
     <Card
@@ -91,9 +89,8 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
           <QuantityField
             label={t("apiCloud.config.interval")}
             unit="min"
-            disabled={!may.schedule || !form.autoSyncEnabled}
-            value={String(form.autoSyncIntervalMinutes)}
-            onValue={setMinutes}
+            disabled={!may.schedule || !(form.autoSyncEnabled || interval.error)}
+            {...interval}
           />
         </div>
       </Section>

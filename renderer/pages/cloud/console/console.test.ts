@@ -1,9 +1,12 @@
 import { expect, test } from "vitest";
 import { noReplyMessages } from "../../../../shared/cloud/messages.ts";
 import { normalizeModules } from "../../../../shared/cloud/modules.ts";
+import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import type { CloudSyncStatus } from "../records.ts";
-import { configurationPayload, formFromSettings, readIntervalMinutes } from "./connection-form.ts";
+import { configurationPayload, formFromSettings } from "./connection-form.ts";
 import { syncHealth } from "./sync-health.ts";
+
+const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 
 const noCounts = {
   pending: 0,
@@ -56,11 +59,11 @@ test("a till that shares nothing is not called in sync", () => {
 
 test("a save holds only the fields that the user may change, and empty texts as null", () => {
   const form = { ...formFromSettings(), enabled: true, apiUrl: "https://cloud.example.com" };
-  expect(configurationPayload(form, { connect: false, schedule: true })).toEqual({
+  expect(configurationPayload(form, { connect: false, schedule: true }, t)).toEqual({
     autoSyncEnabled: false,
     autoSyncIntervalMinutes: 5,
   });
-  expect(configurationPayload(form, { connect: true, schedule: false })).toEqual({
+  expect(configurationPayload(form, { connect: true, schedule: false }, t)).toEqual({
     enabled: true,
     apiUrl: "https://cloud.example.com",
     activationCode: null,
@@ -70,6 +73,8 @@ test("a save holds only the fields that the user may change, and empty texts as 
   });
 });
 
-test("the interval stays between 1 and 60 minutes", () => {
-  expect(["0", "75", "7.9", "", "abc"].map((text) => readIntervalMinutes(text, 5))).toEqual([1, 60, 7, 5, 5]);
+test("an interval that can't be kept stops the save", () => {
+  const form = { ...formFromSettings(), autoSyncIntervalMinutes: "75" };
+  expect(() => configurationPayload(form, { connect: false, schedule: true }, t)).toThrow("de 1 à 60");
+  expect(configurationPayload(form, { connect: true, schedule: false }, t)).toMatchObject({ enabled: false });
 });

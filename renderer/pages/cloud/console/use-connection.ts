@@ -44,7 +44,7 @@ export function useConnection({ settings, setSettings, failure, reload }: Consol
   async function save(scope: "configuration" | "modules") {
     if (!settings) return;
     await saving.run(async () => {
-      const changes = scope === "modules" ? { modules: form.modules } : configurationPayload(form, may);
+      const changes = scope === "modules" ? { modules: form.modules } : configurationPayload(form, may, t);
       const saved = await service.cloudApi.updateSettings({ token, settings: changes });
       if (!isMounted()) return;
       setSettings(saved);

@@ -18,7 +18,7 @@ import {
 } from "../../../shell/kit/index.ts";
 import type { SaleForReturn } from "../records.ts";
 import styles from "./flow.module.css";
-import { type SaleLine, scannedLine, withItem, withMore } from "./return-draft.ts";
+import { type ReturnDraft, type SaleLine, scannedLine, withItem, withMore } from "./return-draft.ts";
 import type { ReturnFlow } from "./use-return-flow.ts";
 
 interface ItemRow extends SaleLine {
@@ -26,6 +26,8 @@ interface ItemRow extends SaleLine {
   restock: boolean;
   lineTotalCents: number;
 }
+
+const isUnclear = ({ saleItemId }: SaleLine, draft: ReturnDraft) => draft.items[saleItemId]?.quantity === null;
 
 /** The table shows what the service has priced. A change builds on the draft, so that quick presses add up. */
 export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForReturn }) {
@@ -37,8 +39,8 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
   const unpricedRows = useMemo(
     () =>
       sale.items.map((line): ItemRow => {
-        const { quantity = 0, restock = true } = draft.items[line.saleItemId] ?? {};
-        return { ...line, quantityToReturn: quantity, restock, lineTotalCents: 0 };
+        const { quantity, restock = true } = draft.items[line.saleItemId] ?? {};
+        return { ...line, quantityToReturn: quantity ?? 0, restock, lineTotalCents: 0 };
       }),
     [sale, draft.items],
   );
@@ -84,7 +86,7 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
       <ErrorLine slim>{scanError}</ErrorLine>
       <DataTable<ItemRow>
         dense
-        columns={itemColumns(t, change)}
+        columns={itemColumns(t, draft, change)}
         rows={preview?.items ?? unpricedRows}
         getRowKey={({ saleItemId }) => saleItemId}
         followUp={(row) =>
@@ -138,7 +140,7 @@ function LineChoices({ row, reason, change }: LineChoicesProps) {
   );
 }
 
-const itemColumns = (t: Translate, change: ReturnFlow["change"]): Column<ItemRow>[] => [
+const itemColumns = (t: Translate, draft: ReturnDraft, change: ReturnFlow["change"]): Column<ItemRow>[] => [
   {
     key: "product",
     header: t("returns.columns.product"),
@@ -176,7 +178,7 @@ const itemColumns = (t: Translate, change: ReturnFlow["change"]): Column<ItemRow
       const product = { product: row.productName };
       return (
         <Stepper
-          value={row.quantityToReturn}
+          value={isUnclear(row, draft) ? null : row.quantityToReturn}
           max={row.quantityReturnable}
           labels={{
             field: t("returns.items.quantityFor", product),

@@ -15,7 +15,14 @@ import {
 import { offeredPaymentMethods, paymentMethodLabel } from "../../../shell/statuses.ts";
 import { managerApprovalMessages } from "../return-messages.ts";
 import styles from "./flow.module.css";
-import { type RefundRow, withExactAmount, withNewRefund, withoutRefund, withRefund } from "./return-draft.ts";
+import {
+  type RefundRow,
+  refundFault,
+  withExactAmount,
+  withNewRefund,
+  withoutRefund,
+  withRefund,
+} from "./return-draft.ts";
 import type { ReturnFlow } from "./use-return-flow.ts";
 
 const sums = [
@@ -99,7 +106,7 @@ function RefundFields({ row, number, onChange, onRemove }: RefundFieldsProps) {
         value={row.method}
         onValue={(method) => onChange({ method })}
       />
-      <AmountField {...field("amount")} zero="0.00" />
+      <AmountField {...field("amount")} zero="0.00" fault={refundFault(row, t)} />
       <Field {...field("reference")} placeholder={t("returns.items.optional")} maxLength={120} />
       <Field {...field("note")} placeholder={t("returns.items.optional")} maxLength={300} />
       <Button variant="danger" size="sm" disabled={!onRemove} onClick={onRemove}>

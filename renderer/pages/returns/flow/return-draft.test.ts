@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
+import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import type { SaleForReturn } from "../records.ts";
 import {
   creationRequest,
   newDraft,
+  refundFault,
   type SaleLine,
   scannedLine,
   withFollowedTotal,
@@ -12,6 +14,7 @@ import {
   withRefund,
 } from "./return-draft.ts";
 
+const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 const rice = { saleItemId: "rice", kind: "PRODUCT", sku: "Riz-5", barcode: null, quantityReturnable: 2 } as SaleLine;
 const delivery = { ...rice, saleItemId: "delivery", kind: "SERVICE", sku: null } as SaleLine;
 const sale = { items: [delivery, rice] } as SaleForReturn;
@@ -42,6 +45,16 @@ test.each([
   expect(withFollowedTotal(draft, 1250)).toBe(draft);
   const changed = withRefund(draft, draft.refunds[0]?.id ?? "", change);
   expect(withFollowedTotal(changed, 2000).refunds[0]?.amount).toBe(amount);
+});
+
+test.each([
+  ["12.50", undefined],
+  ["", undefined],
+  ["-200", "Montant ne peut pas être négatif."],
+  ["2.000", "Montant doit être un montant valide."],
+])("a refund typed as %j has the fault %j", (amount, fault) => {
+  const [refund] = newDraft().refunds;
+  expect(refund && refundFault({ ...refund, amount }, t)).toBe(fault);
 });
 
 test("refunds of nothing are left out of the creation", () => {

@@ -1,13 +1,15 @@
 // What the cashier has chosen and typed for a return. The service prices and checks it.
-import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
+import { clamp, decimalFromCents, sumCents } from "../../../../shared/pricing/amounts.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
-import { centsFromDecimal } from "../../../shell/format.ts";
+import type { Translate } from "../../../../shared/translations/index.ts";
+import { readAmount } from "../../../shell/typed-numbers.ts";
 import type { ReturnPreview, SaleForReturn } from "../records.ts";
 
 export type SaleLine = SaleForReturn["items"][number];
 
 interface ItemDraft {
-  quantity: number;
+  /** Null while the field holds no possible number. */
+  quantity: number | null;
   restock: boolean;
   reason: string;
 }
@@ -54,15 +56,15 @@ export function withItem(draft: ReturnDraft, line: SaleLine, change: Partial<Ite
   const { [line.saleItemId]: _, ...others } = draft.items;
   const { quantity, restock, reason } = { ...itemOf(draft, line), ...change };
   const item = {
-    quantity: Math.min(quantity, line.quantityReturnable),
+    quantity: quantity && clamp(quantity, 0, line.quantityReturnable),
     restock: restock && line.kind !== "SERVICE",
     reason,
   };
-  return { ...draft, items: item.quantity > 0 ? { ...others, [line.saleItemId]: item } : others };
+  return { ...draft, items: item.quantity === 0 ? others : { ...others, [line.saleItemId]: item } };
 }
 
 export const withMore = (draft: ReturnDraft, line: SaleLine, step: number): ReturnDraft =>
-  withItem(draft, line, { quantity: itemOf(draft, line).quantity + step });
+  withItem(draft, line, { quantity: (itemOf(draft, line).quantity ?? 0) + step });
 
 /** The line that takes one more for a scanned code, or the reason why none does. */
 export function scannedLine(
@@ -73,7 +75,7 @@ export function scannedLine(
   const code = text.trim().toUpperCase();
   const line = sale.items.find(({ barcode, sku }) => [barcode, sku].some((own) => own?.toUpperCase() === code));
   if (!line) return "productNotOnInvoice";
-  return itemOf(draft, line).quantity < line.quantityReturnable ? line : "maxQuantity";
+  return (itemOf(draft, line).quantity ?? 0) < line.quantityReturnable ? line : "maxQuantity";
 }
 
 export function withRefund(draft: ReturnDraft, id: string, change: Partial<RefundRow>): ReturnDraft {
@@ -102,15 +104,30 @@ export function withFollowedTotal(draft: ReturnDraft, totalCents: number): Retur
   return isBehind ? { ...withExactAmount(draft, totalCents), followsTotal: true } : draft;
 }
 
+/** What is wrong with the amount of a refund. */
+export function refundFault({ amount }: RefundRow, t: Translate): string | undefined {
+  const field = t("returns.refund.amount");
+  const invalid = t("validation.invalidMoney", { field });
+  return readAmount(amount, { empty: 0, tooLow: t("validation.nonNegative", { field }), invalid }).fault;
+}
+
+/** Zero while it can't be read. */
+const refundCents = ({ amount }: RefundRow): number => readAmount(amount).value ?? 0;
+
+export const hasUnclearQuantity = ({ items }: ReturnDraft): boolean =>
+  Object.values(items).some(({ quantity }) => quantity === null);
+
 export function previewRequest(saleId: string, { items, refunds, reason, note }: ReturnDraft) {
   return {
     saleId,
     reason,
     note: note || null,
-    items: Object.entries(items).map(([saleItemId, item]) => ({ saleItemId, ...item, reason: item.reason || null })),
+    items: Object.entries(items).flatMap(([saleItemId, { quantity, restock, reason }]) =>
+      quantity === null ? [] : [{ saleItemId, quantity, restock, reason: reason || null }],
+    ),
     refunds: refunds.map((row) => ({
       method: row.method,
-      amountCents: centsFromDecimal(row.amount),
+      amountCents: refundCents(row),
       reference: row.reference || null,
       note: row.note || null,
     })),
@@ -131,7 +148,7 @@ export function returnSummary({ refunds }: ReturnDraft, preview: ReturnPreview |
   return {
     type: isTotal ? "TOTAL" : "PARTIAL",
     itemsCount: items.reduce((sum, { quantityToReturn }) => sum + quantityToReturn, 0),
-    refundedCents: refunds.reduce((sum, { amount }) => sum + centsFromDecimal(amount), 0),
-    methods: [...new Set(refunds.filter(({ amount }) => centsFromDecimal(amount) > 0).map(({ method }) => method))],
+    refundedCents: sumCents(refunds.map(refundCents)),
+    methods: [...new Set(refunds.filter((row) => refundCents(row) > 0).map(({ method }) => method))],
   } as const;
 }

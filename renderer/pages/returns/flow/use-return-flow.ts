@@ -11,9 +11,11 @@ import type { SaleForReturn } from "../records.ts";
 import { previewIssueMessage, returnCashierErrorMessage } from "../return-messages.ts";
 import {
   creationRequest,
+  hasUnclearQuantity,
   newDraft,
   previewRequest,
   type ReturnDraft,
+  refundFault,
   returnSummary,
   withFollowedTotal,
 } from "./return-draft.ts";
@@ -118,7 +120,12 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   const isApproved = !preview?.managerApprovalRequired || approval !== null;
   const hasReason = draft.reason.trim() !== "";
   const isComplete = summary.itemsCount > 0 && summary.refundedCents > 0 && hasReason && isApproved;
-  const canCreate = Boolean(preview?.canSubmit) && !isCalculating && isComplete;
+  const numberFault = hasUnclearQuantity(draft)
+    ? t("returns.messages.unclearQuantity")
+    : draft.refunds.map((row) => refundFault(row, t)).find(Boolean);
+  // After a failed preview, the last one no longer tells what would be saved.
+  const isPreviewed = preview?.canSubmit && !previewError && !isCalculating;
+  const canCreate = Boolean(isPreviewed) && isComplete && !numberFault;
   // A refund that follows the total is one preview behind it; that is nothing for the cashier to put right.
   const issue = preview?.issues.find((text) => !(draft.followsTotal && isCalculating && refundIssues.includes(text)));
   const failure = refusal ?? (previewError ? returnCashierErrorMessage(previewError, t) : null);
@@ -147,7 +154,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     isCalculating,
     summary,
     /** What still keeps the return from being saved. */
-    issue: issue ? previewIssueMessage(issue, t) : (lookupMessage ?? failure),
+    issue: numberFault ?? (issue ? previewIssueMessage(issue, t) : (lookupMessage ?? failure)),
     /** What the last step still asks for. It lies far below the lines, so the footer tells it. */
     missing: hasReason
       ? !isApproved && t("returns.messages.approvalRequired")

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { cashDrawerPinValues } from "../../../../shared/settings/peripheral-config.ts";
+import { cashDrawerPinValues, peripheralLimits } from "../../../../shared/settings/peripheral-config.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
@@ -14,7 +14,7 @@ import {
   submitOnly,
 } from "../../../shell/kit/index.ts";
 import { peripheralPatch } from "../document-patches.ts";
-import { settingField } from "../setting-fields.ts";
+import { settingField, wholeNumberField } from "../setting-fields.ts";
 import styles from "../settings.module.css";
 import { StatusTile } from "../status-tile.tsx";
 import type { SettingsEditor } from "../use-settings-editor.ts";
@@ -34,10 +34,20 @@ export function DrawerCard({ editor, test, isDirty }: DrawerCardProps) {
   const { cashDrawer } = editor.draft.peripheralConfig;
   const isLocked = editor.isLocked(permission);
   const isOff = cashDrawer.driver === "DISABLED";
-  const change = (changes: Partial<Record<keyof typeof cashDrawer, unknown>>) =>
+  function change(changes: Partial<Record<keyof typeof cashDrawer, unknown>>) {
+    // Another driver has no port to put right.
+    if (changes.driver) editor.refuseText("networkPort");
     editor.change(peripheralPatch(editor.draft, { cashDrawer: changes }));
+  }
   const field = (name: "driver" | "networkHost") =>
     settingField(editor, { name, permission, value: cashDrawer[name], onValue: (text) => change({ [name]: text }) });
+  const port = {
+    name: "networkPort",
+    permission,
+    value: cashDrawer.networkPort,
+    limits: peripheralLimits.networkPort,
+    onValue: (networkPort: number) => change({ networkPort }),
+  } as const;
 
   return (
     <Card heading={t("settings.devices.drawerTitle")} description={t("settings.devices.drawerDescription")}>
@@ -57,12 +67,7 @@ export function DrawerCard({ editor, test, isDirty }: DrawerCardProps) {
                 maxLength={253}
                 {...field("networkHost")}
               />
-              <QuantityField
-                label={t("settings.devices.drawerPort")}
-                value={cashDrawer.networkPort}
-                disabled={isLocked}
-                onValue={(text) => change({ networkPort: Number(text) })}
-              />
+              <QuantityField label={t("settings.devices.drawerPort")} {...wholeNumberField(editor, port, t)} />
               <ChoiceField
                 label={t("settings.devices.drawerPin")}
                 values={cashDrawerPinValues}

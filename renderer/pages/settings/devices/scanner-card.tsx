@@ -1,20 +1,35 @@
 import { type KeyboardEvent, useState } from "react";
-import { scannerSubmitMatches } from "../../../../shared/settings/peripheral-config.ts";
+import { peripheralLimits, scannerSubmitMatches } from "../../../../shared/settings/peripheral-config.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Card, Check, Field, QuantityField, SelectField } from "../../../shell/kit/index.ts";
 import { peripheralPatch } from "../document-patches.ts";
+import { wholeNumberField } from "../setting-fields.ts";
 import { StatusTile } from "../status-tile.tsx";
 import type { SettingsEditor } from "../use-settings-editor.ts";
 import type { Devices } from "./use-devices.ts";
+
+const permission = "settings.peripherals.scanner.update";
 
 export function ScannerCard({ editor, test }: { editor: SettingsEditor; test: Devices["scannerTest"] }) {
   const { t } = useI18n();
   const [scanned, setScanned] = useState("");
   const { scanner } = editor.draft.peripheralConfig;
-  const isLocked = editor.isLocked("settings.peripherals.scanner.update");
+  const isLocked = editor.isLocked(permission);
   const disabled = isLocked || !scanner.enabled;
   const change = (changes: Partial<Record<keyof typeof scanner, unknown>>) =>
     editor.change(peripheralPatch(editor.draft, { scanner: changes }));
+
+  function numberField(name: "minCodeLength" | "maxInterKeyDelayMs") {
+    const onValue = (value: number) => change({ [name]: value });
+    const setting = { name, permission, value: scanner[name], limits: peripheralLimits[name], onValue } as const;
+    return { ...wholeNumberField(editor, setting, t), disabled };
+  }
+  function enable(enabled: boolean) {
+    // Switched off, these fields can't be put right.
+    editor.refuseText("minCodeLength");
+    editor.refuseText("maxInterKeyDelayMs");
+    change({ enabled });
+  }
 
   // The test reads the draft, so that a suffix or a length can be tried before it is saved.
   function judgeScan(event: KeyboardEvent) {
@@ -35,7 +50,7 @@ export function ScannerCard({ editor, test }: { editor: SettingsEditor; test: De
             hint={t("settings.devices.scannerEnabledDescription")}
             checked={scanner.enabled}
             disabled={isLocked}
-            onCheck={(enabled) => change({ enabled })}
+            onCheck={enable}
           />
           <Check
             label={t("settings.devices.globalScanner")}
@@ -56,18 +71,8 @@ export function ScannerCard({ editor, test }: { editor: SettingsEditor; test: De
             <option value="ENTER">Enter</option>
             <option value="TAB">Tab</option>
           </SelectField>
-          <QuantityField
-            label={t("settings.devices.scannerMinLength")}
-            value={scanner.minCodeLength}
-            disabled={disabled}
-            onValue={(text) => change({ minCodeLength: Number(text) })}
-          />
-          <QuantityField
-            label={t("settings.devices.scannerDelay")}
-            value={scanner.maxInterKeyDelayMs}
-            disabled={disabled}
-            onValue={(text) => change({ maxInterKeyDelayMs: Number(text) })}
-          />
+          <QuantityField label={t("settings.devices.scannerMinLength")} {...numberField("minCodeLength")} />
+          <QuantityField label={t("settings.devices.scannerDelay")} {...numberField("maxInterKeyDelayMs")} />
           <Field
             label={t("settings.devices.scannerTest")}
             keyboard="code"
