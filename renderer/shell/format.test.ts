@@ -1,14 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import {
-  centsFromDecimal,
-  dateOnly,
-  dateTime,
-  formatCounts,
-  localImageSrc,
-  money,
-  percentFromBps,
-  userInitials,
-} from "./format.ts";
+import { dateOnly, dateTime, formatCounts, localImageSrc, money, percentFromBps, userInitials } from "./format.ts";
 import { languageStorageKey } from "./language.ts";
 
 const storage = new Map<string, string>();
@@ -16,19 +7,6 @@ vi.stubGlobal("localStorage", { getItem: (key: string) => storage.get(key) ?? nu
 beforeEach(() => storage.clear());
 
 const plain = (text: string) => text.replace(/[\u00a0\u202f]/g, " ");
-
-test.each([
-  ["12,5", 1250],
-  ["12.345", 1235],
-  ["1.005", 100],
-  ["", 0],
-  ["  ", 0],
-  ["12a", 0],
-  ["1,2,3", 0],
-  [" 7 ", 700],
-])("centsFromDecimal(%j) is %i", (text, cents) => {
-  expect(centsFromDecimal(text)).toBe(cents);
-});
 
 test.each([
   [151040, "XOF", "1 510 F CFA", "1 510,40 F CFA"],

@@ -91,18 +91,8 @@ export const plusSign = (value: number): string => (value > 0 ? "+" : "");
 
 export const signedQuantity = (quantity: number): string => plusSign(quantity) + quantity;
 
-/** What a form reads as 0 when it can't be read; forms that refuse bad amounts check the text first. */
-export function centsFromDecimal(text: string): number {
-  const value = Number(text.replace(",", "."));
-  return Number.isNaN(value) ? 0 : Math.round(value * 100);
-}
-
-/** The cents of digits with at most two decimals; null for any other text. */
-export function readCents(text: string): number | null {
-  const [, whole, decimals = ""] = /^(\d+)(?:[.,](\d{1,2}))?$/.exec(text) ?? [];
-  const cents = Number(whole) * 100 + Number(decimals.padEnd(2, "0"));
-  return Number.isSafeInteger(cents) ? cents : null;
-}
+/** The cents of a decimal that the service has written. What people type is read in `typed-numbers.ts`. */
+export const centsFromDecimal = (decimal: string): number => Math.round(Number(decimal) * 100);
 
 /** A dash for what has not happened. */
 export function dateTime(value: string | Date | null | undefined): string {

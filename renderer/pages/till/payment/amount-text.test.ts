@@ -1,33 +1,16 @@
 import { expect, test } from "vitest";
-import { type Translate, translate } from "../../../../shared/translations/index.ts";
-import {
-  editAmount,
-  editMobileMoneyPhone,
-  parseMobileMoneyAmount,
-  parsePaymentEntryAmount,
-  parseRequiredMoney,
-} from "./amount-text.ts";
+import { editAmount, editMobileMoneyPhone, parseMobileMoneyAmount, parsePaymentEntryAmount } from "./amount-text.ts";
 
-const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
-
-test("reads a payment as cents above zero, and nothing else", () => {
-  expect(["12,5", "12.50", " 7 ", "9999999,99"].map(parsePaymentEntryAmount)).toEqual([1250, 1250, 700, 999_999_999]);
-  const refused = ["", "0", "0,00", "-5", "+5", "1 000", "1,234", "1.000,50", ",5", "5,", "9".repeat(17)];
-  expect(refused.filter((text) => parsePaymentEntryAmount(text) !== null)).toEqual([]);
-  expect(["1000000", "1000000,01"].map(parseMobileMoneyAmount)).toEqual([100_000_000, null]);
-});
-
-test("reads a float with blanks, and zero", () => {
-  const read = (text: string) => parseRequiredMoney(text, { name: "fund", label: "Fond" }, t);
-  expect([read("9 ,5"), read("0.00")]).toEqual([950, 0]);
-  expect(() => read(" ")).toThrow("Fond est obligatoire.");
-  expect(() => read("12.345")).toThrow("Fond doit être un montant valide");
+test("a payment is above zero, and one of mobile money at most a million", () => {
+  expect(["0,01", "0,00", "1 000 000,01"].map(parsePaymentEntryAmount)).toEqual([1, null, 100_000_001]);
+  expect(["0,00", "1 000 000", "1000000,01"].map(parseMobileMoneyAmount)).toEqual([null, 100_000_000, null]);
 });
 
 /** "|" is the caret; two of them enclose a selection. */
 test.each([
   [editAmount, "12,3|", "4", "12,34|"],
   [editAmount, "12,34|", "5", "12,34|"],
+  [editAmount, "1 00|", "0", "1 000|"],
   [editAmount, "|", ",", "0,|"],
   [editAmount, "1.5|", ",", "1.5|"],
   [editAmount, "|1|2", "5", "5|2"],

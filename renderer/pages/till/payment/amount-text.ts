@@ -1,32 +1,15 @@
 // How the till reads typed amounts, and what a key of its keypad does to a text.
 import { clamp } from "../../../../shared/pricing/amounts.ts";
-import type { Translate } from "../../../../shared/translations/index.ts";
-import { FieldError } from "../../../shell/errors.ts";
-import { readCents } from "../../../shell/format.ts";
+import { readAmount } from "../../../shell/typed-numbers.ts";
 
 const maxMobileMoneyCents = 100_000_000;
 export const phoneMaxLength = 80;
 
-/** The cents of an amount above zero with at most two decimals; null for any other text. */
-export function parsePaymentEntryAmount(text: string): number | null {
-  const cents = readCents(text.trim());
-  return cents === 0 ? null : cents;
-}
+/** Null for a text that is no amount above zero. */
+export const parsePaymentEntryAmount = (text: string): number | null => readAmount(text, { min: 1 }).value;
 
-export function parseMobileMoneyAmount(text: string): number | null {
-  const cents = parsePaymentEntryAmount(text);
-  return cents !== null && cents <= maxMobileMoneyCents ? cents : null;
-}
-
-/** An amount that may be zero and may hold blanks, as a counted float does. */
-export function parseRequiredMoney(text: string, field: { name: string; label: string }, t: Translate): number {
-  const { name, label } = field;
-  const compact = text.replaceAll(/\s/g, "");
-  if (compact === "") throw new FieldError(name, t("sales.posUi.validation.required", { label }));
-  const cents = readCents(compact);
-  if (cents === null) throw new FieldError(name, t("sales.posUi.validation.invalidAmount", { label }));
-  return cents;
-}
+export const parseMobileMoneyAmount = (text: string): number | null =>
+  readAmount(text, { min: 1, max: maxMobileMoneyCents }).value;
 
 /** An amount as the keypad would type it, such as "12,50". */
 export const entryTextOf = (cents: number): string =>
@@ -54,7 +37,7 @@ function keyEditor(accepts: (text: string) => boolean): KeyEditor {
   };
 }
 
-const editDigits = keyEditor((text) => /^\d*(?:[.,]\d{0,2})?$/.test(text));
+const editDigits = keyEditor((text) => /^[\d\s]*(?:[.,]\d{0,2})?$/.test(text));
 
 export const editAmount: KeyEditor = (text, key, ...selection) => {
   const edited = editDigits(text, key, ...selection);

@@ -7,15 +7,9 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { currencySign, formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
+import { readAmount } from "../../../shell/typed-numbers.ts";
 import { useTillValue } from "../store/use-till.ts";
-import {
-  type EditedText,
-  editAmount,
-  editMobileMoneyPhone,
-  entryTextOf,
-  parsePaymentEntryAmount,
-  phoneMaxLength,
-} from "./amount-text.ts";
+import { type EditedText, editAmount, editMobileMoneyPhone, entryTextOf, phoneMaxLength } from "./amount-text.ts";
 import styles from "./entry.module.css";
 import { quickAmountsCents } from "./methods.ts";
 
@@ -66,7 +60,11 @@ export function AmountKeypadField({
 
   function quickKey(cents: number | undefined) {
     if (cents === undefined) return <span key="quick" />;
-    const add = () => replace(entryTextOf((parsePaymentEntryAmount(text) ?? 0) + cents));
+    function add(addedCents: number) {
+      const { value } = readAmount(text, { empty: 0 });
+      // A text that can't be read stays with its error.
+      if (value !== null) replace(entryTextOf(value + addedCents));
+    }
     const name = t("sales.posUi.methodPanel.addAmount", { amount: amountText(cents) });
     const face = `+${formatNumber(cents / 100, { maximumFractionDigits: 2 })}`;
     return (
@@ -75,7 +73,7 @@ export function AmountKeypadField({
         name={name}
         className={styles.quick}
         style={cssVariables({ characters: face.length })}
-        onClick={add}
+        onClick={() => add(cents)}
       >
         {face}
       </Key>

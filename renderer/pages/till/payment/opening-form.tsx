@@ -4,8 +4,8 @@ import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { AmountField, Button, Field, submitOnly } from "../../../shell/kit/index.ts";
+import { readAmount, requireNumber } from "../../../shell/typed-numbers.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
-import { parseRequiredMoney } from "./amount-text.ts";
 import styles from "./pay-zone.module.css";
 import { openSession } from "./payment-actions.ts";
 
@@ -21,8 +21,12 @@ export function OpeningForm() {
   const label = t("sales.posUi.opening.fund");
 
   function open() {
-    const cents = parseRequiredMoney(form.openingAmount, { name: "openingAmount", label }, t);
-    return openSession(till, cents, form.openingNote);
+    const missing = t("sales.posUi.validation.required", { label });
+    const typed = readAmount(form.openingAmount, {
+      missing,
+      invalid: t("sales.posUi.validation.invalidAmount", { label }),
+    });
+    return openSession(till, requireNumber("openingAmount", typed), form.openingNote);
   }
   return (
     <form className={styles.opening} onSubmit={submitOnly(() => opening.run(open))}>

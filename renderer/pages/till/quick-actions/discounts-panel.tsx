@@ -3,7 +3,7 @@ import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Input, submitOnly } from "../../../shell/kit/index.ts";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
-import type { Discount } from "../ticket/discount.ts";
+import { type Discount, discountFault, discountNumber } from "../ticket/discount.ts";
 import { DiscountInput } from "../ticket/discount-input.tsx";
 import { totalsOf } from "../ticket/totals.ts";
 import { applyGlobalDiscount, applyPromotionCode, removePromotionCode } from "./discount-actions.ts";
@@ -19,7 +19,7 @@ export function DiscountsPanel() {
 }
 
 const withoutZero = (discount: Discount): Discount =>
-  Number(discount.text.replace(",", ".")) === 0 ? { ...discount, text: "" } : discount;
+  discountNumber(discount) === 0 ? { ...discount, text: "" } : discount;
 
 function GlobalDiscountForm() {
   const { t } = useI18n();
@@ -30,13 +30,20 @@ function GlobalDiscountForm() {
   const isAllowed = state.can("sales.apply_global_discount");
   const { manualDiscountCents, promotionCents } = totalsOf(state);
   const [discount, setDiscount] = useState(withoutZero(applied));
+  const [fault, setFault] = useState<string>();
   const labels = {
     field: t("sales.posUi.quick.globalDiscount"),
     mode: t("sales.posUi.quick.discountType"),
     amount: t("sales.posUi.quick.amountDiscount"),
     percent: t("sales.posUi.quick.percentDiscount"),
   };
+  function change(changed: Discount) {
+    setFault(undefined);
+    setDiscount(changed);
+  }
   function apply() {
+    const found = discountFault(discount, labels.field, t);
+    if (found) return setFault(found);
     applyGlobalDiscount(till, discount);
     setDiscount(withoutZero(discount));
   }
@@ -47,8 +54,9 @@ function GlobalDiscountForm() {
         <DiscountInput
           id={id}
           discount={discount}
-          onChange={setDiscount}
+          onChange={change}
           labels={labels}
+          invalid={fault !== undefined}
           disabled={!isAllowed}
           autoFocus
         />
@@ -58,12 +66,18 @@ function GlobalDiscountForm() {
       </div>
       <div className={styles.outcome}>
         {!isAllowed && <span>{t("sales.posUi.quick.supervisorRequired")}</span>}
-        <span className="money">
-          {t("sales.posUi.quick.benefits")}{" "}
-          <b>
-            <Amount cents={manualDiscountCents + promotionCents} />
-          </b>
-        </span>
+        {fault ? (
+          <span role="alert" className="due">
+            {fault}
+          </span>
+        ) : (
+          <span className="money">
+            {t("sales.posUi.quick.benefits")}{" "}
+            <b>
+              <Amount cents={manualDiscountCents + promotionCents} />
+            </b>
+          </span>
+        )}
       </div>
     </form>
   );

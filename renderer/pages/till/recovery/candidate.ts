@@ -1,5 +1,6 @@
 // What the cashier may do with a ticket that the service has kept.
 import { type CartRecoveryConflictCode, maxSuspensionMinutes } from "../../../../shared/sales/cart-recovery.ts";
+import { readWholeNumber } from "../../../shell/typed-numbers.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
 
@@ -40,10 +41,12 @@ export type SuspensionExpiry = { untilEndOfDay: true } | { durationMinutes: numb
 
 export const maxSuspensionHours = maxSuspensionMinutes / 60;
 
+const fixedHours = { "24h": 24, "48h": 48 };
+
 /** Null while the custom hours are not a whole number in range. */
 export function suspensionExpiry(choice: SuspensionChoice, customHours: string): SuspensionExpiry | null {
   if (choice === "endOfDay") return { untilEndOfDay: true };
-  const text = { "24h": "24", "48h": "48", custom: customHours.trim() }[choice];
-  const hours = /^\d+$/.test(text) ? Number(text) : 0;
-  return hours >= 1 && hours <= maxSuspensionHours ? { durationMinutes: hours * 60 } : null;
+  const hours =
+    choice === "custom" ? readWholeNumber(customHours, { min: 1, max: maxSuspensionHours }).value : fixedHours[choice];
+  return hours === null ? null : { durationMinutes: hours * 60 };
 }

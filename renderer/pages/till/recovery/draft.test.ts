@@ -29,13 +29,11 @@ function stateWith(discount: Discount, mayDiscount = true): TillState {
 test.each<[Discount["mode"], string, string, number]>([
   ["PERCENT", "15", "15.00", 150],
   ["PERCENT", "12,5", "12.50", 125],
-  ["PERCENT", "120", "100.00", 1001],
-  ["PERCENT", "5%", "0.00", 0],
+  ["PERCENT", "5%", "5.00", 50],
   ["AMOUNT", "", "0.00", 0],
-  ["AMOUNT", "-5", "0.00", 0],
-  ["AMOUNT", "2.346", "2.35", 235],
-  ["AMOUNT", "50", "50.00", 1001],
-  ["AMOUNT", "1e40", "10000000000.00", 1001],
+  ["AMOUNT", "2,35", "2.35", 235],
+  ["AMOUNT", "2 000", "2000.00", 1001],
+  ["AMOUNT", "9".repeat(12), "10000000000.00", 1001],
 ])("a global discount typed in %s as %j is saved as %s, and takes %i cents", (mode, text, value, amountCents) => {
   const draft = cartRecoveryDraftInputSchema.parse(buildRecoveryDraft(stateWith({ mode, text })));
   expect(draft.globalDiscount).toEqual({ mode, value, amountCents });

@@ -1,9 +1,10 @@
 // From the ticket on the screen to the draft that the service keeps, and back.
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import { type CartRecoveryDraft, centsSchema } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { typedMethodOf } from "../payment/methods.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
-import { type Discount, discountCentsOf, parsePercent } from "../ticket/discount.ts";
+import { type Discount, discountNumber } from "../ticket/discount.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
 import { createClientRequestId, noteMaxLength, type Ticket, type TicketLine } from "../ticket/ticket.ts";
 import { globalDiscountCents, totalsOf } from "../ticket/totals.ts";
@@ -30,13 +31,9 @@ export function buildRecoveryDraft(state: TillState, payments = state.ticket.pay
   };
 }
 
-/** The number that the till makes of the typed text. A draft refuses texts such as "5%" or "-5". */
-function discountValue(discount: Discount): string {
-  const largestCents = centsSchema.maxValue ?? 0;
-  const value =
-    discount.mode === "PERCENT" ? parsePercent(discount.text) : discountCentsOf(discount, largestCents) / 100;
-  return value.toFixed(2);
-}
+/** A draft takes a plain decimal, and refuses texts such as "5%" or "2 000". */
+const discountValue = (discount: Discount): string =>
+  decimalFromCents(Math.min(discountNumber(discount), centsSchema.maxValue ?? 0));
 
 /** The saved ticket at today's prices and under a new key; null when one of its products can't be sold any more. */
 export function ticketFromRecovery({ record: { draft }, products }: RecoveryCandidate): Ticket | null {

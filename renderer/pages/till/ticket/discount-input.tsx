@@ -9,12 +9,13 @@ interface DiscountInputProps {
   onChange: (discount: Discount) => void;
   /** What the field, the choice of mode and its two buttons are called. */
   labels: { field: string; mode: string; amount: string; percent: string };
+  invalid: boolean;
   disabled?: boolean;
   autoFocus?: boolean;
 }
 
 /** A discount's text and whether it is an amount or a percentage. */
-export function DiscountInput({ id, discount, onChange, labels, disabled, autoFocus }: DiscountInputProps) {
+export function DiscountInput({ id, discount, onChange, labels, invalid, disabled, autoFocus }: DiscountInputProps) {
   const currency = useCurrency();
   return (
     <>
@@ -26,6 +27,7 @@ export function DiscountInput({ id, discount, onChange, labels, disabled, autoFo
         className="num"
         placeholder={discount.mode === "PERCENT" ? "0" : "0.00"}
         data-touch-label={labels.field}
+        invalid={invalid}
         disabled={disabled}
         autoFocus={autoFocus}
         value={discount.text}

@@ -3,10 +3,11 @@ import { useId, useState } from "react";
 import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import { maxLineQuantity } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, ErrorLine, Modal, QuantityInput, submitOnly } from "../../../shell/kit/index.ts";
+import { Button, Modal, QuantityInput, submitOnly } from "../../../shell/kit/index.ts";
+import { readWholeNumber } from "../../../shell/typed-numbers.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
-import { type Discount, discountCentsOf } from "./discount.ts";
+import { type Discount, discountCentsOf, discountFault } from "./discount.ts";
 import { DiscountInput } from "./discount-input.tsx";
 import styles from "./line-editor.module.css";
 import { canUseQuantity, stockLimitMessage } from "./sellable.ts";
@@ -18,7 +19,6 @@ export function LineEditor({ lineKey }: { lineKey: string }) {
   const { t } = useI18n();
   const till = useTill();
   const line = useTillValue((state) => findLine(state.ticket.lines, lineKey));
-  const [error, setError] = useState<string | null>(null);
   if (!line) return null;
   const { name, sku, barcode } = line.sellable;
   const close = () => closeDialog(till);
@@ -50,29 +50,32 @@ export function LineEditor({ lineKey }: { lineKey: string }) {
       }
     >
       <p className="small soft">{sku ?? barcode ?? t("sales.posUi.cart.noCode")}</p>
-      <QuantityForm line={line} onError={setError} />
+      <QuantityForm line={line} />
       <DiscountForm line={line} />
-      <ErrorLine slim>{error}</ErrorLine>
     </Modal>
   );
 }
 
-function readQuantity(text: string): number | null {
-  const quantity = Number(text);
-  return Number.isInteger(quantity) && quantity >= 1 && quantity <= maxLineQuantity ? quantity : null;
-}
+const Fault = ({ children }: { children: string | undefined }) =>
+  children && (
+    <p role="alert" className="small due">
+      {children}
+    </p>
+  );
 
-function QuantityForm({ line, onError }: { line: TicketLine; onError: (error: string | null) => void }) {
+function QuantityForm({ line }: { line: TicketLine }) {
   const { sellable } = line;
   const { t } = useI18n();
   const till = useTill();
   const id = useId();
   const [text, setText] = useState(String(line.quantity));
-  const quantity = readQuantity(text);
+  const [fault, setFault] = useState<string>();
+  const invalid = t("sales.posUi.validation.invalidQuantity");
+  const { value: quantity, fault: textFault } = readWholeNumber(text, { min: 1, max: maxLineQuantity, invalid });
 
   function isInStock(wanted: number): boolean {
     const isAllowed = canUseQuantity(sellable, wanted);
-    onError(isAllowed ? null : stockLimitMessage(sellable, t));
+    setFault(isAllowed ? undefined : stockLimitMessage(sellable, t));
     return isAllowed;
   }
   function step(by: number) {
@@ -80,7 +83,7 @@ function QuantityForm({ line, onError }: { line: TicketLine; onError: (error: st
     if (isInStock(next)) setText(String(next));
   }
   function apply() {
-    if (quantity === null) onError(t("sales.posUi.validation.invalidQuantity"));
+    if (quantity === null) setFault(textFault);
     else if (isInStock(quantity)) applyLineEdit(till, sellable.key, { quantity });
   }
 
@@ -103,8 +106,12 @@ function QuantityForm({ line, onError }: { line: TicketLine; onError: (error: st
           data-touch-label={t("sales.posUi.lineEditor.quantity")}
           autoFocus
           rejectsCodes
+          invalid={fault !== undefined}
           value={text}
-          onValue={setText}
+          onValue={(typed) => {
+            setFault(undefined);
+            setText(typed);
+          }}
         />
         <Button
           {...stepButton}
@@ -121,6 +128,7 @@ function QuantityForm({ line, onError }: { line: TicketLine; onError: (error: st
       >
         {t("sales.posUi.quick.apply")}
       </Button>
+      <Fault>{fault}</Fault>
     </form>
   );
 }
@@ -134,6 +142,7 @@ function DiscountForm({ line }: { line: TicketLine }) {
     mode: "AMOUNT",
     text: line.discountCents === 0 ? "" : decimalFromCents(line.discountCents),
   });
+  const [fault, setFault] = useState<string>();
   const discountCents = discountCentsOf(discount, grossCents(line));
   const labels = {
     field: t("sales.posUi.lineEditor.discountLabel"),
@@ -141,14 +150,20 @@ function DiscountForm({ line }: { line: TicketLine }) {
     amount: t("sales.posUi.lineEditor.amountDiscount"),
     percent: t("sales.posUi.lineEditor.percentDiscount"),
   };
+  function change(changed: Discount) {
+    setFault(undefined);
+    setDiscount(changed);
+  }
+  function apply() {
+    const found = discountFault(discount, labels.field, t);
+    if (found) setFault(found);
+    else applyLineEdit(till, line.sellable.key, { discountCents });
+  }
   return (
-    <form
-      className={styles.form}
-      onSubmit={submitOnly(() => applyLineEdit(till, line.sellable.key, { discountCents }))}
-    >
+    <form className={styles.form} onSubmit={submitOnly(apply)}>
       <label htmlFor={id}>{t("sales.posUi.lineEditor.discount")}</label>
       <div>
-        <DiscountInput id={id} discount={discount} onChange={setDiscount} labels={labels} />
+        <DiscountInput id={id} discount={discount} onChange={change} labels={labels} invalid={fault !== undefined} />
       </div>
       <Button
         variant={discountCents === line.discountCents ? "secondary" : "primary"}
@@ -157,6 +172,7 @@ function DiscountForm({ line }: { line: TicketLine }) {
       >
         {t("sales.posUi.quick.apply")}
       </Button>
+      <Fault>{fault}</Fault>
       {!isAllowed && <p className="small soft">{t("sales.posUi.lineEditor.permission")}</p>}
     </form>
   );
