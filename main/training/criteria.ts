@@ -80,7 +80,6 @@ const checks: Readonly<Record<TrainingScenarioId, Check>> = {
         userId,
         createdAt: is({ gte: startedAt }),
         status: "COMPLETED",
-        type: "PARTIAL",
         sale: { storeId, reference: historicalSaleReference },
       },
       { orderBy: newestFirst, with: { items: { orderBy: oldestFirst } } },

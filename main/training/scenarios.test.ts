@@ -157,17 +157,21 @@ describe("in the training profile", () => {
     expect(await passed("customer-credit")).toEqual([]);
   });
 
-  test("the return must be partial, of the past sale, and restocked", async () => {
+  test("the return must be one bottle of the past sale, restocked, and may also be its last bottle", async () => {
     const manager = addManager();
     const past = await shop.request("sales:get", { token: shop.token, id: "training-historical-sale" });
     await start("partial-return");
     await returnGoods(shop, await sell(shop, [line("water", 2)]), [1]);
     const whole = await returnGoods(shop, past, [2], manager);
-    expect(await passed("partial-return")).toEqual([]);
+    expect(await passed("partial-return")).toEqual(["trainingReceiptUsed", "itemRestocked"]);
     await cancelReturn(shop, whole.returnId, manager);
     const items = past.items.map(({ id }) => ({ saleItemId: id, quantity: 1, restock: false }));
     await returnGoods(shop, past, [1], { ...manager, items });
     expect(await passed("partial-return")).toEqual(["trainingReceiptUsed", "oneItemReturned"]);
+
+    await start("partial-return");
+    await returnGoods(shop, past, [1], manager);
+    expect(await passed("partial-return")).toEqual(["trainingReceiptUsed", "oneItemReturned", "itemRestocked"]);
   });
 
   test("a closing without a difference and an opening with one pass only in part", async () => {
