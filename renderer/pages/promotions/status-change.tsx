@@ -24,6 +24,12 @@ const actions = {
   archive: { permission: "promotions.disable", button: "danger", tone: "danger", toast: "archived" },
 } as const;
 
+/** A paused campaign can't be started again, so its pause looks as final as it is. */
+const rulesOf = ({ kind, action }: StatusChange) =>
+  kind === "campaign" && action === "pause"
+    ? ({ ...actions.pause, button: "danger", tone: "danger" } as const)
+    : actions[action];
+
 /** Nothing for a user who may not make this change. */
 export function StatusChangeButton({
   change,
@@ -34,7 +40,7 @@ export function StatusChangeButton({
 }) {
   const { t } = useI18n();
   const { can } = useAuth();
-  const { permission, button } = actions[change.action];
+  const { permission, button } = rulesOf(change);
   if (!can(permission)) return null;
   return (
     <Button
@@ -63,7 +69,7 @@ export function StatusChangeDialog({ change, failure, reload, onClose }: StatusC
   const notify = useToast();
   const confirming = useAction(failure);
   const [wasTried, setTried] = useState(false);
-  const { permission, tone, toast } = actions[change.action];
+  const { permission, tone, toast } = rulesOf(change);
 
   async function confirm() {
     if (!can(permission)) return;
@@ -91,7 +97,7 @@ export function StatusChangeDialog({ change, failure, reload, onClose }: StatusC
       <p>
         <b>{change.name}</b>
         <br />
-        {t(`promotions.confirm.${change.action}Description`)}
+        {t(confirmDescription(change))}
       </p>
     </ConfirmDialog>
   );
@@ -100,6 +106,13 @@ export function StatusChangeDialog({ change, failure, reload, onClose }: StatusC
 function confirmTitle({ kind, action }: StatusChange) {
   if (action === "activate") return "promotions.confirm.activateTitle";
   return `promotions.confirm.${action}${kind === "promotion" ? "Promotion" : "Campaign"}Title` as const;
+}
+
+function confirmDescription({ kind, action }: StatusChange) {
+  if (action !== "pause") return `promotions.confirm.${action}Description` as const;
+  return kind === "promotion"
+    ? "promotions.confirm.pausePromotionDescription"
+    : "promotions.confirm.pauseCampaignDescription";
 }
 
 function sendChange(token: string, { kind, id, action }: StatusChange): Promise<unknown> {

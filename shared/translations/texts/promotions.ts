@@ -192,7 +192,8 @@ export const promotions = {
     archivePromotionTitle: ["Archiver cette promotion ?", "Archive this promotion?", "Arquivar esta promoção?"],
     archiveCampaignTitle: ["Archiver cette campagne ?", "Archive this campaign?", "Arquivar esta campanha?"],
     activateDescription: ["La règle redeviendra disponible pour les prochaines ventes éligibles.", "It will be available again for the next sales that qualify.", "A regra voltará a aplicar-se às próximas vendas que cumpram as condições."],
-    pauseDescription: ["Les ventes futures ne pourront plus utiliser cet élément tant qu’il reste en pause.", "New sales cannot use it while it is paused.", "As vendas futuras não poderão usar este elemento enquanto estiver em pausa."],
+    pausePromotionDescription: ["Les ventes futures ne pourront plus utiliser cet élément tant qu’il reste en pause.", "New sales cannot use it while it is paused.", "As vendas futuras não poderão usar este elemento enquanto estiver em pausa."],
+    pauseCampaignDescription: ["Ses codes ne pourront plus être utilisés. Une campagne mise en pause ne peut pas être réactivée.", "Its codes can no longer be used. A paused campaign cannot be reactivated.", "Os seus códigos deixarão de poder ser usados. Uma campanha em pausa não pode ser reativada."],
     archiveDescription: ["L’élément sera retiré des usages futurs. Les ventes et codes déjà historisés restent inchangés.", "It will no longer be used. Sales and codes already recorded do not change.", "O elemento deixará de ser usado. As vendas e os códigos já registados não mudam."],
   },
   validation: {
