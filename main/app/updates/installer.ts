@@ -7,6 +7,7 @@ import { getBaseRuntimeRoot } from "../../runtime/profile.ts";
 import { ask, type Release } from "./release.ts";
 
 const stalledMs = 60_000;
+const stopped = "Le téléchargement n’avance plus.";
 const changed = "L’installateur téléchargé ne correspond pas à la version publiée.";
 
 const downloadFolder = () => path.join(getBaseRuntimeRoot(), "updates");
@@ -42,7 +43,7 @@ async function download(
   onProgress: (percent: number) => void,
 ): Promise<void> {
   const stalled = new AbortController();
-  const timer = setTimeout(() => stalled.abort(new Error("Le téléchargement n’avance plus.")), stalledMs);
+  const timer = setTimeout(() => stalled.abort(new Error(stopped)), stalledMs);
   const handle = await open(file, "wx", 0o600);
   try {
     const { body } = await ask(address, { signal: stalled.signal });
@@ -55,6 +56,9 @@ async function download(
       onProgress((100 * received) / sizeBytes);
     }
     await handle.sync();
+  } catch (cause) {
+    // This is how fetch reports a connection that breaks in the middle of the file.
+    throw cause instanceof TypeError ? new Error(stopped, { cause }) : cause;
   } finally {
     clearTimeout(timer);
     await handle.close();

@@ -60,15 +60,17 @@ const untrusted = "La description de la version ne vient ni par https ni avec un
 async function read(address: URL): Promise<Buffer> {
   // A redirect could lead away from https.
   const response = await ask(address, { redirect: "error", signal: AbortSignal.timeout(answerTimeoutMs) });
-  return Buffer.from(await response.arrayBuffer());
+  return Buffer.from(await response.arrayBuffer().catch(unreachable));
 }
 
 export async function ask(address: URL, options: RequestInit): Promise<Response> {
-  const response = await fetch(address, options).catch((cause) => {
-    throw new Error("Le serveur de mises à jour est injoignable.", { cause });
-  });
+  const response = await fetch(address, options).catch(unreachable);
   if (!response.ok) throw new Error(`Le serveur de mises à jour a répondu ${response.status}.`);
   return response;
+}
+
+function unreachable(cause: unknown): never {
+  throw new Error("Le serveur de mises à jour est injoignable.", { cause });
 }
 
 /** Pre-releases such as 2.0.0-beta are never offered. */

@@ -3,7 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import path from "node:path";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { eventually } from "../../../test/eventually.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
@@ -12,6 +12,8 @@ import { concludeLastUpdate } from "./updates.ts";
 let shop: TestShop;
 let server: Server;
 const feed = new Map<string, Buffer>();
+/** The connection breaks in the middle of this file. */
+let cutAddress = "";
 const { publicKey, privateKey } = generateKeyPairSync("ed25519");
 const program = Buffer.from("#!/bin/sh\n".padEnd(200_000, "#"));
 
@@ -20,7 +22,9 @@ beforeAll(async () => {
   technicalLogger.configureRuntimeMetadata({ appVersion: "1.9.0" });
   server = createServer((request, response) => {
     const content = feed.get(request.url ?? "");
-    response.writeHead(content ? 200 : 404).end(content);
+    if (request.url !== cutAddress) return response.writeHead(content ? 200 : 404).end(content);
+    response.writeHead(200, { "content-length": 300_000 });
+    response.write(content, () => response.destroy());
   });
   await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
   vi.stubEnv("npm_package_config_update_feed", `http://127.0.0.1:${(server.address() as AddressInfo).port}/pos`);
@@ -88,6 +92,18 @@ test("only the published installer is kept and run", async () => {
   writeFileSync(installer, "#!/bin/sh\nrm -rf /");
   await expect(ask("install")).rejects.toThrow("UPDATE_NOT_DOWNLOADED: ");
   expect(shop.desktop.installer).toBeNull();
+});
+
+test("a connection that breaks is reported in the shop's language", async () => {
+  publish("2.0.0");
+  onTestFinished(() => {
+    cutAddress = "";
+  });
+  cutAddress = "/pos/release.json";
+  expect(await ask("check")).toMatchObject({ error: "Le serveur de mises à jour est injoignable." });
+  cutAddress = "/pos/setup-2.0.0";
+  await ask("check");
+  expect(await ask("download")).toMatchObject({ state: "ERROR", error: "Le téléchargement n’avance plus." });
 });
 
 test("the next start reports an installer that could not be run, and removes it", async () => {
