@@ -140,5 +140,9 @@ test("a refused reprint, or a claim that could not be written, does not cost the
 test("only a paid sale is completed", async () => {
   await expect(complete(sell("CASH", { status: "CANCELLED" }))).rejects.toThrow("SALE_NOT_COMPLETED");
   await expect(complete("unknown")).rejects.toThrow("NOT_FOUND: Vente introuvable.");
+  for (const channel of ["peripherals:completeSale", "printer:printReceipt"] as const) {
+    const payload = { token: shop.token, saleId: { toString: 1 } };
+    await expect(shop.requestUnchecked(channel, payload), channel).rejects.toThrow("VALIDATION_ERROR: ");
+  }
   expect(jobs()).toEqual([]);
 });

@@ -11,6 +11,7 @@ import { printAutomaticReceipt } from "../printing/receipts/sale-receipts.ts";
 import { AppError } from "../runtime/errors.ts";
 import { runIdempotentlyInProcess } from "../runtime/idempotency.ts";
 import { idempotencyRequestHash } from "../runtime/request-hash.ts";
+import { idSchema } from "../runtime/schemas.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { loadSaleById, type StoredSale } from "../sales/history/sale-records.ts";
 import { openCashDrawerForSale } from "./drawer/open-drawer.ts";
@@ -37,8 +38,7 @@ export async function completeSalePeripherals(
 ): Promise<SalePeripheralsResult> {
   const session = requireAuth(token, "sales.read");
   const { storeId } = session;
-  const saleId = requestedSaleId.trim();
-  if (!saleId) throw new Error("Identifiant de vente obligatoire.");
+  const saleId = idSchema.parse(requestedSaleId).trim();
   const key = `${saleId}:${receiptOnly ? "receipt" : "all"}`;
   const requestHash = idempotencyRequestHash({ saleId, storeId });
   return runIdempotentlyInProcess("complete-sale-peripherals", key, requestHash, async () => {

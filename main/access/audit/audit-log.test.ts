@@ -79,9 +79,7 @@ test("the security log holds only its own actions, however many others are newer
   expect(items.map(({ action }) => action).reverse()).toEqual(before);
 });
 
-test("refuses what is neither text nor date, and who may not read", async () => {
-  await expect(list({ from: "yesterday" })).rejects.toThrow(/^INTERNAL_ERROR: /);
-  await expect(list({ userId: 7 })).rejects.toThrow(/^INTERNAL_ERROR: /);
+test("whoever may read the log may not export it", async () => {
   const by = shop.signInWith(["audit.read"]);
   await shop.request("audit:list", { token: by });
   await expect(shop.request("audit:exportCsv", { token: by })).rejects.toThrow("FORBIDDEN: Permission insuffisante.");
@@ -89,6 +87,8 @@ test("refuses what is neither text nor date, and who may not read", async () => 
 
 test.each([
   ["a very long text", { search: "x".repeat(200_000) }],
+  ["a date that is none", { from: "yesterday" }],
+  ["a nested text", { action: [["sale"]] }],
   ["deep nesting", { other: JSON.parse("[".repeat(3000) + "]".repeat(3000)) }],
 ])("refuses filters with %s", async (_, filters) => {
   for (const channel of ["audit:list", "audit:exportCsv"] as const) {

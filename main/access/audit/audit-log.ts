@@ -2,6 +2,7 @@
 import { isRecord, readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { AppError } from "../../runtime/errors.ts";
 import { redactJsonText } from "./audit-redaction.ts";
 
 /** Filters as the page sends them. A null, absent or empty filter is ignored. */
@@ -85,9 +86,11 @@ const withText = (text: string) =>
   sql`log.action ${containing(text)} OR log.entityType ${containing(text)} OR log.entityId ${containing(text)}
     OR log.metadata ${containing(text)} OR person.fullName ${containing(text)} OR person.username ${containing(text)}`;
 
+const invalidFilter = () => new AppError("VALIDATION_ERROR", "Données invalides.");
+
 function readText(value: unknown): string {
   if (value === undefined || value === null) return "";
-  if (typeof value !== "string") throw new TypeError("An audit filter is no text");
+  if (typeof value !== "string") throw invalidFilter();
   return value;
 }
 
@@ -95,7 +98,7 @@ function readTime(value: unknown): Date | null {
   const text = readText(value);
   if (!text) return null;
   const time = new Date(text);
-  if (Number.isNaN(time.getTime())) throw new RangeError("An audit filter is no date");
+  if (Number.isNaN(time.getTime())) throw invalidFilter();
   return time;
 }
 

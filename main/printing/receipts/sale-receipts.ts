@@ -7,6 +7,7 @@ import { getSettingsForStore } from "../../access/settings/settings.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { isTrainingMode } from "../../runtime/profile.ts";
+import { idSchema } from "../../runtime/schemas.ts";
 import { getSale } from "../../sales/history/sale-records.ts";
 import { printerError } from "../jobs/job-errors.ts";
 import { previewHtmlReceipt } from "../jobs/preview.ts";
@@ -16,8 +17,8 @@ import { recordReceiptOutcome, sendManualReceipt } from "./receipt-claim.ts";
 import { runManualPrintRequest } from "./receipt-guards.ts";
 import { printOnReceiptPrinter, receiptDocumentOptions } from "./receipt-printer.ts";
 
-export function printReceipt(token: string, saleId: string): Promise<PrintJobResult> {
-  return runManualPrintRequest(token, `sale:${saleId}`, async () => {
+export async function printReceipt(token: string, saleId: string): Promise<PrintJobResult> {
+  return runManualPrintRequest(token, `sale:${idSchema.parse(saleId)}`, async () => {
     // Permissions come before the claim: a refused reprint must not cost the sale its automatic receipt.
     const { session, sale } = authorizeReceiptReprint(token, saleId);
     const { storeId, userId } = session;
