@@ -13,7 +13,9 @@ const pinLockMinutes = 10;
 export const noPasswordFailures = { failedLoginAttempts: 0, lockedUntil: null } as const;
 export const noPinFailures = { failedPinAttempts: 0, pinLockedUntil: null } as const;
 
-export const isInForce = (lock: Date | null): boolean => lock !== null && lock > now();
+/** A lock that ends later than any lock can was set while the clock was wrong. It would keep its user out as long. */
+export const isInForce = (lock: Date | null): boolean =>
+  lock !== null && lock > now() && lock <= afterMinutes(now(), passwordLockMinutes);
 
 // The count is not reset when the lock expires, so the next failure locks again at once.
 const lockAfter = (failures: number, minutes: number) =>

@@ -25,7 +25,9 @@ export function reportSessionActivity(payload: TokenPayload) {
   const at = now();
   const db = getDatabaseClient();
   const { lastActivityAt } = db.get("Session", { id: session.sessionId });
-  const isDue = !lastActivityAt || at.getTime() - lastActivityAt.getTime() >= secondsBetweenActivityWrites * 1000;
+  // The distance counts in both directions, or the session would not lock again after the clock is set back.
+  const isDue =
+    !lastActivityAt || Math.abs(at.getTime() - lastActivityAt.getTime()) >= secondsBetweenActivityWrites * 1000;
   if (isDue) db.update("Session", { id: session.sessionId }, { lastActivityAt: at });
   const countedFrom = isDue ? at : lastActivityAt;
   return {

@@ -90,6 +90,12 @@ test("activity is written once a minute", async () => {
     activityRecorded: true,
     idleExpiresAt: "2026-03-02T08:16:00.000Z",
   });
+  // The clock was ahead, and is corrected.
+  getDatabaseClient().updateOne("Session", { id: session().id }, { lastActivityAt: new Date("2027-03-02T08:00:00Z") });
+  expect(await shop.request("auth:reportActivity", { token })).toMatchObject({
+    activityRecorded: true,
+    idleExpiresAt: "2026-03-02T08:16:00.000Z",
+  });
 });
 
 test("PIN or password unlock; five wrong ones lock both out", async () => {

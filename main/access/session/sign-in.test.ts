@@ -50,6 +50,15 @@ describe("passwords", () => {
     await byPassword("binta");
   });
 
+  test("a lock that was set by a wrong clock ends with the correction", async () => {
+    const ahead = new Date("2027-03-02T10:00:00Z");
+    addUser("chioma", { failedLoginAttempts: 5, lockedUntil: ahead, failedPinAttempts: 5, pinLockedUntil: ahead });
+    shop.setTime(new Date("2026-03-02T10:00:00Z"));
+    await byPin("chioma");
+    getDatabaseClient().update("User", { username: "chioma" }, { lockedUntil: ahead });
+    await byPassword("chioma");
+  });
+
   test("nobody is told whether a name exists; an inactive user is told", async () => {
     addUser("without", { passwordHash: null });
     addUser("gone", { active: false });

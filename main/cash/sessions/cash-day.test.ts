@@ -113,6 +113,16 @@ test("a day closed by an older version is read from its older columns", async ()
   expect((await openingContext()).openingExpectedCashCents).toBe(700);
 });
 
+test("a day that was closed while the clock was ahead is followed by the days after its correction", async () => {
+  const ahead = await openCashDay(shop, 1000);
+  await closeCashDay(shop);
+  getDatabaseClient().updateOne("CashSession", { id: ahead.id }, { closedAt: new Date("2099-01-01T20:00:00Z") });
+  expect(await openingContext()).toMatchObject({ previousCashSessionId: ahead.id, openingExpectedCashCents: 1000 });
+  const { id } = await openCashDay(shop, 2000);
+  await closeCashDay(shop);
+  expect(await openingContext()).toMatchObject({ previousCashSessionId: id, openingExpectedCashCents: 2000 });
+});
+
 test("counts and differences are hidden without the permission, except in the reply to one's own count", async () => {
   const cashier = shop.signInWith(["pos.access", "cash_session.read", "cash_session.open", "cash_session.close"]);
   const opened = await open({ openingAmountCents: 4321, openingNote: "Fonds" }, cashier);

@@ -2,7 +2,8 @@
 import type { Row } from "../../../schema/tables.ts";
 import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { type CashSummary, calculateCashSummary, expectedCashFromSummary } from "./cash-summary.ts";
 import { activeRegister, currentOpenCashSession } from "./open-session.ts";
@@ -76,11 +77,7 @@ export const visibilityFor = (session: SessionContext) => ({
 /** A day starts with what was counted at the last closing, not with what was expected then. */
 export function readOpeningContext(storeId: string): CashOpeningContext {
   const register = activeRegister(storeId);
-  const previous = getDatabaseClient().one(
-    "CashSession",
-    { storeId, registerId: register.id, status: "CLOSED", closedAt: is({ not: null }) },
-    { with: { closedBy: true }, orderBy: { closedAt: "desc", openedAt: "desc", id: "desc" } },
-  );
+  const previous = findLastClosed(storeId, register.id);
   return {
     registerId: register.id,
     registerName: register.name,
@@ -91,6 +88,22 @@ export function readOpeningContext(storeId: string): CashOpeningContext {
     previousClosedAt: previous?.closedAt ?? null,
     previousClosedByName: previous?.closedBy?.fullName ?? null,
   };
+}
+
+function findLastClosed(storeId: string, registerId: string) {
+  const db = getDatabaseClient();
+  const latest = db.one(
+    "CashSession",
+    { storeId, registerId, status: "CLOSED", closedAt: is({ not: null }) },
+    { with: { closedBy: true }, orderBy: { closedAt: "desc", openedAt: "desc", id: "desc" } },
+  );
+  if (!latest?.closedAt || latest.closedAt <= now()) return latest;
+  // It was closed while the clock was ahead. Until then, only the order in which the days were stored is right.
+  const [last] = db.query<{ id: string }>(sql`
+    SELECT id FROM CashSession
+    WHERE storeId = ${storeId} AND registerId = ${registerId} AND status = 'CLOSED' AND closedAt IS NOT NULL
+    ORDER BY rowid DESC LIMIT 1`);
+  return last ? db.one("CashSession", last, { with: { closedBy: true } }) : latest;
 }
 
 export const loadCashSession = (id: string) =>
