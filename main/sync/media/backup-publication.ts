@@ -4,6 +4,7 @@ import path from "node:path";
 import type { Row } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
 import { envelopeOf } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import type { OutgoingModule, Round } from "../outgoing/module.ts";
@@ -50,9 +51,10 @@ export const backupModule: OutgoingModule = {
 /** The cloud already holds a received backup. Sent back under its new name, each chunk would be a conflict. */
 function newestOwnBackup(): Row<"BackupRecord"> | null {
   const db = getDatabaseClient();
+  // A backup that was made while the clock was ahead must not hold back the later ones until its date comes.
   const [newest] = db.query<{ id: string }>(sql`
     SELECT id FROM BackupRecord WHERE status = 'CREATED' AND fileName NOT GLOB ${receivedPackageName("*")}
-    ORDER BY createdAt DESC, id DESC LIMIT 1`);
+    ORDER BY createdAt > ${now()}, createdAt DESC, id DESC LIMIT 1`);
   return newest ? db.get("BackupRecord", { id: newest.id }) : null;
 }
 

@@ -209,6 +209,8 @@ test("a backup whose chunks are refused gives the scheduler nothing to do, and g
   await sync();
   const [device] = cloud.store.devices;
   Object.assign(device ?? {}, { capabilities: ["sync:read"] });
+  const madeByWrongClock = { createdAt: new Date("2099-01-01"), fileName: "ahead", path: "ahead", sizeBytes: 1 };
+  db().insert("BackupRecord", { ...madeByWrongClock, status: "CREATED" });
   await shop.request("backup:create", { token: shop.token });
   const chunks = (status: "QUARANTINED" | "SYNCED") => db().count("SyncOutbox", { eventType: backupEventType, status });
   while (chunks("QUARANTINED") < 10) await sync();
