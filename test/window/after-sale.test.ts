@@ -142,6 +142,7 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await button("Enregistrer retour").tap();
   await waitForText("Identifiant ou PIN manager invalide.");
   await expect.poll(() => isUncovered(field("Identifiant manager"))).toBe(true);
+  expect(await field("PIN manager").inputValue()).toBe("");
   await approve(manager.managerPin);
   await button("Enregistrer retour").click();
   await button("Imprimer reçu retour").waitFor();
@@ -204,7 +205,7 @@ test("cancels a return, and its late answer leaves the dialog of another one ope
   await approve("000000");
   await button("Confirmer annulation").click();
   await waitForText("Identifiant ou PIN manager invalide.", dialog());
-
+  expect(await field("PIN manager").inputValue()).toBe("");
   await approve(manager.managerPin);
   const release = holdReplies("returns:cancel");
   await button("Confirmer annulation").click();

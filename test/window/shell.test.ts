@@ -53,7 +53,13 @@ test("a new shop gets its administrator, who signs in with a finger", async () =
   await button("Connexion PIN").click();
   await errorLine().waitFor();
   expect(await field("PIN").inputValue()).toBe("");
-  await page.keyboard.type(pin);
+  await button("Mot de passe").click();
+  await field("Mot de passe").fill(password.toUpperCase());
+  await button("Connexion").click();
+  await errorLine().waitFor();
+  expect(await field("Mot de passe").inputValue()).toBe("");
+  await button("PIN rapide").click();
+  await field("PIN").fill(pin);
   await button("Connexion PIN").click();
   await page.getByText("Awa Kossou").waitFor();
 });
@@ -91,6 +97,7 @@ describe("in a shop that has its people", () => {
     await pressKeys(..."9999");
     await pressKeys("✓");
     await lockCard().getByText("NIP ou mot de passe invalide.").waitFor();
+    expect(await field("NIP ou mot de passe").inputValue()).toBe("");
     await pressKeys("1");
     await button("Mot de passe", lockCard()).click();
     await pressKeys("M");

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { noApproval, wholeApproval } from "../../shell/approval.ts";
+import { noApproval, wholeApproval, withoutPin } from "../../shell/approval.ts";
 import { ApprovalFields } from "../../shell/approval-fields.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -49,7 +49,7 @@ export function CancelReturnDialog({
       },
       {
         done: t("returns.toasts.cancelled", { number }),
-        onFailure: (error) => !isMounted() && notifyFailure(error),
+        onFailure: (error) => (isMounted() ? setForm(withoutPin) : notifyFailure(error)),
       },
     );
 

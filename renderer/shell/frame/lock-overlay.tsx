@@ -25,9 +25,9 @@ export function LockOverlay() {
 
   async function attempt(request: () => Promise<void>) {
     if (await send(request)) return;
-    // The refused secret is selected, so that the next attempt overwrites it.
+    // A right secret can be refused too, and the eye would show it to whoever comes next.
+    setSecret("");
     secretField.current?.focus();
-    secretField.current?.select();
   }
 
   function unlock() {

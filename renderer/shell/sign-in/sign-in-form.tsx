@@ -33,10 +33,9 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
       isPin ? loginWithPin({ username, pin }) : login({ username, password }),
     );
     if (isSignedIn) return;
-    // A masked text is typed again rather than corrected: the PIN is emptied and the password selected.
-    if (isPin) type({ pin: "" });
+    // A right secret can be refused too, and the eye would show it to whoever comes next.
+    type({ [way]: "" });
     secretField.current?.focus();
-    secretField.current?.select();
   }
 
   return (

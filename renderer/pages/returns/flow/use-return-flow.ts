@@ -111,8 +111,9 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
       onShown(result.returnId);
     } catch (error) {
       const message = returnCashierErrorMessage(error, t, { managerPinProvided: approval !== null });
-      if (ownTurn === turn.current) setRefusal(message);
-      else notify(message, "bad");
+      if (ownTurn !== turn.current) return notify(message, "bad");
+      setRefusal(message);
+      setManager(withoutPin);
     }
   }
 
