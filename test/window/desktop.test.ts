@@ -3,7 +3,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
 import { readLastLocale } from "../../main/desktop/browser/last-language.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
@@ -13,6 +13,7 @@ import { eventually } from "../eventually.ts";
 import { onePixel } from "../fixtures/images.ts";
 import { newDataDirectory } from "../setup.ts";
 import { startDisplay } from "./display.ts";
+import { type Key, plugInKeyboard } from "./keyboard.ts";
 import { attachToWindow } from "./running-application.ts";
 
 const folder = newDataDirectory();
@@ -79,9 +80,7 @@ beforeAll(async () => {
     place: () => ({ bounds: { x: 40, y: 60, width: 1200, height: 800 }, minimumSize: { width: 900, height: 600 } }),
   });
   await window.loadInterface();
-  const attached = await eventually(() => attachToWindow(path.join(folder, "window")));
-  ({ browser: driver, page } = attached);
-  page.setDefaultTimeout(20_000);
+  await attachDriver();
   // The transition page covers the interface until it is closed.
   const cover = page.frames()[1];
   expect(await cover?.title()).toBe("INTERFACE");
@@ -89,6 +88,10 @@ beforeAll(async () => {
   await eventually(() => page.frames().length === 1);
   window.show();
 });
+async function attachDriver() {
+  ({ browser: driver, page } = await eventually(() => attachToWindow(path.join(folder, "window"))));
+  page.setDefaultTimeout(20_000);
+}
 afterAll(async () => {
   await driver?.close();
   await desktop.stop();
@@ -141,6 +144,54 @@ test("frames have no bridge, and the window goes nowhere else", async () => {
   ]);
   expect(await page.innerText("h1")).toBe("Bonjour");
   expect(driver.contexts()[0]?.pages()).toHaveLength(1);
+});
+
+test("no key leads to the browser's tools and pages, to a reload or back", async () => {
+  const keyboard = await plugInKeyboard();
+  onTestFinished(keyboard.unplug);
+  const shortcuts: Key[][] = [
+    ["F5"],
+    ["Control", "R"],
+    ["Alt", "Left"],
+    ["F12"],
+    ["Control", "Shift", "I"],
+    ["Control", "H"],
+    ["Control", "N"],
+    ["Shift", "Escape"],
+  ];
+  // The page's scripts can't hold back any key that is pressed in the frame.
+  await page.evaluate(`location.hash = "till";
+    document.body.insertAdjacentHTML("beforeend", "<input><iframe sandbox srcdoc='<input>'></iframe>")`);
+  window.focus();
+  for (const field of [page.locator("input"), page.frameLocator("iframe[sandbox]").locator("input")]) {
+    await field.click();
+    for (const shortcut of shortcuts) keyboard.press(...shortcut);
+    const typeInto = () => {
+      keyboard.press("X");
+      return field.inputValue();
+    };
+    await expect.poll(typeInto).toContain("x");
+  }
+  expect(await page.evaluate("location.hash")).toBe("#till");
+  const { targetInfos } = await (await driver.newBrowserCDPSession()).send("Target.getTargets");
+  expect(targetInfos.filter(({ type }) => type === "page")).toHaveLength(1);
+});
+
+test("the interface loads again when it asks to, and by the browser's button after a crash", async () => {
+  const keyboard = await plugInKeyboard();
+  onTestFinished(keyboard.unplug);
+  await page.evaluate("void location.reload()");
+  await eventually(() => ready.length === 2);
+  const session = await page.context().newCDPSession(page);
+  session.send("Page.crash").catch(() => {});
+  await page.waitForEvent("crash");
+  await eventually(() => {
+    keyboard.press("Enter");
+    return ready.length === 3;
+  });
+  await driver.close();
+  await attachDriver();
+  expect(await page.innerText("h1")).toBe("Bonjour");
 });
 
 test("the window keeps its smallest size and tells its place", async () => {

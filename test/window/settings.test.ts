@@ -138,6 +138,8 @@ test("the receipt preview follows the draft, and shows the logo once it is saved
   const preview = page.locator("iframe").last().contentFrame();
   await field("Message d’en-tête").pressSequentially("Ouvert le dimanche");
   await preview.getByText("Ouvert le dimanche").waitFor();
+  await page.locator("iframe").last().click({ force: true });
+  expect(await page.evaluate("document.activeElement.tagName"), "what has the focus").not.toBe("IFRAME");
   await checkbox(/^Caissier$/).uncheck();
   await field("Chemin du fichier logo").fill(imageFile);
   await saveSection();

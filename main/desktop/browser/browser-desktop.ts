@@ -267,7 +267,10 @@ export class BrowserDesktop implements Desktop {
     const { bounds } = await opener.place();
     const left = Math.round(bounds.x + (bounds.width - width) / 2);
     const top = Math.round(bounds.y + Math.max(0, bounds.height - height) / 2);
-    return this.#browser.openFrom(opener, `left=${left},top=${top},width=${width},height=${height}`);
+    const page = await this.#browser.openFrom(opener, `left=${left},top=${top},width=${width},height=${height}`);
+    // The browser gives each window the size that it was started with.
+    await page.setBounds({ x: left, y: top, width, height });
+    return page;
   }
 
   #contentOf(page: BrowserPage): InterfacePage {

@@ -2,6 +2,7 @@
 import type { Protocol } from "devtools-protocol";
 import type { Bounds, WindowState } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
+import { callText, disableBrowserFeatures } from "./page-script.ts";
 import type { BrowserPipe } from "./pipe.ts";
 
 export interface WindowPlace {
@@ -11,11 +12,8 @@ export interface WindowPlace {
 
 const states = { normal: "normal", minimized: "minimised", maximized: "maximised", fullscreen: "full screen" } as const;
 
-// The browser refuses longer addresses, which documents with large images can reach.
-const maxAddressLength = 2_000_000;
-
-/** Encodes a document as a data URL. */
-export const documentAddress = (html: string): string => `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
+/** Where a window finds the document that the service shows in it. */
+export const documentOrigin = "https://document.orvela-pos.local";
 
 export class BrowserPage {
   readonly closed = new Emitter<void>();
@@ -28,6 +26,9 @@ export class BrowserPage {
   #loaded = "";
   readonly #loads = new Emitter<void>();
   #isOpen = true;
+  #document = "";
+  /** False while only the user can ask for a document, by reloading the page. */
+  #expectsDocument = false;
 
   constructor(pipe: BrowserPipe, session: string, id: string) {
     this.#pipe = pipe;
@@ -45,9 +46,21 @@ export class BrowserPage {
       this.#loaded = loaderId;
       this.#loads.emit();
     });
+    this.on("Page.frameRequestedNavigation", ({ frameId, reason }) => {
+      if (frameId === this.id && reason === "reload") this.#expectsDocument = true;
+    });
+    // The browser then offers its user to load the page again.
+    this.on("Inspector.targetCrashed", () => {
+      this.#expectsDocument = true;
+    });
+    // Without a history, nothing leads back to another page.
+    for (const event of ["Page.domContentEventFired", "Page.navigatedWithinDocument"] as const)
+      this.on(event, () => this.sendAndForget("Page.resetNavigationHistory"));
     this.holdDocuments(this.send("Page.enable"));
     this.holdDocuments(this.send("Page.setLifecycleEventsEnabled", { enabled: true }));
     this.holdDocuments(this.send("Runtime.enable"));
+    const source = callText(disableBrowserFeatures);
+    this.holdDocuments(this.send("Page.addScriptToEvaluateOnNewDocument", { source, runImmediately: true }));
     // Without this, the browser parses the interface's script a second time to locate each error that React creates.
     this.holdDocuments(this.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 }));
     this.#window = this.#pipe
@@ -83,8 +96,7 @@ export class BrowserPage {
 
   /** Returns the reason why the address could not be loaded, or null on success. */
   async load(address: string): Promise<string | null> {
-    // Other addresses are delayed later, when their request is answered, so that both waits overlap.
-    if (address.startsWith("data:")) await this.#prepared;
+    this.#expectsDocument = true;
     const { errorText, loaderId } = await this.send("Page.navigate", { url: address });
     if (errorText) return errorText;
     // A late load event may still belong to the previous document.
@@ -102,12 +114,23 @@ export class BrowserPage {
     });
   }
 
+  /** The document does not become part of the address, because the browser keeps a history of addresses. */
   async loadDocument(html: string): Promise<void> {
-    const address = documentAddress(html);
-    const isShort = address.length < maxAddressLength;
-    const failure = await this.load(isShort ? address : documentAddress(""));
+    // A new window takes no more commands once it has begun to load a document of another origin.
+    await this.#prepared;
+    this.#document = html;
+    const failure = await this.load(`${documentOrigin}/`);
     if (failure) throw new Error(failure);
-    if (!isShort) await this.setContent(html);
+  }
+  document(): string {
+    return this.#document;
+  }
+
+  /** Whether the document that the browser now asks for may load. A reload by the user would end the running work. */
+  takeExpected(): boolean {
+    const isExpected = this.#expectsDocument;
+    this.#expectsDocument = false;
+    return isExpected;
   }
 
   /** Puts a document of any size into an empty page, and waits until it has loaded. */

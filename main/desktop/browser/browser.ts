@@ -3,7 +3,7 @@ import type { Protocol } from "devtools-protocol";
 import type { SavedFile } from "../../../shared/runtime/saved-file.ts";
 import type { Bounds } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
-import { BrowserPage, documentAddress } from "./browser-page.ts";
+import { BrowserPage, documentOrigin } from "./browser-page.ts";
 import { prepareProfile } from "./browser-profile.ts";
 import { BrowserPipe } from "./pipe.ts";
 
@@ -50,6 +50,8 @@ export const pageLanguageFlag = "--enable-features=LangAttributeAwareFormControl
 const flags = [
   // A key ring that asks for a password would hold up the start.
   "--password-store=basic",
+  // Removes the browser's commands, such as those for its settings, its history and new windows.
+  "--force-app-mode",
   "--no-first-run",
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
@@ -94,13 +96,19 @@ export class Browser {
       ...(options.opensDebuggingPort ? ["--remote-debugging-port=0"] : []),
       ...(place ? [`--window-position=${place.x},${place.y}`, `--window-size=${place.width},${place.height}`] : []),
       ...(place?.isMaximised ? ["--start-maximized"] : []),
-      `--app=${documentAddress(firstDocument)}`,
+      `--app=data:text/html;charset=utf-8,${encodeURIComponent(firstDocument)}`,
     ]);
     this.#pipe.ended.subscribe((code) => {
       this.ended.emit(code);
       for (const targetId of [...this.pages.keys()]) this.#forget(targetId);
     });
     this.#pipe.on("Target.attachedToTarget", (attached) => this.#attach(attached));
+    // Its tools would let anybody at the till read what the next user types.
+    for (const event of ["Target.targetCreated", "Target.targetInfoChanged"] as const) {
+      this.#pipe.on(event, ({ targetInfo: { url, targetId } }) => {
+        if (url.startsWith("devtools:")) this.#pipe.sendAndForget("Target.closeTarget", { targetId });
+      });
+    }
     this.#pipe.on("Target.detachedFromTarget", ({ targetId = "" }) => this.#forget(targetId));
     this.#pipe.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
       const page = this.pages.get(targetId);
@@ -191,10 +199,16 @@ export class Browser {
   }
 
   async #answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
-    if (resourceType === "Document") await this.pages.get(frameId)?.whenPrepared();
-    const response = await this.#options.answer(request.url).catch(() => null);
+    const page = resourceType === "Document" ? this.pages.get(frameId) : undefined;
+    await page?.whenPrepared();
+    const response = page?.takeExpected() === false ? null : await this.#load(request.url, page).catch(() => null);
     // The page may have closed meanwhile.
     await this.#respond(requestId, response).catch(() => {});
+  }
+
+  async #load(address: string, page?: BrowserPage): Promise<PageResponse | "pass" | null> {
+    if (!page || new URL(address).origin !== documentOrigin) return this.#options.answer(address);
+    return { status: 200, headers: { "content-type": "text/html; charset=utf-8" }, body: page.document() };
   }
 
   #respond(requestId: string, response: PageResponse | "pass" | null): Promise<void> {

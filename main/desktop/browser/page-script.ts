@@ -8,8 +8,10 @@ interface Link {
   hasAttribute(name: string): boolean;
 }
 interface PageEvent {
-  key: string;
+  key?: string;
+  keyCode: number;
   button: number;
+  altKey: boolean;
   ctrlKey: boolean;
   metaKey: boolean;
   shiftKey: boolean;
@@ -104,7 +106,8 @@ export function installBridge(
         return null;
       },
     });
-    disableBrowserFeatures();
+    for (const click of ["click", "auxclick"]) page.addEventListener(click, keepLinkInside, true);
+    page.addEventListener("resize", () => post("resized"));
     new MutationObserver(() => post("language shown", document.documentElement?.lang)).observe(document, {
       subtree: true,
       attributeFilter: ["lang"],
@@ -135,25 +138,6 @@ export function installBridge(
     root.append(frame);
   }
 
-  // Disables browser features such as new tabs and context menus, which would only confuse a cashier.
-  function disableBrowserFeatures() {
-    const keys = new Set(["f1", "f3", "f7", "f12"]);
-    const keysWithControl = new Set([..."nthjkuwfgposdei", "f4", "delete"]);
-    const keysWithControlAndShift = new Set([..."ntijcmbowqpgd", "delete"]);
-    const isBrowserShortcut = ({ key, ctrlKey, metaKey, shiftKey }: PageEvent) => {
-      const name = key?.toLowerCase();
-      if (ctrlKey || metaKey) return (shiftKey ? keysWithControlAndShift : keysWithControl).has(name);
-      return keys.has(name) || (shiftKey && name === "escape");
-    };
-    page.addEventListener("keydown", (event) => isBrowserShortcut(event) && event.preventDefault(), true);
-    page.addEventListener("contextmenu", (event) => event.preventDefault(), true);
-    for (const click of ["click", "auxclick"]) page.addEventListener(click, keepLinkInside, true);
-    // Otherwise a dropped file that the page does not handle would replace the interface.
-    for (const drag of ["dragover", "drop"])
-      page.addEventListener(drag, (event) => !event.defaultPrevented && event.preventDefault());
-    page.addEventListener("resize", () => post("resized"));
-  }
-
   function keepLinkInside(event: PageEvent) {
     const link = event.target?.closest?.("a[href]");
     if (!link || link.hasAttribute("download")) return;
@@ -162,6 +146,28 @@ export function installBridge(
     event.preventDefault();
     post("address asked", link.href);
   }
+}
+
+/** Runs in every document of every window. Browser features such as new tabs would only confuse a cashier. */
+export function disableBrowserFeatures(): void {
+  const page = globalThis as unknown as PageWindow;
+  const isBrowserShortcut = ({ key = "", keyCode, ctrlKey, metaKey, altKey, shiftKey }: PageEvent) => {
+    const withControl = ctrlKey || metaKey;
+    // Together they write characters such as €.
+    if (withControl && altKey) return false;
+    // The browser goes by the code of the key, whatever alphabet the keyboard writes.
+    const letter = keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : null;
+    if (letter && withControl) return !(shiftKey ? "VZ" : "ACVXYZ").includes(letter);
+    if (altKey) return letter !== null || ["ArrowLeft", "ArrowRight", "Home"].includes(key);
+    if (key === "Escape") return shiftKey;
+    if (key === "Delete") return shiftKey && withControl;
+    return /^F\d|^Browser/.test(key);
+  };
+  page.addEventListener("keydown", (event) => isBrowserShortcut(event) && event.preventDefault(), true);
+  page.addEventListener("contextmenu", (event) => event.preventDefault(), true);
+  // Otherwise a dropped file that the page does not handle would replace the document.
+  for (const drag of ["dragover", "drop"])
+    page.addEventListener(drag, (event) => !event.defaultPrevented && event.preventDefault());
 }
 
 /** Returns the source text of a function call, to be run in a page. */

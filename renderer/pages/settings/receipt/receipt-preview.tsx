@@ -50,6 +50,8 @@ function DocumentFrame({ html, title }: { html: string; title: string }) {
           key={source}
           title={title}
           sandbox=""
+          // No script runs in it, so with the focus there nothing would hold back the browser's own keys.
+          inert
           srcDoc={source}
           onLoad={() => source === html && setLoaded(html)}
         />
