@@ -25,7 +25,8 @@ export const createCloudDeviceToken = (): string => `opos_${randomBytes(32).toSt
 
 /** A retry proposes the token of the first attempt, but no server learns the token that is meant for another. */
 export async function proposeDeviceToken(stored: CloudSettings, apiUrl: string): Promise<string> {
-  const token = stored.apiUrl === apiUrl ? await readStoredDeviceToken(stored) : null;
+  // The token in a backup of another computer can't be read here.
+  const token = stored.apiUrl === apiUrl ? await readStoredDeviceToken(stored).catch(() => null) : null;
   return token ?? createCloudDeviceToken();
 }
 

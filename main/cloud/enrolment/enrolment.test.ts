@@ -1,14 +1,18 @@
 // A new till joins a store that another process has published. Attempts fail, or are killed, at every step.
-import { writeFileSync } from "node:fs";
+import { cpSync, writeFileSync } from "node:fs";
+import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { allPermissionKeys } from "../../../shared/access/permission-catalog.ts";
 import { startTestCloud, type TestCloud } from "../../../test/cloud/cloud.ts";
 import { answering, changingReply, cutConnection, type Fault, loseReply } from "../../../test/cloud/faults.ts";
 import { type IssuingTill, openIssuingTill } from "../../../test/cloud/issuing-till.ts";
 import type { Json } from "../../../test/cloud/route.ts";
-import { syncTill, type Till } from "../../../test/cloud/two-tills.ts";
+import { settle, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
+import { openCashDay } from "../../../test/fixtures/cash-day.ts";
 import type * as crash from "../../../test/fixtures/crash.ts";
 import { imageFileOf, imageLabelOf, png, pngDataUrl } from "../../../test/fixtures/images.ts";
 import type * as products from "../../../test/fixtures/products.ts";
+import { sell } from "../../../test/fixtures/sales.ts";
 import { password, pin } from "../../../test/fixtures/users.ts";
 import { openOtherTill } from "../../../test/other-till.ts";
 import { newDataDirectory } from "../../../test/setup.ts";
@@ -24,7 +28,7 @@ let cloud: TestCloud;
 let owner: IssuingTill;
 beforeAll(async () => {
   cloud = await startTestCloud();
-  owner = await openIssuingTill(cloud, ["products.read"]);
+  owner = await openIssuingTill(cloud, allPermissionKeys);
   const { insertProduct } = owner.module<typeof products>(
     new URL("../../../test/fixtures/products.ts", import.meta.url),
   );
@@ -171,6 +175,42 @@ test("attempts that fail at each step in turn leave a till that can still join",
   const proposed = cloud.calls.filter(({ path }) => path === exchange).map(({ body }) => body.deviceToken);
   expect(new Set(proposed).size).toBe(1);
   expect(cloud.store.devices).toHaveLength(deviceCount + 1);
+});
+
+test("a backup restored on another computer synchronises again with a new code", slow, async () => {
+  const old = await openNewTill();
+  await old.request("auth:activateInitialDevice", await owner.issueCode());
+  const { fileName, id: backupId } = await old.request("backup:create", { token: old.token });
+  await old.close();
+
+  const computer = newDataDirectory();
+  cpSync(path.join(old.dataDirectory, "backups", fileName), path.join(computer, "backups", fileName), {
+    recursive: true,
+  });
+  const open = async () => {
+    process.env.ORVELA_POS_DATA_DIR = computer;
+    const shop = await openTestShop();
+    // The token in the backup was protected by the old computer.
+    shop.desktop.secrets.available = false;
+    return { ...shop, database: getDatabaseClient() };
+  };
+  const empty = await open();
+  const restore = { token: empty.token, backupId, confirmationText: "RESTAURER" };
+  await empty.request("backup:restore", restore);
+  await empty.close();
+  const till = await open();
+  onTestFinished(() => till.close());
+  till.token = (await till.request("auth:loginWithPin", { username: "awa", pin })).token;
+  await openCashDay(till);
+  const { id: saleId } = await sell(till, [
+    { productId: till.database.get("Product", { name: "Thé 3" }).id, quantity: 1 },
+  ]);
+  expect(await syncTill(till)).toMatchObject({ message: "Token appareil cloud impossible à lire." });
+
+  const { activationCode } = await owner.issueCode();
+  await till.request("cloudApi:updateSettings", { token: till.token, settings: { activationCode } });
+  await settle([till, owner]);
+  expect(owner.database.count("Sale", { id: saleId })).toBe(1);
 });
 
 test.each([
