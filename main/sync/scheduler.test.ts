@@ -5,6 +5,7 @@ import { answering, changingReply, type Fault } from "../../test/cloud/faults.ts
 import type { CloudDevice } from "../../test/cloud/store.ts";
 import { insertOutboxRow } from "../../test/fixtures/sync-rows.ts";
 import type { TestShop } from "../../test/shop.ts";
+import { now } from "../runtime/clock.ts";
 import { ensureLocalSettings, updateLocalSettings } from "./connection/settings.ts";
 import { probeScheduledCloudSync } from "./run/probe.ts";
 import { syncNowFromScheduler } from "./run/sync-run.ts";
@@ -109,6 +110,8 @@ test("a stopped scheduler starts no run and arms no tick until it is restarted w
 
 const head = (fault: Fault) => () => cloud.failNext("/sync/head", fault);
 
+const inMinutes = (minutes: number) => new Date(now().getTime() + minutes * 60_000);
+
 async function parkAndAllow() {
   device.capabilities = ["sync:read"];
   await addSupplier();
@@ -120,10 +123,17 @@ test.each<[string, () => unknown, string, boolean]>([
   ["a local change", addSupplier, "LOCAL_CHANGES", true],
   ["six hours without a full pass", () => later(361), "LOCAL_CHANGES", true],
   ["an expired claim", () => insertOutboxRow({ status: "SYNCING" }), "LOCAL_QUEUE", false],
+  ["a retry that is not due", () => insertOutboxRow({ status: "FAILED", nextRetryAt: inMinutes(30) }), "IDLE", false],
   [
-    "a retry that is not due",
-    () => insertOutboxRow({ status: "FAILED", nextRetryAt: new Date("2999") }),
-    "IDLE",
+    "a retry from while the clock was a year ahead",
+    () => insertOutboxRow({ status: "FAILED", nextRetryAt: inMinutes(525_600) }),
+    "LOCAL_QUEUE",
+    false,
+  ],
+  [
+    "a claim from then",
+    () => insertOutboxRow({ status: "SYNCING", leaseExpiresAt: inMinutes(525_600) }),
+    "LOCAL_QUEUE",
     false,
   ],
   ["a newer head", head(changingReply(() => ({ headRevision: "2" }))), "REMOTE_CHANGES", false],

@@ -6,18 +6,23 @@ import { appendOnlySyncEventTypes } from "../contract/event-types.ts";
 import type { AggregateKey } from "./checkpoints.ts";
 import type { OutboxRow } from "./rows.ts";
 
+/** No retry delay and no lease is this long. A later end was stored while the clock was ahead. */
+const longestWaitMs = 60 * 60_000;
+
+const isOver = (end: Sql): Sql =>
+  sql`(${end} IS NULL OR ${end} <= ${now()} OR ${end} > ${new Date(now().getTime() + longestWaitMs)})`;
+
 /**
  * One condition for each status, to be asked one at a time: each then reads its rows in order from an index and stops
  * at its limit. Together they would sort the whole backlog.
  */
 export const dueConditions = (): Sql[] => [
   sql`status = 'PENDING'`,
-  sql`status = 'FAILED' AND (nextRetryAt IS NULL OR nextRetryAt <= ${now()})`,
+  sql`status = 'FAILED' AND ${isOver(sql`nextRetryAt`)}`,
 ];
 
 /** The outbox rows of a push that never recorded its result. */
-export const expiredClaims = (): Sql =>
-  sql`status = 'SYNCING' AND (leaseExpiresAt IS NULL OR leaseExpiresAt <= ${now()})`;
+export const expiredClaims = (): Sql => sql`status = 'SYNCING' AND ${isOver(sql`leaseExpiresAt`)}`;
 
 /** The states of an aggregate that the cloud has not confirmed and that nothing has replaced. */
 export const waitingStates = ({ aggregateType, aggregateId }: AggregateKey) =>
