@@ -4,9 +4,11 @@ import { dayMs } from "../../../shared/days.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
+import { backupEventType } from "../media/backup-transfer.ts";
 
 const historyRetentionDays = 90;
 const resolvedConflictRetentionDays = 180;
+const skippedBackupRetentionDays = 2;
 const batchSize = 500;
 
 const daysAgo = (days: number) => new Date(now().getTime() - days * dayMs);
@@ -40,6 +42,15 @@ export const expiredRows = (): ExpiredRows[] => [
         WHERE c.aggregateType = old.aggregateType AND c.aggregateId = old.aggregateId
           AND c.lastEventId = old.remoteId)
       AND NOT EXISTS (SELECT 1 FROM CloudRbacMergeState m WHERE m.lastStoreRevision = old.storeRevision)`,
+  },
+  // The backups of other workstations would fill this database. The applied revision must have passed them, since it
+  // stops at a gap.
+  {
+    table: sql`SyncInbox`,
+    age: sql`createdAt`,
+    where: sql`status = 'SKIPPED' AND changeType = ${backupEventType}
+      AND createdAt < ${daysAgo(skippedBackupRetentionDays)}
+      AND storeRevisionNumber <= (SELECT CAST(appliedRevision AS INTEGER) FROM CloudConnectionSettings)`,
   },
   { table: sql`SyncLog`, age: sql`createdAt`, where: sql`createdAt < ${daysAgo(historyRetentionDays)}` },
   {
