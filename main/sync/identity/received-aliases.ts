@@ -3,8 +3,12 @@
 import { readJson } from "../../../shared/settings/fields.ts";
 import type { ReceivedEvent } from "../appliers/received-event.ts";
 import { type Alias, aliasPayloadSchema, isRedundantAlias } from "../contract/alias-payload.ts";
+import { payloadRows } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import { referenceAliasEntityType } from "../contract/source-device.ts";
+import type { InboxRow } from "../queue/rows.ts";
+import { inboxRowsOfEvent } from "../queue/stored-events.ts";
+import { stringValue } from "../transport/reply.ts";
 import { type AliasScope, appliedEvents, proofInvalid, provenTarget, scopedStoreId } from "./alias-proof.ts";
 import { type AwaitedDependency, resolveSyncDependencyId, unlessRefused } from "./dependencies.ts";
 import { addMapping, mappedLocalId, mappingInvalid } from "./entity-map.ts";
@@ -28,6 +32,13 @@ export function applyReferenceAliases(event: ReceivedEvent): void {
   for (const { entityType, id, target } of proven) {
     addMapping(referenceAliasEntityType(publisherId, entityType), id, target);
   }
+}
+
+/** Whether the proof of an alias is here, but not applied yet. A conflict can hold it back for days. */
+export function awaitsProof({ changeType, payloadJson }: Pick<InboxRow, "changeType" | "payloadJson">): boolean {
+  if (changeType !== "REFERENCE_ALIASES_V1") return false;
+  const proofIds = new Set(payloadRows(payloadJson).map(({ sourceEventId }) => stringValue(sourceEventId)));
+  return [...proofIds].flatMap(inboxRowsOfEvent).some(({ status }) => status === "PENDING" || status === "FAILED");
 }
 
 function readAliases({ payloadJson, sourceStoreId, sourceDeviceId }: ReceivedEvent) {

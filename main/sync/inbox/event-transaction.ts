@@ -14,6 +14,7 @@ import { sha256 } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { parseRevision, positiveRevision } from "../contract/revisions.ts";
+import { awaitsProof } from "../identity/received-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { compactPayload, withEventFiles } from "../media/event-files.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
@@ -73,7 +74,7 @@ function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Excl
     throw new AppError("SYNC_DEPENDENCY_MISSING", versionGapMessage(version));
   }
   if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";
-  return hasUnconfirmedState(row) ? "HELD_BY_OUTBOX" : null;
+  return hasUnconfirmedState(row) || awaitsProof(row) ? "HELD_BY_OUTBOX" : null;
 }
 
 const namedAggregate = ({ aggregateType, aggregateId }: InboxRow): AggregateKey | null =>

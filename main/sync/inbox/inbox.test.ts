@@ -36,12 +36,13 @@ const supplierNames = () =>
     .map(({ name }) => name);
 const rowOf = ({ idempotencyKey }: { idempotencyKey: string | null }) => db().get("SyncInbox", { idempotencyKey });
 
+const times = { createdAt: "2026-01-01T00:00:00.000Z", updatedAt: "2026-01-01T00:00:00.000Z" };
+
 /** Another till sends a chunk with one supplier. */
 function receive(number: number, name: unknown, event: Partial<PushedEvent> = {}, cloudStoreId = cloud.store.id) {
-  const createdAt = "2026-01-01T00:00:00.000Z";
   const blanks = { contactName: null, phone: null, email: null, address: null, notes: null, deletedAt: null };
-  const row = { id: `supplier-${number}`, supplierCode: `X${number}`, name, isActive: true, createdAt, ...blanks };
-  const payload = { schemaVersion: 1, module: "SUPPLIERS", cloudStoreId, rows: [{ ...row, updatedAt: createdAt }] };
+  const row = { id: `supplier-${number}`, supplierCode: `X${number}`, name, isActive: true, ...times, ...blanks };
+  const payload = { schemaVersion: 1, module: "SUPPLIERS", cloudStoreId, rows: [row] };
   const eventType = "SUPPLIERS_SNAPSHOT_V1";
   return cloud.store.append("other", { eventType, ...chunk(number), idempotencyKey: randomUUID(), payload, ...event });
 }
@@ -99,6 +100,30 @@ describe("received events", () => {
     expect(logsOfEarly()).toBe(1);
     await sync();
     expect([rowOf(early).status, logsOfEarly(), supplierNames()]).toEqual(["QUARANTINED", 2, []]);
+  });
+
+  test("that bring aliases wait while a conflict holds back their proof", async () => {
+    updateLocalSettings({ modulesJson: modulesJsonOf(["receiveProductsCatalog"]) });
+    const catalog = { eventType: "CATALOG_SNAPSHOT_V1", aggregateType: "CatalogCollection" };
+    const rice = { entity: "PRODUCT", id: "rice", name: "Riz", salePriceCents: 1, ...times };
+    const head = { schemaVersion: 1, cloudStoreId: cloud.store.id };
+    const proof = receive(9, "", { ...catalog, payload: { ...head, module: "CATALOG", rows: [rice] } });
+    const conflict = insertOutboxRow({ ...catalog, aggregateId: proof.aggregateId, status: "CONFLICT" });
+    const alias = { id: "their-rice", entityType: "Product", cloudId: rice.id };
+    const origin = { sourceEventId: proof.cloudEventId, sourceRevision: proof.storeRevision };
+    const rows = [{ ...alias, ...origin, sourceEventType: catalog.eventType }];
+    const aliases = cloud.store.append("third", {
+      eventType: "REFERENCE_ALIASES_V1",
+      aggregateType: "ReferenceAliasCollection",
+      aggregateId: "aliases",
+      idempotencyKey: randomUUID(),
+      payload: { ...head, module: "REFERENCE_ALIASES", sourceDeviceId: "third", rows },
+    });
+    await sync();
+    expect([proof, aliases].map(rowOf)).toMatchObject([{ status: "PENDING" }, { status: "PENDING" }]);
+    db().update("SyncOutbox", { id: conflict.id }, { status: "SUPERSEDED" });
+    await sync();
+    expect([proof, aliases].map(rowOf)).toMatchObject([{ status: "APPLIED" }, { status: "APPLIED" }]);
   });
 
   test("that lack a record wait for it, until the next version of their chunk brings it", async () => {
