@@ -64,7 +64,7 @@ export const table = {
     stats: request("suppliers:stats", ["token"]),
   },
   products: {
-    list: request("products:list", ["token", "query", "activeOnly", "kind"]),
+    list: request("products:list", ["token", "query", "activeOnly", "kind", "categoryId"]),
     resolveScan: request("products:resolveScan", ["token", "query"]),
     listPage: request("products:listPage", ["token", whole]),
     save: request("products:save", ["token", "product"]),

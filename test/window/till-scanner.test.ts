@@ -1,6 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
 import { configurePeripherals } from "../fixtures/printers.ts";
+import { insertProduct, storeId } from "../fixtures/products.ts";
 import {
   button,
   dialog,
@@ -82,6 +84,31 @@ test("a code that can't be sold says why, and does not hold up those behind it",
   await searchField().click();
   for (const code of ["RIZ", "SEL"]) await scan(code);
   expect(await searchField().inputValue()).toBe("SEL");
+});
+
+test("a cashier who has no code is told where to turn the cards on, and finds every product by its category", async () => {
+  const { id: categoryId } = getDatabaseClient().insert("Category", { storeId: storeId(), name: "Quincaillerie" });
+  // More than a search lists at once.
+  for (let number = 10; number < 61; number++) addProduct(`Bac ${number}`, 100);
+  addProduct("Bac en zinc", 4500, { categoryId });
+  insertProduct({ name: "Chemise", sku: "CHEMISE" }, [{ name: "M", stockQuantity: 3 }]);
+  const showCards = (posProductTilesEnabled: boolean) =>
+    getDatabaseClient().update("CompanySettings", {}, { posProductTilesEnabled });
+  onTestFinished(() => void showCards(true));
+  showCards(false);
+  await openTill();
+  await scanAll("bac");
+  await waitForText(/^Les cartes produits sont désactivées.*Paramètres → Caisse/);
+  await scanAll("CHEMISE");
+  await waitForText(/^Sélectionnez une variante active.*Paramètres → Caisse/);
+
+  showCards(true);
+  await openTill();
+  await scanAll("bac");
+  await button("Quincaillerie").click();
+  await button(/Bac en zinc/).click();
+  await button("Fermer").click();
+  await expectTicket("1 Bac en zinc");
 });
 
 test("a scan that a dialog overtakes is dropped with a warning; under a payment panel it still counts", async () => {

@@ -33,12 +33,13 @@ export function listProducts(
   query?: string,
   activeOnly = false,
   kind: ItemKind = "PRODUCT",
+  categoryId?: string | null,
 ): ProductDetail[] {
   const session = requireAuth(token);
-  const search = productListSchema.parse({ query, activeOnly, kind });
+  const search = productListSchema.parse({ query, activeOnly, kind, categoryId });
   assertCatalogReadPermission(session, kind);
   const includeCost = canSeeCost(session);
-  return findProducts(session.storeId, search.query, activeOnly, kind).map((row) => mapProduct(row, includeCost));
+  return findProducts(session.storeId, search).map((row) => mapProduct(row, includeCost));
 }
 
 export function listProductsPage(token: string, options: ProductSearchOptions): ProductPage {

@@ -1,7 +1,6 @@
 // Finding products by text, state and category: the same rules for every list of products.
 
 import { z } from "zod";
-import type { ItemKind } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, paging } from "../../runtime/schemas.ts";
@@ -42,15 +41,12 @@ export function findProductsPage(storeId: string, options: ProductSearchOptions)
 }
 
 /** For lists without pages: up to 50 products that contain the text, or 500 when none is given. */
-export function findProducts(
-  storeId: string,
-  query: string | undefined,
-  activeOnly = false,
-  kind: ItemKind = "PRODUCT",
-): Product[] {
+export function findProducts(storeId: string, options: ProductSearchOptions): Product[] {
+  const { query, kind = "PRODUCT", categoryId } = options;
   const text = query?.trim();
-  const where = productSearchWhere(storeId, { query, activeOnly, kind });
-  if (!text) return readInNameOrder(storeId, where, { take: 500, skip: 0, isNearStart: kind === "PRODUCT" });
+  const where = productSearchWhere(storeId, options);
+  const isNearStart = kind === "PRODUCT" && !categoryId;
+  if (!text) return readInNameOrder(storeId, where, { take: 500, skip: 0, isNearStart });
   // Hundreds of barcodes contain a short code such as "12": the product that has exactly this code is never cut off.
   const kept = sql`SELECT p.id FROM Product p WHERE ${where} ORDER BY ${hasCode(text)} DESC, p.name, p.id LIMIT 50`;
   return readInNameOrder(storeId, sql`p.id IN (${kept})`, { take: 50, skip: 0, isNearStart: false });

@@ -42,7 +42,10 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
     case "MATCH":
       return { exactMatch: { product: detail(found.product), variantId: found.variantId }, searchResults: [] };
     case "NOT_FOUND":
-      return { exactMatch: null, searchResults: findProducts(session.storeId, code, true).map(detail) };
+      return {
+        exactMatch: null,
+        searchResults: findProducts(session.storeId, { query: code, activeOnly: true }).map(detail),
+      };
     default:
       throw new AppError(...refusals[found.status]);
   }

@@ -1,24 +1,31 @@
 import { applicationErrorCode } from "../../../shell/errors.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
-import { isOccupied, isReady } from "../store/state.ts";
+import { isOccupied, isReady, type TillState } from "../store/state.ts";
 import { closeDialog, showFailure, type Till, watch } from "../store/till.ts";
 import { flattenProducts } from "../ticket/sellable.ts";
 import { withLineChanged } from "../ticket/ticket.ts";
 import { addSellable, changeTicket } from "../ticket/ticket-actions.ts";
 
-export const listProducts = ({ service, token }: Till, query: string) =>
-  service.products.list({ token, query: query.trim(), activeOnly: true });
+export const tileCategoryId = ({ dialog }: TillState): string | undefined =>
+  dialog?.kind === "catalog" ? dialog.categoryId : undefined;
+
+/** The products of the tiles. The service searches within the category: it answers with the first products only. */
+export function listProducts({ service, token, get }: Till) {
+  const query = get().catalogQuery.trim();
+  return service.products.list({ token, query, activeOnly: true, categoryId: tileCategoryId(get()) });
+}
 
 /** Reads the products, the categories and the cash day. Without products nothing changes. */
 export async function load(till: Till): Promise<void> {
   const { service, token } = till;
-  const { catalogQuery } = till.get();
+  const wanted = till.get();
   const [products, categories, cashSession] = await Promise.all([
-    listProducts(till, catalogQuery),
+    listProducts(till),
     service.categories.list({ token }).catch(() => []),
     service.cashSessions.current({ token }).catch(() => null),
   ]);
-  const isOvertaken = till.get().catalogQuery !== catalogQuery;
+  const state = till.get();
+  const isOvertaken = state.catalogQuery !== wanted.catalogQuery || tileCategoryId(state) !== tileCategoryId(wanted);
   till.set({
     cashSession,
     isCashDayKnown: true,
@@ -53,7 +60,9 @@ export async function refreshTill(till: Till): Promise<void> {
 /** Not during a checkout: a tile would go onto the ticket that is being sold, and vanish with it. */
 export function openProductCatalog(till: Till): void {
   const state = till.get();
-  if (state.settings.posProductTilesEnabled && !isOccupied(state)) till.set({ dialog: { kind: "catalog" } });
+  if (isOccupied(state)) return;
+  if (state.settings.posProductTilesEnabled) till.set({ dialog: { kind: "catalog" } });
+  else till.set({ error: till.t("sales.posUi.scanner.cardsOff") });
 }
 
 export function openServicePicker(till: Till): void {

@@ -18,12 +18,12 @@ import {
 import { closeDialog, showDialogFailure } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { flattenProducts, type Sellable } from "../ticket/sellable.ts";
-import { listProducts } from "./catalog-actions.ts";
+import { listProducts, tileCategoryId } from "./catalog-actions.ts";
 import { ProductTile } from "./product-tile.tsx";
 import { emptyPrices, fetchTilePromotions, type TilePromotions } from "./tile-promotions.ts";
 import styles from "./tiles.module.css";
 
-const allCategories = "all";
+const allCategories = "";
 
 /** The product tiles. They cover the ticket and leave the total in sight. */
 export function CatalogSheet() {
@@ -35,9 +35,9 @@ export function CatalogSheet() {
   // The touch keyboard would cover the tiles before anybody has asked for it.
   const startsInSearch = useTillValue((state) => !state.settings.touchKeyboardEnabled);
   const search = useCatalogSearch();
-  const [categoryId, setCategoryId] = useState(allCategories);
+  const { categoryId } = search;
   const sellables = useMemo(
-    () => flattenProducts(products.filter((one) => categoryId === allCategories || one.categoryId === categoryId)),
+    () => flattenProducts(products.filter((one) => !categoryId || one.categoryId === categoryId)),
     [products, categoryId],
   );
   const sheet = useRef<HTMLElement>(null);
@@ -86,8 +86,8 @@ export function CatalogSheet() {
             { value: allCategories, label: t("sales.all") },
             ...categories.map(({ id, name }) => ({ value: id, label: name })),
           ]}
-          value={categoryId}
-          onValue={setCategoryId}
+          value={categoryId ?? allCategories}
+          onValue={search.choose}
         />
       </div>
       <ErrorLine slim>{error}</ErrorLine>
@@ -101,14 +101,18 @@ export function CatalogSheet() {
   );
 }
 
-/** Lists the products when the sheet opens, and again once the typing rests. */
+/** Lists the products when the sheet opens, at each choice of a category, and again once the typing rests. */
 function useCatalogSearch() {
   const till = useTill();
   const query = useTillValue((state) => state.catalogQuery);
+  const categoryId = useTillValue(tileCategoryId);
   const isLocked = useTillValue((state) => state.isLocked);
   const [hasTyped, setHasTyped] = useState(false);
-  const request = isLocked ? null : () => listProducts(till, query);
-  const { data, error, isLoading, reload } = useLatest(request, [query, isLocked], { delayMs: hasTyped ? 180 : 0 });
+  const { data, error, isLoading, reload } = useLatest(
+    isLocked ? null : () => listProducts(till),
+    [query, categoryId, isLocked],
+    { delayMs: hasTyped ? 180 : 0 },
+  );
   useEffect(() => {
     if (data) till.set({ products: data, dialogError: null });
   }, [till, data]);
@@ -120,7 +124,11 @@ function useCatalogSearch() {
     setHasTyped(true);
     till.set({ catalogQuery });
   }
-  return { query, type, isLoading, reload };
+  function choose(chosen: string) {
+    setHasTyped(false);
+    till.set({ dialog: { kind: "catalog", categoryId: chosen || undefined } });
+  }
+  return { query, type, categoryId, choose, isLoading, reload };
 }
 
 function Tiles({ sellables }: { sellables: readonly Sellable[] }) {

@@ -1,7 +1,7 @@
-import { TranslatedError } from "../../../shell/errors.ts";
+import { applicationErrorCode, errorMessage, TranslatedError } from "../../../shell/errors.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
 import { isScannerBlocked } from "../store/state.ts";
-import { showFailure, type Till } from "../store/till.ts";
+import type { Till } from "../store/till.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
 import { addSellable } from "../ticket/ticket-actions.ts";
 
@@ -21,10 +21,18 @@ export function submitScannerValue(till: Till, text: string): boolean {
   till
     .enqueueScan(() => runScannerSearch(till, code, scanEpoch))
     .catch((failure) => {
-      showFailure(till, failure);
+      till.set({ error: scanFailureText(till, failure) });
       till.refocusScanner();
     });
   return true;
+}
+
+/** Without the product cards there is nothing to select a variant from. */
+function scanFailureText(till: Till, failure: unknown): string {
+  const text = errorMessage(failure);
+  const needsCards = applicationErrorCode(failure) === "PRODUCT_SCAN_VARIANT_REQUIRED";
+  if (!needsCards || till.get().settings.posProductTilesEnabled) return text;
+  return `${text} ${till.t("sales.posUi.scanner.cardsOff")}`;
 }
 
 /** The scanner has beeped, so the cashier believes the article is on the ticket. A toast shows above any dialog. */
@@ -73,6 +81,7 @@ function applyScan(till: Till, code: string, { exactMatch, searchResults }: Repl
   } else {
     till.set({ products: searchResults });
     if (searchResults.length === 0) till.notify(till.t("common.messages.noResults"), "bad");
+    else till.set({ error: till.t("sales.posUi.scanner.cardsOff") });
     till.refocusScanner();
   }
 }

@@ -23,7 +23,8 @@ export type AfterSuspension = "return" | "list" | null;
 
 /** At most one dialog is open, and the scanner is blocked while it is. */
 export type Dialog =
-  | { kind: "catalog" | "services" | "quickCustomer" | "returnGuard" | "suspendedList" | "clear" }
+  | { kind: "catalog"; categoryId?: string | undefined }
+  | { kind: "services" | "quickCustomer" | "returnGuard" | "suspendedList" | "clear" }
   | { kind: "line"; key: string }
   | { kind: "removePayment"; index: number }
   | { kind: "suspension"; next: AfterSuspension }

@@ -48,6 +48,11 @@ export const posUi = {
       "Not added: an operation or a change of session interrupted the scan. Check the cart, then scan again.",
       "Leitura não adicionada: uma operação ou uma mudança de sessão interrompeu a leitura. Verifique o carrinho e leia novamente.",
     ],
+    cardsOff: [
+      "Les cartes produits sont désactivées. Pour choisir un produit sans son code, activez-les dans Paramètres → Caisse / POS.",
+      "The product cards are turned off. To choose a product without its code, turn them on in Settings → Till / POS.",
+      "A grelha de produtos está desativada. Para escolher um produto sem o código, ative-a em Definições → Caixa / POS.",
+    ],
     f2: ["F2 scanner", "F2 scanner", "F2 leitor"],
     f3: ["F3 recherche", "F3 search", "F3 pesquisa"],
     f6: ["F6 retour", "F6 return", "F6 devolução"],
