@@ -105,9 +105,9 @@ test("a reset keeps what else is typed, a refusal closes its dialog, and the log
   await field("Nouveau PIN").fill("975");
   expect(await button("Réinitialiser PIN").isDisabled()).toBe(true);
   await field("Nouveau mot de passe").fill("Un autre secret");
-  await button("Enregistrer").click();
-  await waitForToast("Utilisateur mis à jour.");
   await field("Téléphone").fill("96 11");
+  await button("Enregistrer").click();
+  await waitForText("Appuyez sur « Réinitialiser mot de passe » pour l’enregistrer, ou videz ce champ.");
   await button("Réinitialiser mot de passe").click();
   await confirmWith("brenda");
   await waitForToast("Mot de passe réinitialisé.");

@@ -48,7 +48,8 @@ const resets = {
 } as const;
 
 /** A form of its own, so that Enter resets the secret instead of saving the account. */
-export function SecretReset({ name, editor: { form, isSaving, ask } }: { name: ResetField; editor: UserEditor }) {
+export function SecretReset({ name, editor }: { name: ResetField; editor: UserEditor }) {
+  const { form, failure, isSaving, ask } = editor;
   const { t } = useI18n();
   const { can } = useAuth();
   const { SecretField, label, schema, needs } = resets[name];
@@ -59,7 +60,11 @@ export function SecretReset({ name, editor: { form, isSaving, ask } }: { name: R
         name={name}
         label={t(label)}
         value={form.values[name]}
-        onValue={(value) => form.setValues((now) => ({ ...now, [name]: value }))}
+        error={failure.errorOf(name)}
+        onValue={(value) => {
+          failure.unmark(name);
+          form.setValues((now) => ({ ...now, [name]: value }));
+        }}
         disabled={isSaving}
       />
       <Button variant="secondary" disabled={!isReady}>

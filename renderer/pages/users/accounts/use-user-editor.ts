@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
+import { FieldError } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { service } from "../../../shell/service.ts";
@@ -10,7 +11,13 @@ import type { AccessLists } from "../use-access-lists.ts";
 import { useSelection } from "../use-selection.ts";
 import { type SecurityAction, securityActions } from "./security-actions.ts";
 import { useUserForm } from "./use-user-form.ts";
-import { createUserInputFromForm, populateUserForm, unsavedEdits, updateUserInputFromForm } from "./user-form.ts";
+import {
+  createUserInputFromForm,
+  populateUserForm,
+  resetFields,
+  unsavedEdits,
+  updateUserInputFromForm,
+} from "./user-form.ts";
 
 export type UserEditor = ReturnType<typeof useUserEditor>;
 
@@ -57,14 +64,15 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
       const saved = await writing.catch(form.markRefusal);
       if (!saved) return;
       selection.show(saved);
-      // A save does not send the new password and PIN, which have buttons of their own.
-      form.setValues((now) => ({ ...now, resetPassword: values.resetPassword, resetPin: values.resetPin }));
       notify(t(user ? "users.toasts.userUpdated" : "users.toasts.userCreated"), "good");
       await reloadUsers();
     });
 
   function save() {
     if (!canSave || selection.isLoading) return;
+    // Their own buttons send them, so a save that went through would look as if it had set them.
+    const unsent = resetFields.find((name) => values[name]);
+    if (unsent) return failure.report(new FieldError(unsent, t(`users.user.${unsent}First`)));
     failure.report(null);
     if (!form.check()) return;
     // Compared with what the form was filled from: an untouched choice must not undo a change made elsewhere.
@@ -101,6 +109,7 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
     selectedId: selection.id,
     user,
     form,
+    failure,
     pending,
     canSave,
     isLoading: selection.isLoading,

@@ -16,7 +16,9 @@ export const accountFields = [
   "pin",
 ] as const;
 export type AccountField = (typeof accountFields)[number];
-export type ResetField = "resetPassword" | "resetPin";
+/** The new secrets of a saved account. Each is sent by its own button. */
+export const resetFields = ["resetPassword", "resetPin"] as const;
+export type ResetField = (typeof resetFields)[number];
 
 /** `id` is null for a new account. */
 export type UserForm = { id: string | null } & Record<AccountField | ResetField, string>;

@@ -30,6 +30,8 @@ export const user = {
   resetPassword: ["Réinitialiser mot de passe", "Reset password", "Repor palavra-passe"],
   newPin: ["Nouveau PIN", "New PIN", "Novo PIN"],
   resetPin: ["Réinitialiser PIN", "Reset PIN", "Repor PIN"],
+  resetPasswordFirst: ["Appuyez sur « Réinitialiser mot de passe » pour l’enregistrer, ou videz ce champ.", "Press “Reset password” to save it, or empty this field.", "Prima “Repor palavra-passe” para a guardar, ou esvazie este campo."],
+  resetPinFirst: ["Appuyez sur « Réinitialiser PIN » pour l’enregistrer, ou videz ce champ.", "Press “Reset PIN” to save it, or empty this field.", "Prima “Repor PIN” para o guardar, ou esvazie este campo."],
   reactivate: ["Réactiver", "Reactivate", "Reativar"],
   protected: ["Protégé", "Protected", "Protegido"],
   roleChangeConfirm: ["Changer le rôle de {name} modifie ses permissions.", "Changing the role of {name} changes their permissions.", "A mudança de função altera as permissões de {name}."],
