@@ -137,11 +137,6 @@ export interface MainWindow extends OpenWindow {
   onBridgeFailed(listener: Listener<{ error: Error; file: string }>): Stop;
   /** Emitted when the page tries to open a new window. No window opens. */
   onAddressAsked(listener: Listener<string>): Stop;
-  /**
-   * Sets the callback for when the page objects to being closed. The window stays open if it returns true or is not
-   * set.
-   */
-  answerStayOpen(answer: () => boolean): void;
 }
 
 export interface LoadFailure {

@@ -66,7 +66,6 @@ export class FakeMainWindow extends FakeWindow implements MainWindow {
   currentBounds: Bounds;
   smallest: Size;
   currentWorkArea: Bounds;
-  staysOpen = () => true;
 
   readonly page: number;
   readonly options: MainWindowOptions;
@@ -117,9 +116,6 @@ export class FakeMainWindow extends FakeWindow implements MainWindow {
   }
   setMinimumSize(size: Size) {
     this.smallest = size;
-  }
-  answerStayOpen(answer: () => boolean) {
-    this.staysOpen = answer;
   }
 }
 

@@ -291,22 +291,20 @@ test("a second start notifies the running instance", async () => {
   await eventually(() => secondStarts === 1);
 });
 
-test("a page may ask to stay open; the service decides", async () => {
+test("a page that objects holds up its user, and can then close the window", async () => {
   // This listener stops the driver from dismissing dialogs itself, because the service answers them.
   page.on("dialog", () => {});
-  await page.evaluate("void addEventListener('beforeunload', (event) => event.preventDefault())");
+  await page.evaluate(`void addEventListener("beforeunload", (event) => {
+    event.preventDefault();
+    document.title = "Objection";
+  })`);
   await page.click("h1");
-  const answers = [true, false];
-  const asked = vi.fn(() => answers.shift() ?? false);
-  window.answerStayOpen(asked);
   const closed = vi.fn();
   desktop.onLastWindowClosed(closed);
-  const userCloses = async () => (await page.context().newCDPSession(page)).send("Page.close").catch(() => {});
-  await userCloses();
-  await eventually(() => asked.mock.calls.length === 1);
-  expect(await page.innerText("h1")).toBe("Bonjour");
+  await (await page.context().newCDPSession(page)).send("Page.close");
+  await eventually(async () => (await page.title()) === "Objection");
   expect(window.isOpen()).toBe(true);
-  void userCloses();
+  void page.evaluate("close()").catch(() => {});
   await eventually(() => !window.isOpen());
   expect(closed).toHaveBeenCalled();
 });

@@ -12,6 +12,7 @@ import {
   heading,
   holdReplies,
   isUncovered,
+  link,
   openSignedInPage,
   page,
   pressKeys,
@@ -21,6 +22,7 @@ import {
   scan,
   searchField,
   sidePanel,
+  signOut,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -104,6 +106,12 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   // The order stays as it is while another workspace is shown.
   await page.keyboard.press("Escape");
   await stage("Historique achats").tap();
+  const unsaved = dialog("Modifications non enregistrées");
+  await link("Stock").tap();
+  await button("Annuler", unsaved).tap();
+  await signOut();
+  await button("Annuler", unsaved).tap();
+  await page.keyboard.press("Escape");
   await stage("Créer achat fournisseur").tap();
   expect(await button("Créer achat").isDisabled()).toBe(true);
   await field("Quantité commandée Beurre 200 g").tap();
@@ -127,6 +135,8 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await heading("Historique achats").waitFor();
   await waitForText("Reste 0", sidePanel());
   expect(productNamed("Beurre 200 g").stockQuantity).toBe(stock + 12);
+  await link("Stock").tap();
+  await heading("Mouvements de stock").waitFor();
 });
 
 test("a refused receipt keeps its entry and shows what another till has received meanwhile", async () => {

@@ -26,6 +26,8 @@ export class BrowserPage {
   #loaded = "";
   readonly #loads = new Emitter<void>();
   #isOpen = true;
+  /** True while the service itself closes the page or loads another document. */
+  #isLeaving = false;
   #document = "";
   /** False while only the user can ask for a document, by reloading the page. */
   #expectsDocument = false;
@@ -38,8 +40,8 @@ export class BrowserPage {
 
   prepare(): void {
     this.on("Page.javascriptDialogOpening", ({ type }) => {
-      // A page may ask its user to confirm, but only the service decides whether the window stays open.
-      if (type === "beforeunload") this.sendAndForget("Page.handleJavaScriptDialog", { accept: !this.asksToStay() });
+      // A page with unsaved changes holds up its user, and then asks in its own words. It never holds up the service.
+      if (type === "beforeunload") this.sendAndForget("Page.handleJavaScriptDialog", { accept: this.#isLeaving });
     });
     this.on("Page.lifecycleEvent", ({ name, frameId, loaderId }) => {
       if (name !== "load" || frameId !== this.id) return;
@@ -77,9 +79,6 @@ export class BrowserPage {
     return this.#prepared;
   }
 
-  /** Called when the page wants to prevent closing. Return true to keep the window open. */
-  asksToStay = (): boolean => false;
-
   readonly send: BrowserPipe["send"] = (method, params) => this.#pipe.send(method, params, this.#session);
   /** Sends a command without waiting. It can only fail if the page has closed, so failures are ignored. */
   readonly sendAndForget: BrowserPipe["sendAndForget"] = (method, params) =>
@@ -97,7 +96,10 @@ export class BrowserPage {
   /** Returns the reason why the address could not be loaded, or null on success. */
   async load(address: string): Promise<string | null> {
     this.#expectsDocument = true;
-    const { errorText, loaderId } = await this.send("Page.navigate", { url: address });
+    this.#isLeaving = true;
+    const { errorText, loaderId } = await this.send("Page.navigate", { url: address }).finally(() => {
+      this.#isLeaving = false;
+    });
     if (errorText) return errorText;
     // A late load event may still belong to the previous document.
     while (this.#isOpen && this.#loaded !== loaderId) await this.#nextLoad();
@@ -185,6 +187,7 @@ export class BrowserPage {
 
   async close(): Promise<void> {
     if (!this.#isOpen) return;
+    this.#isLeaving = true;
     const closed = new Promise<void>((resolve) => this.closed.subscribe(() => resolve()));
     await this.#pipe.send("Target.closeTarget", { targetId: this.id }).catch(() => {});
     await closed;

@@ -83,6 +83,7 @@ export class BrowserMainWindow implements MainWindow {
     if (signal === "interface ready") this.#parts.onInterfaceReady(this.page);
     if (signal === "resized") void this.#parts.watch.poll();
     if (signal === "transition closed") void this.#uncover();
+    if (signal === "close asked") void this.close();
     if (signal === "address asked") this.#addressAsked.emit(String(value));
     if (signal === "bridge failed")
       this.#bridgeFailed.emit({ error: new Error(String(value)), file: "page-script.ts" });
@@ -146,8 +147,5 @@ export class BrowserMainWindow implements MainWindow {
   }
   setMinimumSize(size: Size): void {
     this.#parts.watch.minimumSize = size;
-  }
-  answerStayOpen(answer: () => boolean): void {
-    this.#page.asksToStay = answer;
   }
 }

@@ -48,6 +48,7 @@ export type PageSignal =
   | "resized"
   | "language shown"
   | "address asked"
+  | "close asked"
   | "bridge failed";
 export type PageCall = [id: number, channel: string, payload?: unknown] | [signal: PageSignal, value?: unknown];
 export type BridgeRow = [group: string, method: string, channel: string, sendsPayload: boolean];
@@ -100,6 +101,8 @@ export function installBridge(
         else request?.reject(new Error(refusal));
       },
     });
+    // A browser lets no script close a window that it has not opened.
+    Object.defineProperty(page, "close", { value: () => post("close asked") });
     Object.defineProperty(page, "open", {
       value: (address: unknown) => {
         post("address asked", String(address));

@@ -7,9 +7,11 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { Card, classNames, EmptyState, ErrorLine, PageHead } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { CancelDialog } from "./cancel-dialog.tsx";
+import { emptyOrder, isBegun } from "./order/order-form.ts";
 import { OrderZone } from "./order/order-zone.tsx";
 import { type OrderActions, PurchaseList } from "./purchase-list.tsx";
 import { PurchasePanel } from "./purchase-panel.tsx";
@@ -46,6 +48,8 @@ function Purchases() {
   const [filters, setFilters] = useState(noFilters);
   const [receiptCount, setReceiptCount] = useState(0);
   const [cancelTarget, setCancelTarget] = useState<Purchase | null>(null);
+  const [newOrder, setNewOrder] = useState(emptyOrder);
+  useLeaveGuard(isBegun(newOrder), unsavedChangesQuestion(t));
 
   const isHistory = workspace === "HISTORY";
   const isList = isHistory || workspace === "PENDING";
@@ -111,6 +115,8 @@ function Purchases() {
       {can("purchases.create") && (
         <Activity mode={workspace === "CREATE" ? "visible" : "hidden"}>
           <OrderZone
+            form={newOrder}
+            onForm={setNewOrder}
             suppliers={suppliers}
             productChoices={productChoices}
             isSubmitting={submitting.isBusy}

@@ -8,6 +8,7 @@ import { useFailureToast } from "../contexts/toast.tsx";
 import { userInitials } from "../format.ts";
 import { useBusy } from "../hooks/use-busy.ts";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
+import { mayLeavePage } from "../hooks/use-leave-guard.ts";
 import { Badge, classNames, PageLink, Popup } from "../kit/index.ts";
 import { roleLabel } from "../role-label.ts";
 import styles from "./frame.module.css";
@@ -67,7 +68,10 @@ function MenuItems({ onClose }: { onClose: () => void }) {
   const menu = useRef<HTMLDivElement>(null);
   const keepTabInside = useDialogFocus(menu, "[role=menuitem]:enabled");
 
-  const signOut = () => whileLeaving(() => logout().catch(notifyFailure));
+  const signOut = () =>
+    whileLeaving(async () => {
+      if (await mayLeavePage()) await logout().catch(notifyFailure);
+    });
   function followKeys(event: KeyboardEvent) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (!step) return keepTabInside(event);

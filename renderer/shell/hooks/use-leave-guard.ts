@@ -3,7 +3,13 @@ import { useBeforeUnload, useBlocker } from "react-router";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { ask, type Question } from "../kit/ask.tsx";
 
-/** Asks before unsaved changes are lost with the page; closing the window is refused until they are saved or dropped. */
+/** The question of the page that has unsaved changes. */
+let pageQuestion: (() => Promise<boolean>) | null = null;
+
+/** Call it before a way out that is no navigation, such as signing out. True when nothing is lost, or may be. */
+export const mayLeavePage = async (): Promise<boolean> => pageQuestion === null || pageQuestion();
+
+/** Asks before unsaved changes are lost with the page: by going elsewhere, signing out or closing the window. */
 export function useLeaveGuard(hasChanges: boolean, question: Question): void {
   const blocker = useBlocker(
     ({ currentLocation, nextLocation }) => hasChanges && currentLocation.pathname !== nextLocation.pathname,
@@ -18,8 +24,20 @@ export function useLeaveGuard(hasChanges: boolean, question: Question): void {
     if (blocker.state === "blocked") void askToLeave();
   }, [blocker.state]);
 
+  const askNow = useEffectEvent(() => ask(question));
+  useEffect(() => {
+    if (!hasChanges) return;
+    pageQuestion = () => askNow();
+    return () => {
+      pageQuestion = null;
+    };
+  }, [hasChanges]);
+
   useBeforeUnload((event) => {
-    if (hasChanges) event.preventDefault();
+    if (!hasChanges) return;
+    event.preventDefault();
+    // The page can show nothing until the browser has been told that the window stays open.
+    setTimeout(async () => (await ask(question)) && window.close());
   });
 }
 

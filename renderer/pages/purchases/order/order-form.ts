@@ -35,6 +35,9 @@ export const emptyOrder: OrderForm = {
   lines: [],
 };
 
+/** Whether anything has been typed or chosen. */
+export const isBegun = (form: OrderForm): boolean => Object.values(form).some(({ length }) => length > 0);
+
 /** Zero while it can't be read. */
 export const lineQuantity = ({ quantity }: OrderLine): number => readWholeNumber(quantity, { min: 1 }).value ?? 0;
 export const lineTotalCents = (line: OrderLine): number => lineQuantity(line) * (readAmount(line.unitCost).value ?? 0);

@@ -1,5 +1,5 @@
 import { Lock } from "lucide-react";
-import { useRef, useState } from "react";
+import { type Dispatch, type SetStateAction, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
@@ -27,6 +27,9 @@ import { ProductPicker, type ProductPickerHandle } from "./product-picker.tsx";
 import { SupplierPicker } from "./supplier-picker.tsx";
 
 interface OrderZoneProps {
+  /** The page keeps it, because it asks before the order is lost also while it shows something else. */
+  form: OrderForm;
+  onForm: Dispatch<SetStateAction<OrderForm>>;
   suppliers: readonly SupplierDetail[];
   productChoices: readonly ProductChoice[];
   isSubmitting: boolean;
@@ -35,12 +38,12 @@ interface OrderZoneProps {
   onSubmit: (send: () => Promise<Purchase>) => void;
 }
 
-export function OrderZone({ suppliers, productChoices, isSubmitting, report, onSubmit }: OrderZoneProps) {
+export function OrderZone(props: OrderZoneProps) {
+  const { form, onForm: setForm, suppliers, productChoices, isSubmitting, report, onSubmit } = props;
   const { t } = useI18n();
   const token = useToken();
   const seesCost = useAuth().can("purchases.cost.view");
   const picker = useRef<ProductPickerHandle>(null);
-  const [form, setForm] = useState(emptyOrder);
   const [timesCleared, setTimesCleared] = useState(0);
   const change = (changed: Partial<OrderForm>) => setForm((now) => ({ ...now, ...changed }));
   const supplier = suppliers.find(({ id }) => id === form.supplierId);
