@@ -115,7 +115,6 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await scan(sale.reference);
   await touchKeyboard().waitFor({ state: "detached" });
   await waitForText("Aucun article sélectionné.");
-  await field("Scanner code-barres / SKU produit").click();
   await scan("HUILE");
   await waitForText("Ce produit ne fait pas partie de cette facture.");
   await scan("riz-5k");

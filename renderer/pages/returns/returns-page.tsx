@@ -26,8 +26,6 @@ export function ReturnsPage() {
   const isNewRoute = useMatch("/returns/new") !== null;
   const { search } = useLocation();
   const invoiceField = useRef<HTMLInputElement>(null);
-  // Whoever opens the history wants to read it: the touch keyboard then waits for a press on the field.
-  const [hasTouchKeys, setTouchKeys] = useState(isNewRoute);
   const [areFiltersOpen, setFiltersOpen] = useState(false);
   const [filters, setFilters] = useState(emptyFilters);
   const [selectedId, setSelectedId] = useState<string | null>(null);
@@ -91,10 +89,10 @@ export function ReturnsPage() {
         <SearchField
           ref={invoiceField}
           icon={ScanBarcode}
-          keyboard={hasTouchKeys ? "code" : "off"}
+          keyboard="code"
+          waitsForScan={!isNewRoute}
           label={t("returns.search.placeholder")}
           autoFocus={!new URLSearchParams(search).has("sale")}
-          onPointerDown={() => setTouchKeys(true)}
           value={flow.query}
           onValue={flow.setQuery}
         />

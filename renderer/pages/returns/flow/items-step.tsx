@@ -71,6 +71,8 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
         size="sm"
         icon={ScanBarcode}
         keyboard="code"
+        waitsForScan
+        autoFocus
         label={t("returns.search.itemPlaceholder")}
         disabled={isAllBack}
         value={code}
