@@ -42,6 +42,7 @@ export function useLabelJob(queue: readonly LabelQueueItem[], failure: Failure) 
     const items = queue.map(({ productId, variantId, quantity }) => ({
       productId,
       variantId,
+      // Nothing is printed while one is null.
       quantity: quantity ?? 0,
     }));
     const sent = await service.labels.print({ token, job: { items, format, printerName, ...content } });
