@@ -60,15 +60,18 @@ function assertStale(lockPath: string, correlationId: string): void {
   const lock = readLock(lockPath);
   if (!lock) {
     // A power cut can leave a partly written lock, which must not keep the shop closed for ever.
-    if (found.mtimeMs < machineStart) return;
+    if (isFromBefore(machineStart, Math.floor(found.mtimeMs))) return;
     throw refused("Verrou de migration illisible.", correlationId);
   }
   // After a restart, the old process id may belong to another program or to this process.
   const processStart = now().getTime() - process.uptime() * 1000;
   const writtenAt = Date.parse(String(lock.createdAt));
-  if (writtenAt < machineStart || (lock.pid === process.pid && writtenAt < processStart)) return;
+  if (isFromBefore(machineStart, writtenAt) || (lock.pid === process.pid && writtenAt < processStart)) return;
   if (processIsAlive(lock.pid)) throw refused("Une autre instance migre déjà la base.", correlationId);
 }
+
+/** A time in the future was written while the clock was ahead. It would keep the shop closed until that day. */
+const isFromBefore = (start: number, writtenAt: number) => writtenAt < start || writtenAt > now().getTime();
 
 function readLock(lockPath: string): { pid?: unknown; createdAt?: unknown } | null {
   try {

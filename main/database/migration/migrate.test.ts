@@ -145,6 +145,7 @@ test.each<[string, unknown, string | null]>([
   ["of a living process", { pid: process.ppid, createdAt: justNow() }, "Une autre instance migre déjà la base."],
   ["of a process that ended", { pid: 2 ** 30, createdAt: justNow() }, null],
   ["older than the machine's start", { pid: process.ppid, createdAt: beforeLastStart }, null],
+  ["from a clock that was ahead", { pid: process.ppid, createdAt: "2099-01-01T00:00:00.000Z" }, null],
   ["with this process id, from before it", { pid: process.pid, createdAt: beforeLastStart }, null],
   ["that is empty", "", null],
   ["cut short", "{", "Verrou de migration illisible."],
