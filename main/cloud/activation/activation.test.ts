@@ -4,6 +4,7 @@ import { describe, expect, test } from "vitest";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { answering, changingReply, cutConnection, type Fault, loseReply } from "../../../test/cloud/faults.ts";
+import type { CloudDevice } from "../../../test/cloud/store.ts";
 import { auditedAs } from "../../../test/fixtures/audit.ts";
 import { storeId } from "../../../test/fixtures/products.ts";
 import { addRole, addUser, addUserWith } from "../../../test/fixtures/users.ts";
@@ -13,10 +14,11 @@ import { withRequestsHeld } from "../../runtime/dispatcher.ts";
 
 let shop: TestShop;
 let cloud: TestCloud;
+let device: CloudDevice;
 let token: string;
 let userId: string;
 connectShopForEachTest([], (ready) => {
-  ({ shop, cloud } = ready);
+  ({ shop, cloud, device } = ready);
   token = shop.token;
   userId = addUserWith("awa", ["sales.create"]).id;
 });
@@ -106,6 +108,16 @@ describe("generating", () => {
       expect([db().count("ActivationCode"), db().count("StoreDevice")]).toEqual([0, 0]);
     }
     expect([...cloud.store.grants.values()]).toMatchObject([{ revokedAt: expect.any(String) }]);
+  });
+
+  test("is refused before anything is queued or changed on a till that may not send the whole store", async () => {
+    const { modulesJson } = db().get("CloudConnectionSettings", {});
+    device.capabilities = ["sync:read", "sync:write:operations", "sync:write:master-data", "sync:write:configuration"];
+    await expect(generate()).rejects.toThrow("CLOUD_BOOTSTRAP_NOT_ALLOWED");
+    expect([db().count("SyncOutbox"), db().get("CloudConnectionSettings", {}).modulesJson]).toEqual([0, modulesJson]);
+    cloud.failNext("/sync/head", answering(404));
+    device.capabilities = ["*"];
+    expect(await newCode()).toMatchObject({ status: "ACTIVE" });
   });
 
   test("reports a push that failed, and sends its events at once at the next attempt", async () => {

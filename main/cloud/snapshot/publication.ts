@@ -5,14 +5,14 @@ import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { ensureLocalSettings, hasCloudIdentity, updateLocalSettings } from "../../sync/connection/settings.ts";
-import { bootstrapEventPriority } from "../../sync/contract/event-types.ts";
+import { bootstrapEventPriority, enabledIncomingEventTypes, mayPush } from "../../sync/contract/event-types.ts";
 import { parseRevision } from "../../sync/contract/revisions.ts";
 import { createSyncLog } from "../../sync/log/sync-log.ts";
 import { enqueueEnabledModuleSnapshots } from "../../sync/outgoing/materialize.ts";
 import { inSlices, type Steps } from "../../sync/outgoing/slices.ts";
 import { holdingSingleFlight } from "../../sync/run/single-flight.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../../sync/transport/cloud-request.ts";
-import { isConfirmed, stringValue } from "../../sync/transport/reply.ts";
+import { capabilityListSchema, isConfirmed, stringValue } from "../../sync/transport/reply.ts";
 import { healthPath, notConfigured, refuseNoReply, requireSignedLink } from "../requests.ts";
 import { ManifestChecksum, maxCloudBootstrapItems } from "./manifest.ts";
 import { catchUpWithRevision, uploadEvents } from "./upload.ts";
@@ -27,8 +27,9 @@ export async function prepareCloudStoreBootstrap(actorUserId: string, preferredL
   const baseRevision = await fetchCloudBootstrapCheckpoint(link);
 
   // These modules stay on: the new workstation will exchange all of them with this one.
-  const modules = storeBootstrapModules(parseStoredModules(ensureLocalSettings().modulesJson));
-  updateLocalSettings({ modulesJson: JSON.stringify(modules) });
+  const modulesJson = JSON.stringify(storeBootstrapModules(parseStoredModules(ensureLocalSettings().modulesJson)));
+  await assertMayPush(link, enabledIncomingEventTypes(modulesJson));
+  updateLocalSettings({ modulesJson });
   await catchUpWithRevision(baseRevision);
   const eventKeys = await queueWholeStore(actorUserId, preferredLocalStoreId);
   await uploadEvents(eventKeys);
@@ -42,16 +43,13 @@ export async function prepareCloudStoreBootstrap(actorUserId: string, preferredL
   return published;
 }
 
+const notReadyMessage = (status: number) => `Le serveur Cloud n’est pas prêt pour l’activation (HTTP ${status}).`;
+
 /** Without its storage the cloud would give the new workstation a store without images. */
 async function assertCloudBootstrapInfrastructureReady(link: CloudLink): Promise<void> {
   const failed = "CLOUD_ACTIVATION_PREFLIGHT_FAILED";
   const reply = await cloudRequest(link, healthPath).catch(refuseNoReply(failed));
-  if (!isConfirmed(reply)) {
-    throw new AppError(
-      failed,
-      reply.message ?? `Le serveur Cloud n’est pas prêt pour l’activation (HTTP ${reply.status}).`,
-    );
-  }
+  if (!isConfirmed(reply)) throw new AppError(failed, reply.message ?? notReadyMessage(reply.status));
   const { r2Configured, imageAssets } = recordOrEmpty(reply.body.storage);
   if (r2Configured === true && stringValue(imageAssets) === "cloudflare-r2") return;
   throw new AppError(
@@ -69,6 +67,23 @@ async function fetchCloudBootstrapCheckpoint(link: CloudLink): Promise<bigint> {
   throw new AppError(
     failed,
     reply.message ?? `Le Cloud n’a pas fourni de point de reprise valide (HTTP ${reply.status}).`,
+  );
+}
+
+/**
+ * A refused event would stay in quarantine, and hold back what this workstation receives about the same records.
+ * An older cloud names no capabilities.
+ */
+async function assertMayPush(link: CloudLink, eventTypes: readonly string[]): Promise<void> {
+  const failed = "CLOUD_ACTIVATION_PREFLIGHT_FAILED";
+  const reply = await cloudRequest(link, "/sync/head").catch(refuseNoReply(failed));
+  if (reply.status === 404 || reply.status === 405) return;
+  if (!isConfirmed(reply)) throw new AppError(failed, reply.message ?? notReadyMessage(reply.status));
+  const capabilities = capabilityListSchema.safeParse(reply.body.capabilities).data;
+  if (!capabilities || eventTypes.every((type) => mayPush(type, capabilities))) return;
+  throw new AppError(
+    "CLOUD_BOOTSTRAP_NOT_ALLOWED",
+    "Ce poste n’est pas autorisé à envoyer toutes les données du magasin. Générez le code sur le poste principal.",
   );
 }
 

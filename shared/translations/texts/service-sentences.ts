@@ -72,6 +72,11 @@ export const serviceSentences = {
       "The Cloud server must be updated and its image storage set up before a code can be generated.",
       "O servidor Cloud deve ser atualizado e o armazenamento de imagens configurado antes de gerar um código.",
     ],
+    mayNotPublish: [
+      "Ce poste n’est pas autorisé à envoyer toutes les données du magasin. Générez le code sur le poste principal.",
+      "This workstation is not allowed to send all of the store’s data. Generate the code on the main workstation.",
+      "Este posto não está autorizado a enviar todos os dados da loja. Gere o código no posto principal.",
+    ],
     notCaughtUp: ["Des événements reçus du Cloud ne sont pas encore appliqués sur ce poste.", "Some events received from the Cloud are not applied on this workstation yet.", "Alguns eventos recebidos da Cloud ainda não foram aplicados neste posto."],
   },
   syncRepairs: {
