@@ -32,10 +32,10 @@ export class History {
   }
 
   /** The first till makes one edit of each kind and sends the shop; the others then join it. */
-  async begin(): Promise<void> {
+  async begin(firstEdits = editNames): Promise<void> {
     const [first, ...others] = this.tills;
     await first.inside.setUpShop(this.tills.map(({ name }) => name));
-    for (const name of editNames) await this.#edit(first, name);
+    for (const name of firstEdits) await this.#edit(first, name);
     await connectTill(this.cloud, modules, first.process);
     while (await first.inside.tick()) await this.#pass(1);
     for (const till of others) {
@@ -99,6 +99,11 @@ export class History {
       if (isQuiet) return true;
     }
     return false;
+  }
+
+  /** For a test that goes on with requests of its own. */
+  async signEverybodyIn(): Promise<void> {
+    for (const till of this.tills) await till.attend(this.#time);
   }
 
   async close(): Promise<void> {

@@ -12,7 +12,7 @@ import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts"
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import { optionalLink } from "../identity/optional-links.ts";
 import { assertSameStore, type ReceivedEvent } from "./received-event.ts";
-import { fieldsOf, idSuffix, localIdOf, rowExists, synced, writeRow } from "./row-writing.ts";
+import { fieldsOf, idSuffix, rowExists, synced, writeRow } from "./row-writing.ts";
 
 function openSnapshot<Payload extends { cloudStoreId: string }>(
   event: ReceivedEvent,
@@ -45,8 +45,8 @@ export function applySupplierSnapshot(event: ReceivedEvent): void {
     "Le snapshot fournisseurs ne correspond pas au magasin configuré.",
   );
   for (const { id, createdAt, ...supplier } of rows) {
-    const { id: localId, supplierCode } = placeReceivedSupplier(storeId, { id, ...supplier });
-    writeRow("Supplier", localId, { storeId, ...supplier, supplierCode, ...synced }, { createdAt });
+    const { localId, code } = placeReceived("Supplier", storeId, { id, ...supplier }, supplier.supplierCode);
+    writeRow("Supplier", localId, { storeId, ...supplier, supplierCode: code, ...synced }, { createdAt });
     rememberCloudEntityId("Supplier", id, localId);
   }
 }
@@ -58,9 +58,9 @@ export function applyCustomerSnapshot(event: ReceivedEvent): void {
     "Le snapshot clients ne correspond pas au magasin configuré.",
   );
   for (const { id, createdAt, ...customer } of rows) {
-    const localId = localIdOf("Customer", { id }, { customerCode: customer.customerCode });
+    const { localId, code } = placeReceived("Customer", storeId, { id, ...customer }, customer.customerCode);
     const choices = fieldsOf("Customer", customer, ["salutation", "customerType"]);
-    writeRow("Customer", localId, { storeId, ...customer, ...choices, ...synced }, { createdAt });
+    writeRow("Customer", localId, { storeId, ...customer, ...choices, customerCode: code, ...synced }, { createdAt });
     rememberCloudEntityId("Customer", id, localId);
   }
 }
@@ -76,31 +76,38 @@ export function applyAuditLogEvent(event: ReceivedEvent): void {
   getDatabaseClient().insert("AuditLog", { ...row, storeId, userId });
 }
 
-interface Supplier {
+/** A record that each workstation gives a code by counting on from its own. */
+interface CodedRecord {
   id: string;
-  supplierCode: string;
   name: string;
+  phone: string | null;
 }
 
-const comparable = (name: string) => name.trim().toLowerCase();
+const codeColumns = { Supplier: "supplierCode", Customer: "customerCode" } as const;
 
-const withSuffix = (supplierCode: string, id: string) => `${supplierCode}-${idSuffix(id)}`;
+/** Two customers can share a name, but must not share a debt. */
+const identityOf = (table: keyof typeof codeColumns, { name, phone }: CodedRecord): string =>
+  `${name.trim().toLowerCase()} ${table === "Customer" ? phone?.replaceAll(/\D/g, "") : ""}`;
+
+const withSuffix = (code: string, id: string) => `${code}-${idSuffix(id)}`;
 
 /**
- * The local id and the code under which a received supplier is written. Every workstation counts its suppliers from
- * F001, so an unknown one is the local supplier with its code only if their names agree. Of two different suppliers
- * with one code, the later id gets a suffix, even if it is the local one: every workstation then arrives at the same
- * codes, in whatever order it meets the two.
+ * The local id and the code under which a received supplier or customer is written. Every workstation counts its
+ * suppliers from F001, and a restored one counts its customers on from the backup, so an unknown record is the local
+ * one with its code only if both describe the same one. Of two different records with one code, the later id gets a
+ * suffix, even if it is the local one: every workstation then arrives at the same codes, in whatever order it meets the
+ * two.
  */
-function placeReceivedSupplier(storeId: string, received: Supplier): Omit<Supplier, "name"> {
-  const db = getDatabaseClient();
-  const { supplierCode } = received;
-  const holder = db.one("Supplier", { storeId, supplierCode });
-  const namesake = holder && comparable(holder.name) === comparable(received.name) ? holder : null;
-  const knownId = mappedLocalId("Supplier", received.id) ?? db.one("Supplier", { id: received.id })?.id;
-  const id = knownId ?? namesake?.id ?? received.id;
-  if (!holder || holder.id === id) return { id, supplierCode };
-  if (id > holder.id) return { id, supplierCode: withSuffix(supplierCode, id) };
-  db.update("Supplier", { id: holder.id }, { supplierCode: withSuffix(supplierCode, holder.id) });
-  return { id, supplierCode };
+function placeReceived(table: keyof typeof codeColumns, storeId: string, received: CodedRecord, code: string) {
+  const db = getDatabaseClient().byName;
+  const column = codeColumns[table];
+  // A customer's code is unique in the whole table.
+  const holder = db.one(table, { [column]: code, ...(table === "Supplier" && { storeId }) }) as CodedRecord | null;
+  const twin = holder && identityOf(table, holder) === identityOf(table, received) ? holder : null;
+  const knownId = mappedLocalId(table, received.id) ?? (rowExists(table, received.id) ? received.id : null);
+  const localId = knownId ?? twin?.id ?? received.id;
+  if (!holder || holder.id === localId) return { localId, code };
+  if (localId > holder.id) return { localId, code: withSuffix(code, localId) };
+  db.update(table, { id: holder.id }, { [column]: withSuffix(code, holder.id) });
+  return { localId, code };
 }
