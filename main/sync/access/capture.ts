@@ -113,7 +113,8 @@ const capturableFailures: Partial<Record<OutboxRow["status"], readonly (string |
   PENDING: [null],
   FAILED: ["NETWORK", "TRANSIENT", "LOCAL_CHANGES", "DEPENDENCY"],
   CONFLICT: ["CONFLICT"],
-  QUARANTINED: ["REVIEW"],
+  // What the device may not send must not keep out what the others send.
+  QUARANTINED: ["REVIEW", "AUTH"],
 };
 
 function captureRow(outbox: OutboxRow, aggregateId: string, cloudStoreId: string): CapturedRow | null {

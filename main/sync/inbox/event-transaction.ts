@@ -17,9 +17,11 @@ import { parseRevision, positiveRevision } from "../contract/revisions.ts";
 import { awaitsProof } from "../identity/received-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { compactPayload, withEventFiles } from "../media/event-files.ts";
+import { oweCollection } from "../outgoing/owed.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
-import { waitingStates } from "../queue/due-rows.ts";
+import { isRefusedState, waitingStates } from "../queue/due-rows.ts";
+import { supersede } from "../queue/outbox.ts";
 import { type InboxRow, inboxDiagnosticMetadata } from "../queue/rows.ts";
 import { applyUnlessOvertaken } from "./overtaken-chunks.ts";
 
@@ -60,7 +62,15 @@ function applyUnlessHeld(row: InboxRow, files: EventFiles, { settings, bootstrap
   if (!merge?.isOwnReceipt) applyUnlessOvertaken(row, files);
   markApplied(row);
   merge?.finish();
+  if (!bootstrap) replaceRefusedStates(row);
   return "APPLIED";
+}
+
+/** What only this workstation has is queued again, so that it leaves once the device may send it. */
+function replaceRefusedStates(row: InboxRow): void {
+  const refused = unconfirmedStates(row).filter(isRefusedState);
+  for (const { id } of refused) supersede(id, "Modification non autorisée, remplacée par la version Cloud suivante.");
+  if (refused.length > 0) oweCollection(row.changeType);
 }
 
 function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Exclude<Outcome, "APPLIED"> | null {
@@ -74,7 +84,8 @@ function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Excl
     throw new AppError("SYNC_DEPENDENCY_MISSING", versionGapMessage(version));
   }
   if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";
-  return hasUnconfirmedState(row) || awaitsProof(row) ? "HELD_BY_OUTBOX" : null;
+  // A change that the device may not send must not keep out what the others send.
+  return unconfirmedStates(row).every(isRefusedState) && !awaitsProof(row) ? null : "HELD_BY_OUTBOX";
 }
 
 const namedAggregate = ({ aggregateType, aggregateId }: InboxRow): AggregateKey | null =>
@@ -89,9 +100,9 @@ function versionOf(row: InboxRow) {
   return { ...aggregate, received, expected: (known ?? 0n) + 1n, isKnown: known !== null && known >= received };
 }
 
-function hasUnconfirmedState(row: InboxRow): boolean {
+function unconfirmedStates(row: InboxRow) {
   const aggregate = requiresAggregateConcurrency(row.changeType) && namedAggregate(row);
-  return aggregate ? waitingStates(aggregate).length > 0 : false;
+  return aggregate ? waitingStates(aggregate) : [];
 }
 
 /** An applied row can still ask for an administrator's review. */

@@ -1,4 +1,5 @@
 // A queued row is due while it is pending, or has failed and its retry time has come.
+import { capabilityRequiredMessage } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -24,9 +25,20 @@ export const dueConditions = (): Sql[] => [
 /** The outbox rows of a push that never recorded its result. */
 export const expiredClaims = (): Sql => sql`status = 'SYNCING' AND ${isOver(sql`leaseExpiresAt`)}`;
 
+/** The errors of rows that the cloud refused because the device lacks a capability. */
+export const capabilityRefusals = ["operations", "master-data", "users", "configuration", "administration"].map(
+  (scope) => capabilityRequiredMessage(`sync:write:${scope}`),
+);
+
 /** The states of an aggregate that the cloud has not confirmed and that nothing has replaced. */
 export const waitingStates = ({ aggregateType, aggregateId }: AggregateKey) =>
-  getDatabaseClient().query<Pick<OutboxRow, "id" | "status">>(sql`
-    SELECT id, status FROM SyncOutbox
+  getDatabaseClient().query<Pick<OutboxRow, "id" | "status" | "lastError">>(sql`
+    SELECT id, status, lastError FROM SyncOutbox
     WHERE aggregateType = ${aggregateType} AND aggregateId = ${aggregateId}
       AND status NOT IN ('SYNCED', 'SUPERSEDED') AND NOT eventType ${among(appendOnlySyncEventTypes)}`);
+
+/** A refused sale or cash day does not count: it is money, and stays for a person. */
+export const isRefusedState = ({ status, lastError }: Pick<OutboxRow, "status" | "lastError">): boolean =>
+  status === "QUARANTINED" &&
+  lastError !== capabilityRequiredMessage("sync:write:operations") &&
+  capabilityRefusals.includes(String(lastError));

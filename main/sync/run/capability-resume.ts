@@ -1,5 +1,4 @@
 // An event that the cloud refused for a missing capability is sent again once the cloud confirms that capability.
-import { capabilityRequiredMessage } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { ifGiven, is } from "../../database/layer/index.ts";
 import type { CloudSettings } from "../connection/settings.ts";
@@ -9,19 +8,21 @@ import { mayPush, writeCapabilityForEvent } from "../contract/event-types.ts";
 import { validSyncPayload } from "../contract/payload-shape.ts";
 import { sanitizeCloudDiagnosticMetadata } from "../log/metadata-redaction.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
+import { capabilityRefusals } from "../queue/due-rows.ts";
 import { createQuarantineScan } from "../queue/quarantine-scan.ts";
 import { type OutboxRow, previousQuarantine } from "../queue/rows.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 import type { JournalPullResult } from "./journal-pull.ts";
 
-const refusals = ["operations", "master-data", "users", "configuration", "administration"].map((scope) =>
-  capabilityRequiredMessage(`sync:write:${scope}`),
-);
-
 const nextParkedRows = createQuarantineScan((afterId) =>
   getDatabaseClient().many(
     "SyncOutbox",
-    { status: "QUARANTINED", failureClass: "AUTH", lastError: is({ in: refusals }), id: is({ gt: ifGiven(afterId) }) },
+    {
+      status: "QUARANTINED",
+      failureClass: "AUTH",
+      lastError: is({ in: capabilityRefusals }),
+      id: is({ gt: ifGiven(afterId) }),
+    },
     { orderBy: { id: "asc" }, take: 100 },
   ),
 );
