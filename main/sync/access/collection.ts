@@ -5,6 +5,7 @@ import { is } from "../../database/layer/index.ts";
 import { collectionModule } from "../outgoing/collections.ts";
 import { picked, tableKind } from "../outgoing/kinds/table-kind.ts";
 import type { RecordKind } from "../outgoing/record-kind.ts";
+import { takeFreedUsernames } from "./freed-usernames.ts";
 import { accessEventType } from "./payload.ts";
 import { localRoles } from "./values.ts";
 
@@ -40,4 +41,12 @@ const userMembers = [
 
 const userKind = tableKind("User", { shape: (user) => ({ entity: "USER", ...picked(user, userMembers) }) });
 
-export const accessCollection = collectionModule(accessEventType, [roleKind, userKind]);
+const collection = collectionModule(accessEventType, [roleKind, userKind]);
+
+export const accessCollection: typeof collection = {
+  ...collection,
+  *sendRecords(round) {
+    takeFreedUsernames(round);
+    yield* collection.sendRecords?.(round) ?? [];
+  },
+};

@@ -6,6 +6,7 @@ import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { resolveSyncDependencyId } from "../identity/dependencies.ts";
 import { mappedLocalId, mappingInvalid } from "../identity/entity-map.ts";
+import { oweCollection } from "../outgoing/owed.ts";
 import {
   type ImportContext,
   onlyFields,
@@ -13,8 +14,8 @@ import {
   recordPreservation,
   rememberIdentity,
 } from "./import-context.ts";
-import { mergeIdentity, planCloudRbacMerge } from "./merge-state.ts";
-import type { UserRow } from "./payload.ts";
+import { findMergeState, forgetMergeState, isCollision, mergeIdentity, planCloudRbacMerge } from "./merge-state.ts";
+import { accessEventType, type UserRow } from "./payload.ts";
 import { differingFields } from "./three-way-merge.ts";
 import {
   findLocalRole,
@@ -25,45 +26,58 @@ import {
   userValues,
 } from "./values.ts";
 
-interface IdentifiedUser {
+export interface IdentifiedUser {
   row: UserRow;
-  local: Row<"User"> | null;
-  isFoundByUsername: boolean;
+  /** The local account that already answers to the row's id. */
+  known: Row<"User"> | null;
 }
 
 /** Finds the local account of every row, and writes nothing. */
-export function identifyUsers(context: ImportContext, rows: readonly UserRow[]): IdentifiedUser[] {
+export function identifyUsers({ storeId }: ImportContext, rows: readonly UserRow[]): IdentifiedUser[] {
   const met = new Set<string>();
   return rows.map((row) => {
-    const user = identifyUser(context, row);
-    const names = [`cloud:${row.id}`, `local:${user.local?.id ?? row.id}`, `username:${row.username}`];
+    const scope = { storeId, sourceDeviceId: null };
+    const known = findLocalUser(resolveSyncDependencyId("User", row.id, scope, false));
+    const names = [`cloud:${row.id}`, `local:${known?.id ?? row.id}`, `username:${row.username}`];
     if (names.some((name) => met.has(name))) {
       throw mappingInvalid(`L’identité User/${row.id} est ambiguë dans le référentiel reçu.`);
     }
     for (const name of names) met.add(name);
-    return user;
+    return { row, known };
   });
 }
 
-function identifyUser({ storeId }: ImportContext, row: UserRow): IdentifiedUser {
-  const resolved = findLocalUser(resolveSyncDependencyId("User", row.id, { storeId, sourceDeviceId: null }, false));
-  const namesake = getDatabaseClient().one("User", { username: row.username });
-  if (namesake && namesake.storeId !== storeId) {
-    throw new AppError(
-      "SYNC_DEPENDENCY_STORE_SCOPE",
-      `La correspondance User/${row.id} par nom de connexion appartient à un autre magasin.`,
-    );
+/**
+ * The roles of the same event must be written first. When a cashier leaves, the successor often gets the same username,
+ * so an account that gives up a username comes before the one that takes it.
+ */
+export function importUsers(context: ImportContext, users: readonly IdentifiedUser[]): void {
+  for (let waiting = users; waiting.length > 0; ) {
+    const givesUp = (id: string) => waiting.some(({ known }) => known?.id === id);
+    const free = waiting.filter(({ row, known }) => {
+      const holder = holderOf(context, row);
+      return !holder || holder.id === known?.id || !givesUp(holder.id);
+    });
+    const next = free.length > 0 ? free : waiting;
+    for (const user of next) importUser(context, user);
+    waiting = waiting.filter((user) => !next.includes(user));
   }
-  if (resolved && namesake && resolved.id !== namesake.id) {
-    throw mappingInvalid(
-      `L’identité et le nom de connexion User/${row.id} désignent deux utilisateurs locaux différents.`,
-    );
-  }
-  return { row, local: resolved ?? namesake, isFoundByUsername: !resolved && namesake !== null };
 }
 
-/** The roles of the same event must be written first. */
-export function importUser(context: ImportContext, { row, local, isFoundByUsername }: IdentifiedUser): void {
+/** The local account that has the received username. */
+function holderOf({ storeId }: ImportContext, row: UserRow): Row<"User"> | null {
+  const holder = getDatabaseClient().one("User", { username: row.username });
+  if (!holder || holder.storeId === storeId) return holder;
+  throw new AppError(
+    "SYNC_DEPENDENCY_STORE_SCOPE",
+    `La correspondance User/${row.id} par nom de connexion appartient à un autre magasin.`,
+  );
+}
+
+function importUser(context: ImportContext, { row, known }: IdentifiedUser): void {
+  const holder = holderOf(context, row);
+  const local = known ?? holder;
+  endCollision(context, row, local);
   const role = receivedRole(context, row);
   if (!local) {
     createUser(context, row, role);
@@ -71,8 +85,17 @@ export function importUser(context: ImportContext, { row, local, isFoundByUserna
   }
   const differences = differingFields(userValues(local), { ...userValues(row), roleId: role.localId });
   const isSameAccount = differences.length === 0 && Boolean(row.passwordHash || row.pinHash) && role.isUsable;
-  if (isFoundByUsername && !isSameAccount) keepNamesake(context, row, local, differences);
-  else mergeUser(context, row, local, role.isVerified);
+  const isNameTaken = holder !== null && holder.id !== local.id;
+  if (!known && !isSameAccount) keepNamesake(context, row, local, differences);
+  else mergeUser(context, row, local, { isRoleVerified: role.isVerified, isNameTaken });
+}
+
+/** Once either of two namesakes is renamed they are two users, and the local one is still to be published. */
+function endCollision(context: ImportContext, row: UserRow, local: Row<"User"> | null): void {
+  const state = findMergeState({ ...context, entityType: "User", cloudId: row.id });
+  if (!state || !isCollision(state) || state.localId === local?.id) return;
+  forgetMergeState(state);
+  oweCollection(accessEventType);
 }
 
 /** A user without a role counts as having a usable and verified one. */
@@ -95,17 +118,25 @@ function keepNamesake(context: ImportContext, row: UserRow, local: Row<"User">, 
 
 const sessionEndingFields = ["passwordHash", "pinHash", "roleId", "active", "deletedAt"];
 
-function mergeUser(context: ImportContext, row: UserRow, local: Row<"User">, isRoleVerified: boolean): void {
+function mergeUser(
+  context: ImportContext,
+  row: UserRow,
+  local: Row<"User">,
+  { isRoleVerified, isNameTaken }: { isRoleVerified: boolean; isNameTaken: boolean },
+): void {
   const received = incomingUserValues(row);
   // A deactivation needs no verified role.
   const withheld = isRoleVerified ? [] : ["roleId", ...(row.active ? ["active"] : [])];
   const denied = local.isRootSuperAdmin ? Object.keys(received) : withheld;
   const identity = mergeIdentity(context, "User", row.id, local.id);
-  const plan = planCloudRbacMerge(identity, localUserValues(local, row.id), received, denied);
+  const postponed = isNameTaken ? ["username"] : [];
+  const plan = planCloudRbacMerge(identity, localUserValues(local, row.id), received, denied, postponed);
   if (plan.apply.length > 0) {
     getDatabaseClient().update("User", { id: local.id }, onlyFields(columnsOf(row, received.roleId), plan.apply));
     if (sessionEndingFields.some((field) => plan.apply.includes(field))) endSessions({ userId: local.id }, now());
     recordApplied(context, row, plan.apply);
+    // The old username may be what kept a local account from being published.
+    if (plan.apply.includes("username")) oweCollection(accessEventType);
   }
   if (plan.preserved.length > 0) {
     const reason = plan.conflicts.length > 0 ? "concurrent_fields_preserved" : "existing_user_preserved";

@@ -6,7 +6,7 @@ import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 import { importRoles } from "./import-roles.ts";
-import { identifyUsers, importUser } from "./import-users.ts";
+import { identifyUsers, importUsers } from "./import-users.ts";
 import { cloudRbacReviewFields, type Revision } from "./merge-state.ts";
 import { type AccessRow, accessEventType, entityTypeOf, readRows, rolesOf, usersOf } from "./payload.ts";
 import { findLocalUser, hasOpenRoleReview } from "./values.ts";
@@ -19,7 +19,7 @@ export function applyUsersRbac(event: ReceivedEvent): void {
   const rows = readRows(received, "Le référentiel utilisateurs reçu est incomplet ou invalide.");
   const users = identifyUsers(context, usersOf(rows));
   importRoles(context, rolesOf(rows));
-  for (const user of users) importUser(context, user);
+  importUsers(context, users);
 }
 
 /** How many users and roles of an applied event wait for an administrator. Events of other types have none. */

@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is } from "../../database/layer/index.ts";
+import { is, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { positiveRevision } from "../contract/revisions.ts";
 import { mappingInvalid } from "../identity/entity-map.ts";
@@ -74,6 +74,15 @@ export const mergeStatesOf = (cloudStoreId: string): MergeState[] =>
     .many("CloudRbacMergeState", { cloudStoreId, entityType: is({ in: ["User", "Role"] }) })
     .map(parseState);
 
+/** The cloud's users whose username belongs to another local account. Few runs find any, so SQLite picks them out. */
+export const contestedStates = (cloudStoreId: string): MergeState[] =>
+  getDatabaseClient()
+    .query<Row<"CloudRbacMergeState">>(sql`
+      SELECT * FROM CloudRbacMergeState WHERE cloudStoreId = ${cloudStoreId} AND entityType = 'User'
+        AND (stateJson ->> '$.fields.identity.reason' = 'protected_or_unverified_field'
+          OR stateJson ->> '$.fields.username.reason' = 'postponed')`)
+    .map(parseState);
+
 function storeState({ storeRevision, ...identity }: MergeIdentity, fields: FieldStates): void {
   const values = { lastStoreRevision: String(storeRevision), stateJson: JSON.stringify({ format: 1, fields }) };
   const key = ["cloudStoreId", "entityType", "cloudId"] as const;
@@ -88,6 +97,7 @@ export function planCloudRbacMerge(
   local: Values,
   remote: Values,
   denied: readonly string[] = [],
+  postponed: readonly string[] = [],
 ): MergePlan {
   if (!revisionOf(identity)) {
     const differing = differingFields(local, remote);
@@ -102,7 +112,7 @@ export function planCloudRbacMerge(
     if (revisionOf(identity) === revisionOf(known)) assertSameValues(known, remote);
     return emptyPlan();
   }
-  const { plan, fields } = mergeFields(known?.fields ?? {}, local, remote, denied);
+  const { plan, fields } = mergeFields(known?.fields ?? {}, local, remote, denied, postponed);
   storeState(identity, fields);
   return plan;
 }
@@ -146,8 +156,21 @@ export function acknowledgeCloudRbacRoleFields(identity: MergeIdentity, values: 
   storeState(identity, fields);
 }
 
+/** The postponed value is applied, or a later local change has made it obsolete. */
+export function settlePostponed({ fields, ...identity }: MergeState, field: string): void {
+  const { remoteHash } = fields[field] ?? {};
+  if (remoteHash) storeState(identity, { ...fields, [field]: convergedAt(remoteHash) });
+}
+
 export const fieldsUnderReview = ({ fields }: MergeState): string[] =>
   Object.entries(fields).flatMap(([field, state]) => (isUnderReview(state) ? [field] : []));
+
+/** The state ties the cloud's user to another local account, which had the same username. */
+export const isCollision = (state: MergeState): boolean => fieldsUnderReview(state).includes("identity");
+
+export function forgetMergeState({ cloudStoreId, entityType, cloudId }: CloudRecord): void {
+  getDatabaseClient().delete("CloudRbacMergeState", { cloudStoreId, entityType, cloudId });
+}
 
 /** Empty when the state is newer than the revision that is asked about. */
 export function cloudRbacReviewFields(record: CloudRecord): string[] {

@@ -48,6 +48,8 @@ interface Overlay {
   cloudIds: Record<AccessEntityType, Map<string, string>>;
   /** The cloud's users that are published in place of a local account with the same username. */
   standIns: Set<string>;
+  /** The users whose username is the cloud's, and not the one that they have here. */
+  namedByCloud: Set<AccessRow>;
 }
 
 /** Returns a new payload. Where a proof is missing or ambiguous, the whole chunk is refused. */
@@ -55,7 +57,13 @@ export function overlayUsersRbacPublication(outgoing: unknown): AccessPayload {
   const payload = readAccessPayload(outgoing) ?? refuse();
   const { cloudStoreId, rows } = payload;
   const cloudIds = { Role: new Map<string, string>(), User: new Map<string, string>() };
-  const overlay = { rows, states: mergeStatesOf(cloudStoreId), cloudIds, standIns: new Set<string>() };
+  const overlay = {
+    rows,
+    states: mergeStatesOf(cloudStoreId),
+    cloudIds,
+    standIns: new Set<string>(),
+    namedByCloud: new Set<AccessRow>(),
+  };
   const users = usersOf(rows);
   for (const id of rows.map((row) => (row.entity === "ROLE" ? row.id : row.roleId))) if (id) renameRole(overlay, id);
   for (const user of users) renameUser(overlay, user);
@@ -63,7 +71,14 @@ export function overlayUsersRbacPublication(outgoing: unknown): AccessPayload {
     if (user.roleId && !overlay.standIns.has(user.id)) user.roleId = cloudIds.Role.get(user.roleId) ?? user.roleId;
   }
   for (const guard of guardsOf(cloudStoreId, overlay.states)) restoreCloudValues(overlay, guard);
+  payload.rows = withoutNamesakes(overlay);
   return readAccessPayload(payload) ?? refuse();
+}
+
+/** A username can't be sent twice. The local account that the cloud does not know by it waits until one is renamed. */
+function withoutNamesakes({ rows, namedByCloud }: Overlay): AccessRow[] {
+  const taken = new Set(usersOf([...namedByCloud]).map(({ username }) => username));
+  return rows.filter((row) => row.entity === "ROLE" || namedByCloud.has(row) || !taken.has(row.username));
 }
 
 /** A queued chunk may be sent only if the overlay would change nothing in it now. */
@@ -130,7 +145,9 @@ function renameUser(overlay: Overlay, row: UserRow): void {
   overlay.cloudIds.User.set(found.localId, id);
   const isSameAccount = id === found.localId || mappedLocalId("User", id) === found.localId;
   Object.assign(row, isSameAccount ? { id, createdAt } : cloudRow);
-  if (!isSameAccount) overlay.standIns.add(id);
+  if (isSameAccount) return;
+  overlay.standIns.add(id);
+  overlay.namedByCloud.add(row);
 }
 
 interface Guard {
@@ -155,7 +172,7 @@ const blankState = ({ cloudStoreId, cloudRoleId, localRoleId }: Row<"CloudRbacRo
   fields: {},
 });
 
-function restoreCloudValues({ rows, cloudIds, standIns }: Overlay, { state, guarded }: Guard): void {
+function restoreCloudValues({ rows, cloudIds, standIns, namedByCloud }: Overlay, { state, guarded }: Guard): void {
   const { entityType, cloudId, localId } = state;
   const chosenId = cloudIds[entityType].get(localId);
   if (chosenId && chosenId !== cloudId) return;
@@ -172,6 +189,7 @@ function restoreCloudValues({ rows, cloudIds, standIns }: Overlay, { state, guar
     const expectedHash = state.fields[field]?.remoteHash;
     if (value === undefined || (expectedHash && fingerprint(value) !== expectedHash)) refuse();
     Object.assign(row, { [field]: cloudRow[field as keyof AccessRow] });
+    if (field === "username") namedByCloud.add(row);
   }
 }
 

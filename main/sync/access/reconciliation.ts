@@ -1,7 +1,7 @@
 // A received version of users and roles need not wait for unsent local changes: it is merged with them, and the result
 // is published in place of the waiting rows. All of it happens in the transaction that applies the version.
 import { readJson } from "../../../shared/settings/fields.ts";
-import { getDatabaseClient } from "../../database/client.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { closeAsConverged } from "../conflicts/version-conflict.ts";
 import type { CloudSettings } from "../connection/settings.ts";
@@ -10,22 +10,26 @@ import type { LocalSyncEvent } from "../contract/envelope.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
 import { collectionEvents } from "../outgoing/collections.ts";
 import { aggregateOf, prepareUsersRbacSyncEvent } from "../outgoing/intentions.ts";
+import { oweCollection } from "../outgoing/owed.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { enqueueLocalEvent, supersede } from "../queue/outbox.ts";
 import type { InboxRow, OutboxRow } from "../queue/rows.ts";
 import { type CapturePlan, captureRbacLocalIntent } from "./capture.ts";
 import { accessCollection } from "./collection.ts";
 import { rememberLocalCloudAccessReceipt } from "./confirmation.ts";
-import { fieldsUnderReview, mergeStatesOf } from "./merge-state.ts";
-import { assertUsersRbacPublicationSafe } from "./overlay.ts";
+import { isCollision, mergeStatesOf } from "./merge-state.ts";
+import { assertUsersRbacPublicationSafe, isPublicationReview } from "./overlay.ts";
 import { confirmOwnAccessJournalReceipt, ownPublicationOf } from "./own-receipt.ts";
 import {
   type AccessRow,
   type AccessVersion,
   accessAggregateType,
+  accessEventType,
   entityTypeOf,
   identityOf,
   readAccessPayload,
+  type UserRow,
+  usersOf,
   validIncoming,
 } from "./payload.ts";
 
@@ -56,12 +60,12 @@ export function beginAccessRecovery(row: InboxRow, settings: CloudSettings): Acc
 }
 
 function reconcileCapturedRbacIntent(plan: CapturePlan, row: AccessVersion): void {
-  const replacements = collectionEvents(accessCollection, row.sourceStoreId).map(queueReplacement);
+  const replacements = queueReplacements(row.sourceStoreId);
   // A conflict stays open until the version that caused it has been merged.
   const conflictVersions = plan.originals.map(({ conflict }) => BigInt(conflict?.currentAggregateVersion ?? 0));
   if (conflictVersions.some((version) => version > BigInt(row.aggregateVersion))) return;
   const covered = replacementIdentities(plan, replacements);
-  const carried = plan.originals.flatMap(({ rows }) => rows);
+  const carried = replacements.length > 0 ? plan.originals.flatMap(({ rows }) => rows) : [];
   if (!covered || !carried.every((original) => isCovered(original, covered, row.sourceStoreId))) {
     throw new AppError(
       "SYNC_USERS_RBAC_RECONCILIATION_PROOF_MISSING",
@@ -69,6 +73,17 @@ function reconcileCapturedRbacIntent(plan: CapturePlan, row: AccessVersion): voi
     );
   }
   closeOriginals(plan, replacements, row);
+}
+
+/** Without the proof that a chunk needs, the next materialization holds it for review. The received version stays. */
+function queueReplacements(cloudStoreId: string): OutboxRow[] {
+  try {
+    return transaction(() => collectionEvents(accessCollection, cloudStoreId).map(queueReplacement));
+  } catch (error) {
+    if (!isPublicationReview(error)) throw error;
+    oweCollection(accessEventType);
+    return [];
+  }
 }
 
 function queueReplacement(event: LocalSyncEvent): OutboxRow {
@@ -84,7 +99,10 @@ function queueReplacement(event: LocalSyncEvent): OutboxRow {
   return row;
 }
 
-/** Null unless every replacement is on its way or has arrived, and no user or role is in two of them. */
+/**
+ * Also holds the usernames, which stand for the local accounts that wait for theirs. Null unless every replacement is on
+ * its way or has arrived, and no user or role is in two of them.
+ */
 function replacementIdentities({ originals }: CapturePlan, replacements: readonly OutboxRow[]): Set<string> | null {
   const isSound = (row: OutboxRow) =>
     !originals.some(({ outbox }) => outbox.id === row.id) &&
@@ -92,20 +110,23 @@ function replacementIdentities({ originals }: CapturePlan, replacements: readonl
     (row.status === "SYNCED" || (isOnItsWay(row) && row.baseAggregateVersion === checkpointVersion(aggregateOf(row))));
   const rows = replacements.flatMap(({ payloadJson }) => readAccessPayload(readJson(payloadJson))?.rows ?? []);
   const identities = new Set(rows.map(identityOf));
-  return replacements.every(isSound) && identities.size === rows.length ? identities : null;
+  if (!replacements.every(isSound) || identities.size !== rows.length) return null;
+  return new Set([...identities, ...usersOf(rows).map(usernameOf)]);
 }
+
+const usernameOf = ({ username }: UserRow): string => `username:${username}`;
 
 const isOnItsWay = ({ status, failureClass }: OutboxRow): boolean =>
   status === "PENDING" || (status === "QUARANTINED" && failureClass === "REVIEW");
 
 /** The merge may have given the row a cloud id, or found that the cloud has another account with its username. */
 function isCovered(row: AccessRow, covered: ReadonlySet<string>, cloudStoreId: string): boolean {
-  if (covered.has(identityOf(row))) return true;
+  if (covered.has(identityOf(row)) || (row.entity === "USER" && covered.has(usernameOf(row)))) return true;
   const entityType = entityTypeOf(row);
   const mappings = getDatabaseClient().many("CloudEntityMap", { entityType, localId: row.id });
   const namesakes = mergeStatesOf(cloudStoreId)
     .filter((state) => state.entityType === entityType && state.localId === row.id)
-    .filter((state) => fieldsUnderReview(state).includes("identity"));
+    .filter(isCollision);
   return [...mappings, ...namesakes].some(({ cloudId }) => covered.has(identityOf({ ...row, id: cloudId })));
 }
 

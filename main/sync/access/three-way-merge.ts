@@ -33,8 +33,11 @@ export const fingerprint = (value: FieldValue | undefined): string =>
 export const differingFields = (local: Values, remote: Values): string[] =>
   Object.keys(remote).filter((field) => fingerprint(local[field]) !== fingerprint(remote[field]));
 
-export const isUnderReview = ({ conflict, reason }: FieldState): boolean =>
-  conflict || reason === "initial_divergence" || reason === "protected_or_unverified_field";
+const reviewReasons: readonly unknown[] = ["initial_divergence", "protected_or_unverified_field", "postponed"];
+
+export const isUnderReview = ({ conflict, reason }: FieldState): boolean => conflict || reviewReasons.includes(reason);
+
+export const isPostponed = ({ conflict, reason }: FieldState): boolean => !conflict && reason === "postponed";
 
 /** A local change that the cloud has not confirmed yet does not end the convergence. */
 export const isConverged = (state: FieldState): boolean =>
@@ -42,19 +45,34 @@ export const isConverged = (state: FieldState): boolean =>
 
 export const convergedAt = (hash: string): FieldState => ({ commonHash: hash, remoteHash: hash, conflict: false });
 
-/** A denied field is never applied, whatever its history. */
-export function mergeFields(known: FieldStates, local: Values, remote: Values, denied: readonly string[]) {
+/**
+ * A denied field is never applied, whatever its history. A postponed one is applied as soon as it can be, unless it is
+ * changed here first.
+ */
+export function mergeFields(
+  known: FieldStates,
+  local: Values,
+  remote: Values,
+  denied: readonly string[],
+  postponed: readonly string[] = [],
+) {
   const plan = emptyPlan();
   const fields = { ...known };
   for (const [field, value] of Object.entries(remote)) {
     const [localHash, remoteHash] = [fingerprint(local[field]), fingerprint(value)];
     const before = known[field];
     const isDenied = denied.includes(field);
+    const isUnchangedHere =
+      before?.commonHash === localHash && !before.conflict && (before.remoteHash === localHash || isPostponed(before));
     if (localHash === remoteHash) {
       fields[field] = convergedAt(remoteHash);
-    } else if (!isDenied && before?.commonHash === localHash && before.remoteHash === localHash && !before.conflict) {
+    } else if (isUnchangedHere && !isDenied && !postponed.includes(field)) {
       fields[field] = convergedAt(remoteHash);
       plan.apply.push(field);
+    } else if (isUnchangedHere && !isDenied) {
+      fields[field] = { commonHash: localHash, remoteHash, conflict: false, reason: "postponed" };
+      plan.preserved.push(field);
+      plan.requiresReview.push(field);
     } else {
       const state = preservedState(before, localHash, remoteHash, isDenied);
       fields[field] = state;

@@ -27,7 +27,7 @@ const hire = (till: Till, username: string, role: string) =>
     token: till.token,
     user: { username, fullName: username, password, roleId: roleOn(till, role).id },
   });
-const edit = (till: Till, username: string, user: { fullName?: string; phone?: string }) =>
+const edit = (till: Till, username: string, user: { username?: string; fullName?: string; phone?: string }) =>
   till.request("users:update", { token: till.token, userId: userOn(till, username).id, user });
 
 test("each till keeps its own root and system roles", () => {
@@ -84,6 +84,41 @@ test("a field changed on both tills stays on each until one takes the other's va
   await edit(b, "binta", { fullName: "Binta Sow" });
   await settle();
   expect(userOn(a, "binta")).toMatchObject({ fullName: "Binta Sow", phone: "691000000" });
+});
+
+test("a username passes to a successor, while the account that had it is renamed and disabled", async () => {
+  const { id: formerId } = await hire(a, "caisse", "CASHIER");
+  await settle();
+  await edit(a, "caisse", { username: "caisse-2025" });
+  await a.request("users:disable", { token: a.token, userId: formerId });
+  const { id } = await hire(a, "caisse", "CASHIER");
+  await settle();
+  expect([userOn(b, "caisse").id, userOn(b, "caisse-2025")]).toMatchObject([id, { id: formerId, active: false }]);
+});
+
+test.each([
+  ["a new account", "A", false],
+  ["a new account", "B", false],
+  ["another account", "A", true],
+  ["another account", "B", true],
+])("an account is renamed to the username of %s on the other till, until %s renames its own", async (...row) => {
+  const [, renamer, isKnown] = row;
+  const name = `${renamer}-${isKnown}`;
+  const [{ id: onA }, passerBy] = [await hire(a, `${name}-a`, "CASHIER"), await hire(a, `${name}-x`, "CASHIER")];
+  if (isKnown) await hire(a, `${name}-b`, "CASHIER");
+  await settle();
+  await edit(a, `${name}-a`, { username: name });
+  const { id: onB } = isKnown ? await edit(b, `${name}-b`, { username: name }) : await hire(b, name, "CASHIER");
+  await a.request("users:disable", { token: a.token, userId: passerBy.id });
+  await settle();
+  expect([userOn(b, passerBy.username).active, userOn(a, name).id, userOn(b, name).id]).toEqual([false, onA, onB]);
+
+  await edit(renamer === "A" ? a : b, name, { username: `${name}-new` });
+  await settle();
+  const expected = renamer === "A" ? [`${name}-new`, name] : [name, `${name}-new`];
+  for (const { database } of [a, b]) {
+    expect([onA, onB].map((id) => database.get("User", { id }).username)).toEqual(expected);
+  }
 });
 
 test.each([
