@@ -87,8 +87,8 @@ export class History {
   }
 
   /** Nobody works any more, except to resolve conflicts. Returns whether all tills then find nothing to do. */
-  async comeToRest(): Promise<boolean> {
-    for (let round = 0; round < 15; round++) {
+  async comeToRest(rounds = 15): Promise<boolean> {
+    for (let round = 0; round < rounds; round++) {
       // Longer than any retry delay or lease.
       await this.#pass(40 * 60);
       let isQuiet = true;

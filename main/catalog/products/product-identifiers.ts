@@ -41,7 +41,6 @@ const candidatesOf = (carrier: Carrier, owner: Pick<IdentifierCandidate, "produc
     return value ? [{ kind, value, ...owner }] : [];
   });
 
-/** Also applies to products received from the cloud. */
 export function assertStoreProductIdentifiersAvailable(
   storeId: string,
   candidates: readonly IdentifierCandidate[],

@@ -12,6 +12,7 @@ import { openCashDay } from "../../../test/fixtures/cash-day.ts";
 import type * as crash from "../../../test/fixtures/crash.ts";
 import { imageFileOf, imageLabelOf, png, pngDataUrl } from "../../../test/fixtures/images.ts";
 import type * as products from "../../../test/fixtures/products.ts";
+import { insertProduct } from "../../../test/fixtures/products.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
 import { password, pin } from "../../../test/fixtures/users.ts";
 import { openOtherTill } from "../../../test/other-till.ts";
@@ -281,4 +282,23 @@ test("a till that is killed at each step in turn joins after its last restart", 
   }
   await till.request("auth:activateInitialDevice", form);
   await expectJoined(till);
+});
+
+test("a product that was entered by hand on the new till is the store's own", slow, async () => {
+  await syncTill(owner);
+  // The store knew it before it had a barcode.
+  const barcode = "2000000000015";
+  owner.database.update("Product", { name: "Thé 50" }, { barcode });
+  const form = await owner.issueCode();
+  const till = await openNewTill();
+  const { id } = insertProduct({ name: "The 50", barcode });
+  await till.request("auth:activateInitialDevice", form);
+  expect(till.database.get("Product", { id })).toMatchObject({ name: "Thé 50", stockQuantity: 3 });
+
+  cloud.store.devices.at(-1)?.capabilities.push("*");
+  till.database.update("Product", { id }, { salePriceCents: 700 });
+  await syncTill(till);
+  await syncTill(owner);
+  expect(owner.database.many("Product", { barcode })).toMatchObject([{ name: "Thé 50", salePriceCents: 700 }]);
+  expect(owner.database.count("Product")).toBe(till.database.count("Product"));
 });

@@ -11,6 +11,7 @@ import {
 } from "../../../test/fixtures/sync-events.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { type DatabaseClient, getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { updateLocalSettings } from "../connection/settings.ts";
 import { ensureSyncChangeState } from "../queue/change-clock.ts";
 import { applyInboxPayload } from "./dispatch.ts";
@@ -115,6 +116,7 @@ beforeAll(async () => {
   shop = await openTestShop();
   db = getDatabaseClient();
   db.insert("User", { id: userId, storeId: storeId(), username: userId, fullName: userId });
+  insertProduct({ id: "flour", sku: "FLOUR" });
   joinStore("till");
   await sendChanges();
   await receive([
@@ -161,10 +163,9 @@ test.each<[string, JournalEvent, RegExp]>([
   ["a kind of null", catalog(product("rice", { kind: null })), /SYNC_PRODUCT_KIND_INVALID/],
   [
     "a service with the SKU of goods",
-    catalog(product("new", { kind: "SERVICE", sku: " RICE " })),
-    /modifié\. \(remoteProductId="new"; localProductId="rice"; receivedKind="SERVICE"; existingKind="PRODUCT"; association=SKU\)\.$/,
+    catalog(product("new", { kind: "SERVICE", sku: " FLOUR " })),
+    /modifié\. \(remoteProductId="new"; localProductId="flour"; receivedKind="SERVICE"; existingKind="PRODUCT"; association=SKU\)\.$/,
   ],
-  ["a product with a variant's SKU", catalog(product("new", { sku: "BLUE" })), /PRODUCT_SKU_CONFLICT/],
   ["a variant of a service", catalog(variant("long", { productId: "haircut" })), /SERVICE_VARIANTS_INVALID/],
   ["a service among goods", catalog(product("haircut", { categoryId: "goods" })), /ne correspond pas au type/],
   [
@@ -227,6 +228,18 @@ describe("catalog", () => {
     await receive([catalog(product("twin", { barcode: "111" }), product("rice", { sku: "RICE", barcode: "222" }))]);
     expect(db.get("Product", { id })).toMatchObject({ name: "twin", barcode: "111", stockQuantity: 7 });
     expect(db.get("Product", { id: "rice" })).toMatchObject({ sku: "RICE", barcode: "222" });
+  });
+
+  test("a barcode that moves to a later product arrives even if that product comes first", async () => {
+    await sendChanges();
+    const barcodes = () => ["move-1", "move-2"].map((id) => db.get("Product", { id }).barcode);
+    await receive([catalog(product("move-1", { barcode: "333" }), product("move-2", { barcode: null }))]);
+    await receive([catalog(product("move-2", { barcode: "333" }))]);
+    expect(barcodes()).toEqual(["333", null]);
+    expect(db.count("SyncLog", { id: is({ startsWith: "item-code-contested:" }) })).toBe(1);
+    expect(await sendChanges({ isFullPass: true })).toEqual([]);
+    await receive([catalog(product("move-1", { barcode: null }))]);
+    expect(barcodes()).toEqual([null, "333"]);
   });
 
   test("a service has nothing of goods, and stands in a section from before kinds", async () => {

@@ -1,10 +1,6 @@
 // Stock and images are not in a catalog chunk: a new product starts at 0, and its movements follow.
 import type { ItemKind, Row } from "../../../schema/tables.ts";
 import { productKindImmutableMessage } from "../../../shared/cloud/messages.ts";
-import {
-  assertStoreProductIdentifiersAvailable,
-  cleanProductIdentifier,
-} from "../../catalog/products/product-identifiers.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import {
@@ -16,9 +12,11 @@ import { requiredMappedId } from "../identity/dependencies.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { optionalLinks } from "../identity/optional-links.ts";
 import { applyCategories, categoryKindInvalid, isKindOrAbsent } from "./categories.ts";
+import { placeCodes } from "./item-codes.ts";
+import { codesOf, ItemFinder } from "./item-identity.ts";
 import { type ItemTable, isServiceItem, withoutGoods } from "./items.ts";
 import { openEnvelope, type ReceivedEvent, type ReceivedRow, rowsTagged } from "./received-event.ts";
-import { fieldsOf, localIdOf, synced, writeRecord } from "./row-writing.ts";
+import { fieldsOf, synced, writeRecord } from "./row-writing.ts";
 
 interface Chunk {
   storeId: string;
@@ -28,6 +26,7 @@ interface Chunk {
   restoredIds: readonly string[];
   /** The sections that an earlier chunk was found to have carried without a kind. */
   legacySectionIds: Set<string>;
+  items: ItemFinder;
 }
 
 export function applyCatalog(event: ReceivedEvent): void {
@@ -42,42 +41,21 @@ export function applyCatalog(event: ReceivedEvent): void {
     categories: rowsTagged("CATEGORY", rows),
     restoredIds: restoration?.productIds ?? [],
     legacySectionIds: new Set(),
+    items: new ItemFinder(event, { storeId, cloudStoreId }),
   };
   applyCategories(chunk.categories, storeId);
-  for (const row of products) releaseOldIdentifiers("Product", row);
-  for (const row of variants) releaseOldIdentifiers("ProductVariant", row);
+  for (const row of products) releaseOldCodes("Product", row);
+  for (const row of variants) releaseOldCodes("ProductVariant", row);
   for (const row of products) applyProduct(row, chunk);
-  for (const row of variants) applyVariant(row, storeId);
+  for (const row of variants) applyVariant(row, chunk);
   if (restoration) recordHistoricalServiceRestoration(event, restoration);
 }
 
-const identifierKinds = ["sku", "barcode"] as const;
-type Identifiers = Record<(typeof identifierKinds)[number], string | null>;
-
-function identifiersOf(row: ReceivedRow): Identifiers {
-  const { sku, barcode } = fieldsOf("Product", row, identifierKinds);
-  return { sku: cleanProductIdentifier(sku), barcode: cleanProductIdentifier(barcode) };
-}
-
-/** A barcode can move to another row of the same chunk, and that row may come first. */
-function releaseOldIdentifiers(table: ItemTable, row: ReceivedRow): void {
+/** A code can move to another row of the same chunk, and that row may come first. */
+function releaseOldCodes(table: ItemTable, row: ReceivedRow): void {
   const id = mappedLocalId(table, row.id);
   if (!id) return;
-  getDatabaseClient().byName.update(table, { id, not: identifiersOf(row) }, { sku: null, barcode: null });
-}
-
-/** An item that was entered on two workstations is recognised by its SKU or barcode. No other item may hold either. */
-function identifyItem(table: ItemTable, row: ReceivedRow, storeId: string) {
-  const identifiers = identifiersOf(row);
-  const given = identifierKinds.flatMap((kind) => (identifiers[kind] ? [{ kind, value: identifiers[kind] }] : []));
-  const anyIdentifier = { or: given.map(({ kind, value }) => ({ storeId, [kind]: value })) };
-  const id = localIdOf(table, row, given.length > 0 ? anyIdentifier : null);
-  const owner = table === "Product" ? { productId: id } : { variantId: id };
-  assertStoreProductIdentifiersAvailable(
-    storeId,
-    given.map((candidate) => ({ ...candidate, ...owner })),
-  );
-  return { id, identifiers };
+  getDatabaseClient().byName.update(table, { id, not: codesOf(row) }, { sku: null, barcode: null });
 }
 
 const serviceWithVariants = () =>
@@ -85,7 +63,7 @@ const serviceWithVariants = () =>
 
 function applyProduct(row: ReceivedRow, chunk: Chunk): void {
   const { storeId } = chunk;
-  const { id, identifiers } = identifyItem("Product", row, storeId);
+  const id = chunk.items.localIdOf("Product", row);
   const existing = getDatabaseClient().one("Product", { id });
   if (existing && existing.storeId !== storeId) {
     throw new AppError("SYNC_DEPENDENCY_STORE_SCOPE", "Le produit ou service reçu appartient à un autre magasin.");
@@ -112,14 +90,15 @@ function applyProduct(row: ReceivedRow, chunk: Chunk): void {
     "hasVariants",
     "deletedAt",
   ]);
-  const always = { ...fields, ...identifiers, ...links, ...(isService && withoutGoods), kind, categoryId, ...synced };
+  const codes = placeCodes({ ...fields, table: "Product", id, storeId }, codesOf(row));
+  const always = { ...fields, ...codes, ...links, ...(isService && withoutGoods), kind, categoryId, ...synced };
   writeRecord("Product", row, id, always, { storeId });
 }
 
 /** The message tells support how the two rows came to be taken for one. */
 function kindImmutable(row: ReceivedRow, kind: ItemKind, existing: Row<"Product">): AppError {
-  const received = identifiersOf(row);
-  const shared = identifierKinds.filter((name) => received[name] && received[name] === existing[name]);
+  const received = codesOf(row);
+  const shared = (["sku", "barcode"] as const).filter((name) => received[name] && received[name] === existing[name]);
   const association = mappedLocalId("Product", row.id) ? "MAPPING" : shared.join("+").toUpperCase() || "ID";
   const facts = Object.entries({
     remoteProductId: row.id,
@@ -160,10 +139,10 @@ function isLegacySection(categoryId: string, row: ReceivedRow, existing: Row<"Pr
   return true;
 }
 
-function applyVariant(row: ReceivedRow, storeId: string): void {
+function applyVariant(row: ReceivedRow, { storeId, items }: Chunk): void {
   const productId = requiredMappedId("Product", row.productId, { storeId });
   if (isServiceItem(productId)) throw serviceWithVariants();
-  const { id, identifiers } = identifyItem("ProductVariant", row, storeId);
+  const id = items.localIdOf("ProductVariant", row);
   const fields = fieldsOf("ProductVariant", row, [
     "name",
     "size",
@@ -177,5 +156,6 @@ function applyVariant(row: ReceivedRow, storeId: string): void {
     "active",
     "deletedAt",
   ]);
-  writeRecord("ProductVariant", row, id, { ...fields, ...identifiers, productId, storeId, ...synced });
+  const codes = placeCodes({ ...fields, table: "ProductVariant", id, storeId, productId }, codesOf(row));
+  writeRecord("ProductVariant", row, id, { ...fields, ...codes, productId, storeId, ...synced });
 }

@@ -82,7 +82,13 @@ const noteTypeOf = (table: string, field: string) => `Unlinked:${table}.${field}
 export const allLinks = Object.entries(links).flatMap(([table, fields]) =>
   Object.entries<Link>(fields).map(([field, link]) => ({ table, field, noteType: noteTypeOf(table, field), ...link })),
 );
-const linksByTable = Map.groupBy(allLinks, ({ table }) => table);
+
+/** A code that another item holds waits in the same way (`appliers/item-codes.ts`). */
+export const itemCodes = (["Product", "ProductVariant"] as const).flatMap((table) =>
+  (["sku", "barcode"] as const).map((field) => ({ table, field, noteType: noteTypeOf(table, field) })),
+);
+
+const awaitedByTable = Map.groupBy([...allLinks, ...itemCodes], ({ table }): string => table);
 
 /** The local id to store in the field of that row: null if the reference is empty or its record has not arrived. */
 export function optionalLink<Table extends LinkingTable>(
@@ -116,10 +122,10 @@ export function optionalLinks<Table extends LinkingTable>(
 export const awaitedId = <Table extends LinkingTable>(table: Table, field: LinkField<Table>, rowId: string) =>
   readNotes(noteTypeOf(table, field), [rowId]).get(rowId) ?? null;
 
-/** Puts the awaited ids into rows that are about to be sent. A field that was set meanwhile waits no longer. */
+/** Puts the awaited ids and codes into rows that are about to be sent. A field that was set meanwhile waits no longer. */
 export function restoreAwaitedIds(table: string, rows: readonly Record<string, unknown>[]): void {
   const ids = rows.map((row) => row.id as string);
-  for (const { field, noteType } of linksByTable.get(table) ?? []) {
+  for (const { field, noteType } of awaitedByTable.get(table) ?? []) {
     for (const [id, receivedId] of readNotes(noteType, ids)) {
       const row = rows[ids.indexOf(id)];
       if (row?.[field] === null) row[field] = receivedId;

@@ -1,8 +1,10 @@
 // The aliases of another workstation are kept under its device id, and count only while one of its operations is
 // applied.
 import { readJson } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import type { ReceivedEvent } from "../appliers/received-event.ts";
-import { type Alias, aliasPayloadSchema, isRedundantAlias } from "../contract/alias-payload.ts";
+import { type Alias, aliasPayloadSchema, isRedundantAlias, type ReferenceType } from "../contract/alias-payload.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import { referenceAliasEntityType } from "../contract/source-device.ts";
@@ -49,6 +51,25 @@ function readAliases({ payloadJson, sourceStoreId, sourceDeviceId }: ReceivedEve
   if (payload.cloudStoreId === sourceStoreId && payload.sourceDeviceId === sourceDeviceId) return payload;
   throw proofInvalid("Le magasin ou l’appareil des correspondances ne correspond pas à l’événement Cloud.");
 }
+
+/**
+ * What the sender's id means here: its alias, or one that has arrived but is not applied yet. A workstation sends its
+ * first change of the catalog and the aliases for it together.
+ */
+export function aliasTarget(entityType: ReferenceType, id: string, { publisherId, ...scope }: AliasScope) {
+  const applied = mappedLocalId(referenceAliasEntityType(publisherId, entityType), id);
+  if (applied) return applied;
+  const waiting = { changeType: "REFERENCE_ALIASES_V1", sourceDeviceId: publisherId, status: is({ in: unapplied }) };
+  for (const event of getDatabaseClient().many("SyncInbox", waiting)) {
+    const rows = unlessRefused(() => readAliases(event).rows) ?? [];
+    const alias = rows.find((row) => row.entityType === entityType && row.id === id);
+    const target = alias && unlessRefused(() => provenTarget(alias, { ...scope, publisherId }));
+    if (target) return target;
+  }
+  return null;
+}
+
+const unapplied = ["PENDING", "FAILED"] as const;
 
 /** Whether the sender's id has an alias here whose event and proof are both still in the inbox. */
 export function hasAppliedReferenceAlias(dependency: AwaitedDependency): boolean {

@@ -2,6 +2,7 @@
 import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, type Sql, sql } from "../../database/layer/index.ts";
+import { settleContestedCodes } from "../appliers/item-codes.ts";
 import { fillInLateLinks } from "../appliers/late-links.ts";
 import { repairRefusedCatalogVersions } from "../catalog-repair/refused-versions.ts";
 import { convergeEqualConflicts } from "../conflicts/convergence.ts";
@@ -43,6 +44,7 @@ export async function applyPendingInboxEvents(
     pass.record(row, await applyEventWithFiles(row, context).catch((error) => failed(row, error)));
   }
   await fillInLateLinks();
+  settleContestedCodes();
   return pass.result;
 }
 

@@ -1,0 +1,223 @@
+// Three tills whose people do the same thing, or the opposite, within the same minutes.
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { openCashDay } from "../../test/fixtures/cash-day.ts";
+import type * as products from "../../test/fixtures/products.ts";
+import { sell } from "../../test/fixtures/sales.ts";
+import { password } from "../../test/fixtures/users.ts";
+import { differences } from "../../test/histories/differences.ts";
+import { History } from "../../test/histories/history.ts";
+import type { Till } from "../../test/histories/till.ts";
+import { is } from "../database/layer/index.ts";
+
+let history: History;
+let a: Till;
+let b: Till;
+beforeAll(async () => {
+  history = await History.open(1, ["ana", "ben", "cleo"]);
+  await history.begin([]);
+  [a, b = a] = history.tills;
+  await history.signEverybodyIn();
+  await openCashDay(a);
+  await settle();
+}, 120_000);
+afterAll(() => history.close());
+
+/** Conflicts are resolved at random. */
+async function settle(): Promise<void> {
+  expect(await history.comeToRest(), history.story.join("\n")).toBe(true);
+  await history.signEverybodyIn();
+}
+
+/** Leaves what waits for a person. */
+async function exchange(): Promise<void> {
+  await history.comeToRest(2);
+  await history.signEverybodyIn();
+}
+
+function expectAgreement(): void {
+  // A stock movement whose user was unknown when it came stays with the root.
+  const isSigner = (difference: string) => /^StockMovement .* createdById:/.test(difference);
+  for (const { name, db } of history.tills) {
+    expect(
+      differences(a.db, db).filter((difference) => !isSigner(difference)),
+      name,
+    ).toEqual([]);
+  }
+}
+
+const addProduct = ({ request, token }: Till, product: { name: string; sku?: string | undefined; barcode?: string }) =>
+  request("products:save", { token, product: { salePriceCents: 100, stockQuantity: 50, ...product } });
+
+describe("codes of products", () => {
+  const ids: Record<string, string> = {};
+  beforeAll(async () => {
+    for (const [name, sku] of [["Riz"], ["Huile", "OLD"], ["Sel"], ["Sucre"]] as const) {
+      ids[name] = (await addProduct(a, { name, sku })).id;
+    }
+    const shirt = { name: "Chemise", salePriceCents: 100, variants: [{ name: "M", stockQuantity: 50 }] };
+    const { id: productId } = await a.request("products:save", { token: a.token, product: shirt });
+    ids["Chemise M"] = a.db.get("ProductVariant", { productId }).id;
+    // New products then lie in another chunk, and are in no conflict with a change of these.
+    const fixtures = a.process.module<typeof products>(new URL("../../test/fixtures/products.ts", import.meta.url));
+    for (let count = 0; count < 100; count++) await fixtures.insertProduct({ name: "Article" });
+    await settle();
+  }, 90_000);
+
+  const tableOf = (name: string) => (name === "Chemise M" ? "ProductVariant" : "Product");
+  const give = (till: Till, name: string, barcode: string | null) =>
+    till.db.byName.update(tableOf(name), { id: ids[name] }, { barcode });
+  const expectBarcodes = (expected: Record<string, string | null>) => {
+    expectAgreement();
+    for (const { name: till, db } of history.tills) {
+      const held = Object.keys(expected).map((name) => [
+        name,
+        db.byName.one(tableOf(name), { id: ids[name] })?.barcode,
+      ]);
+      expect(Object.fromEntries(held), till).toEqual(expected);
+    }
+  };
+
+  test.each([
+    ["without SKUs", "Riz", undefined],
+    ["with SKUs", "Huile", "NEW"],
+  ])("a barcode given to an old and a new product %s stays with the old one", async (barcode, old, sku) => {
+    give(a, old, barcode);
+    ids.Nouveau = (await addProduct(b, { name: "Nouveau", barcode, sku })).id;
+    await sell(b, [{ productId: ids.Nouveau, quantity: 3 }]);
+    await settle();
+    expectBarcodes({ [old]: barcode, Nouveau: null });
+    expect([old, "Nouveau"].map((name) => a.db.get("Product", { id: String(ids[name]) }).stockQuantity)).toEqual([
+      50, 47,
+    ]);
+
+    give(b, old, null);
+    await settle();
+    expectBarcodes({ [old]: null, Nouveau: barcode });
+  });
+
+  test("a product has a barcode before a variant, and a barcode moves in both directions", async () => {
+    give(a, "Chemise M", "shirt");
+    ids.Pantalon = (await addProduct(b, { name: "Pantalon", barcode: "shirt" })).id;
+    give(a, "Sel", "moving");
+    await settle();
+    expectBarcodes({ Pantalon: "shirt", "Chemise M": null, Sel: "moving" });
+
+    give(a, "Pantalon", null);
+    give(a, "Sel", null);
+    give(a, "Sucre", "moving");
+    await settle();
+    expectBarcodes({ Pantalon: null, "Chemise M": "shirt", Sel: null, Sucre: "moving" });
+  });
+});
+
+describe("users", () => {
+  const userOn = ({ db }: Till, username: string) => db.get("User", { username }, { with: { role: true } });
+  const hire = ({ request, token, db }: Till, username: string, role = "CASHIER") =>
+    request("users:create", {
+      token,
+      user: { username, fullName: username, password, pin: "2468", roleId: db.get("Role", { name: role }).id },
+    });
+  const edit = (till: Till, userId: string, user: { username?: string; phone?: string }) =>
+    till.request("users:update", { token: till.token, userId, user });
+  const sellAs = async (till: Till, userId: string, productId: string) => {
+    const { token } = await till.request("auth:loginWithPassword", {
+      username: till.db.get("User", { id: userId }).username,
+      password,
+    });
+    return sell({ request: till.request, token }, [{ productId, quantity: 1 }]);
+  };
+
+  test("a till that may send only sales receives all the rest, and its own changes win nowhere", async () => {
+    const [, device] = history.cloud.store.devices;
+    const [rice, oil] = [await addProduct(a, { name: "Riz" }), await addProduct(a, { name: "Huile" })];
+    const [awa, moussa, binta] = [await hire(a, "awa"), await hire(a, "moussa"), await hire(a, "binta")];
+    await settle();
+    Object.assign(device ?? {}, { capabilities: ["sync:read", "sync:write:operations"] });
+    await edit(b, awa.id, { phone: "690000001" });
+    b.db.update("Product", { id: rice.id }, { salePriceCents: 1 });
+    await exchange();
+
+    const { token } = a;
+    await a.request("users:disable", { token, userId: moussa.id });
+    await a.request("users:assignRole", { token, userId: binta.id, roleId: a.db.get("Role", { name: "ana" }).id });
+    await a.request("users:resetPin", { token, userId: awa.id, newPin: "8642" });
+    a.db.update("Product", { id: oil.id }, { salePriceCents: 250 });
+    await exchange();
+    expect([rice, oil].map(({ id }) => b.db.get("Product", { id }).salePriceCents)).toEqual([100, 250]);
+    expect(userOn(b, "moussa").active).toBe(false);
+    expect(userOn(b, "binta").role?.name).toBe("ana");
+    expect(userOn(b, "awa")).toMatchObject({ phone: "690000001", pinHash: userOn(a, "awa").pinHash });
+
+    await edit(a, awa.id, { phone: "690000002" });
+    await exchange();
+    Object.assign(device ?? {}, { capabilities: ["*"] });
+    await settle();
+    expect([a, b].map((till) => userOn(till, "awa").phone)).toEqual(["690000002", "690000001"]);
+    await edit(b, awa.id, { phone: "690000002" });
+    await settle();
+    expectAgreement();
+  });
+
+  test.each(["first", "second"])("two accounts with one username both travel once the %s is renamed", async (name) => {
+    const { id: productId } = await addProduct(a, { name });
+    const passerBy = await hire(a, `${name}-passer-by`);
+    await settle();
+    const first = await hire(a, name);
+    const second = await hire(b, name);
+    await sellAs(a, first.id, productId);
+    await sellAs(b, second.id, productId);
+    await a.request("users:disable", { token: a.token, userId: passerBy.id });
+    await exchange();
+    for (const till of history.tills) expect(userOn(till, passerBy.username).active, till.name).toBe(false);
+
+    const [till, id] = name === "first" ? [a, first.id] : [b, second.id];
+    await edit(till, id, { username: `${name}-2` });
+    await settle();
+    await sellAs(b, first.id, productId);
+    await sellAs(a, second.id, productId);
+    await a.request("users:disable", { token: a.token, userId: second.id });
+    await settle();
+    for (const { db } of history.tills) {
+      expect([first, second].map(({ id }) => db.get("User", { id }).active)).toEqual([true, false]);
+      expect([first, second].map(({ id }) => db.count("Sale", { userId: id }))).toEqual([2, 2]);
+    }
+    expectAgreement();
+  });
+});
+
+test("customers who drew one code keep their own debts, but one who was entered twice is one", async () => {
+  const { id: productId } = await addProduct(a, { name: "Savon" });
+  await settle();
+  const create = ({ request, token }: Till, fullName: string, phone: string) =>
+    request("customers:create", { token, customer: { fullName, phone, creditLimitCents: 90_000 } });
+  const owe = (till: Till, customerId: string, quantity: number) =>
+    sell(till, [{ productId, quantity }], {
+      customerId,
+      payments: [{ method: "CUSTOMER_CREDIT", amountCents: 100 * quantity }],
+    });
+  const customers = [
+    ["Fatou", "690 000 001", "Moussa", "690 000 002"],
+    ["Awa", "690 000 003", "Awa", "690 000 004"],
+    ["Binta", "690 000 005", "Binta", "690000005"],
+  ] as const;
+  for (const [onA, phoneOnA, onB, phoneOnB] of customers) {
+    const [first, second] = [await create(a, onA, phoneOnA), await create(b, onB, phoneOnB)];
+    // As after a restore, which counts on from the backup.
+    b.db.update("Customer", { id: second.id }, { customerCode: first.customerCode });
+    await owe(a, first.id, 1);
+    await owe(b, second.id, 2);
+  }
+  await settle();
+  for (const { db } of history.tills) {
+    const debts = db
+      .many("Customer", { phone: is({ startsWith: "690" }) }, { orderBy: { phone: "asc" } })
+      .map(({ name, balanceDueCents }) => [name, balanceDueCents]);
+    expect(debts).toEqual([
+      ["Fatou", 100],
+      ["Moussa", 200],
+      ["Awa", 100],
+      ["Awa", 200],
+      ["Binta", 300],
+    ]);
+  }
+});
