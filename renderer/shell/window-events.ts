@@ -3,11 +3,11 @@
 export const refreshEvent = "orvela-pos-refresh";
 export const addServiceEvent = "orvela-pos-add-service";
 export const settingsRefreshEvent = "orvela-pos-settings-refresh";
-/** A scanner has ended a code in a field that is meant for codes. */
-export const fieldScanEvent = "orvela-pos-field-scan";
 /** A scanner has ended a code where nothing takes it. */
 export const strayScanEvent = "orvela-pos-stray-scan";
 export const openTouchKeyboardEvent = "orvela-pos-touch-keyboard-open";
+/** The field has all it needs. The keys are gone when this returns, so that the focus can move on. */
+export const closeTouchKeyboardEvent = "orvela-pos-touch-keyboard-close";
 
 export function emitWindowEvent(name: string, detail?: unknown): void {
   window.dispatchEvent(detail === undefined ? new Event(name) : new CustomEvent(name, { detail }));

@@ -12,6 +12,7 @@ import {
   pressKeys,
   scan,
   searchField,
+  touchKeyboard,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -167,10 +168,11 @@ test("a code that the till can't take is reported, wherever its keys have landed
 });
 
 test("the code after a coupon or a discount is an article", async () => {
-  await openTill();
+  await openTill({ touch: true });
   await scanAll("RIZ");
   await tool("Remises & promos").click();
-  await field("Code promo").click();
+  await field("Code promo").tap();
+  await touchKeyboard().waitFor();
   const release = holdReplies("promotion-codes:validate-code");
   await scan("INCONNU");
   await scan("HUILE");
@@ -178,7 +180,8 @@ test("the code after a coupon or a discount is an article", async () => {
   release();
   await waitForText("Code promo introuvable.");
 
-  await field("Remise globale").fill("100");
+  await field("Remise globale").tap();
+  await pressKeys(..."100");
   await page.keyboard.press("Enter");
   await scan("HUILE");
   await expectTicket("1 Riz", "2 Huile");

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { defaultPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { resetValue } from "../touch-keyboard/writing.ts";
-import { emitWindowEvent, fieldScanEvent, strayScanEvent } from "../window-events.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../window-events.ts";
 import { type BurstRules, createBurstDetector } from "./burst.ts";
 
 /**
@@ -33,7 +33,8 @@ function guardEnter(rules: BurstRules): () => void {
     if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
       // The next code replaces this one instead of being appended to it.
       target.select();
-      return emitWindowEvent(fieldScanEvent);
+      // The keys would cover what the code has found.
+      return emitWindowEvent(closeTouchKeyboardEvent);
     }
     if (target instanceof HTMLInputElement && target.matches("[data-rejects-codes]"))
       resetValue(target, textBeforeBurst);

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useEffectEvent, useState } from "react";
+import { flushSync } from "react-dom";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
-import { fieldScanEvent, openTouchKeyboardEvent } from "../window-events.ts";
+import { closeTouchKeyboardEvent, openTouchKeyboardEvent } from "../window-events.ts";
 import {
   isEditableTouchTarget,
   isTouchKeyboardMode,
@@ -81,8 +82,7 @@ export function useOpenField({ keyboard, scope, defaultLabel }: Options) {
     afterPress(() => openFor(target, isTouchKeyboardMode(mode) ? mode : undefined, label ?? undefined));
   });
 
-  // The keys would cover what the code has found.
-  useWindowEvent(fieldScanEvent, close);
+  useWindowEvent(closeTouchKeyboardEvent, () => flushSync(close));
 
   const followChanges = useEffectEvent(() => {
     if (!openField) return;

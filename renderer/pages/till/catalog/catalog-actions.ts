@@ -60,9 +60,7 @@ export async function refreshTill(till: Till): Promise<void> {
 /** Not during a checkout: a tile would go onto the ticket that is being sold, and vanish with it. */
 export function openProductCatalog(till: Till): void {
   const state = till.get();
-  if (isOccupied(state)) return;
-  if (state.settings.posProductTilesEnabled) till.set({ dialog: { kind: "catalog" } });
-  else till.set({ error: till.t("sales.posUi.scanner.cardsOff") });
+  if (state.settings.posProductTilesEnabled && !isOccupied(state)) till.set({ dialog: { kind: "catalog" } });
 }
 
 export function openServicePicker(till: Till): void {

@@ -1,5 +1,6 @@
 import { errorMessage } from "../../../shell/errors.ts";
 import { money } from "../../../shell/format.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
 import { focusScanField } from "../scanner/scanner-focus.ts";
 import { isScannerBlocked } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
@@ -20,6 +21,7 @@ export function applyGlobalDiscount(till: Till, { mode, text }: Discount): void 
 
 /** Whatever has just been entered, the next code is an article. */
 function expectArticle(till: Till): void {
+  emitWindowEvent(closeTouchKeyboardEvent);
   focusScanField({ blocked: isScannerBlocked(till.get()), force: true });
 }
 
