@@ -6,6 +6,7 @@ import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
 import { readLastLocale } from "../../main/desktop/browser/last-language.ts";
+import { saveLastPlace } from "../../main/desktop/browser/last-place.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
 import { currentSystem, type PrintedDocument, type Printers } from "../../main/desktop/system.ts";
 import { savedFileEvent } from "../../shared/runtime/saved-file.ts";
@@ -53,6 +54,7 @@ beforeAll(async () => {
     <script>globalThis.atFirstScript = typeof orvelaPOS; orvelaPOS.runtime.rendererReady();</script>
     <h1>Bonjour</h1><img src="orvela-pos-image://local/caf%C3%A9.png">`,
   );
+  saveLastPlace(path.join(folder, "window"), { x: 0, y: 0, width: 1300, height: 900 });
   expect(await desktop.claimSingleInstance(() => secondStarts++)).toBe(true);
   const html = "<h2>Un instant</h2><script>globalThis.show = (text) => { document.title = text; };</script>";
   const size = { width: 540, height: 360 };
@@ -222,6 +224,7 @@ test("the user chooses where to save, and is asked before a file is replaced", a
     return { chosen, dialog };
   };
   const { chosen, dialog } = await ask();
+  await expect.poll(() => dialog.evaluate("[outerWidth, outerHeight]")).toEqual([640, 560]);
   await dialog.getByText("Enregistrer", { exact: true }).click();
   await dialog.getByRole("dialog").getByText("Annuler").click();
   await dialog.getByText("Nouveau dossier").click();
