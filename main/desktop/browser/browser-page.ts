@@ -28,9 +28,6 @@ export class BrowserPage {
   #isOpen = true;
   /** True while the service itself closes the page or loads another document. */
   #isLeaving = false;
-  #document = "";
-  /** False while only the user can ask for a document, by reloading the page. */
-  #expectsDocument = false;
 
   constructor(pipe: BrowserPipe, session: string, id: string) {
     this.#pipe = pipe;
@@ -49,11 +46,11 @@ export class BrowserPage {
       this.#loads.emit();
     });
     this.on("Page.frameRequestedNavigation", ({ frameId, reason }) => {
-      if (frameId === this.id && reason === "reload") this.#expectsDocument = true;
+      if (frameId === this.id && reason === "reload") this.expectsDocument = true;
     });
     // The browser then offers its user to load the page again.
     this.on("Inspector.targetCrashed", () => {
-      this.#expectsDocument = true;
+      this.expectsDocument = true;
     });
     // Without a history, nothing leads back to another page.
     for (const event of ["Page.domContentEventFired", "Page.navigatedWithinDocument"] as const)
@@ -79,6 +76,11 @@ export class BrowserPage {
     return this.#prepared;
   }
 
+  /** False while only the user can ask for a document, by reloading the page. That would end the running work. */
+  expectsDocument = false;
+  /** What `loadDocument` shows. It is not part of the address, because the browser keeps a history of addresses. */
+  document = "";
+
   readonly send: BrowserPipe["send"] = (method, params) => this.#pipe.send(method, params, this.#session);
   /** Sends a command without waiting. It can only fail if the page has closed, so failures are ignored. */
   readonly sendAndForget: BrowserPipe["sendAndForget"] = (method, params) =>
@@ -95,7 +97,7 @@ export class BrowserPage {
 
   /** Returns the reason why the address could not be loaded, or null on success. */
   async load(address: string): Promise<string | null> {
-    this.#expectsDocument = true;
+    this.expectsDocument = true;
     this.#isLeaving = true;
     const { errorText, loaderId } = await this.send("Page.navigate", { url: address }).finally(() => {
       this.#isLeaving = false;
@@ -116,23 +118,12 @@ export class BrowserPage {
     });
   }
 
-  /** The document does not become part of the address, because the browser keeps a history of addresses. */
   async loadDocument(html: string): Promise<void> {
     // A new window takes no more commands once it has begun to load a document of another origin.
     await this.#prepared;
-    this.#document = html;
+    this.document = html;
     const failure = await this.load(`${documentOrigin}/`);
     if (failure) throw new Error(failure);
-  }
-  document(): string {
-    return this.#document;
-  }
-
-  /** Whether the document that the browser now asks for may load. A reload by the user would end the running work. */
-  takeExpected(): boolean {
-    const isExpected = this.#expectsDocument;
-    this.#expectsDocument = false;
-    return isExpected;
   }
 
   /** Puts a document of any size into an empty page, and waits until it has loaded. */

@@ -201,14 +201,16 @@ export class Browser {
   async #answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const page = resourceType === "Document" ? this.pages.get(frameId) : undefined;
     await page?.whenPrepared();
-    const response = page?.takeExpected() === false ? null : await this.#load(request.url, page).catch(() => null);
+    const response = await this.#find(request.url, page).catch(() => null);
+    if (page && response) page.expectsDocument = false;
     // The page may have closed meanwhile.
     await this.#respond(requestId, response).catch(() => {});
   }
 
-  async #load(address: string, page?: BrowserPage): Promise<PageResponse | "pass" | null> {
+  async #find(address: string, page?: BrowserPage): Promise<PageResponse | "pass" | null> {
+    if (page && !page.expectsDocument) return null;
     if (!page || new URL(address).origin !== documentOrigin) return this.#options.answer(address);
-    return { status: 200, headers: { "content-type": "text/html; charset=utf-8" }, body: page.document() };
+    return { status: 200, headers: { "content-type": "text/html; charset=utf-8" }, body: page.document };
   }
 
   #respond(requestId: string, response: PageResponse | "pass" | null): Promise<void> {
