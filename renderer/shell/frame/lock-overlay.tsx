@@ -4,7 +4,9 @@ import { Brand } from "../brand.tsx";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
+import { useToast } from "../contexts/toast.tsx";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
+import { useWindowEvent } from "../hooks/use-window-event.ts";
 import { Button, classNames, ErrorLine, Input, Segmented, submitOnly, useLayer } from "../kit/index.ts";
 import { useSending } from "../sign-in/use-sending.ts";
 import { AuthTouchLayout } from "../touch-keyboard/auth-touch-layout.tsx";
@@ -15,6 +17,7 @@ export function LockOverlay() {
   const { t } = useI18n();
   const { user, unlockSession, logout } = useAuth();
   const { keyboardPreferences } = useRuntimeSettings();
+  const notify = useToast();
   const [secret, setSecret] = useState("");
   const [keyboard, setKeyboard] = useState<"integer" | "password">("integer");
   const { send, isBusy, error } = useSending();
@@ -22,6 +25,8 @@ export function LockOverlay() {
   const secretField = useRef<HTMLInputElement>(null);
   const keepTabInside = useDialogFocus(overlay);
   useLayer("lock", true, () => {});
+  // The page that keeps the window open asks behind the lock, where nobody sees it.
+  useWindowEvent("beforeunload", (event) => event.defaultPrevented && notify(t("common.status.unsavedChanges")));
 
   async function attempt(request: () => Promise<void>) {
     if (await send(request)) return;

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from "react";
 import { useBeforeUnload, useBlocker } from "react-router";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { ask, type Question } from "../kit/ask.tsx";
+import { useBusy } from "./use-busy.ts";
 
 /** The question of the page that has unsaved changes. */
 let pageQuestion: (() => Promise<boolean>) | null = null;
@@ -33,11 +34,16 @@ export function useLeaveGuard(hasChanges: boolean, question: Question): void {
     };
   }, [hasChanges]);
 
+  const [, whileAsking] = useBusy();
+  const askToClose = () =>
+    whileAsking(async () => {
+      if (await ask(question)) window.close();
+    });
   useBeforeUnload((event) => {
     if (!hasChanges) return;
     event.preventDefault();
     // The page can show nothing until the browser has been told that the window stays open.
-    setTimeout(async () => (await ask(question)) && window.close());
+    setTimeout(askToClose);
   });
 }
 
