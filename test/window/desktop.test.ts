@@ -179,21 +179,24 @@ test("no key leads to the browser's tools and pages, to a reload or back", async
   expect(targetInfos.filter(({ type }) => type === "page")).toHaveLength(1);
 });
 
-test("the interface loads again when it asks to, and by the browser's button after a crash", async () => {
+test("the interface loads again when it asks to, and after a crash by the browser's button or any other way", async () => {
   const keyboard = await plugInKeyboard();
   onTestFinished(keyboard.unplug);
   await page.evaluate("void location.reload()");
   await eventually(() => ready.length === 2);
-  const session = await page.context().newCDPSession(page);
-  session.send("Page.crash").catch(() => {});
-  await page.waitForEvent("crash");
-  await eventually(() => {
-    keyboard.press("Enter");
-    return ready.length === 3;
-  });
-  await driver.close();
-  await attachDriver();
-  expect(await page.innerText("h1")).toBe("Bonjour");
+  for (const way of [["Enter"], ["Control", "Shift", "I"]] satisfies Key[][]) {
+    ready.length = 0;
+    const session = await page.context().newCDPSession(page);
+    session.send("Page.crash").catch(() => {});
+    await page.waitForEvent("crash");
+    await eventually(() => {
+      keyboard.press(...way);
+      return ready.length > 0;
+    });
+    await driver.close();
+    await attachDriver();
+    expect(await page.innerText("h1")).toBe("Bonjour");
+  }
 });
 
 test("the window keeps its smallest size and tells its place", async () => {

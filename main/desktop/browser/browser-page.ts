@@ -46,11 +46,11 @@ export class BrowserPage {
       this.#loads.emit();
     });
     this.on("Page.frameRequestedNavigation", ({ frameId, reason }) => {
-      if (frameId === this.id && reason === "reload") this.expectsDocument = true;
+      if (frameId === this.id && reason === "reload") this.expected = "document";
     });
     // The browser then offers its user to load the page again.
     this.on("Inspector.targetCrashed", () => {
-      this.expectsDocument = true;
+      this.expected = "recovery";
     });
     // Without a history, nothing leads back to another page.
     for (const event of ["Page.domContentEventFired", "Page.navigatedWithinDocument"] as const)
@@ -76,8 +76,8 @@ export class BrowserPage {
     return this.#prepared;
   }
 
-  /** False while only the user can ask for a document, by reloading the page. That would end the running work. */
-  expectsDocument = false;
+  /** What may load next. Any other document, such as a reload by the user, would end the running work. */
+  expected: "nothing" | "document" | "recovery" = "nothing";
   /** What `loadDocument` shows. It is not part of the address, because the browser keeps a history of addresses. */
   document = "";
 
@@ -97,7 +97,7 @@ export class BrowserPage {
 
   /** Returns the reason why the address could not be loaded, or null on success. */
   async load(address: string): Promise<string | null> {
-    this.expectsDocument = true;
+    this.expected = "document";
     this.#isLeaving = true;
     const { errorText, loaderId } = await this.send("Page.navigate", { url: address }).finally(() => {
       this.#isLeaving = false;
@@ -106,6 +106,11 @@ export class BrowserPage {
     // A late load event may still belong to the previous document.
     while (this.#isOpen && this.#loaded !== loaderId) await this.#nextLoad();
     return null;
+  }
+
+  /** Loads a crashed page again, once the user has left the browser's notice in another way than by its button. */
+  recover(): void {
+    if (this.expected === "recovery") this.sendAndForget("Page.reload");
   }
 
   #nextLoad(): Promise<void> {

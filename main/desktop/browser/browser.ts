@@ -106,7 +106,9 @@ export class Browser {
     // Its tools would let anybody at the till read what the next user types.
     for (const event of ["Target.targetCreated", "Target.targetInfoChanged"] as const) {
       this.#pipe.on(event, ({ targetInfo: { url, targetId } }) => {
-        if (url.startsWith("devtools:")) this.#pipe.sendAndForget("Target.closeTarget", { targetId });
+        if (!url.startsWith("devtools:")) return;
+        this.#pipe.sendAndForget("Target.closeTarget", { targetId });
+        for (const page of this.pages.values()) page.recover();
       });
     }
     this.#pipe.on("Target.detachedFromTarget", ({ targetId = "" }) => this.#forget(targetId));
@@ -202,13 +204,14 @@ export class Browser {
     const page = resourceType === "Document" ? this.pages.get(frameId) : undefined;
     await page?.whenPrepared();
     const response = await this.#find(request.url, page).catch(() => null);
-    if (page && response) page.expectsDocument = false;
+    if (page && response) page.expected = "nothing";
     // The page may have closed meanwhile.
     await this.#respond(requestId, response).catch(() => {});
+    page?.recover();
   }
 
   async #find(address: string, page?: BrowserPage): Promise<PageResponse | "pass" | null> {
-    if (page && !page.expectsDocument) return null;
+    if (page?.expected === "nothing") return null;
     if (!page || new URL(address).origin !== documentOrigin) return this.#options.answer(address);
     return { status: 200, headers: { "content-type": "text/html; charset=utf-8" }, body: page.document };
   }
