@@ -4,7 +4,7 @@ import { useSearchParams } from "react-router";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { errorMessageIfAny } from "../../shell/errors.ts";
+import { errorMessageIfAny, TranslatedError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
@@ -20,6 +20,7 @@ import {
   exportPageSize,
   type MovementFilters,
   type MovementSearch,
+  maxExportedMovements,
   movementCsvRows,
   movementPayload,
 } from "./movements.ts";
@@ -139,6 +140,17 @@ function useAddressKey(): string {
   return productId ? targetKey({ productId, variantId: address.get("variantId") }) : "";
 }
 
+async function loadMovements(token: string, search: MovementSearch) {
+  let isCut = false;
+  const readPage = async (page: number) => {
+    const payload = movementPayload({ ...search, page }, exportPageSize);
+    const found = await service.stock.getMovements({ token, ...payload });
+    isCut = found.total > maxExportedMovements;
+    return { ...found, total: Math.min(found.total, maxExportedMovements) };
+  };
+  return { movements: await readEveryPage(readPage, ({ id }) => id), isCut };
+}
+
 interface HeadActionsProps {
   search: MovementSearch;
   isLoading: boolean;
@@ -156,10 +168,9 @@ function HeadActions({ search, isLoading, onRefresh, report }: HeadActionsProps)
   const exportMovements = () =>
     exporting.run(
       async () => {
-        const readPage = (page: number) =>
-          service.stock.getMovements({ token, ...movementPayload({ ...search, page }, exportPageSize) });
-        const movements = await readEveryPage(readPage, ({ id }) => id);
+        const { movements, isCut } = await loadMovements(token, search);
         await downloadCsv("stock-movements", movementCsvRows(movements, t));
+        if (isCut) throw new TranslatedError(t("common.messages.exportCut", { count: movements.length }));
       },
       { done: t("inventory.toasts.exported"), keepsFailure: true },
     );

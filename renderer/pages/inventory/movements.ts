@@ -24,6 +24,8 @@ export interface MovementSearch extends MovementFilters {
 export const emptyFilters: MovementFilters = { targetKey: "", type: "ALL", dateFrom: "", dateTo: "" };
 export const movementPageSize = 25;
 export const exportPageSize = 200;
+/** More than a busy shop moves in two years. */
+export const maxExportedMovements = 100_000;
 
 export function movementPayload({ targetKey, type, dateFrom, dateTo, query, page }: MovementSearch, pageSize: number) {
   const target = parseTargetKey(targetKey);
