@@ -303,6 +303,7 @@ const saleRules = `
 }
 .receipt-footer-custom { white-space: pre-wrap; }
 .receipt-scan-code { text-align: center; }
+.receipt-scan-code:not(:has(*)) { display: none; }
 .receipt-barcode-svg { display: block; width: 100%; max-width: 270px; height: auto; margin: 0 auto 4px; fill: #111; }
 .receipt-scan-code-large .receipt-barcode-svg { max-width: 340px; }
 @media screen {

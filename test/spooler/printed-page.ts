@@ -9,6 +9,8 @@ export interface PrintedPage {
   blankMm(): { left: number; right: number; top: number; bottom: number } | null;
   /** What a barcode reader finds on it. */
   scan(): string[];
+  /** The longest upright line. A barcode's bars are taller than any letter. */
+  tallestStrokeMm(): number;
   /** As a portable bitmap (PBM). */
   image(): Buffer;
 }
@@ -50,6 +52,15 @@ export function printedPage(rows: Buffer, width: number, height: number, dotMm: 
         top: before(inkedLines),
         bottom: after(inkedLines),
       };
+    },
+    tallestStrokeMm() {
+      const strokesAt = (x: number) =>
+        lines
+          .map((y) => (isBlack(x, y) ? "|" : " "))
+          .join("")
+          .split(" ");
+      const tallestAt = (x: number) => Math.max(...strokesAt(x).map(({ length }) => length));
+      return Math.max(...columns.map(tallestAt)) * dotMm;
     },
     scan() {
       const { stdout } = spawnSync("zbarimg", ["--quiet", "--raw", "pbm:-"], { input: image(), encoding: "utf8" });

@@ -22,8 +22,11 @@ export async function startRealPrinting() {
 /** Lets the open shop make its documents with the browser, and hand them to these printers. */
 export function printWith(printers: Printers): BrowserDesktop {
   const folder = path.join(getRuntimeRoot(), "window");
+  const system = currentSystem();
+  // Its print dialog then prints at once, as if the user had left everything as proposed.
+  const browserFlags = [...system.browserFlags, "--kiosk-printing"];
   const desktop = new BrowserDesktop({
-    system: { ...currentSystem(), printers },
+    system: { ...system, printers, browserFlags },
     folder,
     interface: { folder },
     opensDebuggingPort: false,

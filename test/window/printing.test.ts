@@ -10,21 +10,26 @@ import type { ReceiptWidth } from "../../shared/printing/receipt-paper.ts";
 import { openCashDay } from "../fixtures/cash-day.ts";
 import { configurePeripherals } from "../fixtures/printers.ts";
 import { insertProduct } from "../fixtures/products.ts";
+import { addManager, returnGoods } from "../fixtures/returns.ts";
 import { sell } from "../fixtures/sales.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
+import type { PrintedPage } from "../spooler/printed-page.ts";
 import { startRealPrinting } from "../spooler/real-printing.ts";
 import type { Spooler } from "../spooler/spooler.ts";
+import { startDisplay } from "./display.ts";
 
 const barcode = "6001234567892";
 let shop: TestShop;
 let printing: Awaited<ReturnType<typeof startRealPrinting>>;
 let spooler: Spooler;
+beforeAll(startDisplay);
 beforeAll(async () => {
   shop = await openTestShop();
   printing = await startRealPrinting();
   spooler = printing.spooler;
   spooler.addPrinter("thermal");
   spooler.addPrinter("margins", { sideMarginMm: 4 });
+  spooler.addPrinter("coarse", { sideMarginMm: 4, dotsPerInch: 180 });
   spooler.addPrinter("fine", { dotsPerInch: 300 });
   const name = "Riz parfumé long grain, qualité supérieure, sac de 25 kg";
   insertProduct({ id: "rice", name, sku: "RIZ-25", barcode, salePriceCents: 1_850_000, stockQuantity: 100 });
@@ -35,7 +40,7 @@ afterAll(async () => {
   await shop.close();
 });
 
-function chooseReceiptPrinter(printer: string, width: ReceiptWidth = "80MM", narrow = false): void {
+function chooseReceiptPrinter(printer: string | null, width: ReceiptWidth = "80MM", narrow = false): void {
   configurePeripherals(printer, {
     printer: { autoPrintReceipt: true, receipt58Profile: narrow ? "NARROW_48MM" : "STANDARD" },
   });
@@ -48,13 +53,18 @@ async function completeSale(reference?: string) {
   return shop.request("peripherals:completeSale", { token: shop.token, saleId });
 }
 
+function expectWholeWidth(page: PrintedPage | undefined): void {
+  const { left, right } = page?.blankMm() ?? expect.fail("no ink");
+  expect(Math.min(left, right)).toBeGreaterThan(0.5);
+}
+
 describe("a receipt is one page of its own length, with nothing cut and a barcode that scans", () => {
-  // A till that is enrolled in the cloud has references of 38 characters.
+  // A till that is enrolled in the cloud has references of 43 characters.
   test.each([
-    ["thermal", "80MM", false, 80, "TV-MAGASIN1-CAI1-A1B2C-20261226-000001"],
+    ["thermal", "80MM", false, 80, "TV-MAIN-REG001D0123456789AB-20261226-000001"],
     ["thermal", "58MM", false, 58, "TV-MAIN-CAISSE-20261226-000002"],
     ["thermal", "58MM", true, 48, "TV-MAIN-CAISSE-20261226-000003"],
-    ["margins", "80MM", false, 72, "TV-MAGASIN1-CAI1-A1B2C-20261226-000004"],
+    ["margins", "80MM", false, 72, "TV-MAIN-REG001D0123456789AB-20261226-000004"],
     ["fine", "80MM", false, 80, "TV-MAIN-CAISSE-20261226-000005"],
   ] as const)("on %s, %s, narrow: %s", async (printer, width, narrow, receiptMm, reference) => {
     chooseReceiptPrinter(printer, width, narrow);
@@ -70,6 +80,40 @@ describe("a receipt is one page of its own length, with nothing cut and a barcod
       expect(blankMm).toBeLessThan(8);
     }
   });
+});
+
+test.each([
+  ["thermal", "58MM"],
+  ["coarse", "80MM"],
+] as const)("a barcode that does not fit on %s, %s, is left out, and its text stays", async (printer, width) => {
+  chooseReceiptPrinter(printer, width);
+  const reference = `TV-MAIN-REG001D0123456789AB-20261226-0000${width.slice(0, 2)}`;
+  await completeSale(reference);
+  const [page] = await spooler.takePages(printer);
+  expect(page?.tallestStrokeMm()).toBeLessThan(4);
+  expect(spooler.documents().at(-1)?.replaceAll(" ", "").split(reference)).toHaveLength(3);
+});
+
+test("a return receipt keeps its distance from the edges on a driver with margins", async () => {
+  chooseReceiptPrinter("margins");
+  const sale = await sell(shop, [{ productId: "rice", quantity: 1 }]);
+  const { returnId: id } = await returnGoods(shop, sale, [1], addManager());
+  await shop.request("returns:printReceipt", { token: shop.token, id });
+  const [page] = await spooler.takePages("margins");
+  expectWholeWidth(page);
+  expect(page?.blankMm()?.top).toBeGreaterThan(0.5);
+});
+
+test("a receipt printed through the dialog, as in a new shop, has nothing cut and a barcode that scans", async () => {
+  const place = () => ({ bounds: { x: 0, y: 40, width: 1200, height: 800 }, minimumSize: { width: 900, height: 600 } });
+  await printing.desktop.openMainWindow({ title: "Orvela POS", icon: "", place });
+  spooler.makeDefault("margins");
+  chooseReceiptPrinter(null);
+  const { id: saleId, reference } = await sell(shop, [{ productId: "rice", quantity: 1 }]);
+  await shop.request("printer:printReceipt", { token: shop.token, saleId });
+  const [page] = await spooler.takePages("margins");
+  expectWholeWidth(page);
+  expect(page?.scan()).toEqual([reference]);
 });
 
 test("the largest logo prints", async () => {

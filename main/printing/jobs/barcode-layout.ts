@@ -5,18 +5,22 @@ const usualDotsPerInch = 203;
 
 /**
  * A script that gives the modules of a receipt's or a label's barcode a whole number of the printer's dots: as many as
- * its box holds. To reach two dots, or at least one, a receipt's barcode may take the whole width of the receipt.
+ * its box holds. To reach two dots, or at least one, a receipt's barcode may take the whole width of the receipt. One
+ * that is still too wide is left out: its text stands beside it.
  */
 export const barcodeLayoutScript = ({ dotsPerInch, widensShapes }: PrintHead): string => `{
   const dotPx = 96 / ${dotsPerInch ?? usualDotsPerInch};
   // Never quite a whole dot, or nothing would be left of the narrowest bar.
   const trimDots = ${widensShapes ? 0.98 : 0};
+  const receipt = document.querySelector("[data-receipt-root]");
+  // The margins of a print head are rounded to its dots, so the outermost dots of a receipt may be lost.
+  const receiptPx = receipt && receipt.clientWidth - 4 * dotPx;
   // All are measured before the first one changes: a sheet of 500 labels is then laid out twice, not 500 times.
   const barcodes = [...document.querySelectorAll(".receipt-barcode-svg, .label-barcode")].map((svg) => ({
     svg,
     box: svg.getBoundingClientRect(),
     parentPx: svg.parentElement.clientWidth,
-    roomPx: (svg.closest("[data-receipt-root]") ?? svg.parentElement).clientWidth,
+    roomPx: receiptPx ?? svg.parentElement.clientWidth,
   }));
   for (const { svg, box, parentPx, roomPx } of barcodes) {
     const view = svg.viewBox.baseVal;
@@ -27,7 +31,10 @@ export const barcodeLayoutScript = ({ dotsPerInch, widensShapes }: PrintHead): s
     const dots = Math.max(1, dotsWithin(box.width), Math.min(2, dotsWithin(roomPx)));
     const unitPx = (dots * dotPx) / module;
     // The quiet zones may leave the receipt, since the paper beside it is blank too. The bars may not.
-    if ((view.width - 2 * valueOf(bars[0], "x")) * unitPx > roomPx) continue;
+    if ((view.width - 2 * valueOf(bars[0], "x")) * unitPx > roomPx) {
+      svg.remove();
+      continue;
+    }
     for (const bar of bars) bar.setAttribute("width", valueOf(bar, "width") - (trimDots * module) / dots);
     // The browser rounds a box to whole pixels. The view box takes up the difference, so the modules keep their width.
     const widthPx = Math.min(roomPx, Math.ceil(view.width * unitPx));

@@ -45,9 +45,12 @@ export async function printHtmlWithSystemPrinter(request: SystemPrintRequest): P
   }
   const job = new PrinterJobScope(silent);
   try {
-    const printer = selectSystemPrinter(await job.step(listSystemPrinters), deviceName, silent);
+    const printers = await job.step(listSystemPrinters);
+    const printer = selectSystemPrinter(printers, deviceName, silent);
+    // The one that the dialog proposes, where most users leave it.
+    const likely = printer ?? printers.find(({ isDefault }) => isDefault)?.name ?? null;
     const printerName = silent ? printer : null;
-    await withPrintPage(job, printerName, (page) => printOnPage(job, page, printer, request));
+    await withPrintPage(job, printerName, (page) => printOnPage(job, page, { printer, likely }, request));
     return { printerName };
   } catch (error) {
     throw job.toJobError(error);
@@ -90,13 +93,24 @@ async function closePage(opening: Promise<PrintPage> | undefined): Promise<void>
   }
 }
 
-async function printOnPage(job: PrinterJobScope, page: PrintPage, printer: string | null, request: SystemPrintRequest) {
+interface PrinterChoice {
+  printer: string | null;
+  /** Whose paper and print head the document is laid out for. */
+  likely: string | null;
+}
+
+async function printOnPage(
+  job: PrinterJobScope,
+  page: PrintPage,
+  { printer, likely }: PrinterChoice,
+  request: SystemPrintRequest,
+): Promise<void> {
   const { html, silent } = request;
   page.onClosed(() => job.fail(pageClosed()));
   page.onPageGone(() => job.fail(rendererGone()));
   const load = () => page.load(html).catch(() => Promise.reject(loadFailed()));
   await job.step(load);
-  const head = silent && printer ? await job.step(() => printHeadFor(printer, request)) : unknownHead;
+  const head = await job.step(() => printHeadFor(likely, request));
   const run = (script: string) => job.step(() => page.run(script));
   const paperMicrons = await job.step(() => layOut(run, request, head));
 
@@ -107,9 +121,12 @@ async function printOnPage(job: PrinterJobScope, page: PrintPage, printer: strin
   if (!outcome.sent) throw printerJobFailureError(outcome.reason);
 }
 
-function printHeadFor(printer: string, { receiptWidth }: SystemPrintRequest): Promise<PrintHead> {
+async function printHeadFor(printer: string | null, { receiptWidth, silent }: SystemPrintRequest): Promise<PrintHead> {
+  if (!printer) return unknownHead;
   const roll = receiptWidth && receiptRollGeometry(receiptWidth);
-  return getDesktop().printHead(printer, roll ? roll.paperWidthMm * 1000 : undefined);
+  const asked = getDesktop().printHead(printer, roll ? roll.paperWidthMm * 1000 : undefined);
+  // In the dialog, the user can still choose a printer that answers.
+  return silent ? asked : asked.catch(() => unknownHead);
 }
 
 const unknownHead: PrintHead = { dotsPerInch: null, leftMicrons: 0, rightMicrons: 0, widensShapes: false };

@@ -82,9 +82,13 @@ body { margin: 0 !important; }
   box-shadow: none !important;
 }`;
 
-/** Keeps the receipt within what the print head reaches. It gets narrower, and its text keeps its size. */
+/**
+ * Keeps the receipt within what the print head reaches. It gets narrower, and its text keeps its size. The margins belong
+ * to the page, because the body of a return receipt is the receipt itself, with a padding of its own.
+ */
 const marginStyle = ({ leftMicrons, rightMicrons }: PrintHead) => `
-body { box-sizing: border-box !important; padding: 0 ${rightMicrons / 1000}mm 0 ${leftMicrons / 1000}mm !important; }
+html { box-sizing: border-box !important; padding: 0 ${rightMicrons / 1000}mm 0 ${leftMicrons / 1000}mm !important; }
+body { width: auto !important; }
 [data-receipt-root] { max-width: 100% !important; }`;
 
 const addStyleScript = (rules: string) =>
