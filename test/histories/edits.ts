@@ -1,5 +1,6 @@
 // What the people of a shop do at a till. Each edit goes through the page's own requests, and may be refused.
 import { randomUUID } from "node:crypto";
+import type { ProductPayload } from "../../main/catalog/products/product-payload.ts";
 import { is } from "../../main/database/layer/index.ts";
 import type { Random } from "../../scripts/fill/filling.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
@@ -53,6 +54,21 @@ async function sellSomething(scene: Scene, { isOnCredit = false } = {}) {
   if (!isOnCredit) await request("peripherals:completeSale", { token, saleId });
 }
 
+/** The form sends the whole product. */
+function saveAgain(scene: Scene, changes: Partial<ProductPayload>) {
+  const { stockQuantity, variants, ...stored } = aProduct(scene);
+  const { id, name, sku, barcode, salePriceCents, categoryId, supplierId, taxCategoryId } = stored;
+  // Two tills can sell the same last item, and the form takes no stock below zero.
+  const kept = variants.map((variant) => ({
+    id: variant.id,
+    name: variant.name,
+    stockQuantity: Math.max(0, variant.stockQuantity),
+  }));
+  const product = { id, name, sku, barcode, salePriceCents, categoryId, supplierId, taxCategoryId, taxable: true };
+  const stock = { stockQuantity: kept.length > 0 ? 0 : Math.max(0, stockQuantity), variants: kept };
+  return scene.request("products:save", { token: scene.token, product: { ...product, ...stock, ...changes } });
+}
+
 /** In an order in which each finds what it needs: a history starts with one of each. */
 export const edits = {
   "add supplier": ({ request, token, label }) => request("suppliers:create", { token, supplier: { name: label } }),
@@ -98,6 +114,7 @@ export const edits = {
       token,
       product: {
         name: label,
+        sku: label,
         salePriceCents: 50_000,
         stockQuantity: variants.length > 0 ? 0 : 60,
         taxable: true,
@@ -107,29 +124,11 @@ export const edits = {
     });
   },
   "change price or image": (scene) => {
-    const { request, token, random } = scene;
-    const { id, name, categoryId, supplierId, taxCategoryId, stockQuantity, variants } = aProduct(scene);
-    // Two tills can sell the same last item, and the form takes no stock below zero.
-    const kept = variants.map(({ id, name, stockQuantity }) => ({
-      id,
-      name,
-      stockQuantity: Math.max(0, stockQuantity),
-    }));
     const images = [{}, { imageData: null }, { imageData: pngDataUrl("front") }, { imageData: pngDataUrl("back") }];
-    const product = {
-      id,
-      name,
-      categoryId,
-      supplierId,
-      taxCategoryId,
-      stockQuantity: kept.length > 0 ? 0 : Math.max(0, stockQuantity),
-      variants: kept,
-    };
-    return request("products:save", {
-      token,
-      product: { ...product, taxable: true, salePriceCents: random.of([50_000, 70_000]), ...random.of(images) },
-    });
+    return saveAgain(scene, { salePriceCents: scene.random.of([50_000, 70_000]), ...scene.random.of(images) });
   },
+  // Few, so that two tills give the same one to different products.
+  "give barcode": (scene) => saveAgain(scene, { barcode: scene.random.of([null, "2000000000015", "2000000000022"]) }),
   "supply stock": (scene) =>
     scene.request("stock:supply", { token: scene.token, supply: { ...anItem(scene), quantity: 9 } }),
   "correct stock": (scene) =>
