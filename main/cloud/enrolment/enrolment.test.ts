@@ -285,8 +285,8 @@ test("a till that is killed at each step in turn joins after its last restart", 
 });
 
 test("a product that was entered by hand on the new till is the store's own", slow, async () => {
-  await syncTill(owner);
-  // The store knew it before it had a barcode.
+  // The store was published before the product had a barcode.
+  await owner.issueCode();
   const barcode = "2000000000015";
   owner.database.update("Product", { name: "Thé 50" }, { barcode });
   const form = await owner.issueCode();
