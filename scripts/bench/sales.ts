@@ -22,7 +22,14 @@ import { type CartRecoveryDraft, saleInputFromDraft } from "../../shared/sales/c
 import { Random } from "../fill/filling.ts";
 import { measureStall, median, medianMs, medianStall, type Report } from "../measure.ts";
 
-export const size = { products: 100_000, customers: 20_000, sales: 1_000_000, days: 1000 };
+export const size = {
+  products: 100_000,
+  suppliers: 300,
+  purchases: 700,
+  customers: 20_000,
+  sales: 1_000_000,
+  days: 1000,
+};
 
 export async function measure(report: Report): Promise<void> {
   const { token } = authenticateUserSession(
