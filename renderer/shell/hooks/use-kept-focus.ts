@@ -6,7 +6,6 @@ export function useKeptFocus(isBusy: boolean): void {
   const disabled = useRef<Element | null>(null);
   // Read while drawing: some browser versions take the focus away at the very moment the control is disabled.
   const focused = document.activeElement;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the focus at the start of the request counts
   useLayoutEffect(() => {
     if (!isBusy) return giveFocusBack(disabled.current);
     disabled.current = focused?.matches(":disabled") ? focused : null;
