@@ -89,7 +89,7 @@ test("a refused opening neither moves the drawer nor leaves a record", async () 
   await expect(open({ userPin: " " })).rejects.toThrow("CASH_DRAWER_PIN_REQUIRED");
   await expect(open({ userPin: "0000" })).rejects.toThrow("CASH_DRAWER_PIN_INVALID");
   const db = getDatabaseClient();
-  db.update("User", { id: userId }, { pinLockedUntil: new Date("2999-01-01") });
+  db.update("User", { id: userId }, { pinLockedUntil: new Date(Date.now() + 60_000) });
   await expect(open()).rejects.toThrow("PIN_LOCKED");
   db.update("User", { id: userId }, { pinLockedUntil: null });
   expect((await current()).events).toEqual([]);
