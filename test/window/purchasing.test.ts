@@ -101,7 +101,13 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await scan("6180000000690");
   await scan("6180000000690");
   release();
-  await expect.poll(() => field("Quantité commandée Beurre 200 g").inputValue()).toBe("2");
+  const quantity = field("Quantité commandée Beurre 200 g");
+  await expect.poll(() => quantity.inputValue()).toBe("2");
+  await quantity.fill("2.000");
+  await searchField().tap();
+  await scan("6180000000690");
+  await waitForText("Corrigez d’abord la quantité de Beurre 200 g.");
+  expect(await quantity.inputValue()).toBe("2.000");
 
   // The order stays as it is while another workspace is shown.
   await page.keyboard.press("Escape");
@@ -114,7 +120,7 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await page.keyboard.press("Escape");
   await stage("Créer achat fournisseur").tap();
   expect(await button("Créer achat").isDisabled()).toBe(true);
-  await field("Quantité commandée Beurre 200 g").tap();
+  await quantity.tap();
   await pressKeys(..."12");
   await field("Prix d’achat Beurre 200 g").tap();
   await pressKeys(..."950");

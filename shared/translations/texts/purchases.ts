@@ -195,6 +195,7 @@ export const purchases = {
     extrasInvalid: ["Les taxes globales et frais connexes doivent être vides ou avoir un montant valide.", "Invoice taxes and extra costs must be empty or a valid amount.", "Os impostos da fatura e os custos adicionais devem estar vazios ou ter um valor válido."],
     feesReasonRequired: ["Indiquez la raison des frais connexes.", "Enter the reason for the extra costs.", "Indique o motivo dos custos adicionais."],
     lineInvalid: ["Chaque ligne doit avoir une quantité positive et un prix d’achat valide.", "Each line needs a quantity above zero and a valid cost price.", "Cada linha deve ter uma quantidade positiva e um preço de compra válido."],
+    unclearQuantity: ["Corrigez d’abord la quantité de {product}.", "Correct the quantity of {product} first.", "Corrija primeiro a quantidade de {product}."],
     receiveTooHigh: ["Une quantité reçue dépasse le restant à recevoir.", "A received quantity is more than what remains to receive.", "Uma quantidade recebida ultrapassa o que falta receber."],
     receiveRequired: ["Saisissez au moins une quantité à recevoir.", "Enter at least one quantity to receive.", "Introduza pelo menos uma quantidade a receber."],
   },

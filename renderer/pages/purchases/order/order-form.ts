@@ -43,12 +43,12 @@ export const lineQuantity = ({ quantity }: OrderLine): number => readWholeNumber
 export const lineTotalCents = (line: OrderLine): number => lineQuantity(line) * (readAmount(line.unitCost).value ?? 0);
 const lineIsValid = (line: OrderLine) => lineQuantity(line) > 0 && readAmount(line.unitCost).value !== null;
 
-/** A choice that is already on the order gets one more, unless its quantity has to be put right first. */
-export function withChoice(lines: readonly OrderLine[], choice: ProductChoice): OrderLine[] {
+/** A choice that is already on the order gets one more. Null when its quantity has to be put right first. */
+export function withChoice(lines: readonly OrderLine[], choice: ProductChoice): OrderLine[] | null {
   const known = lines.find((line) => line.choice.key === choice.key);
   if (!known) return [...lines, { choice, quantity: "1", unitCost: "" }];
   const { value: quantity } = readWholeNumber(known.quantity, { empty: 0 });
-  if (quantity === null) return [...lines];
+  if (quantity === null) return null;
   return lines.map((line) => (line === known ? { ...line, quantity: String(quantity + 1) } : line));
 }
 

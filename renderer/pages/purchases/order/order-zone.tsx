@@ -2,6 +2,7 @@ import { Lock } from "lucide-react";
 import { type Dispatch, type SetStateAction, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { TranslatedError } from "../../../shell/errors.ts";
 import {
   AmountField,
   Badge,
@@ -50,8 +51,9 @@ export function OrderZone(props: OrderZoneProps) {
   const isValid = seesCost && orderProblem(form) === null;
 
   function add(choice: ProductChoice) {
-    report(null);
-    setForm((now) => ({ ...now, lines: withChoice(now.lines, choice) }));
+    const unclear = t("purchases.validation.unclearQuantity", { product: choice.name });
+    report(withChoice(form.lines, choice) ? null : new TranslatedError(unclear));
+    setForm((now) => ({ ...now, lines: withChoice(now.lines, choice) ?? now.lines }));
   }
   function clear() {
     setForm(emptyOrder);

@@ -31,6 +31,7 @@ test("a line stays within what can be returned, and forgets its choices at 0", (
 test.each([
   [" riz-5 ", 1, rice],
   ["RIZ-5", 2, "maxQuantity"],
+  ["RIZ-5", null, "unclearQuantity"],
   ["RIZ", 0, "productNotOnInvoice"],
 ])("scanning %j with %i chosen", (code, quantity, outcome) => {
   expect(scannedLine(withItem(newDraft(), rice, { quantity }), sale, code)).toBe(outcome);

@@ -71,11 +71,13 @@ export function scannedLine(
   draft: ReturnDraft,
   sale: SaleForReturn,
   text: string,
-): SaleLine | "productNotOnInvoice" | "maxQuantity" {
+): SaleLine | "productNotOnInvoice" | "unclearQuantity" | "maxQuantity" {
   const code = text.trim().toUpperCase();
   const line = sale.items.find(({ barcode, sku }) => [barcode, sku].some((own) => own?.toUpperCase() === code));
   if (!line) return "productNotOnInvoice";
-  return (itemOf(draft, line).quantity ?? 0) < line.quantityReturnable ? line : "maxQuantity";
+  const { quantity } = itemOf(draft, line);
+  if (quantity === null) return "unclearQuantity";
+  return quantity < line.quantityReturnable ? line : "maxQuantity";
 }
 
 export function withRefund(draft: ReturnDraft, id: string, change: Partial<RefundRow>): ReturnDraft {
