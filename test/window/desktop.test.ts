@@ -175,8 +175,13 @@ test("no key leads to the browser's tools and pages, to a reload or back", async
     await expect.poll(typeInto).toContain("x");
   }
   expect(await page.evaluate("location.hash")).toBe("#till");
-  const { targetInfos } = await (await driver.newBrowserCDPSession()).send("Target.getTargets");
-  expect(targetInfos.filter(({ type }) => type === "page")).toHaveLength(1);
+  const user = await driver.newBrowserCDPSession();
+  // The tools do open from the frame, and the service closes them at once.
+  const openPages = async () => {
+    const { targetInfos } = await user.send("Target.getTargets");
+    return targetInfos.filter(({ type }) => type === "page").length;
+  };
+  await expect.poll(openPages).toBe(1);
 });
 
 test("the interface loads again when it asks to, and after a crash by the browser's button or any other way", async () => {
