@@ -85,7 +85,8 @@ test("adds a variant and sees its stock come in", async () => {
   await row("Sandales").click();
   await button("Variantes").click();
   await field("Nom variante").fill("46");
-  await field("Code-barres").pressSequentially("6190000000469\n");
+  await field("Code-barres").click();
+  await scan("6190000000469");
   await field("Stock initial").fill("5");
   await button("Ajouter la variante").click();
   await waitForToast("Variante ajoutée.");
