@@ -57,9 +57,17 @@ test("supplies a product by touch, once however often it is pressed, and exports
   expect(newest).toContain(`"Sucre en poudre 1 kg";"";"Entrée";"24";"${stock}";"${stock + 24}"`);
   await waitForToast("Export CSV généré.");
 
-  await page.evaluate("URL.createObjectURL = () => 'blob:https://orvela-pos.local/unreadable'");
+  await page.evaluate(`{
+    const { createObjectURL } = URL;
+    URL.createObjectURL = () => {
+      URL.createObjectURL = createObjectURL;
+      return "blob:https://orvela-pos.local/unreadable";
+    };
+  }`);
   await button("Exporter").tap();
   await waitForText("Le fichier n’a pas été enregistré. Le disque est peut-être plein.", errorLine());
+  await exportedLines();
+  await errorLine().waitFor({ state: "detached" });
 });
 
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {

@@ -172,7 +172,7 @@ function HeadActions({ search, isLoading, onRefresh, report }: HeadActionsProps)
         await downloadCsv("stock-movements", movementCsvRows(movements, t));
         if (isCut) throw new TranslatedError(t("common.messages.exportCut", { count: movements.length }));
       },
-      { done: t("inventory.toasts.exported"), keepsFailure: true },
+      { done: t("inventory.toasts.exported") },
     );
 
   return (

@@ -107,7 +107,7 @@ function CampaignActions({
           variant="ghost"
           size="sm"
           disabled={exporting.isBusy}
-          onClick={() => exporting.run(exportCodes, { keepsFailure: true })}
+          onClick={() => exporting.run(exportCodes)}
         >
           {t("common.actions.export")}
         </Button>

@@ -22,6 +22,7 @@ export function useCouponOutput(failure: Failure) {
   const [isPrinting, whilePrinting] = useBusy();
 
   async function attempt(work: () => Promise<unknown>) {
+    failure.report(null);
     try {
       await work();
     } catch (error) {
