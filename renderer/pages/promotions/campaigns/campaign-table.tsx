@@ -103,12 +103,7 @@ function CampaignActions({
         {t("common.actions.details")}
       </Button>
       {can("reports.export") && (
-        <Button
-          variant="ghost"
-          size="sm"
-          disabled={exporting.isBusy}
-          onClick={() => exporting.run(exportCodes)}
-        >
+        <Button variant="ghost" size="sm" disabled={exporting.isBusy} onClick={() => exporting.run(exportCodes)}>
           {t("common.actions.export")}
         </Button>
       )}
