@@ -4,7 +4,7 @@ import { writeAuditLog } from "../../main/access/audit/audit.ts";
 import { transaction } from "../../main/database/client.ts";
 import { addUser } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
-import { button, dialog, download, field, openSignedInPage, row, rows, waitForText } from "./page.ts";
+import { button, dialog, download, field, openSignedInPage, row, rows, waitForText, waitForToast } from "./page.ts";
 
 let shop: TestShop;
 let storeId: string;
@@ -54,7 +54,7 @@ test("an export that leaves out the oldest entries says so", async () => {
   await openSignedInPage(shop, { path: "/audit" });
   const { content } = await download(button("Exporter CSV"));
   expect(content.toString().split(/(?<!\r)\n/)).toHaveLength(5001);
-  await waitForText(/^Export incomplet : le fichier ne contient que les 5\s000 lignes/);
+  await waitForToast(/^Export incomplet : le fichier ne contient que les 5\s000 lignes/);
 });
 
 test("somebody who may only read the log exports nothing, and filters by the users that it names", async () => {

@@ -66,6 +66,7 @@ test("supplies a product by touch, once however often it is pressed, and exports
   }`);
   await button("Exporter").tap();
   await waitForText("Le fichier n’a pas été enregistré. Le disque est peut-être plein.", errorLine());
+  await waitForToast("Le fichier n’a pas été enregistré. Le disque est peut-être plein.");
   await exportedLines();
   await errorLine().waitFor({ state: "detached" });
 });

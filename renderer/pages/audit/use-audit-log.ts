@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { TranslatedError } from "../../shell/errors.ts";
+import { errorMessage, TranslatedError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { saveTextFile } from "../../shell/save-file.ts";
@@ -46,13 +46,17 @@ export function useAuditLog(refreshKey: number) {
     },
     loadMore: () => log && load(log.filters, log.page + 1, log.items),
     exportCsv: () =>
-      exporting.run(async () => {
-        const wanted = { token, ...toAuditFilters(applied) };
-        // Counted first, because the export adds an entry of its own.
-        const { total } = await service.audit.list({ ...wanted, pageSize: 1 });
-        const { fileName, content, mimeType, rowCount } = await service.audit.exportCsv(wanted);
-        await saveTextFile(fileName, content, mimeType);
-        if (rowCount < total) throw new TranslatedError(t("common.messages.exportCut", { count: rowCount }));
-      }),
+      exporting.run(
+        async () => {
+          const wanted = { token, ...toAuditFilters(applied) };
+          // Counted first, because the export adds an entry of its own.
+          const { total } = await service.audit.list({ ...wanted, pageSize: 1 });
+          const { fileName, content, mimeType, rowCount } = await service.audit.exportCsv(wanted);
+          await saveTextFile(fileName, content, mimeType);
+          if (rowCount < total) throw new TranslatedError(t("common.messages.exportCut", { count: rowCount }));
+        },
+        // The user may have left the page.
+        { failed: errorMessage },
+      ),
   };
 }

@@ -4,7 +4,7 @@ import { useSearchParams } from "react-router";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { errorMessageIfAny, TranslatedError } from "../../shell/errors.ts";
+import { errorMessage, errorMessageIfAny, TranslatedError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
@@ -172,7 +172,8 @@ function HeadActions({ search, isLoading, onRefresh, report }: HeadActionsProps)
         await downloadCsv("stock-movements", movementCsvRows(movements, t));
         if (isCut) throw new TranslatedError(t("common.messages.exportCut", { count: movements.length }));
       },
-      { done: t("inventory.toasts.exported") },
+      // It may take half a minute, and the user may have left the page by then.
+      { done: t("inventory.toasts.exported"), failed: errorMessage },
     );
 
   return (
