@@ -122,8 +122,10 @@ test("a scan that a dialog overtakes is dropped with a warning; under a payment 
   await scannerIs("en pause");
   await page.keyboard.press("F6");
   await field("Quantité").fill("1.5");
-  await button("Appliquer la quantité").click();
+  await button("Augmenter la quantité").click();
   await waitForText("Quantité invalide.");
+  await button("Appliquer la quantité").click();
+  expect(await field("Quantité").inputValue()).toBe("1.5");
   await page.keyboard.press("Escape");
   release();
   await waitForText("Lecture non ajoutée");

@@ -38,7 +38,7 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep
         {...button}
         icon={Minus}
         title={labels.less}
-        disabled={disabled || value === min}
+        disabled={disabled || value === null || value === min}
         onClick={() => step(-1)}
       />
       <Input
@@ -56,7 +56,7 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep
         {...button}
         icon={Plus}
         title={labels.more}
-        disabled={disabled || value === max}
+        disabled={disabled || value === null || value === max}
         onClick={() => step(1)}
       />
     </span>

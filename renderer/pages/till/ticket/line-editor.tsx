@@ -79,7 +79,8 @@ function QuantityForm({ line }: { line: TicketLine }) {
     return isAllowed;
   }
   function step(by: number) {
-    const next = Math.max(1, (quantity ?? 1) + by);
+    if (quantity === null) return setFault(textFault);
+    const next = Math.max(1, quantity + by);
     if (isInStock(next)) setText(String(next));
   }
   function apply() {
