@@ -207,6 +207,8 @@ export interface PrintHead {
   rightMicrons: number;
   /** Every dot that a shape touches turns black, which makes each bar one dot wider than it was drawn. */
   widensShapes: boolean;
+  /** What the browser's print dialog prints on, whatever size the document has. */
+  dialogPaper?: Size | null;
 }
 
 export interface PrintPage extends OpenWindow {

@@ -109,11 +109,14 @@ test("a receipt printed through the dialog, as in a new shop, has nothing cut an
   await printing.desktop.openMainWindow({ title: "Orvela POS", icon: "", place });
   spooler.makeDefault("margins");
   chooseReceiptPrinter(null);
-  const { id: saleId, reference } = await sell(shop, [{ productId: "rice", quantity: 1 }]);
-  await shop.request("printer:printReceipt", { token: shop.token, saleId });
-  const [page] = await spooler.takePages("margins");
-  expectWholeWidth(page);
-  expect(page?.scan()).toEqual([reference]);
+  // The second one is longer than the driver's paper.
+  for (const lines of [1, 12]) {
+    const { id: saleId, reference } = await sell(shop, Array(lines).fill({ productId: "rice", quantity: 1 }));
+    await shop.request("printer:printReceipt", { token: shop.token, saleId });
+    const pages = await spooler.takePages("margins");
+    for (const page of pages) expectWholeWidth(page);
+    expect(pages.flatMap((page) => page.scan())).toEqual([reference]);
+  }
 });
 
 test("the largest logo prints", async () => {

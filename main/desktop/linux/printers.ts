@@ -48,7 +48,7 @@ export const printers: Printers = {
   },
 
   async printHead(printer) {
-    const names = [...marginAttributes, "printer-resolution-default", "document-format-supported"];
+    const names = [...marginAttributes, "printer-resolution-default", "document-format-supported", "media-default"];
     const attributes = await askAbout(printer, names);
     // The widest that any of the driver's papers has, in hundredths of a millimetre.
     const [left = 0, right = 0] = marginAttributes.map((name) =>
@@ -60,6 +60,7 @@ export const printers: Printers = {
       rightMicrons: right * 10,
       // For a driver that takes dots the service draws the page with Ghostscript, which fills shapes that way.
       widensShapes: attributes.get("document-format-supported")?.includes("application/vnd.cups-raster") ?? false,
+      dialogPaper: sizeOfMedia(textOf(attributes, "media-default")),
     };
   },
 

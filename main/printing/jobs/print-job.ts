@@ -133,8 +133,9 @@ const unknownHead: PrintHead = { dotsPerInch: null, leftMicrons: 0, rightMicrons
 
 /** Prepares a receipt or a sheet of labels, and answers the size of its page. Null keeps the driver's paper. */
 async function layOut(run: RunScript, request: SystemPrintRequest, head: PrintHead): Promise<Size | null> {
-  const { receiptWidth: width, receipt58Profile: profile, pageSizeMicrons } = request;
-  if (width) return prepareReceiptPrintLayout(run, { width, profile, head });
+  const { receiptWidth: width, receipt58Profile: profile, pageSizeMicrons, silent } = request;
+  const sheet = (!silent && head.dialogPaper) || null;
+  if (width) return prepareReceiptPrintLayout(run, { width, profile, head, sheet });
   if (pageSizeMicrons) await run(barcodeLayoutScript(head));
   return pageSizeMicrons ?? null;
 }

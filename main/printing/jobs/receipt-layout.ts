@@ -16,6 +16,8 @@ interface ReceiptPaper {
   width: ReceiptWidth;
   profile: Receipt58Profile | undefined;
   head: PrintHead;
+  /** The paper of the print dialog, which a receipt can't choose. */
+  sheet: Size | null;
 }
 
 const layoutTimeoutMs = 15_000;
@@ -39,9 +41,18 @@ export async function prepareReceiptPrintLayout(run: RunScript, paper: ReceiptPa
 async function layOut(run: RunScript, paper: ReceiptPaper): Promise<Size | null> {
   const heightPx = await run(receiptMeasurementScript(paper));
   const page = receiptPaperSize(paper.width, typeof heightPx === "number" ? heightPx : Number.NaN);
-  if (page) await run(addStyleScript(`@page { size: ${page.width / 1000}mm ${page.height / 1000}mm; margin: 0; }`));
+  if (!page) return null;
+  const { width, height } = cssPageFor(page, paper.sheet);
+  await run(addStyleScript(`@page { size: ${width / 1000}mm ${height / 1000}mm; margin: 0; }`));
   return page;
 }
+
+/**
+ * On a roll that is cut to another length, the print dialog would centre the receipt or shrink it, and its barcode could
+ * not be scanned. With pages of that length, a long receipt only continues on the next one.
+ */
+const cssPageFor = (receipt: Size, sheet: Size | null): Size =>
+  sheet && Math.abs(sheet.width - receipt.width) < 2000 ? sheet : receipt;
 
 export function receiptPaperSize(width: ReceiptWidth, contentHeightPx: number): Size | null {
   const roll = receiptRollGeometry(width);
