@@ -24,6 +24,8 @@ export class BrowserPage {
   #prepared: Promise<unknown> = Promise.resolve();
   /** The loader id of the document that loaded last. */
   #loaded = "";
+  /** True while the window shows the empty page that it opened with. */
+  #isEmpty = true;
   readonly #loads = new Emitter<void>();
   #isOpen = true;
   /** True while the service itself closes the page or loads another document. */
@@ -45,6 +47,9 @@ export class BrowserPage {
       this.#loaded = loaderId;
       this.#loads.emit();
     });
+    this.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id === this.id) this.#isEmpty = frame.url.startsWith("data:");
+    });
     this.on("Page.frameRequestedNavigation", ({ frameId, reason }) => {
       if (frameId === this.id && reason === "reload") this.expected = "document";
     });
@@ -53,7 +58,7 @@ export class BrowserPage {
       this.expected = "recovery";
     });
     // Without a history, nothing leads back to another page.
-    for (const event of ["Page.domContentEventFired", "Page.navigatedWithinDocument"] as const)
+    for (const event of ["Page.frameNavigated", "Page.domContentEventFired", "Page.navigatedWithinDocument"] as const)
       this.on(event, () => this.sendAndForget("Page.resetNavigationHistory"));
     this.holdDocuments(this.send("Page.enable"));
     this.holdDocuments(this.send("Page.setLifecycleEventsEnabled", { enabled: true }));
@@ -97,15 +102,27 @@ export class BrowserPage {
 
   /** Returns the reason why the address could not be loaded, or null on success. */
   async load(address: string): Promise<string | null> {
-    this.expected = "document";
-    this.#isLeaving = true;
-    const { errorText, loaderId } = await this.send("Page.navigate", { url: address }).finally(() => {
-      this.#isLeaving = false;
-    });
+    // A new window takes no more commands once it has begun to load a document of another origin.
+    await this.#prepared;
+    const { errorText, loaderId } = await this.#navigate(address);
     if (errorText) return errorText;
     // A late load event may still belong to the previous document.
-    while (this.#isOpen && this.#loaded !== loaderId) await this.#nextLoad();
+    while (this.#isOpen && this.#loaded !== loaderId) {
+      await this.#nextLoad();
+      // The user has gone back before the history was cleared.
+      if (this.#isOpen && this.#isEmpty) return this.load(address);
+    }
     return null;
+  }
+
+  /** While a window opens, its user can still reload it, which would end the navigation. So it is tried again. */
+  async #navigate(url: string, attempts = 20): Promise<Protocol.Page.NavigateResponse> {
+    this.expected = "document";
+    this.#isLeaving = true;
+    const outcome = await this.send("Page.navigate", { url }).finally(() => {
+      this.#isLeaving = false;
+    });
+    return outcome.errorText === "net::ERR_ABORTED" && attempts > 1 ? this.#navigate(url, attempts - 1) : outcome;
   }
 
   /** Loads a crashed page again, once the user has left the browser's notice in another way than by its button. */
@@ -124,8 +141,6 @@ export class BrowserPage {
   }
 
   async loadDocument(html: string): Promise<void> {
-    // A new window takes no more commands once it has begun to load a document of another origin.
-    await this.#prepared;
     this.document = html;
     const failure = await this.load(`${documentOrigin}/`);
     if (failure) throw new Error(failure);
