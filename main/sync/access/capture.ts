@@ -79,14 +79,20 @@ function captureChunk(aggregateId: string, waiting: OutboxRow[], live: LiveChunk
   const current = live.get(aggregateId);
   const newest = waiting.at(-1);
   if (!current || !newest) return null;
-  const intent = readJson(newest.payloadJson);
-  if (!usersRbacBusinessEquivalent(current, intent) && !usersRbacBusinessEquivalent(overlaid(current), intent)) {
-    return null;
-  }
+  const intent = readAccessPayload(readJson(newest.payloadJson));
+  const chunks = [...live.values()];
+  if (!intent || !(hasSameRows(intent, chunks) || hasSameRows(intent, chunks.map(overlaid)))) return null;
   const originals = waiting.map((row) => captureRow(row, aggregateId, current.cloudStoreId));
   if (!originals.every((row) => row !== null)) return null;
   const carried = originals.flatMap(({ rows }) => rows);
   return areAllLive(carried, live) ? { aggregateId, originals, newest } : null;
+}
+
+/** Received users and roles move the rows behind them to another chunk, so each row is looked for in all chunks. */
+function hasSameRows(intent: AccessPayload, chunks: readonly (AccessPayload | null)[]): boolean {
+  const found = new Map(chunks.flatMap((chunk) => chunk?.rows ?? []).map((row) => [identityOf(row), row]));
+  const rows = intent.rows.flatMap((row) => found.get(identityOf(row)) ?? []);
+  return usersRbacBusinessEquivalent({ ...intent, rows }, intent);
 }
 
 function overlaid(payload: AccessPayload | null): AccessPayload | null {

@@ -167,3 +167,17 @@ test("more users than one chunk holds arrive with their roles, and a sign-in sen
   await settle();
   expect(cloud.store.journal).toHaveLength(eventCount);
 });
+
+test("a dismissal and a change on the other till arrive, though a new role moves both users to another chunk", async () => {
+  await edit(b, "a110", { phone: "692000000" });
+  await a.request("roles:save", {
+    token: a.token,
+    input: { role: { name: "Renfort" }, permissionKeys: ["sales.read"] },
+  });
+  await a.request("users:disable", { token: a.token, userId: userOn(a, "a100").id });
+  await syncTill(a);
+  await settle();
+  for (const till of [a, b]) {
+    expect([userOn(till, "a100").active, userOn(till, "a110").phone]).toEqual([false, "692000000"]);
+  }
+});
