@@ -1,5 +1,5 @@
 // Three tills whose people do the same thing, or the opposite, within the same minutes.
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { openCashDay } from "../../test/fixtures/cash-day.ts";
 import type * as products from "../../test/fixtures/products.ts";
 import { sell } from "../../test/fixtures/sales.ts";
@@ -7,6 +7,7 @@ import { password } from "../../test/fixtures/users.ts";
 import { differences } from "../../test/histories/differences.ts";
 import { History } from "../../test/histories/history.ts";
 import type { Till } from "../../test/histories/till.ts";
+import { openOtherTill } from "../../test/other-till.ts";
 import { is } from "../database/layer/index.ts";
 
 let history: History;
@@ -220,4 +221,30 @@ test("customers who drew one code keep their own debts, but one who was entered 
       ["Binta", 300],
     ]);
   }
+});
+
+test("a code for a new till is made while another one sells for cash", async () => {
+  const { id: productId } = await addProduct(a, { name: "Lait" });
+  await settle();
+  const sellForCash = async () => {
+    const { id: saleId } = await sell(b, [{ productId, quantity: 1 }]);
+    await b.request("peripherals:completeSale", { token: b.token, saleId });
+    await b.inside.tick();
+  };
+  // The cash day as the cloud has it then comes from the other till, and the first one sends its own again.
+  await sellForCash();
+  await settle();
+  const { cloud } = history;
+  cloud.failNext("/sync/push", async (serve) => {
+    await sellForCash();
+    return serve();
+  });
+  const input = { userId: a.db.get("User", { username: "cleo" }).id };
+  const { plainCode } = await a.request("activationCodes:generate", { token: a.token, input });
+
+  const till = await openOtherTill();
+  onTestFinished(() => till.close());
+  const form = { apiUrl: cloud.apiUrl, activationCode: plainCode, deviceName: "Caisse 4" };
+  await till.request("auth:activateInitialDevice", form);
+  expect(till.database.count("Sale")).toBe(b.db.count("Sale"));
 });

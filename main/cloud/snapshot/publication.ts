@@ -15,7 +15,7 @@ import { type CloudLink, cloudRequest, storedLink } from "../../sync/transport/c
 import { capabilityListSchema, isConfirmed, stringValue } from "../../sync/transport/reply.ts";
 import { healthPath, notConfigured, refuseNoReply, requireSignedLink } from "../requests.ts";
 import { ManifestChecksum, maxCloudBootstrapItems } from "./manifest.ts";
-import { catchUpWithRevision, uploadEvents } from "./upload.ts";
+import { catchUpWithRevision, uploadEvents, uploadIncomplete } from "./upload.ts";
 
 export async function prepareCloudStoreBootstrap(actorUserId: string, preferredLocalStoreId: string) {
   const settings = ensureLocalSettings();
@@ -31,8 +31,7 @@ export async function prepareCloudStoreBootstrap(actorUserId: string, preferredL
   await assertMayPush(link, enabledIncomingEventTypes(modulesJson));
   updateLocalSettings({ modulesJson });
   await catchUpWithRevision(baseRevision);
-  const eventKeys = await queueWholeStore(actorUserId, preferredLocalStoreId);
-  await uploadEvents(eventKeys);
+  const eventKeys = await uploadWholeStore(() => queueWholeStore(actorUserId, preferredLocalStoreId));
 
   const checksum = new ManifestChecksum();
   await inSlices(addConfirmedEvents(checksum, eventKeys));
@@ -85,6 +84,15 @@ async function assertMayPush(link: CloudLink, eventTypes: readonly string[]): Pr
     "CLOUD_BOOTSTRAP_NOT_ALLOWED",
     "Ce poste n’est pas autorisé à envoyer toutes les données du magasin. Générez le code sur le poste principal.",
   );
+}
+
+/** Each sale for cash on another workstation changes the cash day. What was replaced meanwhile is queued anew. */
+async function uploadWholeStore(queue: () => Promise<string[]>, repetitionsLeft = 4): Promise<string[]> {
+  const eventKeys = await queue();
+  const replacedCount = await uploadEvents(eventKeys);
+  if (replacedCount === 0) return eventKeys;
+  if (repetitionsLeft === 0) throw uploadIncomplete(replacedCount);
+  return uploadWholeStore(queue, repetitionsLeft - 1);
 }
 
 /** Returns the keys of the events, those of records before those that refer to them. */

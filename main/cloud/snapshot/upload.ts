@@ -13,6 +13,12 @@ const maxCatchUpRuns = 3;
 
 const uploadFailed = (message: string) => new AppError("CLOUD_BOOTSTRAP_UPLOAD_FAILED", message);
 
+export const uploadIncomplete = (count: number) =>
+  new AppError(
+    "CLOUD_BOOTSTRAP_UPLOAD_INCOMPLETE",
+    `${count} élément(s) du snapshot n’ont pas été confirmés par le Cloud.`,
+  );
+
 /** The new workstation never reads the journal up to this revision, so the snapshot must hold all of it. */
 export async function catchUpWithRevision(revision: bigint): Promise<void> {
   for (let run = 1; ; run++) {
@@ -23,8 +29,11 @@ export async function catchUpWithRevision(revision: bigint): Promise<void> {
   }
 }
 
-/** Resolves when the cloud has confirmed every one of these events. */
-export async function uploadEvents(keys: readonly string[]): Promise<void> {
+/**
+ * Resolves when the cloud has confirmed every one of these events, except for those that were merged with a change of
+ * another workstation meanwhile. Returns how many those are.
+ */
+export async function uploadEvents(keys: readonly string[]): Promise<number> {
   getDatabaseClient().run(
     sql`UPDATE SyncOutbox SET nextRetryAt = NULL WHERE status = 'FAILED' AND +idempotencyKey ${among(keys)}`,
   );
@@ -36,11 +45,8 @@ export async function uploadEvents(keys: readonly string[]): Promise<void> {
     open = unconfirmedRows(keysOf(open));
     if (!run.success) throw uploadFailed(firstError(open) ?? run.message);
   }
-  if (open.length === 0) return;
-  throw new AppError(
-    "CLOUD_BOOTSTRAP_UPLOAD_INCOMPLETE",
-    `${open.length} élément(s) du snapshot n’ont pas été confirmés par le Cloud.`,
-  );
+  if (open.every(({ status }) => status === "SUPERSEDED")) return open.length;
+  throw uploadIncomplete(open.length);
 }
 
 /** The status is missing when the key has no row. */
