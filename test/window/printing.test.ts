@@ -29,6 +29,7 @@ beforeAll(async () => {
   spooler = printing.spooler;
   spooler.addPrinter("thermal");
   spooler.addPrinter("margins", { sideMarginMm: 4 });
+  spooler.addPrinter("small", { sideMarginMm: 4, maxWidthMm: 58 });
   spooler.addPrinter("coarse", { sideMarginMm: 4, dotsPerInch: 180 });
   spooler.addPrinter("fine", { dotsPerInch: 300 });
   const name = "Riz parfumé long grain, qualité supérieure, sac de 25 kg";
@@ -107,13 +108,19 @@ test("a return receipt keeps its distance from the edges on a driver with margin
 test("a receipt printed through the dialog, as in a new shop, has nothing cut and a barcode that scans", async () => {
   const place = () => ({ bounds: { x: 0, y: 40, width: 1200, height: 800 }, minimumSize: { width: 900, height: 600 } });
   await printing.desktop.openMainWindow({ title: "Orvela POS", icon: "", place });
-  spooler.makeDefault("margins");
-  chooseReceiptPrinter(null);
-  // The second one is longer than the driver's paper.
-  for (const lines of [1, 12]) {
-    const { id: saleId, reference } = await sell(shop, Array(lines).fill({ productId: "rice", quantity: 1 }));
+  // The second receipt is longer than the driver's paper.
+  for (const [printer, width, lines] of [
+    ["margins", "80MM", 1],
+    ["margins", "80MM", 12],
+    ["small", "58MM", 1],
+  ] as const) {
+    spooler.makeDefault(printer);
+    chooseReceiptPrinter(null, width);
+    const { id: saleId } = await sell(shop, Array(lines).fill({ productId: "rice", quantity: 1 }));
+    const reference = `TV-MAIN-REG001-20261226-00${width.slice(0, 2)}${lines + 10}`;
+    getDatabaseClient().updateOne("Sale", { id: saleId }, { reference });
     await shop.request("printer:printReceipt", { token: shop.token, saleId });
-    const pages = await spooler.takePages("margins");
+    const pages = await spooler.takePages(printer);
     for (const page of pages) expectWholeWidth(page);
     expect(pages.flatMap((page) => page.scan())).toEqual([reference]);
   }

@@ -38,9 +38,16 @@ export const barcodeLayoutScript = ({ dotsPerInch, widensShapes }: PrintHead): s
     for (const bar of bars) bar.setAttribute("width", valueOf(bar, "width") - (trimDots * module) / dots);
     // The browser rounds a box to whole pixels. The view box takes up the difference, so the modules keep their width.
     const widthPx = Math.min(roomPx, Math.ceil(view.width * unitPx));
-    svg.setAttribute("viewBox", [(view.width - widthPx / unitPx) / 2, 0, widthPx / unitPx, view.height].join(" "));
+    let viewLeft = (view.width - widthPx / unitPx) / 2;
     svg.setAttribute("preserveAspectRatio", "none");
     const marginInline = (parentPx - widthPx) / 2 + "px";
     Object.assign(svg.style, { width: widthPx + "px", maxWidth: "none", height: box.height + "px", marginInline });
+    if (receipt && trimDots) {
+      // The print dialog enlarges a page by less than a dot. Bars that begin early in a dot stay within theirs.
+      const firstBarPx = Math.round(svg.getBoundingClientRect().left) + (valueOf(bars[0], "x") - viewLeft) * unitPx;
+      viewLeft += (((firstBarPx / dotPx + 0.9) % 1) * dotPx) / unitPx;
+      svg.style.overflow = "visible";
+    }
+    svg.setAttribute("viewBox", [viewLeft, 0, widthPx / unitPx, view.height].join(" "));
   }
 }`;
