@@ -69,8 +69,11 @@ function applyUnlessHeld(row: InboxRow, files: EventFiles, { settings, bootstrap
 /** What only this workstation has is queued again, so that it leaves once the device may send it. */
 function replaceRefusedStates(row: InboxRow): void {
   const refused = unconfirmedStates(row).filter(isRefusedState);
-  for (const { id } of refused) supersede(id, "Modification non autorisée, remplacée par la version Cloud suivante.");
-  if (refused.length > 0) oweCollection(row.changeType);
+  if (refused.length === 0) return;
+  const message = "Modification non autorisée, remplacée par la version Cloud suivante.";
+  for (const { id } of refused) supersede(id, message);
+  createSyncLog("WARNING", message, inboxDiagnosticMetadata(row));
+  oweCollection(row.changeType);
 }
 
 function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Exclude<Outcome, "APPLIED"> | null {
