@@ -116,8 +116,9 @@ function areAllLive(rows: readonly AccessRow[], live: LiveChunks): boolean {
 
 /** A row with any other failure needs a person, and a row that is SYNCING belongs to its push. */
 const capturableFailures: Partial<Record<OutboxRow["status"], readonly (string | null)[]>> = {
-  PENDING: [null],
-  FAILED: ["NETWORK", "TRANSIENT", "LOCAL_CHANGES", "DEPENDENCY"],
+  // A refused row keeps its class when the device is given the right to send it.
+  PENDING: [null, "AUTH"],
+  FAILED: ["NETWORK", "TRANSIENT", "LOCAL_CHANGES", "DEPENDENCY", "AUTH", "UNKNOWN"],
   CONFLICT: ["CONFLICT"],
   // What the device may not send must not keep out what the others send.
   QUARANTINED: ["REVIEW", "AUTH"],

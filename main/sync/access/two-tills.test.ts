@@ -1,6 +1,7 @@
 // Two installations, each with its own ids for the system roles and its own root called "admin".
 import { expect, test } from "vitest";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
+import { answering } from "../../../test/cloud/faults.ts";
 import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
 import { password } from "../../../test/fixtures/users.ts";
 import { transaction } from "../../database/client.ts";
@@ -180,4 +181,20 @@ test("a dismissal and a change on the other till arrive, though a new role moves
   for (const till of [a, b]) {
     expect([userOn(till, "a100").active, userOn(till, "a110").phone]).toEqual([false, "692000000"]);
   }
+});
+
+test("a dismissal is not undone by a till that has the user in another chunk", async () => {
+  const firstChunk = { aggregateType: "UserRoleCollection", aggregateId: `${cloud.store.id}:0` };
+  const rows = cloud.store.newestOf(firstChunk)?.payload.rows as { id: string }[];
+  const userId = String(rows.at(-1)?.id);
+  for (const name of ["Matin", "Midi", "Soir", "Nuit"]) {
+    await b.request("roles:save", { token: b.token, input: { role: { name }, permissionKeys: ["sales.read"] } });
+  }
+  cloud.failNext("/sync/push", answering(403));
+  await syncTill(b);
+  await a.request("users:disable", { token: a.token, userId });
+  await syncTill(a);
+  b.database.update("SyncOutbox", { status: "FAILED" }, { nextRetryAt: null });
+  await settle();
+  expect([a, b].map(({ database }) => database.get("User", { id: userId }).active)).toEqual([false, false]);
 });

@@ -1,7 +1,7 @@
 // Takes the next batch from the outbox. The lease brings its rows back if the process dies before the reply.
 import { randomUUID } from "node:crypto";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { among, sql } from "../../database/layer/index.ts";
+import { among, is, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { assertUsersRbacPublicationSafe, isPublicationReview } from "../access/overlay.ts";
@@ -29,7 +29,7 @@ export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
   const db = getDatabaseClient();
   const rows = boundedPushRows(dueCandidates(keys)).flatMap((candidate) => {
     const row = db.get("SyncOutbox", { id: candidate.id });
-    if (row.eventType === accessEventType && holdIfUnsafe(row)) return [];
+    if (row.eventType === accessEventType && (mayHoldMovedUsers(row) || holdIfUnsafe(row))) return [];
     return { id: row.id, ...quarantiningOnRefusal(row, () => protocolMetadata(row, candidate)) };
   });
   const claimedAt = now();
@@ -58,6 +58,16 @@ function boundedPushRows(candidates: Candidate[]): Candidate[] {
     bytes += payloadBytes + pushBytes.perEvent;
     return index === 0 || bytes <= pushBytes.max;
   });
+}
+
+/**
+ * Users move to another chunk as others are added, so this one may hold an old state of users in a received chunk that
+ * is not applied yet. The cloud would take it, and a dismissed user could sign in again.
+ */
+function mayHoldMovedUsers({ aggregateId }: OutboxRow): boolean {
+  const unapplied = { changeType: accessEventType, status: is({ in: ["PENDING", "FAILED"] }) } as const;
+  const received = getDatabaseClient().many("SyncInbox", unapplied);
+  return received.length > 0 && received.every((version) => version.aggregateId !== aggregateId);
 }
 
 /** A review may have begun since the users and roles were queued. The other rows of the batch are still sent. */
