@@ -164,6 +164,11 @@ test("a cancellation puts the goods back once and leaves the payments", async ()
     },
   ]);
   expect(db().count("AuditLog", { action: "sales.cancelled", entityId: sale.id })).toBe(1);
+
+  // As when another workstation cancels the sale too, and its goods arrive first.
+  db().update("Sale", { id: sale.id }, { status: "PAID" });
+  expect(await cancel(sale.id)).toMatchObject({ status: "CANCELLED" });
+  expect(stock()).toBe(before);
 });
 
 test("a sale with returns or account payments is not cancelled, and another store's is not found", async () => {

@@ -53,8 +53,11 @@ function restock({ id: saleId, storeId, reference, items }: StoredSale, reason: 
   const storeIdentity = db.get("Store", { id: storeId }).cloudExternalId || storeId;
   for (const { id: saleItemId, productId, variantId, quantity } of items) {
     if (db.get("Product", { id: productId }).kind === "SERVICE") continue;
+    const movementId = saleCancellationMovementId(storeIdentity, saleId, saleItemId);
+    // Another workstation has cancelled the sale too, and its goods arrived before its cancellation.
+    if (db.count("StockMovement", { id: movementId }) > 0) continue;
     increaseStockForReturn({
-      movementId: saleCancellationMovementId(storeIdentity, saleId, saleItemId),
+      movementId,
       storeId,
       productId,
       variantId,
