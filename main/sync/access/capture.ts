@@ -75,6 +75,14 @@ function waitingRowsByChunk(cloudStoreId: string): Map<string, OutboxRow[]> {
   return Map.groupBy(rows, ({ aggregateId }) => String(aggregateId));
 }
 
+/** Whether a queued chunk still tells what this workstation holds. A received version can change its users first. */
+export function isStillTrue({ payloadJson }: Pick<OutboxRow, "payloadJson">): boolean {
+  const intent = readAccessPayload(readJson(payloadJson));
+  if (!intent) return true;
+  const live = collectionEvents(accessCollection, intent.cloudStoreId).map(({ payload }) => readAccessPayload(payload));
+  return hasSameRows(intent, live) || hasSameRows(intent, live.map(overlaid));
+}
+
 function captureChunk(aggregateId: string, waiting: OutboxRow[], live: LiveChunks): CapturedChunk | null {
   const current = live.get(aggregateId);
   const newest = waiting.at(-1);

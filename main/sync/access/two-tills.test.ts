@@ -5,6 +5,7 @@ import { answering } from "../../../test/cloud/faults.ts";
 import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
 import { password } from "../../../test/fixtures/users.ts";
 import { transaction } from "../../database/client.ts";
+import { writeCloudData } from "../outgoing/cloud-writes.ts";
 
 let a: Till;
 let b: Till;
@@ -197,4 +198,18 @@ test("a dismissal is not undone by a till that has the user in another chunk", a
   b.database.update("SyncOutbox", { status: "FAILED" }, { nextRetryAt: null });
   await settle();
   expect([a, b].map(({ database }) => database.get("User", { id: userId }).active)).toEqual([false, false]);
+});
+
+test("a chunk that was queued before a dismissal arrived is not sent any more", async () => {
+  const { id: userId } = userOn(a, "a8");
+  const known = cloud.store.journal.length;
+  await edit(a, "a7", { phone: "693000000" });
+  cloud.failNext("/sync/events", (serve) => {
+    transaction(() => writeCloudData(() => a.database.update("User", { id: userId }, { active: false })));
+    return serve();
+  });
+  await settle();
+  const sent = cloud.store.journal.slice(known).flatMap(({ payload }) => payload.rows as { id: string }[]);
+  expect(sent).not.toContainEqual(expect.objectContaining({ id: userId, active: true }));
+  expect([userOn(b, "a7").phone, userOn(b, "a8").active]).toEqual(["693000000", false]);
 });

@@ -4,14 +4,16 @@ import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, is, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { isStillTrue } from "../access/capture.ts";
 import { assertUsersRbacPublicationSafe, isPublicationReview } from "../access/overlay.ts";
 import { accessEventType } from "../access/payload.ts";
 import { sha256 } from "../contract/digests.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { oweCollection } from "../outgoing/owed.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { dueConditions } from "../queue/due-rows.ts";
-import { parseOutboxPayload, quarantineAccessPublication, requireAggregate } from "../queue/outbox.ts";
+import { parseOutboxPayload, quarantineAccessPublication, requireAggregate, supersede } from "../queue/outbox.ts";
 import { type OutboxRow, outboxDiagnosticMetadata } from "../queue/rows.ts";
 
 export const syncPushBatchSize = 50;
@@ -29,7 +31,9 @@ export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
   const db = getDatabaseClient();
   const rows = boundedPushRows(dueCandidates(keys)).flatMap((candidate) => {
     const row = db.get("SyncOutbox", { id: candidate.id });
-    if (row.eventType === accessEventType && (mayHoldMovedUsers(row) || holdIfUnsafe(row))) return [];
+    if (row.eventType === accessEventType && (mayHoldMovedUsers(row) || dropOutdated(row) || holdIfUnsafe(row))) {
+      return [];
+    }
     return { id: row.id, ...quarantiningOnRefusal(row, () => protocolMetadata(row, candidate)) };
   });
   const claimedAt = now();
@@ -68,6 +72,14 @@ function mayHoldMovedUsers({ aggregateId }: OutboxRow): boolean {
   const unapplied = { changeType: accessEventType, status: is({ in: ["PENDING", "FAILED"] }) } as const;
   const received = getDatabaseClient().many("SyncInbox", unapplied);
   return received.length > 0 && received.every((version) => version.aggregateId !== aggregateId);
+}
+
+/** A received version may have changed users that this chunk holds as well. The next run sends them as they are then. */
+function dropOutdated(row: OutboxRow): boolean {
+  if (isStillTrue(row)) return false;
+  supersede(row.id, "Accès modifiés depuis leur mise en file, envoyés de nouveau.");
+  oweCollection(accessEventType);
+  return true;
 }
 
 /** A review may have begun since the users and roles were queued. The other rows of the batch are still sent. */
