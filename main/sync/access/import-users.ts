@@ -26,7 +26,7 @@ import {
   userValues,
 } from "./values.ts";
 
-export interface IdentifiedUser {
+interface IdentifiedUser {
   row: UserRow;
   /** The local account that already answers to the row's id. */
   known: Row<"User"> | null;

@@ -37,7 +37,7 @@ const reviewReasons: readonly unknown[] = ["initial_divergence", "protected_or_u
 
 export const isUnderReview = ({ conflict, reason }: FieldState): boolean => conflict || reviewReasons.includes(reason);
 
-export const isPostponed = ({ conflict, reason }: FieldState): boolean => !conflict && reason === "postponed";
+const isPostponed = ({ conflict, reason }: FieldState): boolean => !conflict && reason === "postponed";
 
 /** A local change that the cloud has not confirmed yet does not end the convergence. */
 export const isConverged = (state: FieldState): boolean =>

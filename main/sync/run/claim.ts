@@ -31,7 +31,7 @@ export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
   const db = getDatabaseClient();
   const rows = boundedPushRows(dueCandidates(keys)).flatMap((candidate) => {
     const row = db.get("SyncOutbox", { id: candidate.id });
-    if (row.eventType === accessEventType && (mayHoldMovedUsers(row) || dropOutdated(row) || holdIfUnsafe(row))) {
+    if (row.eventType === accessEventType && (mayHoldMovedUsers(row) || holdIfUnsafe(row) || dropOutdated(row))) {
       return [];
     }
     return { id: row.id, ...quarantiningOnRefusal(row, () => protocolMetadata(row, candidate)) };
