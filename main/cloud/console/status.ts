@@ -1,4 +1,5 @@
 // The console's overview: whether all is in sync.
+import { countRowConflicts } from "../../sync/conflicts/row-conflicts.ts";
 import { requireCloudAccess } from "../../sync/connection/permissions.ts";
 import {
   type CloudSettings,
@@ -13,7 +14,9 @@ export function getCloudStatus(token: string) {
   requireCloudAccess(token);
   const settings = ensureLocalSettings();
   const view = mapSettings(settings);
-  const counts = queueCounts();
+  const queued = queueCounts();
+  // A row in conflict holds up nothing else, but a person has to see it.
+  const counts = { ...queued, conflicts: queued.conflicts + countRowConflicts() };
   const failures = counts.failed + counts.conflicts + counts.quarantined + counts.inboxFailed + counts.inboxBlocked;
   const configured = statusFromSettings(settings);
   const hasOnlyQueueFailures = configured === "READY" && failures > 0;

@@ -77,15 +77,28 @@ function applyCode(row: ReceivedRow, storeId: string): void {
     "startsAt",
     "expiresAt",
     "maxRedemptions",
-    "redeemedCount",
   ]);
   const { codeHash } = fields;
   const id = localIdOf("PromotionCode", row, { codeHash });
   const promotionId = requiredMappedId("Promotion", row.promotionId, { storeId });
   const batchId = requiredMappedId("PromotionCodeBatch", row.batchId, { storeId, promotionId });
+  const known = getDatabaseClient().one("PromotionCode", { id });
   // The workstation that made a code can still show it after the code has come back from another workstation.
-  const madeHere = id === row.id ? getDatabaseClient().one("PromotionCode", { id, codeHash }) : null;
-  const codeEncrypted = madeHere?.codeEncrypted ?? null;
+  const codeEncrypted = id === row.id && known?.codeHash === codeHash ? known.codeEncrypted : null;
   const links = optionalLinks("PromotionCode", id, row, { storeId });
   writeRecord("PromotionCode", row, id, { ...fields, ...links, promotionId, batchId, codeEncrypted });
+  countRedemptions(id, Number(row.redeemedCount));
+}
+
+/**
+ * A code has been used as often as its redemptions say, or more often if those of some sales have not arrived. A code that
+ * is used up stays so, whatever version of it arrives.
+ */
+export function countRedemptions(promotionCodeId: string, knownCount = 0): void {
+  const db = getDatabaseClient();
+  const { redeemedCount, maxRedemptions, status } = db.get("PromotionCode", { id: promotionCodeId });
+  const arrivedCount = db.count("PromotionCodeRedemption", { promotionCodeId });
+  const count = Math.max(redeemedCount, knownCount, arrivedCount);
+  const isUsedUp = status === "ACTIVE" && count >= maxRedemptions;
+  db.update("PromotionCode", { id: promotionCodeId }, { redeemedCount: count, status: isUsedUp ? "REDEEMED" : status });
 }

@@ -13,6 +13,7 @@ import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts"
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import { optionalLinks } from "../identity/optional-links.ts";
 import { itemOf } from "./items.ts";
+import { countRedemptions } from "./promotions.ts";
 import { openEnvelope, type ReceivedEvent, type ReceivedRow, receivedRows } from "./received-event.ts";
 import {
   date,
@@ -151,21 +152,22 @@ function applyPromotionSnapshot(row: ReceivedRow, sale: SaleScope): void {
   writeRow("SalePromotionSnapshot", row.id, effect, { saleId: sale.saleId, ...links, ...origin });
 }
 
-/** The code's count of uses comes with the promotions. */
 function applyRedemption(row: ReceivedRow, { storeId, saleId }: SaleScope): void {
   if (rowExists("PromotionCodeRedemption", row.id)) return;
   const promotionId = requiredMappedId("Promotion", row.promotionId, { storeId });
   const batchId = requiredMappedId("PromotionCodeBatch", row.batchId, { storeId, promotionId });
+  const promotionCodeId = requiredMappedId("PromotionCode", row.promotionCodeId, { storeId, promotionId, batchId });
   getDatabaseClient().insert("PromotionCodeRedemption", {
     id: row.id,
     saleId,
     promotionId,
     batchId,
-    promotionCodeId: requiredMappedId("PromotionCode", row.promotionCodeId, { storeId, promotionId, batchId }),
+    promotionCodeId,
     ...optionalLinks("PromotionCodeRedemption", row.id, row, { storeId }),
     cashierUserId: requiredMappedId("User", row.cashierUserId, { storeId }),
     ...fieldsOf("PromotionCodeRedemption", row, ["discountAmountCents", "redeemedAt"]),
   });
+  countRedemptions(promotionCodeId);
 }
 
 const outlineSchema = z.looseObject({ saleId: z.string().min(1).max(200), totals: z.looseObject({}) });

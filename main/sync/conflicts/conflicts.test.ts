@@ -128,24 +128,6 @@ describe("convergence", () => {
     return db().get("SyncConflict", { id }).status === "RESOLVED";
   }
 
-  const rice = { entity: "PRODUCT", id: "rice", salePriceCents: 500 };
-
-  test.each<[string, (conflict: Arranged) => unknown, boolean]>([
-    ["an unreadable version beside it", ({ receive }) => receive("x"), true],
-    ["a later version that waits", ({ receive }) => receive("2"), false],
-    ["a later, equal version applied", ({ remote, receive, confirm }) => [remote, receive("2")].map(confirm), true],
-    [
-      "a later, different version applied",
-      ({ remote, receive, confirm, json }) => [remote, receive("2", { payloadJson: json([]) })].map(confirm),
-      false,
-    ],
-    ["the cloud's event stored twice", ({ receive }) => receive("1"), false],
-  ])("of equal catalogs with %s", async (_, disturb, expected) => {
-    const conflict = arrange("CATALOG_SNAPSHOT_V1", [rice], [{ ...rice, kind: "PRODUCT", storeId: "theirs" }]);
-    disturb(conflict);
-    expect(await converges(conflict)).toBe(expected);
-  });
-
   const totals = ["subtotal", "discountTotal", "taxTotal", "total", "amountPaid", "amountRemaining"];
   const cancelled = {
     ...{ id: "one", status: "CANCELLED", registerId: "r", userId: "u", createdAt: "2026-01-05T08:00:00.000Z" },

@@ -1,4 +1,4 @@
-// Both workstations cancelled the same sale. Money is involved, so the proof is stricter than that for the catalog: the
+// Both workstations cancelled the same sale. Money is involved, so the proof is strict: the
 // cloud must be exactly one version ahead, and nothing else may have happened to the sale on either side.
 import { getDatabaseClient } from "../../database/client.ts";
 import { sha256 } from "../contract/digests.ts";

@@ -3,6 +3,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { inboxRowsOfEvent } from "../queue/stored-events.ts";
 import { buildConflictComparison } from "./comparison.ts";
+import { cloudPayloadOf } from "./row-conflicts.ts";
 import { type Conflict, conflictReasonOf } from "./version-conflict.ts";
 
 /** The open ones first, then the newest. They are read one by one: a payload can hold an image. */
@@ -13,7 +14,7 @@ export function readConflicts() {
   );
   const items = listed.map(({ id }) => {
     const conflict = db.get("SyncConflict", { id });
-    return mapConflict(conflict, inboxRowsOfEvent(conflict.remoteEventId)[0]?.payloadJson);
+    return mapConflict(conflict, cloudPayloadOf(conflict) ?? inboxRowsOfEvent(conflict.remoteEventId)[0]?.payloadJson);
   });
   return { items, total: db.count("SyncConflict") };
 }

@@ -19,19 +19,30 @@ import { hydrateStoredEvent } from "../media/asset-download.ts";
 import { carriesFiles, withEventFiles } from "../media/event-files.ts";
 import { collectionEvents } from "../outgoing/collections.ts";
 import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
+import { forgetRowEdit, isMergedByRow } from "../outgoing/merged-collections.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import { queueBuiltEvent } from "../outgoing/queuing.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import { supersede } from "../queue/outbox.ts";
 import { type InboxRow, noFailure, type OutboxRow } from "../queue/rows.ts";
-import { type Choice, checkedChoice, loadConflict, otherWaitingRows, type Resolution } from "./resolvable.ts";
+import {
+  assertOpenRowConflict,
+  type Choice,
+  checkedChoice,
+  loadConflict,
+  otherWaitingRows,
+  type Resolution,
+} from "./resolvable.ts";
+import { cloudPayloadOf } from "./row-conflicts.ts";
 import type { Conflict } from "./version-conflict.ts";
 
 type Operator = Pick<SessionContext, "storeId" | "userId">;
 
 /** The caller holds the single flight. */
 export async function resolveConflict(conflictId: string, resolution: Resolution, operator: Operator): Promise<void> {
+  const cloudRow = cloudPayloadOf(loadConflict(conflictId));
+  if (cloudRow) return resolveRowConflict(conflictId, cloudRow, resolution, operator);
   const resolve = (applyWinner: (choice: Choice) => void) =>
     transaction(() => {
       const choice = checkedChoice(conflictId, resolution);
@@ -39,13 +50,33 @@ export async function resolveConflict(conflictId: string, resolution: Resolution
       settleLocalEvent(choice);
       applyWinner(choice);
       oweCollection(choice.conflict.eventType);
-      recordResolution(choice, operator, supersededOutboxIds);
+      recordResolution(choice.conflict, resolution, operator, supersededOutboxIds);
       return choice;
     });
   const choice = carriesFiles(loadConflict(conflictId).eventType)
     ? await resolveWithFiles(checkedChoice(conflictId, resolution), resolve)
     : resolve(applyAllVersions);
   await queueWhatIsOwed(choice, operator);
+}
+
+async function resolveRowConflict(
+  conflictId: string,
+  payloadJson: string,
+  resolution: Resolution,
+  operator: Operator,
+): Promise<void> {
+  transaction(() => {
+    const conflict = loadConflict(conflictId);
+    const { eventType } = conflict;
+    assertOpenRowConflict(conflict);
+    if (resolution === "USE_REMOTE") {
+      applyInboxPayload(asReceived({ eventType, payloadJson }));
+      forgetRowEdit(conflict);
+    }
+    oweCollection(eventType);
+    recordResolution(conflict, resolution, operator);
+  });
+  await materialize(conflictId, operator);
 }
 
 function settleLocalEvent(choice: Choice): void {
@@ -74,7 +105,7 @@ async function resolveWithFiles(choice: Choice, resolve: (applyWinner: () => voi
   );
 }
 
-const asReceived = ({ eventType, payloadJson }: OutboxRow): ReceivedEvent => ({
+const asReceived = ({ eventType, payloadJson }: Pick<OutboxRow, "eventType" | "payloadJson">): ReceivedEvent => ({
   changeType: eventType,
   payloadJson,
   sourceStoreId: ensureLocalSettings().storeId,
@@ -99,7 +130,7 @@ function keepLocal({ conflict, local }: Choice, cloudVersion: string): void {
     return;
   }
   for (const version of passedOver) applyUnlessOvertaken(version);
-  applyInboxPayload(asReceived(local));
+  if (!isMergedByRow(local.eventType)) applyInboxPayload(asReceived(local));
 }
 
 /**
@@ -136,12 +167,15 @@ function supersedeEarlierStates({ conflict, local }: Choice): string[] {
   return ids;
 }
 
-function recordResolution(choice: Choice, { storeId, userId }: Operator, supersededOutboxIds: string[]): void {
-  const { conflict, local, resolution } = choice;
-  const { id: conflictId, aggregateType, aggregateId } = conflict;
+function recordResolution(
+  { id: conflictId, aggregateType, aggregateId }: Conflict,
+  resolution: Resolution,
+  { storeId, userId }: Operator,
+  supersededOutboxIds: string[] = [],
+): void {
   getDatabaseClient().update(
     "SyncConflict",
-    { outboxId: is({ in: [local.id, ...supersededOutboxIds] }), status: "OPEN" },
+    { or: [{ id: conflictId }, { outboxId: is({ in: supersededOutboxIds }) }], status: "OPEN" },
     { status: "RESOLVED", resolution, resolvedAt: now(), resolvedByUserId: userId },
   );
   const metadata = { conflictId, resolution, supersededOutboxIds };
@@ -155,10 +189,13 @@ function recordResolution(choice: Choice, { storeId, userId }: Operator, superse
 }
 
 /** The resolution is stored by now. If this fails, what is owed stays so for the next run. */
-async function queueWhatIsOwed(choice: Choice, { storeId, userId }: Operator): Promise<void> {
-  await enqueueEnabledModuleSnapshots({ actorUserId: userId, preferredLocalStoreId: storeId }).catch((error) =>
-    createSyncLog("WARNING", syncFailureMessage(error), { conflictId: choice.conflict.id }),
+const materialize = (conflictId: string, { storeId, userId }: Operator): Promise<unknown> =>
+  enqueueEnabledModuleSnapshots({ actorUserId: userId, preferredLocalStoreId: storeId }).catch((error) =>
+    createSyncLog("WARNING", syncFailureMessage(error), { conflictId }),
   );
+
+async function queueWhatIsOwed(choice: Choice, operator: Operator): Promise<void> {
+  await materialize(choice.conflict.id, operator);
   if (choice.resolution !== "KEEP_LOCAL") return;
   // A fuller state may have replaced the kept one. It holds the cloud's version too, so it must not conflict with it.
   const { aggregateType, aggregateId, eventType } = choice.conflict;

@@ -36,20 +36,29 @@ export function checkedChoice(conflictId: string, resolution: Resolution): Choic
     );
   }
   assertNoNewerVersion(conflict, conflict.currentAggregateVersion);
-  if (hasPendingLocalChanges()) {
-    throw new AppError(
-      "SYNC_CONFLICT_LOCAL_CHANGES_PENDING",
-      "Des modifications locales récentes doivent être sauvegardées dans la file. Synchronisez avant de résoudre ce conflit.",
-    );
-  }
+  assertNothingPending();
   if (resolution === "USE_REMOTE") return { resolution, conflict, local, remote: cloudEventOf(conflict, local) };
   const cloudVersion = versionToBuildOn(conflict);
   const remote = conflict.remoteEventId ? cloudEventOf(conflict, local) : null;
   return { resolution, conflict, local, remote, cloudVersion };
 }
 
+export function assertOpenRowConflict({ status }: Conflict): void {
+  if (status !== "OPEN") throw moved();
+  assertNothingPending();
+}
+
+function assertNothingPending(): void {
+  if (!hasPendingLocalChanges()) return;
+  throw new AppError(
+    "SYNC_CONFLICT_LOCAL_CHANGES_PENDING",
+    "Des modifications locales récentes doivent être sauvegardées dans la file. Synchronisez avant de résoudre ce conflit.",
+  );
+}
+
+const moved = () => stateChanged("Ce conflit a déjà changé d’état. Actualisez la page.");
+
 function refusedEventOf({ status, outboxId }: Conflict): OutboxRow {
-  const moved = () => stateChanged("Ce conflit a déjà changé d’état. Actualisez la page.");
   if (status !== "OPEN") throw moved();
   if (!outboxId) {
     throw new AppError("SYNC_CONFLICT_OUTBOX_MISSING", "L’événement local lié au conflit est introuvable.");

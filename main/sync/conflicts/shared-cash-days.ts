@@ -7,10 +7,8 @@ import { aggregateEvent } from "../outgoing/aggregates.ts";
 import { cashSessionKind } from "../outgoing/kinds/operations.ts";
 import { setOwed } from "../outgoing/owed.ts";
 import { queueBuiltEvent } from "../outgoing/queuing.ts";
-import { waitingStates } from "../queue/due-rows.ts";
-import { supersede } from "../queue/outbox.ts";
 import type { InboxRow } from "../queue/rows.ts";
-import { closeAsConverged } from "./version-conflict.ts";
+import { endMergedStates } from "./version-conflict.ts";
 
 const eventType = "CASH_SESSION_AGGREGATE_V1";
 
@@ -20,7 +18,7 @@ const eventType = "CASH_SESSION_AGGREGATE_V1";
  */
 export function beginCashDayMerge(row: InboxRow) {
   if (row.changeType !== eventType || bringsAnotherClosing(row)) return null;
-  return { isOwnReceipt: false, finish: () => replaceWaitingStates(row) };
+  return { isOwnReceipt: false, finish: () => sendMergedDay(row) };
 }
 
 function bringsAnotherClosing({ aggregateId, payloadJson }: InboxRow): boolean {
@@ -30,16 +28,12 @@ function bringsAnotherClosing({ aggregateId, payloadJson }: InboxRow): boolean {
   return received.closedAt !== local.closedAt?.toISOString() || received.countedCashCents !== local.countedCashCents;
 }
 
-function replaceWaitingStates({ id: inboxId, aggregateType, aggregateId, sourceStoreId }: InboxRow): void {
-  const db = getDatabaseClient();
-  if (!aggregateType || !aggregateId || !sourceStoreId) return;
-  const aggregate = { aggregateType, aggregateId };
-  for (const { id } of waitingStates(aggregate)) supersede(id, "Journée de caisse complétée par un autre poste.");
-  for (const conflict of db.many("SyncConflict", { ...aggregate, status: "OPEN" })) {
-    closeAsConverged(conflict, "CASH_DAY_MERGED", { outboxId: conflict.outboxId, inboxId });
-  }
+function sendMergedDay(row: InboxRow): void {
+  endMergedStates(row, "CASH_DAY_MERGED", "Journée de caisse complétée par un autre poste.");
+  const { aggregateId, sourceStoreId } = row;
+  if (!aggregateId || !sourceStoreId) return;
   // Queued at once: it has to hold back the next version, should that bring another closing.
-  const { storeId } = db.get("CashSession", { id: aggregateId });
+  const { storeId } = getDatabaseClient().get("CashSession", { id: aggregateId });
   for (const day of cashSessionKind.read([aggregateId], storeId)) {
     queueBuiltEvent(aggregateEvent(eventType, sourceStoreId, day), {});
   }

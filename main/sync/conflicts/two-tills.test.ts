@@ -6,6 +6,7 @@ import type { TestCloud } from "../../../test/cloud/cloud.ts";
 import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
+import { promotionForm } from "../../../test/fixtures/promotion-form.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
 import { addUserWith, pin } from "../../../test/fixtures/users.ts";
 import { is } from "../../database/layer/index.ts";
@@ -52,7 +53,7 @@ describe("an operator's resolution", () => {
   test.each([
     ["KEEP_LOCAL", "from B"],
     ["USE_REMOTE", "from A"],
-  ] as const)("%s decides the row that both changed, and loses no row that one added", async (resolution, winner) => {
+  ] as const)("%s decides the row that both changed, and holds up no other", async (resolution, winner) => {
     const named = (name: string) => `${resolution} ${name}`;
     const { id } = addSupplier(a, named("shared"));
     await settle();
@@ -64,12 +65,20 @@ describe("an operator's resolution", () => {
     addSupplier(b, named("new on B"));
     await syncTill(b);
     expect(await openConflicts(b)).toMatchObject([
-      { conflictReason: "AGGREGATE_VERSION", comparison: { changedCount: 1, localOnlyCount: 1, remoteOnlyCount: 1 } },
+      { conflictReason: "AGGREGATE_VERSION", comparison: { differenceCount: 1, changedCount: 1 } },
+    ]);
+    addSupplier(a, named("newer on A"));
+    addSupplier(b, named("newer on B"));
+    await settle();
+    const others = ["new on A", "new on B", "newer on A", "newer on B"];
+    expect([names(a, resolution), names(b, resolution)]).toEqual([
+      ["from A", ...others].map(named),
+      ["from B", ...others].map(named),
     ]);
 
     await resolveAll(b, resolution);
     await settle();
-    const expected = [winner, "new on A", "new on B"].map(named);
+    const expected = [winner, ...others].map(named);
     expect([names(a, resolution), names(b, resolution)]).toEqual([expected, expected]);
   });
 
@@ -190,6 +199,68 @@ describe("a cash day of two tills", () => {
   );
 });
 
+describe("what both tills do within one collection", () => {
+  let productId: string;
+  let taxRateId: string;
+  let codes: { code: string; codeMasked: string }[];
+  const masked = (index: number) => ({ codeMasked: String(codes[index]?.codeMasked) });
+  beforeAll(async () => {
+    const { request, token, database } = a;
+    const storeId = database.get("Store", {}).id;
+    const taxCategoryId = database.insert("TaxCategory", { storeId, name: "Normal", code: "N" }).id;
+    taxRateId = database.insert("TaxRate", { storeId, name: "TVA", code: "TVA", rateBps: 1800 }).id;
+    productId = insertProduct({ name: "Riz", salePriceCents: 1000, stockQuantity: 1000, taxCategoryId }).id;
+    const promotion = promotionForm({ triggerType: "CODE" });
+    const { id: promotionId } = await request("promotions:create", { token, promotion });
+    const batch = { promotionId, name: "Bons", quantity: 4, expiresAt: "2099-01-01T00:00:00.000Z" };
+    ({ generatedCodes: codes } = await request("promotion-codes:generate-batch", { token, batch }));
+    database.update("PromotionCode", masked(2), { maxRedemptions: 3 });
+    if (!(await request("cashSessions:current", { token }))) await openCashDay(a);
+    await settle();
+  });
+
+  const use = (index: number) => (till: Till) =>
+    sell(till, [{ productId, quantity: 1 }], { promotionCode: codes[index]?.code });
+  const codeOn = (index: number) => (till: Till) => {
+    const { status, redeemedCount } = till.database.get("PromotionCode", masked(index));
+    return [status, redeemedCount];
+  };
+
+  test.each<[string, (till: Till) => unknown, (till: Till) => unknown, (till: Till) => unknown, unknown]>([
+    [
+      "two coupons used",
+      use(0),
+      use(1),
+      (till) => [0, 1].map((index) => codeOn(index)(till)[0]),
+      ["REDEEMED", "REDEEMED"],
+    ],
+    ["two uses of one coupon", use(2), use(2), codeOn(2), ["ACTIVE", 2]],
+    [
+      "a coupon used and withdrawn",
+      use(3),
+      ({ database }) => database.update("PromotionCode", masked(3), { status: "DISABLED" }),
+      codeOn(3),
+      ["DISABLED", 1],
+    ],
+    [
+      "a tax taken off a product and a rate renamed",
+      ({ database }) => database.update("Product", { id: productId }, { taxCategoryId: null }),
+      ({ database }) => database.update("TaxRate", { id: taxRateId }, { name: "TVA 18 %" }),
+      ({ database }) => [
+        database.get("Product", { id: productId }).taxCategoryId,
+        database.get("TaxRate", { id: taxRateId }).name,
+      ],
+      [null, "TVA 18 %"],
+    ],
+  ])("needs no operator: %s", async (_, onA, onB, stateOf, expected) => {
+    await onA(a);
+    await onB(b);
+    await settle();
+    expect([...(await openConflicts(a)), ...(await openConflicts(b))]).toEqual([]);
+    expect([a, b].map(stateOf)).toEqual([expected, expected]);
+  });
+});
+
 describe("the same change on both tills", () => {
   test("a price needs no operator, unless the two prices differ", async () => {
     const { id } = insertProduct({ name: "Riz" });
@@ -200,10 +271,7 @@ describe("the same change on both tills", () => {
       await syncTill(a);
       return syncTill(b);
     };
-    expect(await reprice(500, 500)).toMatchObject({
-      success: true,
-      message: expect.stringContaining("1 modification(s) déjà identique(s)"),
-    });
+    expect(await reprice(500, 500)).toMatchObject({ success: true });
     await settle();
     await reprice(600, 700);
     expect(await openConflicts(b)).toMatchObject([{ comparison: { differences: [{ kind: "CHANGED", name: "Riz" }] } }]);

@@ -5,6 +5,8 @@ import { sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { isSupportedEventType } from "../contract/event-types.ts";
+import { waitingStates } from "../queue/due-rows.ts";
+import { supersede } from "../queue/outbox.ts";
 import type { InboxRow, OutboxRow } from "../queue/rows.ts";
 import { type EventSubject, receivedEventOf } from "../queue/stored-events.ts";
 import { safeJsonObject, stringValue } from "../transport/reply.ts";
@@ -12,8 +14,7 @@ import { safeJsonObject, stringValue } from "../transport/reply.ts";
 export type Conflict = Row<"SyncConflict">;
 
 /** The resolutions that need no person. */
-type Convergence =
-  "CASH_DAY_MERGED" | "CATALOG_METADATA_MATCH" | "SALE_CANCELLATION_EQUIVALENT" | "USERS_RBAC_RECONCILED";
+type Convergence = "CASH_DAY_MERGED" | "ROWS_MERGED" | "SALE_CANCELLATION_EQUIVALENT" | "USERS_RBAC_RECONCILED";
 
 export interface VersionConflict {
   conflict: Conflict;
@@ -49,6 +50,17 @@ export function provenVersionConflict(conflict: Conflict, cloudStoreId: string):
 export function closeAsConverged({ id }: Conflict, resolution: Convergence, proof: object): void {
   const resolved = { resolution, resolutionPayloadJson: JSON.stringify(proof), resolvedAt: now() };
   getDatabaseClient().update("SyncConflict", { id }, { status: "RESOLVED", ...resolved, resolvedByUserId: null });
+}
+
+/** Ends the unsent states of an aggregate, and their conflicts, after a received version was merged with them. */
+export function endMergedStates(merged: InboxRow, resolution: Convergence, reason: string): void {
+  const { id: inboxId, aggregateType, aggregateId } = merged;
+  if (!aggregateType || !aggregateId) return;
+  const aggregate = { aggregateType, aggregateId };
+  for (const { id } of waitingStates(aggregate)) supersede(id, reason);
+  for (const conflict of getDatabaseClient().many("SyncConflict", { ...aggregate, status: "OPEN" })) {
+    closeAsConverged(conflict, resolution, { outboxId: conflict.outboxId, inboxId });
+  }
 }
 
 /** The version of every received event of the aggregate that has one. */

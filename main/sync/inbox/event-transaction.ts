@@ -8,6 +8,7 @@ import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
 import { inboxAccessReview } from "../access/import.ts";
 import { beginAccessRecovery } from "../access/reconciliation.ts";
 import type { EventFiles } from "../appliers/received-event.ts";
+import { beginRowMerge } from "../conflicts/row-merge.ts";
 import { beginCashDayMerge } from "../conflicts/shared-cash-days.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
@@ -17,6 +18,7 @@ import { parseRevision, positiveRevision } from "../contract/revisions.ts";
 import { awaitsProof } from "../identity/received-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { compactPayload, withEventFiles } from "../media/event-files.ts";
+import { confirmEdits } from "../outgoing/merged-collections.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
@@ -56,8 +58,10 @@ export async function applyEventWithFiles(row: InboxRow, context: ApplyContext):
 function applyUnlessHeld(row: InboxRow, files: EventFiles, { settings, bootstrap }: ApplyContext): Outcome {
   const obstacle = obstacleTo(row, bootstrap);
   if (obstacle === "ALREADY_APPLIED") return markAlreadyApplied(row, settings);
-  // Only users, roles and cash days can be merged with changes that are still unsent.
-  const merge = obstacle === "HELD_BY_OUTBOX" ? (beginAccessRecovery(row, settings) ?? beginCashDayMerge(row)) : null;
+  const merge =
+    obstacle === "HELD_BY_OUTBOX"
+      ? (beginAccessRecovery(row, settings) ?? beginCashDayMerge(row) ?? beginRowMerge(row))
+      : null;
   if (obstacle && !merge) return obstacle;
   if (!merge?.isOwnReceipt) applyUnlessOvertaken(row, files);
   markApplied(row);
@@ -145,6 +149,7 @@ export function markApplied(row: InboxRow): void {
 function markAlreadyApplied(row: InboxRow, settings: CloudSettings): "APPLIED" {
   if (isOwnConfirmedEvent(row, settings)) {
     completeCheckpoint(row);
+    confirmEdits(row);
     rememberLocalCloudAccessReceipt(row.changeType, row.storeRevision, row.payloadJson);
   }
   getDatabaseClient().update("SyncInbox", { id: row.id }, applied(row, inboxAccessReview(row).message));

@@ -10,8 +10,10 @@ import { insertProduct } from "../../../test/fixtures/products.ts";
 import { insertInboxRow, insertOutboxRow, timesLogged } from "../../../test/fixtures/sync-rows.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
 import { rememberCloudEntityId } from "../identity/entity-map.ts";
+import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
 import { checkpointVersion, storeCheckpoint } from "../queue/checkpoints.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { syncNowFromScheduler } from "../run/sync-run.ts";
@@ -102,13 +104,14 @@ describe("received events", () => {
     expect([rowOf(early).status, logsOfEarly(), supplierNames()]).toEqual(["QUARANTINED", 2, []]);
   });
 
-  test("that bring aliases wait while a conflict holds back their proof", async () => {
+  test("that bring aliases wait while their proof is held back", async () => {
     updateLocalSettings({ modulesJson: modulesJsonOf(["receiveProductsCatalog"]) });
     const catalog = { eventType: "CATALOG_SNAPSHOT_V1", aggregateType: "CatalogCollection" };
     const rice = { entity: "PRODUCT", id: "rice", name: "Riz", salePriceCents: 1, ...times };
     const head = { schemaVersion: 1, cloudStoreId: cloud.store.id };
     const proof = receive(9, "", { ...catalog, payload: { ...head, module: "CATALOG", rows: [rice] } });
-    const conflict = insertOutboxRow({ ...catalog, aggregateId: proof.aggregateId, status: "CONFLICT" });
+    const { aggregateId, idempotencyKey } = proof;
+    const unconfirmed = insertOutboxRow({ ...catalog, aggregateId, idempotencyKey, status: "CONFLICT" });
     const alias = { id: "their-rice", entityType: "Product", cloudId: rice.id };
     const origin = { sourceEventId: proof.cloudEventId, sourceRevision: proof.storeRevision };
     const rows = [{ ...alias, ...origin, sourceEventType: catalog.eventType }];
@@ -121,7 +124,7 @@ describe("received events", () => {
     });
     await sync();
     expect([proof, aliases].map(rowOf)).toMatchObject([{ status: "PENDING" }, { status: "PENDING" }]);
-    db().update("SyncOutbox", { id: conflict.id }, { status: "SUPERSEDED" });
+    db().update("SyncOutbox", { id: unconfirmed.id }, { status: "SUPERSEDED" });
     await sync();
     expect([proof, aliases].map(rowOf)).toMatchObject([{ status: "APPLIED" }, { status: "APPLIED" }]);
   });
@@ -156,19 +159,34 @@ describe("received events", () => {
     expect([(await sync()).success, supplierNames()]).toEqual([true, ["Laiterie", "Moulin"]]);
   });
 
-  test("are protected from a change that is made while the first page is on its way", async () => {
+  test("are merged with a change that is made while the first page is on its way", async () => {
     const event = receive(0, "Moulin");
     cloud.failNext("/sync/events", async (serve) => {
       await shop.request("suppliers:create", { token: shop.token, supplier: { name: "Laiterie" } });
       return serve();
     });
     await sync();
-    expect([rowOf(event).status, db().count("SyncConflict"), supplierNames()]).toEqual(["PENDING", 1, ["Laiterie"]]);
+    expect([rowOf(event).status, supplierNames()]).toEqual(["APPLIED", ["Laiterie", "Moulin"]]);
   });
 
-  test("that wait for a conflict, however many, don't hold up those of other aggregates", async () => {
-    insertOutboxRow({ ...chunk(1), status: "CONFLICT" });
-    for (let version = 1; version <= 120; version++) receive(1, `Version ${version}`);
+  test("don't overwrite what an older version of the application has queued", async () => {
+    const { id } = await shop.request("suppliers:create", { token: shop.token, supplier: { name: "Moulin" } });
+    await sync();
+    db().update("Supplier", { id }, { name: "Moulin d’ici" });
+    await enqueueEnabledModuleSnapshots();
+    db().delete("SyncProjectionState", { aggregateType: is({ startsWith: "Unsent" }) });
+    const sent = cloud.store.newestOf(chunk(0)) ?? expect.fail("No suppliers were sent");
+    const payload = JSON.parse(JSON.stringify(sent.payload).replace("Moulin", "Moulin d’ailleurs"));
+    const event = cloud.store.append("other", { ...sent, idempotencyKey: "theirs", payload });
+    await sync();
+    expect([rowOf(event).status, supplierNames()]).toEqual(["APPLIED", ["Moulin d’ici"]]);
+    expect(db().many("SyncConflict")).toMatchObject([{ status: "OPEN", aggregateId: `Supplier:${id}` }]);
+  });
+
+  test("that wait for the reply to a push, however many, don't hold up those of other aggregates", async () => {
+    const { idempotencyKey } = receive(1, "Version 1");
+    insertOutboxRow({ ...chunk(1), idempotencyKey, status: "CONFLICT" });
+    for (let version = 2; version <= 120; version++) receive(1, `Version ${version}`);
     receive(2, "Moulin");
     await sync();
     expect([supplierNames(), db().count("SyncInbox", { status: "PENDING", retryCount: 0 })]).toEqual([["Moulin"], 120]);

@@ -3,12 +3,12 @@
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { accessEventType } from "../access/payload.ts";
 import { applyInboxPayload } from "../appliers/dispatch.ts";
 import type { EventFiles } from "../appliers/received-event.ts";
+import { withoutUnsentEdits } from "../conflicts/row-merge.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
-import { outgoingModules } from "../outgoing/modules.ts";
+import { isMergedByRow } from "../outgoing/merged-collections.ts";
 import { type InboxRow, inboxDiagnosticMetadata } from "../queue/rows.ts";
 
 /**
@@ -17,7 +17,7 @@ import { type InboxRow, inboxDiagnosticMetadata } from "../queue/rows.ts";
  */
 export function applyUnlessOvertaken(row: InboxRow, files: EventFiles = []): void {
   try {
-    applyInboxPayload(row, files);
+    applyInboxPayload(withoutUnsentEdits(row), files);
   } catch (error) {
     if (!(error instanceof AppError) || error.code !== "SYNC_DEPENDENCY_MISSING" || !isOvertakenChunk(row)) throw error;
     const metadata = { phase: "INBOX_CHUNK_OVERTAKEN", ...inboxDiagnosticMetadata(row), reason: error.message };
@@ -27,9 +27,8 @@ export function applyUnlessOvertaken(row: InboxRow, files: EventFiles = []): voi
 
 /** Users and roles are merged with each version in turn, so none of theirs can be left out. */
 function isOvertakenChunk({ changeType, aggregateType, aggregateId, aggregateVersion }: InboxRow): boolean {
-  const isChunk = outgoingModules.some(({ eventType, isCollection }) => isCollection && eventType === changeType);
   const version = parseRevision(aggregateVersion);
-  if (!isChunk || changeType === accessEventType || version === null) return false;
+  if (!isMergedByRow(changeType) || version === null) return false;
   const nextVersions = sql`SyncInbox
     WHERE aggregateType = ${aggregateType} AND aggregateId = ${aggregateId} AND +changeType = ${changeType}
       AND aggregateVersion = ${String(version + 1n)}

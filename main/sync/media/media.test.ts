@@ -136,7 +136,7 @@ describe("a received image", () => {
       return write(changes, persist);
     });
     onTestFinished(() => spy.mockRestore());
-    await sync();
+    await syncNowFromScheduler({ materializeSnapshots: false });
     expect([received().status, imageOf(id), readdirSync(getProductImageDirectory()).length]).toEqual([
       "PENDING",
       "ours",

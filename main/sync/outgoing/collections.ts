@@ -1,5 +1,8 @@
 // Modules that send all their records, in chunks, as soon as one of them has changed.
 import { createHash } from "node:crypto";
+import type { JsonObject } from "../../../shared/settings/fields.ts";
+import { accessEventType } from "../access/payload.ts";
+import { rowKey, rowsInConflict } from "../conflicts/row-conflicts.ts";
 import { type Envelope, envelopeOf, type LocalSyncEvent, rowChunks } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
 import { addSelfRows } from "../identity/entity-map.ts";
@@ -13,9 +16,10 @@ import {
   noteRecord,
   type RecordKind,
   readAndTidy,
-  vanishedIds,
+  vanishedNotes,
 } from "./record-kind.ts";
 import { atOnce, type Steps } from "./slices.ts";
+import { forgetUnsentEdits, noteUnsentEdit } from "./unsent-edits.ts";
 
 /** How the keys of a collection's events are made. */
 interface KeyForm {
@@ -57,10 +61,17 @@ function* sendCollection(collection: Collection, round: Round): Steps {
   if (!isDue && !(yield* hasChanged(collection, round))) return;
   // If the rebuild is cut short, the change that caused it may already have its note.
   setCollectionState(eventType, "OWED");
-  const read = (kind: RecordKind, ids: string[]) => readAndTidy(kind, ids, round.storeId);
+  // Users and roles have a merge of their own.
+  const noteEdit = eventType === accessEventType ? () => {} : noteUnsentEdit;
+  const read = (kind: RecordKind, ids: string[]) =>
+    readAndTidy(kind, ids, round.storeId, (id, note) => noteEdit(kind, id, note));
   for (const { event, records } of yield* buildChunks(collection, round.cloudStoreId, read)) {
-    round.queue(event);
-    for (const [kind, ofKind] of Map.groupBy(records, (record) => record.kind)) noteQueued(kind, ofKind);
+    const isHeld = round.queue(event);
+    for (const [kind, ofKind] of Map.groupBy(records, (record) => record.kind)) {
+      noteQueued(kind, ofKind, noteEdit);
+      const settled = isHeld ? ofKind.filter(({ row, sentRow }) => row === sentRow) : [];
+      if (settled.length > 0) forgetUnsentEdits(kind, settled);
+    }
     yield;
   }
   setCollectionState(eventType, "SENT");
@@ -71,33 +82,44 @@ function* hasChanged({ kinds }: Collection, round: Round): Steps<boolean> {
     for (const ids of round.idPages(kind)) {
       const records = kind.read(ids, round.storeId);
       if (compareWithNotes(kind, records).some(({ isChanged }) => isChanged)) return true;
-      if (vanishedIds(kind, ids, records).length > 0) return true;
+      if (vanishedNotes(kind, ids, records).size > 0) return true;
       yield;
     }
   }
   return false;
 }
 
-function noteQueued(kind: RecordKind, records: LocalRecord[]): void {
-  for (const record of compareWithNotes(kind, records)) noteRecord(kind, record);
+function noteQueued(kind: RecordKind, records: LocalRecord[], noteEdit: typeof noteUnsentEdit): void {
+  for (const record of compareWithNotes(kind, records)) {
+    noteEdit(kind, record.id, record.note, record.hash);
+    noteRecord(kind, record);
+  }
   // Other workstations will refer to these rows, and references between collections are followed by mapping only.
   const ids = records.map(({ id }) => id);
   if (kind.name === kind.table) addSelfRows(kind.table, ids);
 }
 
 type Reader = (kind: RecordKind, ids: string[]) => LocalRecord[];
-type CollectedRecord = LocalRecord & { kind: RecordKind };
+interface CollectedRecord extends LocalRecord {
+  kind: RecordKind;
+  /** The cloud's row, while it is in conflict with the local one. */
+  sentRow: JsonObject;
+}
 interface Chunk {
   event: LocalSyncEvent<Envelope>;
   records: CollectedRecord[];
 }
 
 function* buildChunks({ eventType, kinds, keyForm }: Collection, cloudStoreId: string, read: Reader): Steps<Chunk[]> {
-  const chunks = rowChunks(yield* readAllRecords(kinds, read));
+  const inConflict = rowsInConflict(eventType);
+  const records = (yield* readAllRecords(kinds, read)).map(
+    (record): CollectedRecord => ({ ...record, sentRow: inConflict.get(rowKey(record.kind, record.id)) ?? record.row }),
+  );
+  const chunks = rowChunks(records);
   const digest = yield* digestOf(chunks, keyForm);
   const { module, aggregateType } = eventTypes[eventType];
   return chunks.map((records, index) => {
-    const rows = records.map(({ row }) => row);
+    const rows = records.map(({ sentRow }) => sentRow);
     const event = {
       eventType,
       aggregateType,
@@ -111,8 +133,8 @@ function* buildChunks({ eventType, kinds, keyForm }: Collection, cloudStoreId: s
 }
 
 /** The last kind is read first: rows are added meanwhile, and a variant must not be sent without its product. */
-function* readAllRecords(kinds: readonly RecordKind[], read: Reader): Steps<CollectedRecord[]> {
-  let all: CollectedRecord[] = [];
+function* readAllRecords(kinds: readonly RecordKind[], read: Reader) {
+  let all: Omit<CollectedRecord, "sentRow">[] = [];
   for (const kind of kinds.toReversed()) {
     const records: LocalRecord[] = [];
     for (const ids of allIdPages(kind)) {
@@ -125,10 +147,10 @@ function* readAllRecords(kinds: readonly RecordKind[], read: Reader): Steps<Coll
 }
 
 /** The digest of the JSON list of all rows, without building that text. */
-function* digestOf(chunks: readonly LocalRecord[][], { serialize }: KeyForm): Steps<string> {
+function* digestOf(chunks: readonly CollectedRecord[][], { serialize }: KeyForm): Steps<string> {
   const hash = createHash("sha256").update("[");
   for (const [index, records] of chunks.entries()) {
-    hash.update(`${index > 0 ? "," : ""}${records.map(({ row }) => serialize(row)).join(",")}`);
+    hash.update(`${index > 0 ? "," : ""}${records.map(({ sentRow }) => serialize(sentRow)).join(",")}`);
     yield;
   }
   return hash.update("]").digest("hex");

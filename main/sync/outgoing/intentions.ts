@@ -195,7 +195,7 @@ export const confirmedRow = (event: LocalSyncEvent, { payloadHash }: Checkpoint)
   (payloadHash && syncedOutboxRows(subjectOf(event), { payloadHash })[0]) || null;
 
 /** The inbox row that is the checkpoint's version, if it was applied here. */
-function appliedRow(event: LocalSyncEvent, { lastEventId, cloudVersion }: Checkpoint): InboxRow | null {
+export function appliedRow(event: LocalSyncEvent, { lastEventId, cloudVersion }: Checkpoint): InboxRow | null {
   const row = receivedEventOf(subjectOf(event), lastEventId);
   return row?.status === "APPLIED" && row.aggregateVersion === cloudVersion ? row : null;
 }

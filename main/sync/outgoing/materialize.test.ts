@@ -13,7 +13,6 @@ import {
   rowsOf,
   sendChanges,
 } from "../../../test/fixtures/sync-events.ts";
-import { insertInboxRow } from "../../../test/fixtures/sync-rows.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient, openConnection, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -224,14 +223,14 @@ test("a received write does not hide a local change to the same record", async (
   expect(await sentTypes()).toEqual(["CATALOG_SNAPSHOT_V1"]);
 });
 
-test("an owed collection is sent again once both queues are through with it", async () => {
-  const received = insertInboxRow();
+test("an owed collection is built again, and sent unless the cloud holds it", async () => {
   oweCollection("SUPPLIERS_SNAPSHOT_V1");
-  expect(hasChangesToSend()).toBe(false);
+  expect(hasChangesToSend()).toBe(true);
   expect(await sentTypes()).toEqual([]);
 
-  db().update("SyncInbox", { id: received.id }, { status: "APPLIED" });
-  expect(hasChangesToSend()).toBe(true);
+  const unknown = { payloadHash: "of another till", lastEventId: null };
+  db().update("SyncAggregateCheckpoint", { aggregateType: "SupplierCollection" }, unknown);
+  oweCollection("SUPPLIERS_SNAPSHOT_V1");
   expect(await sentTypes()).toEqual(["SUPPLIERS_SNAPSHOT_V1"]);
   expect(hasChangesToSend()).toBe(false);
 });

@@ -17,6 +17,7 @@ import {
   trustMarks,
   watchLocalChanges,
 } from "./marks.ts";
+import { adoptOlderEdits } from "./merged-collections.ts";
 import { type OutgoingModule, type Round, watchedBy } from "./module.ts";
 import { enabledModules } from "./modules.ts";
 import { readNote, writeNote } from "./notes.ts";
@@ -53,6 +54,7 @@ export async function enqueueEnabledModuleSnapshots(options: MaterializationOpti
       const queue: Round["queue"] = (event) => {
         const row = queueBuiltEvent({ actorUserId: options.actorUserId, ...event }, options);
         if (row) queued.push({ eventType: row.eventType, idempotencyKey: row.idempotencyKey });
+        return !row || row.status === "SYNCED";
       };
       await sendAll(enabledModules(settings), { ...store, isForced: options.force ?? false, idPages, queue });
     });
@@ -111,6 +113,7 @@ type RoundWork = (round: Pick<Round, "cloudStoreId" | "storeId" | "idPages">) =>
 /** The clock is read before the work and marked after it, so what is sold meanwhile stays pending. */
 async function inRound(settings: CloudSettings, options: MaterializationOptions, work: RoundWork): Promise<void> {
   watchLocalChanges();
+  adoptOlderEdits();
   const { storeId: cloudStoreId } = settings;
   const storeId = cloudStoreId && resolveLocalCloudStore(cloudStoreId, options.preferredLocalStoreId).id;
   const isFullPass = options.force || isFullPassDue(settings);

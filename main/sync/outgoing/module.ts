@@ -12,8 +12,8 @@ export interface Round {
   isForced: boolean;
   /** The ids to look at, in order and in pages: the marked and owed ones, or all in a full pass. */
   idPages(watched: Watched): Iterable<string[]>;
-  /** Gives the event its final key and queues it, unless the cloud is known to hold it. */
-  queue(event: OutgoingEvent): void;
+  /** Gives the event its final key and queues it. Returns true if the cloud is known to hold it already. */
+  queue(event: OutgoingEvent): boolean;
 }
 
 export interface OutgoingModule {

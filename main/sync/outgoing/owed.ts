@@ -1,7 +1,6 @@
 import { getDatabaseClient } from "../../database/client.ts";
-import { is, sql } from "../../database/layer/index.ts";
-import { type EventType, eventTypes, isSupportedEventType } from "../contract/event-types.ts";
-import { waitingStatuses } from "../queue/rows.ts";
+import { sql } from "../../database/layer/index.ts";
+import { type EventType, isSupportedEventType } from "../contract/event-types.ts";
 import { deleteNotes, readNote, readNotes, writeNote } from "./notes.ts";
 import type { Watched } from "./record-kind.ts";
 
@@ -40,14 +39,5 @@ export const isHeldForReview = (type: EventType): boolean =>
     sql`SyncOutbox WHERE status = 'QUARANTINED' AND failureClass = 'REVIEW' AND +eventType = ${type}`,
   ) > 0;
 
-/** An owed collection waits until both queues are through with it. Sent earlier, it would conflict again. */
-export function isCollectionDue(type: EventType): boolean {
-  const state = collectionState(type);
-  if (state !== "OWED") return state === null;
-  const db = getDatabaseClient();
-  const { aggregateType } = eventTypes[type];
-  return (
-    !db.one("SyncOutbox", { aggregateType, status: is({ in: waitingStatuses }) }) &&
-    !db.one("SyncInbox", { aggregateType, status: "PENDING" })
-  );
-}
+/** Null until it is sent for the first time. */
+export const isCollectionDue = (type: EventType): boolean => collectionState(type) !== "SENT";

@@ -1,14 +1,16 @@
 // The way of a built event into the outbox.
+import { readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { isPublicationReview } from "../access/overlay.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import type { LocalSyncEvent } from "../contract/envelope.ts";
 import { type EventType, requiresAggregateConcurrency } from "../contract/event-types.ts";
-import { checkpointVersion, findCheckpoint } from "../queue/checkpoints.ts";
+import { type Checkpoint, checkpointVersion, findCheckpoint } from "../queue/checkpoints.ts";
 import { enqueueLocalEvent, type OutgoingEvent, quarantineAccessPublication } from "../queue/outbox.ts";
 import type { OutboxRow } from "../queue/rows.ts";
 import {
   aggregateOf,
+  appliedRow,
   confirmedRow,
   newestWaitingRow,
   type PreparationOptions,
@@ -17,7 +19,9 @@ import {
   prepareUsersRbacSyncEvent,
   reuse,
 } from "./intentions.ts";
+import { isMergedByRow } from "./merged-collections.ts";
 import { writeNote } from "./notes.ts";
+import { hashOf } from "./record-kind.ts";
 
 type Preparation = (event: LocalSyncEvent, options: PreparationOptions) => LocalSyncEvent | null;
 
@@ -49,12 +53,13 @@ export function queueBuiltEvent(event: OutgoingEvent, options: PreparationOption
  * A builder's key is made from the content. When a state comes back, its key would find the old row and the state would
  * never be sent. The key then also names the version and the waiting row that it follows.
  */
-function withUnusedKey(event: LocalSyncEvent, { force }: PreparationOptions): LocalSyncEvent {
+function withUnusedKey(event: LocalSyncEvent, { force }: PreparationOptions): LocalSyncEvent | null {
   if (!requiresAggregateConcurrency(event.eventType)) return event;
   const { idempotencyKey } = event;
   const known = getDatabaseClient().one("SyncOutbox", { idempotencyKey });
   const checkpoint = findCheckpoint(aggregateOf(event));
   const waiting = newestWaitingRow(event);
+  if (!force && !waiting && checkpoint && isHeldChunk(event, checkpoint)) return null;
   if (force && checkpoint) {
     const confirmed = waiting ? null : confirmedRow(event, checkpoint);
     if (confirmed && hasContentOf(confirmed, event)) return reuse(event, confirmed);
@@ -62,6 +67,13 @@ function withUnusedKey(event: LocalSyncEvent, { force }: PreparationOptions): Lo
   } else if (!known || known.status === "SUPERSEDED" || known.id === waiting?.id) return event;
   const after = waiting ? `:after:${waiting.id}` : "";
   return { ...event, idempotencyKey: `${idempotencyKey}:${checkpoint?.cloudVersion ?? "0"}${after}` };
+}
+
+/** Every chunk of a collection is built when one of its rows has changed. The others need not travel again. */
+function isHeldChunk(event: LocalSyncEvent, checkpoint: Checkpoint): boolean {
+  if (!isMergedByRow(event.eventType)) return false;
+  const held = confirmedRow(event, checkpoint) ?? appliedRow(event, checkpoint);
+  return held !== null && hashOf(readJson(held.payloadJson)) === hashOf(event.payload);
 }
 
 /** The push replaces an image by a reference, so only the key still tells the content of such a row. */

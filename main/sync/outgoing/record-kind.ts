@@ -33,6 +33,10 @@ export interface LocalRecord {
 }
 
 export interface RecordKind extends Watched {
+  /** The `entity` of its rows in a payload that mixes several kinds. */
+  entity?: string | undefined;
+  /** The row without what follows from sales: a sale changes the record, but is no edit of it. */
+  withoutUses?: ((row: JsonObject) => JsonObject) | undefined;
   /** In the order of their ids. An id that is no record of this store gives none. */
   read(ids: readonly string[], storeId: string): LocalRecord[];
   /** Puts all records of a collection into another order than that of their ids. */
@@ -41,7 +45,7 @@ export interface RecordKind extends Watched {
 
 export const pageSize = 100;
 
-const noteTypeOf = ({ name }: Watched) => `Row:${name}`;
+export const noteTypeOf = ({ name }: Watched) => `Row:${name}`;
 
 /** The next ids in order: those of the table, and those of noted records whose row is gone. */
 function pageOfIds(watched: Watched, afterId: string): string[] {
@@ -57,16 +61,30 @@ export function* allIdPages(watched: Watched): Generator<string[]> {
   for (let ids = pageOfIds(watched, ""); ids.length > 0; ids = pageOfIds(watched, ids.at(-1) ?? "")) yield ids;
 }
 
+/** Nobody applies the name of the last editor, so it tells nothing about the data. */
+const ownMembers = [...localMembers, "updatedByUserId"];
+
 function sharedPart(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(sharedPart);
   if (!isRecord(value)) return value;
   const shared: JsonObject = {};
-  for (const name in value) if (!localMembers.includes(name)) shared[name] = sharedPart(value[name]);
+  for (const name in value) if (!ownMembers.includes(name)) shared[name] = sharedPart(value[name]);
   return shared;
 }
 
+/** The same on all workstations that hold the same data. */
+export const hashOf = (data: unknown): string => stablePayloadHash(sharedPart(data));
+
+/** What the note of a record says when it holds this row. */
+export const fingerprintOf = ({ withoutUses }: RecordKind, row: JsonObject): string =>
+  withoutUses ? `${hashOf(row)}:${hashOf(withoutUses(row))}` : hashOf(row);
+
+/** The part of a note that only an edit changes. */
+export const editIn = (note = ""): string => note.slice(note.indexOf(":") + 1);
+
 interface ComparedRecord extends LocalRecord {
   hash: string;
+  note: string | undefined;
   isChanged: boolean;
 }
 
@@ -76,8 +94,8 @@ export function compareWithNotes(kind: RecordKind, records: readonly LocalRecord
     records.map(({ id }) => id),
   );
   return records.map((record) => {
-    const hash = stablePayloadHash(sharedPart(record.row));
-    return { ...record, hash, isChanged: notes.get(record.id) !== hash };
+    const [hash, note] = [fingerprintOf(kind, record.row), notes.get(record.id)];
+    return { ...record, hash, note, isChanged: note !== hash };
   });
 }
 
@@ -85,18 +103,28 @@ export function noteRecord(kind: RecordKind, { id, hash, isChanged }: ComparedRe
   if (isChanged) writeNote(noteTypeOf(kind), id, hash);
 }
 
-/** Those of the ids that have a note but no record any more. */
-export function vanishedIds(kind: RecordKind, ids: readonly string[], records: readonly LocalRecord[]): string[] {
+/** The notes of those of the ids that have no record any more. */
+export function vanishedNotes(
+  kind: RecordKind,
+  ids: readonly string[],
+  records: readonly LocalRecord[],
+): Map<string, string> {
   const found = new Set(records.map(({ id }) => id));
   const others = ids.filter((id) => !found.has(id));
-  return others.length > 0 ? [...readNotes(noteTypeOf(kind), others).keys()] : [];
+  return others.length > 0 ? readNotes(noteTypeOf(kind), others) : new Map();
 }
 
 /** Reads the records of these ids and drops the notes of those that have vanished. */
-export function readAndTidy(kind: RecordKind, ids: readonly string[], storeId: string): LocalRecord[] {
+export function readAndTidy(
+  kind: RecordKind,
+  ids: readonly string[],
+  storeId: string,
+  onVanished?: (id: string, note: string) => void,
+): LocalRecord[] {
   const records = kind.read(ids, storeId);
-  const vanished = vanishedIds(kind, ids, records);
-  if (vanished.length > 0) deleteNotes(noteTypeOf(kind), vanished);
+  const vanished = vanishedNotes(kind, ids, records);
+  for (const [id, note] of vanished) onVanished?.(id, note);
+  if (vanished.size > 0) deleteNotes(noteTypeOf(kind), [...vanished.keys()]);
   return records;
 }
 

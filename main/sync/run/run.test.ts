@@ -166,7 +166,8 @@ describe("the push", () => {
   });
 
   test("records each result on its row, and reopens an earlier conflict", async () => {
-    const theirs = cloud.store.append("other", { ...cloud.store.journal[0], idempotencyKey: "theirs" } as never);
+    const unreadable = { ...cloud.store.journal[0], idempotencyKey: "theirs", schemaVersion: 99 };
+    const theirs = cloud.store.append("other", unreadable as never);
     await addSupplier("Moulin");
     await enqueueEnabledModuleSnapshots();
     const rows = [newestRow(), queueFact("1"), queueFact("2")];
@@ -176,7 +177,7 @@ describe("the push", () => {
       changingReply(({ results }) => ({ results: results.slice(0, 2) })),
     );
     expect((await sync()).message).toBe(
-      "Synchronisation API Cloud partielle: 1/3 accepté(s), 1 conflit(s), 1 non confirmé(s). 1 élément(s) bloqué(s), en conflit ou en quarantaine nécessitent une intervention.",
+      "Synchronisation API Cloud partielle: 1/3 accepté(s), 1 conflit(s), 1 non confirmé(s). 2 élément(s) bloqué(s), en conflit ou en quarantaine nécessitent une intervention.",
     );
     expect(rows.map(reread)).toMatchObject([
       { status: "CONFLICT", lastError: "Conflit de version Cloud: base 1, actuelle 2.", retryCount: 0 },

@@ -15,7 +15,7 @@ import {
   reconcileMediaOncePerHeartbeat,
   withoutConfirmedChanges,
 } from "../media/reconciliation.ts";
-import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
+import { enqueueEnabledModuleSnapshots, hasChangesToSend } from "../outgoing/materialize.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import { type OutboxRow, openQueueCounts, queueCounts } from "../queue/rows.ts";
 import { ensureV2AggregateBaseline } from "./baseline.ts";
@@ -79,6 +79,8 @@ async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunRes
     return resultOf(recordRunFailure(run, error, { phase: "PULL_BEFORE_PUSH", isOffline: true }));
   }
 
+  // What was merged with a received version leaves with this push.
+  if (materialize && hasChangesToSend()) await materialize();
   const claimedAt = now();
   confirmLostReplies(settings);
   const rows = claimDueRows(options.outboxIdempotencyKeys);

@@ -3,23 +3,21 @@ import { compareCollated } from "../../../../shared/canonical-json.ts";
 import type { JsonObject } from "../../../../shared/settings/fields.ts";
 import { compareCodeUnits } from "../../contract/projections.ts";
 import type { LocalRecord, RecordKind } from "../record-kind.ts";
-import { readRows, tableKind, tagged } from "./table-kind.ts";
+import { readRows, tableKind } from "./table-kind.ts";
 
 export const registerKinds = [
-  tableKind("Register", { shape: tagged("REGISTER") }),
-  tableKind("StoreDevice", { shape: tagged("DEVICE") }),
+  tableKind("Register", { entity: "REGISTER" }),
+  tableKind("StoreDevice", { entity: "DEVICE" }),
 ];
 
 /** Stock travels as movements, and images as events of their own. */
-const catalogItem =
-  (entity: string) =>
-  ({ stockQuantity: _, ...row }: JsonObject): JsonObject => ({ ...row, imagePath: null, entity });
+const withoutStock = ({ stockQuantity: _, ...row }: JsonObject): JsonObject => ({ ...row, imagePath: null });
 
 export const catalogKinds: RecordKind[] = [
-  { ...tableKind("Category", { shape: tagged("CATEGORY") }), arrange: categoriesParentFirst },
-  tableKind("Product", { shape: catalogItem("PRODUCT") }),
+  { ...tableKind("Category", { entity: "CATEGORY" }), arrange: categoriesParentFirst },
+  tableKind("Product", { shape: withoutStock, entity: "PRODUCT" }),
   {
-    ...tableKind("ProductVariant", { shape: catalogItem("VARIANT") }),
+    ...tableKind("ProductVariant", { shape: withoutStock, entity: "VARIANT" }),
     arrange: (variants) => variants.toSorted((one, other) => compareCodeUnits(productOf(one), productOf(other))),
   },
 ];
@@ -42,6 +40,7 @@ function categoriesParentFirst(categories: LocalRecord[]): LocalRecord[] {
 
 const defaultTaxCategoryKind: RecordKind = {
   name: "DefaultTaxCategory",
+  entity: "DEFAULT_TAX_CATEGORY",
   table: "Store",
   markings: [{ table: "CompanySettings", id: "ROW.storeId" }],
   read(ids, storeId) {
@@ -52,16 +51,18 @@ const defaultTaxCategoryKind: RecordKind = {
 };
 
 export const taxKinds = [
-  tableKind("TaxCategory", { shape: tagged("TAX_CATEGORY") }),
-  tableKind("TaxRate", { shape: tagged("TAX_RATE") }),
+  tableKind("TaxCategory", { entity: "TAX_CATEGORY" }),
+  tableKind("TaxRate", { entity: "TAX_RATE" }),
   tableKind("TaxCategory", {
     name: "TaxCategoryLinks",
     children: { rateLinks: {} },
-    shape: ({ id, rateLinks }) => ({ id, entity: "TAX_CATEGORY_LINKS", rateLinks }),
+    shape: ({ id, rateLinks }) => ({ id, rateLinks }),
+    entity: "TAX_CATEGORY_LINKS",
   }),
   tableKind("Product", {
     name: "ProductTaxCategory",
-    shape: ({ id, taxCategoryId }) => (taxCategoryId ? { id, taxCategoryId, entity: "PRODUCT_TAX_CATEGORY" } : null),
+    shape: ({ id, taxCategoryId }) => (taxCategoryId ? { id, taxCategoryId } : null),
+    entity: "PRODUCT_TAX_CATEGORY",
   }),
   defaultTaxCategoryKind,
 ];
@@ -69,11 +70,16 @@ export const taxKinds = [
 const ofStorePromotions = (storeId: string) => ({ promotion: { storeId } });
 
 export const promotionKinds = [
-  tableKind("Promotion", { children: { targets: {} }, shape: tagged("PROMOTION") }),
-  tableKind("PromotionCodeBatch", { where: ofStorePromotions, shape: tagged("PROMOTION_CODE_BATCH") }),
+  tableKind("Promotion", { children: { targets: {} }, entity: "PROMOTION" }),
+  tableKind("PromotionCodeBatch", { where: ofStorePromotions, entity: "PROMOTION_CODE_BATCH" }),
   // Only a code's digest and its masked form leave the workstation.
   tableKind("PromotionCode", {
     where: ofStorePromotions,
-    shape: (row) => ({ ...row, codeEncrypted: null, entity: "PROMOTION_CODE" }),
+    shape: (row) => ({ ...row, codeEncrypted: null }),
+    entity: "PROMOTION_CODE",
+    withoutUses: ({ redeemedCount: _, status, ...row }) => ({
+      ...row,
+      status: status === "REDEEMED" ? "ACTIVE" : status,
+    }),
   }),
 ];

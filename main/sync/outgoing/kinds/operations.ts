@@ -1,5 +1,5 @@
 // What happens in the shop. Each of these records is an event of its own.
-import { tableKind, tagged } from "./table-kind.ts";
+import { tableKind } from "./table-kind.ts";
 
 export const cashSessionKind = tableKind("CashSession", { children: { cashOperations: {}, cashDrawerEvents: {} } });
 
@@ -19,6 +19,6 @@ export const stockMovementKind = tableKind("StockMovement", { where: () => ({ pr
 const ofStoreCustomers = (storeId: string) => ({ customer: { storeId } });
 
 export const ledgerKinds = [
-  tableKind("CustomerCreditMovement", { where: ofStoreCustomers, shape: tagged("CREDIT") }),
-  tableKind("CustomerLoyaltyMovement", { where: ofStoreCustomers, shape: tagged("LOYALTY") }),
+  tableKind("CustomerCreditMovement", { where: ofStoreCustomers, entity: "CREDIT" }),
+  tableKind("CustomerLoyaltyMovement", { where: ofStoreCustomers, entity: "LOYALTY" }),
 ];

@@ -12,7 +12,7 @@ interface Children {
   [relation: string]: Children;
 }
 
-interface TableKindOptions {
+interface TableKindOptions extends Pick<RecordKind, "entity" | "withoutUses"> {
   /** Defaults to the table's name. */
   name?: string;
   children?: Children;
@@ -23,24 +23,21 @@ interface TableKindOptions {
 }
 
 export function tableKind(table: TableName, options: TableKindOptions = {}): RecordKind {
-  const { name = table, children = {}, where, shape = (row) => row } = options;
+  const { name = table, children = {}, where, shape = (row) => row, entity, withoutUses } = options;
   return {
     name,
     table,
+    entity,
+    withoutUses,
     markings: [{ table, id: "ROW.id" }, ...childMarkings(table, children, (id) => id)],
     read: (ids, storeId) =>
       readRows(table, { id: is({ in: ids }), ...where?.(storeId) }, children).flatMap((stored) => {
         // The store is compared here: as a condition, it could make SQLite walk all rows of the store.
         const row = (stored.storeId ?? storeId) === storeId ? shape(stored) : null;
-        return row ? [{ id: stored.id as string, row }] : [];
+        return row ? [{ id: stored.id as string, row: entity ? { ...row, entity } : row }] : [];
       }),
   };
 }
-
-/** Adds the member that tells the kinds of a mixed payload apart. */
-export const tagged =
-  (entity: string) =>
-  (row: JsonObject): JsonObject => ({ ...row, entity });
 
 export const picked = (row: JsonObject, names: readonly string[]): JsonObject =>
   Object.fromEntries(names.map((name) => [name, row[name]]));

@@ -1,0 +1,58 @@
+// A row of a collection that two workstations have changed differently. All else goes on: until a person chooses, the row
+// stays here as it is, and this workstation sends the cloud's row in its place.
+import type { JsonObject } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { now } from "../../runtime/clock.ts";
+import { type Envelope, payloadRows } from "../contract/envelope.ts";
+import type { RecordKind } from "../outgoing/record-kind.ts";
+import type { InboxRow } from "../queue/rows.ts";
+import { safeJsonObject } from "../transport/reply.ts";
+import type { Conflict } from "./version-conflict.ts";
+
+/** Stands in place of an aggregate's id. */
+export const rowKey = ({ name }: RecordKind, id: string): string => `${name}:${id}`;
+
+const open = { outboxId: null, status: "OPEN" } as const;
+
+export const countRowConflicts = (): number => getDatabaseClient().count("SyncConflict", open);
+
+const openConflict = (eventType: string, aggregateId: string) =>
+  getDatabaseClient().one("SyncConflict", { eventType, aggregateId, ...open });
+
+/** The envelopes hold this one row as it is here and in the cloud. */
+export function openRowConflict(version: InboxRow, key: string, local: Envelope, cloud: Envelope): void {
+  const { changeType: eventType, aggregateType, aggregateVersion, remoteId: remoteEventId } = version;
+  const conflict = {
+    currentAggregateVersion: aggregateVersion,
+    localPayloadJson: JSON.stringify(local),
+    remotePayloadJson: JSON.stringify({ conflictReason: "AGGREGATE_VERSION", payload: cloud }),
+    remoteEventId,
+    detectedAt: now(),
+  };
+  const db = getDatabaseClient();
+  const known = openConflict(eventType, key);
+  if (known) db.update("SyncConflict", { id: known.id }, conflict);
+  else db.insert("SyncConflict", { ...conflict, eventType, aggregateType: aggregateType ?? "", aggregateId: key });
+}
+
+export function closeRowConflict(eventType: string, key: string): void {
+  const settled = { status: "RESOLVED", resolution: "ROWS_MERGED", resolvedAt: now() } as const;
+  const known = openConflict(eventType, key);
+  if (known) getDatabaseClient().update("SyncConflict", { id: known.id }, settled);
+}
+
+/** The cloud's side of a row conflict. Null for any other conflict. */
+export function cloudPayloadOf({ remotePayloadJson }: Pick<Conflict, "remotePayloadJson">): string | null {
+  const payload = safeJsonObject(remotePayloadJson)?.payload;
+  return payload ? JSON.stringify(payload) : null;
+}
+
+/** The cloud's rows by their keys. */
+export function rowsInConflict(eventType: string): Map<string, JsonObject> {
+  const conflicts = getDatabaseClient().many("SyncConflict", { eventType, ...open });
+  return new Map(
+    conflicts.flatMap((conflict) =>
+      payloadRows(cloudPayloadOf(conflict) ?? "").map((row): [string, JsonObject] => [conflict.aggregateId, row]),
+    ),
+  );
+}

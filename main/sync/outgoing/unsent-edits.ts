@@ -1,0 +1,59 @@
+// An edit is unsent until the cloud has confirmed it. Until then, a second note tells what the cloud holds of the record,
+// and so which side has changed it when a version of its collection arrives (`conflicts/row-merge.ts`).
+import type { JsonObject } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
+import { deleteNotes, readNotes, writeNote } from "./notes.ts";
+import { editIn, fingerprintOf, noteTypeOf, type RecordKind } from "./record-kind.ts";
+
+const unsentTypeOf = ({ name }: RecordKind) => `Unsent:${name}`;
+
+export const hasUnsentEdits = (kind: RecordKind): boolean =>
+  getDatabaseClient().one("SyncProjectionState", { aggregateType: unsentTypeOf(kind) }) !== null;
+
+/** What the cloud holds of those of the records that have an unsent edit. */
+export const unsentEdits = (kind: RecordKind, ids: readonly string[]): Map<string, string> =>
+  readNotes(unsentTypeOf(kind), ids);
+
+/** For a record whose note is about to change. An earlier edit that is still unsent keeps what it says. */
+export function noteUnsentEdit(kind: RecordKind, id: string, before: string | undefined, after?: string): void {
+  const [aggregateType, fingerprint] = [unsentTypeOf(kind), editIn(before)];
+  if (fingerprint === editIn(after)) return;
+  getDatabaseClient().insertOrKeep("SyncProjectionState", { aggregateType, aggregateId: id, fingerprint });
+}
+
+/** `held` is what the cloud holds of the record now, `note` the record's own note. */
+export function noteHeldEdit(kind: RecordKind, id: string, held: string, note: string | undefined): void {
+  if (held === editIn(note)) forgetUnsentEdits(kind, [{ id }]);
+  else writeNote(unsentTypeOf(kind), id, held);
+}
+
+export const forgetUnsentEdits = (kind: RecordKind, records: readonly { id?: unknown }[]): void =>
+  deleteNotes(
+    unsentTypeOf(kind),
+    records.map(({ id }) => String(id)),
+  );
+
+/** What the cloud held is unknown: any other state of the record is a conflict. */
+export const noteUnknownEdit = (kind: RecordKind, id: string): void => writeNote(unsentTypeOf(kind), id, "");
+
+/** The cloud holds these rows of this workstation now. Returns false if a record has another state by now, but no edit. */
+export function confirmRows(kind: RecordKind, rows: readonly JsonObject[]): boolean {
+  const ids = rows.map(({ id }) => String(id));
+  const [unsent, notes] = [unsentEdits(kind, ids), readNotes(noteTypeOf(kind), ids)];
+  let isCurrent = true;
+  for (const row of rows) {
+    const [id, held] = [String(row.id), editIn(fingerprintOf(kind, row))];
+    if (unsent.has(id)) noteHeldEdit(kind, id, held, notes.get(id));
+    else if (held !== editIn(notes.get(id))) isCurrent = false;
+  }
+  forgetRemovals(kind);
+  return isCurrent;
+}
+
+/** A removed record is in no event that could confirm its removal. */
+const forgetRemovals = (kind: RecordKind) =>
+  getDatabaseClient().run(sql`
+    DELETE FROM SyncProjectionState AS unsent WHERE aggregateType = ${unsentTypeOf(kind)} AND NOT EXISTS (
+      SELECT 1 FROM SyncProjectionState
+      WHERE aggregateType = ${noteTypeOf(kind)} AND aggregateId = unsent.aggregateId)`);
