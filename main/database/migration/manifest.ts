@@ -1,11 +1,11 @@
 // What a migration was about to do, kept on disk so that the next start can finish or undo it after a crash.
 import { randomUUID } from "node:crypto";
-import { mkdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { now } from "../../runtime/clock.ts";
 import { durableWriteJson, lstatIfExists, privateDirectory } from "../../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath, getDataDirectory } from "../../runtime/profile.ts";
-import { copyDatabaseFile, sidecarSuffixes } from "../database-file.ts";
+import { copyDatabaseFile, isSameDatabase, renameDatabaseFile, sidecarSuffixes } from "../database-file.ts";
 import { assertPathInDirectory } from "./inventory.ts";
 
 export type Stage = "preparing" | "work_validated" | "original_renamed" | "published";
@@ -29,11 +29,20 @@ export const getManifestPath = (): string => path.join(getDataDirectory(), "orve
 /** A timestamp in milliseconds followed by a unique suffix. */
 export const newOperationId = (): string => `${now().toISOString().replace(/\D/g, "")}-${randomUUID()}`;
 
-/** Copies the database into the backup folder before it is migrated, for support. */
+/**
+ * Copies the database into the backup folder before it is migrated, for support. A database that fails at every start is
+ * copied once.
+ */
 export async function createRecoveryCopy(databasePath: string, operationId: string): Promise<string | null> {
   if (!lstatIfExists(databasePath)) return null;
   const recoveryPath = recoveryPathOf(operationId);
   mkdirSync(getBackupDirectory(), privateDirectory);
+  for (const name of readdirSync(getBackupDirectory()).filter((name) => /^migration-recovery-.*\.db$/.test(name))) {
+    const earlier = path.join(getBackupDirectory(), name);
+    if (!(await isSameDatabase(databasePath, earlier))) continue;
+    renameDatabaseFile(earlier, recoveryPath);
+    return recoveryPath;
+  }
   for (const suffix of ["", ...sidecarSuffixes]) {
     if (lstatIfExists(`${databasePath}${suffix}`)) {
       await copyDatabaseFile(`${databasePath}${suffix}`, `${recoveryPath}${suffix}`);

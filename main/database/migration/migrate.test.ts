@@ -52,7 +52,7 @@ test("an old shop without a journal keeps its sales, and each gets its key", asy
   ]);
 });
 
-test("what can't be migrated stays as it was, with a copy for support", async () => {
+test("what can't be migrated stays as it was, with one copy for support", async () => {
   const file = databaseAfter(37, getDatabasePath());
   withDatabase(file, (connection) => {
     insertRow(connection, "Sale", { id: "a" });
@@ -68,10 +68,13 @@ test("what can't be migrated stays as it was, with a copy for support", async ()
   expect(readFileSync(file).equals(before)).toBe(true);
 
   writeFileSync(file, "Chez Ana".repeat(1000));
-  await expect(bootstrapDatabase()).rejects.toMatchObject({
-    code: "DATABASE_CORRUPT",
-    recoveryFileName: expect.any(String),
-  });
+  for (let start = 0; start < 3; start++) {
+    await expect(bootstrapDatabase()).rejects.toMatchObject({
+      code: "DATABASE_CORRUPT",
+      recoveryFileName: expect.any(String),
+    });
+  }
+  expect(backups()).toHaveLength(2);
 });
 
 test("a new shop whose seed fails is not published", async () => {
