@@ -2,7 +2,8 @@ import { createHash } from "node:crypto";
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
-import { canMakeLinks, hasModes, modeOf } from "../../test/fixtures/file-system.ts";
+import { dayMs } from "../../shared/days.ts";
+import { canMakeLinks, hasModes, modeOf, refuseRemovalOf } from "../../test/fixtures/file-system.ts";
 import { giveRootCredentials } from "../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
@@ -147,23 +148,26 @@ test("one backup at a time", async () => {
   );
 });
 
+const daysFromNow = (days: number) => new Date(Date.now() + days * dayMs);
+
+/** Puts a copy of the package into the folder, as one that was made some days ago. */
+function copyPackage(model: string, backupId: string, ageDays: number, source = "AUTOMATIC"): void {
+  const folder = path.join(backups(), `${backupId}.backup`);
+  mkdirSync(folder);
+  const createdAt = daysFromNow(-ageDays).toISOString();
+  writeFileSync(
+    path.join(folder, "manifest.json"),
+    JSON.stringify({ ...readManifest(model), backupId, createdAt, source }),
+  );
+}
+
 test("the 30 newest packages stay, and recent pre-restore backups", async () => {
   emptyBackupFolder();
-  const model = await create();
-  const day = 24 * 60 * 60 * 1000;
-  const copyOf = (backupId: string, ageDays: number, source = "AUTOMATIC") => {
-    const folder = path.join(backups(), `${backupId}.backup`);
-    mkdirSync(folder);
-    const createdAt = new Date(Date.now() - ageDays * day).toISOString();
-    writeFileSync(
-      path.join(folder, "manifest.json"),
-      JSON.stringify({ ...readManifest(model.fileName), backupId, createdAt, source }),
-    );
-  };
-  for (let age = 1; age <= 28; age++) copyOf(`day-${age}`, age);
-  copyOf("young", 13, "PRE_RESTORE");
-  copyOf("old", 40, "PRE_RESTORE");
-  copyOf("oldest", 50);
+  const { fileName: model } = await create();
+  for (let age = 1; age <= 28; age++) copyPackage(model, `day-${age}`, age);
+  copyPackage(model, "young", 13, "PRE_RESTORE");
+  copyPackage(model, "old", 40, "PRE_RESTORE");
+  copyPackage(model, "oldest", 50);
   await create();
   const left = readdirSync(backups());
   expect(left).toHaveLength(31);
@@ -172,12 +176,41 @@ test("the 30 newest packages stay, and recent pre-restore backups", async () => 
   expect(auditEntries("BACKUP_RETENTION_CLEANED").map(({ metadata }) => metadata)).toEqual([
     { deletedCount: 2, deletedBackupIds: ["old", "oldest"], policy: { keep: 30 } },
   ]);
+});
 
-  shop.setTime(new Date(Date.now() - 400 * day));
-  const withClockSetBack = await create();
+test.each([
+  ["back", -365, 6],
+  // Those dated in the future go first.
+  ["ahead", 365, 3],
+])("the packages made last stay when the clock was a year %s for some days", async (_, wrongByDays, kept) => {
+  emptyBackupFolder();
+  const { fileName: model } = await create();
+  for (let age = 29; age > 0; age--) {
+    copyPackage(model, `day-${age}`, age);
+    getDatabaseClient().insert("BackupRecord", { id: `day-${age}`, path: "", fileName: "", status: "CREATED" });
+  }
+  const before = readdirSync(backups());
+  for (const day of [wrongByDays, wrongByDays + 1, wrongByDays + 2, 3, 4, 5]) {
+    shop.setTime(daysFromNow(day));
+    await runAutomaticBackupIfNeeded();
+  }
   shop.setTime(null);
-  expect(readdirSync(backups())).toContain(withClockSetBack.fileName);
-  expect(readdirSync(backups())).toHaveLength(31);
+  const left = readdirSync(backups());
+  expect(left).toHaveLength(30);
+  expect(left.filter((name) => !before.includes(name))).toHaveLength(kept);
+  getDatabaseClient().delete("BackupRecord", { path: "" });
+});
+
+test("an old package that can't be deleted stays, and stops neither backups nor restores", async () => {
+  emptyBackupFolder();
+  const { fileName: model } = await create();
+  for (let age = 1; age <= 31; age++) copyPackage(model, `day-${age}`, age);
+  refuseRemovalOf("day-31");
+  for (let day = 0; day < 2; day++) expect(await create()).toMatchObject({ status: "CREATED" });
+  const left = readdirSync(backups());
+  expect(left.filter((name) => name.includes("day-31"))).toHaveLength(1);
+  expect(left).toHaveLength(31);
+  expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.deletedBackupIds).not.toContain("day-31");
 });
 
 test("an image replaced during a backup is in the package, and is deleted afterwards", async () => {
@@ -213,10 +246,8 @@ test("one automatic backup a day, counted in UTC", async () => {
   expect(await made("2026-05-03T00:10:00Z")).toBe(2);
   shop.setTime(null);
   const automatic = auditEntries("BACKUP_CREATED").filter(({ metadata }) => metadata.backupSource === "AUTOMATIC");
-  expect(automatic.map(({ userId, metadata }) => [userId, metadata.userId])).toEqual([
-    [null, null],
-    [null, null],
-  ]);
+  expect(automatic.length).toBeGreaterThan(0);
+  expect(automatic.filter(({ userId, metadata }) => userId !== null || metadata.userId !== null)).toEqual([]);
 });
 
 test("the scheduler tries every hour until it is stopped", async () => {

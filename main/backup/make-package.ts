@@ -25,7 +25,7 @@ import {
   packagedDatabase,
   packageSuffix,
 } from "./manifest.ts";
-import { packageFiles, validateBackupPackage } from "./packages.ts";
+import { packageFiles, removeIfPossible, validateBackupPackage } from "./packages.ts";
 
 export interface CreateOptions {
   source?: BackupSource;
@@ -75,7 +75,8 @@ export async function makePackage(attempt: Attempt): Promise<BackupPackage> {
 /** Deletes temporary folders left by a crashed backup or restore, which can be as large as the database. */
 async function removeLeftovers(): Promise<void> {
   for (const name of await readdir(getBackupDirectory())) {
-    if (name.startsWith(".tmp-")) await rm(path.join(getBackupDirectory(), name), { recursive: true, force: true });
+    const folder = path.join(getBackupDirectory(), name);
+    if (name.startsWith(".tmp-")) await removeIfPossible(folder, () => rm(folder, { recursive: true, force: true }));
   }
 }
 

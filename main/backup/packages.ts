@@ -1,4 +1,6 @@
+import path from "node:path";
 import { ensureRuntimeDirectories, getBackupDirectory } from "../runtime/profile.ts";
+import { technicalLogger } from "../runtime/technical-log.ts";
 import { inWorker } from "../runtime/worker.ts";
 import type { BackupPackage } from "./manifest.ts";
 
@@ -15,3 +17,20 @@ export function scanBackupPackages(): Promise<BackupPackage[]> {
 
 export const validateBackupPackage = (packagePath: string): Promise<BackupPackage> =>
   packageFiles.validatePackage(packagePath);
+
+/** An old folder that can't be removed, as one that another user copied here, must not stop a backup or a restore. */
+export async function removeIfPossible(folder: string, remove: () => Promise<void>): Promise<boolean> {
+  try {
+    await remove();
+    return true;
+  } catch (error) {
+    void technicalLogger.warn({
+      category: "backup",
+      event: "backup.removal_failed",
+      message: "An old backup folder could not be removed.",
+      error,
+      data: { fileName: path.basename(folder) },
+    });
+    return false;
+  }
+}

@@ -1,11 +1,13 @@
 import { rm } from "node:fs/promises";
 import path from "node:path";
 import { dayMs } from "../../shared/days.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { sql } from "../database/layer/index.ts";
 import { now } from "../runtime/clock.ts";
 import { renameWithTransientRetry } from "../runtime/files.ts";
 import { writeBackupAudit } from "./audit.ts";
 import type { BackupPackage } from "./manifest.ts";
-import { scanBackupPackages } from "./packages.ts";
+import { removeIfPossible, scanBackupPackages } from "./packages.ts";
 
 const keptPackages = 30;
 /** Pre-restore backups are kept 14 days so that a restore can be undone. */
@@ -13,16 +15,13 @@ const preRestoreRetentionMs = 14 * dayMs;
 
 interface RetentionOptions {
   storeId: string;
-  /** The package just made counts as the newest, even if the clock was set back. */
-  newBackupId?: string;
   excludeBackupIds?: readonly string[];
   excludePaths?: readonly string[];
 }
 
-/** Removes all but the newest packages. Their records stay. */
+/** Removes all but the packages made last. Their records stay, and so does a package that can't be removed. */
 export async function runBackupRetention({
   storeId,
-  newBackupId,
   excludeBackupIds = [],
   excludePaths = [],
 }: RetentionOptions): Promise<void> {
@@ -33,16 +32,17 @@ export async function runBackupRetention({
       !excluded.has(path.resolve(found.path)) &&
       !isProtected(found),
   );
-  const isNew = ({ manifest }: BackupPackage) => manifest.backupId === newBackupId;
-  const surplus = [...candidates.filter(isNew), ...candidates.filter((found) => !isNew(found))].slice(keptPackages);
-  if (surplus.length === 0) return;
-  for (const { path: packagePath } of surplus) await removePackage(packagePath);
+  const removed: BackupPackage[] = [];
+  for (const found of madeLastFirst(candidates).slice(keptPackages)) {
+    if (await removePackage(found.path)) removed.push(found);
+  }
+  if (removed.length === 0) return;
   writeBackupAudit({
     action: "BACKUP_RETENTION_CLEANED",
     storeId,
     metadata: {
-      deletedCount: surplus.length,
-      deletedBackupIds: surplus.map(({ manifest }) => manifest.backupId),
+      deletedCount: removed.length,
+      deletedBackupIds: removed.map(({ manifest }) => manifest.backupId),
       policy: { keep: keptPackages },
     },
   });
@@ -52,13 +52,30 @@ function isProtected({ manifest: { source, createdAt } }: BackupPackage): boolea
   return source === "PRE_RESTORE" && !(now().getTime() - Date.parse(createdAt) > preRestoreRetentionMs);
 }
 
-/** Renames the folder first, so that a half-deleted package is never offered for a restore. */
-async function removePackage(packagePath: string): Promise<void> {
-  const renamed = path.join(path.dirname(packagePath), `.tmp-${path.basename(packagePath)}-removed`);
-  try {
-    await renameWithTransientRetry(packagePath, renamed);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+/**
+ * A wrong clock misdates packages, so the order of their records counts. A package without a record, as a restore leaves
+ * them, stands where its date puts it. What is dated in the future comes last.
+ */
+function madeLastFirst(packages: readonly BackupPackage[]): BackupPackage[] {
+  const records = getDatabaseClient().query<{ id: string }>(sql`SELECT id FROM BackupRecord ORDER BY rowid DESC`);
+  const places = new Map(records.map(({ id }, place) => [id, place]));
+  const placeOf = ({ manifest }: BackupPackage) => places.get(manifest.backupId);
+  const ordered = packages
+    .filter((found) => placeOf(found) !== undefined)
+    .sort((a, b) => Number(placeOf(a)) - Number(placeOf(b)));
+  for (const found of packages.filter((found) => placeOf(found) === undefined)) {
+    const older = ordered.findIndex(({ manifest }) => manifest.createdAt <= found.manifest.createdAt);
+    ordered.splice(older < 0 ? ordered.length : older, 0, found);
   }
-  await rm(renamed, { recursive: true, force: true });
+  const isInFuture = ({ manifest }: BackupPackage) => Date.parse(manifest.createdAt) > now().getTime();
+  return [...ordered.filter((found) => !isInFuture(found)), ...ordered.filter(isInFuture)];
+}
+
+/** Renames the folder first, so that a half-deleted package is never offered for a restore. */
+function removePackage(packagePath: string): Promise<boolean> {
+  const renamed = path.join(path.dirname(packagePath), `.tmp-${path.basename(packagePath)}-removed`);
+  return removeIfPossible(packagePath, async () => {
+    await renameWithTransientRetry(packagePath, renamed);
+    await rm(renamed, { recursive: true, force: true });
+  });
 }
