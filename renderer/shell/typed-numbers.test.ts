@@ -1,5 +1,8 @@
-import { expect, test } from "vitest";
-import { readAmount, readPercent, readWholeNumber } from "./typed-numbers.ts";
+import { expect, test, vi } from "vitest";
+import { readAmount, readPercent, readWholeNumber, withoutCurrency } from "./typed-numbers.ts";
+
+let language = "fr";
+vi.stubGlobal("localStorage", { getItem: () => language });
 
 const texts = { invalid: "invalid", missing: "missing", tooLow: "too low", tooHigh: "too high" };
 const signed = { min: -5000 };
@@ -12,9 +15,13 @@ test.each([
   [readAmount, "0.00", {}, 0],
   [readAmount, "2 000", {}, 200_000],
   [readAmount, "1\u202f234\u00a0567,50", {}, 123_456_750],
-  [readAmount, "2.000", {}, "invalid"],
-  [readAmount, "2,000", {}, "invalid"],
-  [readAmount, "1,234.56", {}, "invalid"],
+  [readAmount, "1,234.56", {}, 123_456],
+  [readAmount, "1.234,5", {}, 123_450],
+  [readAmount, "12,345,678", {}, 1_234_567_800],
+  [readAmount, "12,34,567", {}, "invalid"],
+  [readAmount, "1,234,56", {}, "invalid"],
+  [readAmount, "1234,567", {}, "invalid"],
+  [readAmount, "0,500", {}, "invalid"],
   [readAmount, "12.", {}, "invalid"],
   [readAmount, ",5", {}, "invalid"],
   [readAmount, "+5", {}, "invalid"],
@@ -36,7 +43,8 @@ test.each([
   [readPercent, "%", {}, "missing"],
   [readWholeNumber, "1\u202f440", {}, 1440],
   [readWholeNumber, "007", {}, 7],
-  [readWholeNumber, "2.000", {}, "invalid"],
+  [readWholeNumber, "1.234.567", {}, 1_234_567],
+  [readWholeNumber, "1,234.56", {}, "invalid"],
   [readWholeNumber, "2,5", {}, "invalid"],
   [readWholeNumber, "1e2", {}, "invalid"],
   [readWholeNumber, "-1", {}, "too low"],
@@ -47,4 +55,36 @@ test.each([
 ])("%o reads %j in a field of %j as %j", (read, text, bounds, expected) => {
   const { value, fault } = read(text, { ...texts, ...bounds });
   expect(fault ?? value).toBe(expected);
+});
+
+const decimalComma = /^La virgule sépare les décimales. Pour les milliers, écrivez 18\s500.$/;
+const decimalPoint = "The point separates the decimals. For thousands, write 18,500.";
+
+test.each([
+  ["fr", readAmount, "18,500", decimalComma],
+  ["fr", readWholeNumber, "18,500", decimalComma],
+  ["fr", readAmount, "18.500", /^Le point/],
+  ["en", readAmount, "18,500", 1_850_000],
+  ["en", readWholeNumber, "18,500", 18_500],
+  ["en", readAmount, "18.500", decimalPoint],
+  ["pt", readAmount, "18.500", 1_850_000],
+  ["pt", readAmount, "18,500", /^A vírgula/],
+])("one separator before three digits is read as pages in %s print it: %o %j", (code, read, text, expected) => {
+  language = code;
+  const { value, fault } = read(text, texts);
+  if (typeof expected === "number") expect(value).toBe(expected);
+  else expect(fault).toMatch(expected);
+});
+
+test.each([
+  ["fr", "XOF", "2\u00a0000 F\u00a0CFA", "2\u00a0000"],
+  ["fr", "XOF", "2000f", "2000"],
+  ["fr", "XOF", "200O", "200O"],
+  ["fr", "XOF", "12 €", "12 €"],
+  ["en", "GHS", "GHS 18,608.00", "18,608.00"],
+  ["en", "GHS", "G", "G"],
+  ["pt", "EUR", "€ -5", "-5"],
+])("in %s with %s, %j is the number %j", (code, currency, text, number) => {
+  language = code;
+  expect(withoutCurrency(text, currency)).toBe(number);
 });

@@ -1,6 +1,9 @@
 // How every field reads a number: as a person would, or not at all.
 import { wholeBps } from "../../shared/pricing/amounts.ts";
+import { translate } from "../../shared/translations/index.ts";
 import { FieldError } from "./errors.ts";
+import { currencySign, formatNumber } from "./format.ts";
+import { readStoredLanguage } from "./language.ts";
 
 /** What a field takes, and what it says of everything else. */
 interface NumberField<Text> {
@@ -16,12 +19,9 @@ interface NumberField<Text> {
   tooHigh?: Text;
 }
 
-type TypedNumber<Text> = { value: number; fault?: undefined } | { value: null; fault: Text };
+type TypedNumber<Text> = { value: number; fault?: undefined } | { value: null; fault: Text | string };
 
-/**
- * The cents of an amount with at most two decimals, after a point or a comma. "2.000" is refused: it is two thousand to
- * the person who types it, and two to the next.
- */
+/** The cents of an amount with at most two decimals, after a point or a comma. */
 export const readAmount = <Text = undefined>(text: string, field: NumberField<Text> = {}): TypedNumber<Text> =>
   readNumber(text, centsOf, field);
 
@@ -38,9 +38,31 @@ export function requireNumber(name: string, { value, fault }: TypedNumber<string
   return value;
 }
 
+/** An amount as the pages print it, "GHS 18,608.00" or "2 000 F CFA", without its currency. */
+export function withoutCurrency(text: string, currency: string): string {
+  const sign = currencySign(currency);
+  const signs = [currency, sign.replaceAll(/\s/g, ""), ...sign.split(/\s/)];
+  const [, before = "", number = text, after = ""] = /^([^\d,.+-]*)(.*?)([^\d,.+-]*)$/.exec(text) ?? [];
+  return signs.includes((before + after).replaceAll(/\s/g, "").toUpperCase()) ? number : text;
+}
+
 function centsOf(digits: string): number {
   const [, whole, decimals = ""] = /^(\d+)(?:[.,](\d{1,2}))?$/.exec(digits) ?? [];
   return Number(whole) * 100 + Number(decimals.padEnd(2, "0"));
+}
+
+/** Thousands that are separated by points or commas, with or without decimals. */
+const groupedNumber = /^[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d{1,2})?$/;
+
+/**
+ * "18,500" is eighteen thousand to the person who types it, and eighteen and a half to the next: it is read as the page
+ * prints its numbers. Every other number with separated thousands can be read in one way only.
+ */
+function separatorFault(digits: string, separator: string): string | undefined {
+  const printed = formatNumber(Number(digits.replace(separator, "")));
+  if (!/^\d+[.,]\d{3}$/.test(digits) || printed === digits) return undefined;
+  const key = separator === "," ? "validation.commaBeforeDecimals" : "validation.pointBeforeDecimals";
+  return translate(readStoredLanguage(), key, { number: printed });
 }
 
 function readNumber<Text>(
@@ -49,13 +71,17 @@ function readNumber<Text>(
   { min = 0, max = Number.MAX_SAFE_INTEGER, empty, invalid, missing, tooLow, tooHigh }: NumberField<Text>,
 ): TypedNumber<Text> {
   // Without texts of its own, a field has no `Text` either.
-  const refused = (fault = invalid) => ({ value: null, fault: fault as Text });
-  // The pages group thousands with blanks, narrow ones among them.
+  const refused = (fault: Text | string | undefined = invalid) => ({ value: null, fault: fault as Text | string });
+  // French pages group thousands with blanks, narrow ones among them.
   const typed = text.replaceAll(/\s/g, "");
   if (typed === "") return empty === undefined ? refused(missing) : { value: empty };
   const isNegative = typed.startsWith("-");
   if (isNegative && min >= 0) return refused(tooLow);
-  const size = sizeOf(min < 0 ? typed.replace(/^[+-]/, "") : typed);
+  const digits = min < 0 ? typed.replace(/^[+-]/, "") : typed;
+  const [, separator] = groupedNumber.exec(digits) ?? [];
+  const fault = separator && separatorFault(digits, separator);
+  if (fault) return refused(fault);
+  const size = sizeOf(separator ? digits.replaceAll(separator, "") : digits);
   if (Number.isNaN(size)) return refused();
   const value = isNegative ? 0 - size : size;
   if (value < min) return refused(tooLow);

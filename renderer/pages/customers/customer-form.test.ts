@@ -17,7 +17,7 @@ test.each([
 
 test.each([
   ["abc", "montant valide"],
-  ["1.500", "montant valide"],
+  ["1.5000", "montant valide"],
   ["-5", "négatif"],
 ])("a credit limit typed as %j stops the save", (text, fault) => {
   expect(() => limitOf(text)).toThrow(fault);

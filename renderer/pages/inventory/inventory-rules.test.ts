@@ -1,14 +1,17 @@
 import { expect, test } from "vitest";
+import type { Translate } from "../../../shared/translations/index.ts";
 import { emptyFilters, movementPayload } from "./movements.ts";
 import { type ChangeMode, previewChange } from "./stock-change.ts";
 import { fillPercent } from "./stock-targets.ts";
+
+const t: Translate = (key, ..._parameters) => key;
 
 test.each<[ChangeMode, string, string, number | null, object]>([
   ["SUPPLY", "1 000", "", 10, { amount: 1000, after: 1010, isComplete: true }],
   ["SUPPLY", "5", "", null, { difference: 5, after: null, isComplete: true }],
   ["SUPPLY", "", "Livraison", 10, { problem: null, isComplete: false }],
   ["SUPPLY", "0", "", 10, { problem: "inventory.validation.positiveSupply" }],
-  ["SUPPLY", "2.000", "", 10, { problem: "validation.wholeNumber", isComplete: false }],
+  ["SUPPLY", "2,5", "", 10, { problem: "validation.wholeNumber", isComplete: false }],
   ["COUNTED", "0", "Casse", 10, { difference: -10, after: 0, isComplete: true }],
   ["COUNTED", "10", "Casse", 10, { difference: 0, isComplete: false }],
   ["COUNTED", "4", " ", 10, { after: 4, isComplete: false }],
@@ -19,7 +22,7 @@ test.each<[ChangeMode, string, string, number | null, object]>([
   ["DELTA", "0", "", 10, { problem: "inventory.validation.deltaRequired" }],
   ["DELTA", "-11", "Casse", 10, { after: -1, isComplete: false }],
 ])("%s of %j with the reason %j on a stock of %s", (mode, amount, reason, stock, preview) => {
-  expect(previewChange({ mode, amount, reason, reference: "" }, stock)).toMatchObject(preview);
+  expect(previewChange({ mode, amount, reason, reference: "" }, stock, t)).toMatchObject(preview);
 });
 
 test.each([

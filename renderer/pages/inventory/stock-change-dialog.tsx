@@ -107,7 +107,7 @@ export function StockChangeDialog({ opening, targets, failure, onChanged, onClos
           label={t(amount.label)}
           required
           {...field(amount.name)}
-          error={change.problem && t(change.problem)}
+          error={change.problem}
           action={form.mode === "DELTA" && <SignButton {...field("delta")} />}
         />
         <Field

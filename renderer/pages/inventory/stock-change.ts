@@ -1,5 +1,5 @@
 // The result of a typed supply or adjustment. The preview is advisory: the service counts from the stock that it reads.
-import type { LabelKey } from "../../../shared/translations/index.ts";
+import type { LabelKey, Translate } from "../../../shared/translations/index.ts";
 import { readWholeNumber } from "../../shell/typed-numbers.ts";
 
 /** Add to the stock, set it to what was counted, or change it by a signed difference. */
@@ -16,7 +16,7 @@ interface ChangePreview {
   /** Null while the typed amount is missing or not allowed in this mode. */
   amount: number | null;
   /** What is wrong with the amount. */
-  problem: LabelKey | null;
+  problem: string | null;
   difference: number | null;
   after: number | null;
   /** Whether it can be sent. */
@@ -37,7 +37,7 @@ const rules = {
   },
 } as const satisfies Record<ChangeMode, { min: number; missing: LabelKey | null; tooLow: LabelKey }>;
 
-const withoutAmount = (problem: LabelKey | null): ChangePreview => ({
+const withoutAmount = (problem: string | null): ChangePreview => ({
   amount: null,
   problem,
   difference: null,
@@ -46,15 +46,16 @@ const withoutAmount = (problem: LabelKey | null): ChangePreview => ({
 });
 
 /** `stock` is null while it is not known. */
-export function previewChange(form: StockChangeForm, stock: number | null): ChangePreview {
-  const { min, missing, tooLow } = rules[form.mode];
+export function previewChange(form: StockChangeForm, stock: number | null, t: Translate): ChangePreview {
+  const { min, missing, ...texts } = rules[form.mode];
+  const tooLow = t(texts.tooLow);
   const hasReason = form.reason.trim() !== "";
-  const { value: amount, fault } = readWholeNumber<LabelKey | null>(form.amount, {
+  const { value: amount, fault } = readWholeNumber<string | null>(form.amount, {
     min,
     // An empty amount is reported only once the user has typed a reason.
-    missing: hasReason ? missing : null,
+    missing: hasReason && missing ? t(missing) : null,
     tooLow,
-    invalid: "validation.wholeNumber",
+    invalid: t("validation.wholeNumber"),
   });
   if (amount === null) return withoutAmount(fault);
   if (form.mode === "DELTA" && amount === 0) return withoutAmount(tooLow);

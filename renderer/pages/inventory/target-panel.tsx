@@ -97,7 +97,7 @@ export function TargetPanel({
               label={t(isSupply ? "inventory.selected.quantityToAdd" : "inventory.selected.countedStock")}
               required
               {...field("amount")}
-              error={change.problem && t(change.problem)}
+              error={change.problem}
             />
             <Field label={t("inventory.selected.reference")} maxLength={120} {...field("reference")} />
             <TextAreaField

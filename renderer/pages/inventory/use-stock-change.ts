@@ -24,7 +24,7 @@ export function useStockChange(target: InventoryTarget | undefined, form: StockC
   const isAllowed = useAllowedModes()[form.mode];
   const saving = useAction(failure);
   const { stock, reload } = useSnapshot(target, failure);
-  const preview = previewChange(form, stock);
+  const preview = previewChange(form, stock, t);
   const canSend = target !== undefined && isAllowed && preview.isComplete;
 
   async function send(onSent: () => void) {

@@ -23,7 +23,7 @@ test.each<[Partial<PurchaseFilters>, boolean]>([
   [{ search: "null" }, false],
   [{ dateFrom: "2026-03-01", dateTo: "2026-03-02" }, true],
   [{ dateTo: "2026-03-01" }, false],
-  [{ amountMin: "12,5", amountMax: "1.234" }, true],
+  [{ amountMin: "12,5", amountMax: "1.2345" }, true],
   [{ amountMax: "0" }, false],
   [{ supplierId: "other" }, false],
   [{ status: "DRAFT" }, false],
@@ -39,7 +39,7 @@ test("a receipt holds only the lines that receive something", () => {
 
 test.each([
   ["", "au moins une quantité"],
-  ["2.000", "nombre entier"],
+  ["2,5", "nombre entier"],
   ["4", "dépasse le restant"],
 ])("a receipt of %j where 3 remain is refused", (oil, text) => {
   expect(() => readReceipt(order, { oil }, t)).toThrow(text);

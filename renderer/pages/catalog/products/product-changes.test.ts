@@ -80,7 +80,7 @@ describe("a save", () => {
 test.each([
   ["name", "Nom est obligatoire.", changedProduct, draft({ name: "" })],
   ["purchasePrice", "Prix achat est obligatoire.", changedProduct, draft({ purchasePrice: "", salePrice: "x" })],
-  ["salePrice", "Prix vente doit être un montant valide.", changedProduct, draft({ salePrice: "12.345" })],
+  ["salePrice", "Prix vente doit être un montant valide.", changedProduct, draft({ salePrice: "12.3456" })],
   [
     "lowStockThreshold",
     "Seuil bas doit être un entier positif ou zéro.",

@@ -18,7 +18,7 @@ test.each([
 test.each<[Partial<ServiceForm>, string]>([
   [{ name: " ", price: "x" }, "services.nameRequired"],
   [{ price: "" }, "services.invalidPrice"],
-  [{ price: "1.000" }, "services.invalidPrice"],
+  [{ price: "1.0000" }, "services.invalidPrice"],
   [{ price: "21474836.48" }, "services.invalidPrice"],
   [{ taxTreatment: "old" }, "products.validation.taxTreatmentRequired"],
 ])("refuses %j", (change, text) => expect(() => read(change)).toThrow(text));

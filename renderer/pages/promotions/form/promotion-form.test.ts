@@ -25,8 +25,8 @@ test.each<[Partial<PromotionForm>, string]>([
   [{ endsAt: "2026-03-01T08:00" }, "endsAt"],
   [{ scope: "VARIANT" }, "targetSelection"],
   [{ discountValue: "101" }, "discountValue"],
-  [{ discountType: "FIXED_AMOUNT", discountValue: "2.000" }, "discountValue"],
-  [{ minCartSubtotal: "5,000" }, "minCartSubtotal"],
+  [{ discountType: "FIXED_AMOUNT", discountValue: "2.0.0" }, "discountValue"],
+  [{ minCartSubtotal: "5,0,0" }, "minCartSubtotal"],
   [{ minQuantity: "0" }, "minQuantity"],
   [{ priority: "10 001" }, "priority"],
 ])("with %j the wrong field is %s", (changes, field) => {

@@ -52,7 +52,7 @@ test.each([
   ["12.50", undefined],
   ["", undefined],
   ["-200", "Montant ne peut pas être négatif."],
-  ["2.000", "Montant doit être un montant valide."],
+  ["2.0.0", "Montant doit être un montant valide."],
 ])("a refund typed as %j has the fault %j", (amount, fault) => {
   const [refund] = newDraft().refunds;
   expect(refund && refundFault({ ...refund, amount }, t)).toBe(fault);

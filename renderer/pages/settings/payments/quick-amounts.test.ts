@@ -17,7 +17,7 @@ test.each<[number[], string, number | null, number[]]>([
 test("refuses what is no amount, a sixth amount, and the removal of the last one", () => {
   for (const [text, refusal] of [
     ["0", "quickAmountPositive"],
-    ["2.000", "invalidMoney"],
+    ["2.0.0", "invalidMoney"],
     ["1000000,01", "invalidMoney"],
   ] as const) {
     expect(() => withQuickAmount([500], { text, editedCents: null }, t), text).toThrow(refusal);
