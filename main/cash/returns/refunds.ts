@@ -3,7 +3,7 @@ import { z } from "zod";
 import { AppError } from "../../../shared/app-error.ts";
 import { dayMs } from "../../../shared/days.ts";
 import { type ManagerApprovalReason, returnIssues } from "../../../shared/returns/return-issues.ts";
-import { loyaltyAmountCentsToPoints } from "../../../shared/sales/loyalty.ts";
+import { loyaltyAmountCentsToPoints, loyaltyPointValueCents } from "../../../shared/sales/loyalty.ts";
 import { isAccountPaymentMethod, paidCents } from "../../../shared/sales/payments.ts";
 import { type PaymentMethod, paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { moneySchema, optionalText } from "../../runtime/schemas.ts";
@@ -59,18 +59,56 @@ export function refusalOf(check: () => unknown): string | null {
 }
 
 interface PaidSale {
-  createdAt: Date;
-  payments: readonly { method: PaymentMethod; status: string }[];
+  payments: readonly { method: PaymentMethod; amountCents: number; status: string }[];
+  /** Without the cancelled ones. */
+  returns: readonly { refunds: Refunds }[];
+}
+
+/** What was paid by a method, less what earlier returns gave back by it. */
+const refundableCents = ({ payments, returns }: PaidSale, method: PaymentMethod): number =>
+  paidCents(
+    payments.filter(({ status }) => status === "VALIDATED"),
+    method,
+  ) -
+  paidCents(
+    returns.flatMap(({ refunds }) => refunds),
+    method,
+  );
+
+export type ProposedRefund = Pick<Refund, "method" | "amountCents">;
+
+/** Lowers the customer's debt first, then gives back each payment in its own kind. What no payment covers is cash. */
+export function proposeRefunds(
+  sale: PaidSale & { customer: { balanceDueCents: number } | null },
+  totalCents: number,
+): ProposedRefund[] {
+  const proposal = new Map<PaymentMethod, number>();
+  let leftCents = totalCents;
+  for (const method of new Set<PaymentMethod>(["CUSTOMER_CREDIT", ...sale.payments.map(({ method }) => method)])) {
+    const debtCents = method === "CUSTOMER_CREDIT" ? (sale.customer?.balanceDueCents ?? 0) : leftCents;
+    const mostCents = Math.max(0, Math.min(leftCents, debtCents, refundableCents(sale, method)));
+    const amountCents = method === "LOYALTY_POINTS" ? mostCents - (mostCents % loyaltyPointValueCents) : mostCents;
+    proposal.set(method, amountCents);
+    leftCents -= amountCents;
+  }
+  proposal.set("CASH", (proposal.get("CASH") ?? 0) + leftCents);
+  return [...proposal]
+    .map(([method, amountCents]) => ({ method, amountCents }))
+    .filter((refund) => refund.amountCents > 0);
 }
 
 /** None when the cashier may make the return alone. */
-export function managerApprovalReasons(sale: PaidSale, refunds: Refunds, now: Date): ManagerApprovalReason[] {
+export function managerApprovalReasons(
+  sale: PaidSale & { createdAt: Date },
+  refunds: Refunds,
+  now: Date,
+): ManagerApprovalReason[] {
   const reasons = new Set<ManagerApprovalReason>();
   const ageDays = Math.floor((now.getTime() - sale.createdAt.getTime()) / dayMs);
   if (ageDays > oldReturnThresholdDays) reasons.add("RETURN_OLD_OVER_30_DAYS");
   if (paidCents(refunds, "CASH") >= highCashRefundThresholdCents) reasons.add("CASH_REFUND_HIGH");
   for (const { method } of refunds) {
-    if (sale.payments.some((payment) => payment.method === method && payment.status === "VALIDATED")) continue;
+    if (paidCents(refunds, method) <= refundableCents(sale, method)) continue;
     reasons.add(method === "CASH" ? "CASH_REFUND_WITHOUT_ORIGINAL_CASH_PAYMENT" : "REFUND_METHOD_OVERRIDE");
   }
   return [...reasons];

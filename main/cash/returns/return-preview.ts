@@ -14,7 +14,15 @@ import { now } from "../../runtime/clock.ts";
 import { idSchema, optionalText, quantitySchema } from "../../runtime/schemas.ts";
 import { requireCashDay } from "../sessions/open-session.ts";
 import { calculateLineReturnAmounts, type LineReturnAmounts } from "./proration.ts";
-import { managerApprovalReasons, type Refund, refundIssues, refundSchema, refusalOf } from "./refunds.ts";
+import {
+  managerApprovalReasons,
+  type ProposedRefund,
+  proposeRefunds,
+  type Refund,
+  refundIssues,
+  refundSchema,
+  refusalOf,
+} from "./refunds.ts";
 import {
   loadReturnableSale,
   mapSaleForReturn,
@@ -55,6 +63,8 @@ export interface ReturnPreview {
   items: ReturnPreviewItem[];
   /** Without those of 0. */
   refunds: Refund[];
+  /** How the customer would get the whole total back without a manager, as far as that is possible. */
+  proposedRefunds: ProposedRefund[];
   subtotalCents: number;
   discountAmountCents: number;
   promotionReturnedCents: number;
@@ -98,6 +108,7 @@ export function buildReturnPreview(
     sale,
     items,
     refunds,
+    proposedRefunds: proposeRefunds(stored, totalCents),
     subtotalCents: total((item) => item.lineSubtotalCents),
     discountAmountCents: total((item) => item.lineDiscountCents),
     promotionReturnedCents: total((item) => item.linePromotionCents),

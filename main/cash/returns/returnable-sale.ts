@@ -60,7 +60,7 @@ const saleInclude = {
   user: true,
   payments: { orderBy: oldestFirst },
   taxLines: byTaxCode,
-  returns: { where: notCancelled, with: { taxLines: true } },
+  returns: { where: notCancelled, with: { refunds: true, taxLines: true } },
   items: {
     orderBy: oldestFirst,
     with: { product: true, taxLines: byTaxCode, returnItems: { where: { return: notCancelled } } },

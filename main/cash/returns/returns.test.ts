@@ -49,6 +49,7 @@ describe("the preview", () => {
         { quantityToReturn: 0, restock: true, lineTotalCents: 0 },
       ],
       refunds: [],
+      proposedRefunds: [{ method: "CASH", amountCents: 4425 }],
       totalAmountCents: 4425,
       restockedItemsCount: 0,
       nonRestockedItemsCount: 4,

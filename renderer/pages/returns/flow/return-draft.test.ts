@@ -7,17 +7,19 @@ import {
   refundFault,
   type SaleLine,
   scannedLine,
-  withFollowedTotal,
+  withExactAmount,
   withItem,
   withMore,
   withNewRefund,
+  withProposedRefunds,
   withRefund,
 } from "./return-draft.ts";
 
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 const rice = { saleItemId: "rice", kind: "PRODUCT", sku: "Riz-5", barcode: null, quantityReturnable: 2 } as SaleLine;
 const delivery = { ...rice, saleItemId: "delivery", kind: "SERVICE", sku: null } as SaleLine;
-const sale = { items: [delivery, rice] } as SaleForReturn;
+const otherRice = { ...rice, saleItemId: "other-rice" };
+const sale = { items: [delivery, rice, otherRice] } as SaleForReturn;
 
 test("a line stays within what can be returned, and forgets its choices at 0", () => {
   const chosen = withItem(newDraft(), rice, { quantity: 9, restock: false, reason: "Sac percé" });
@@ -30,22 +32,44 @@ test("a line stays within what can be returned, and forgets its choices at 0", (
 
 test.each([
   [" riz-5 ", 1, rice],
-  ["RIZ-5", 2, "maxQuantity"],
-  ["RIZ-5", null, "unclearQuantity"],
+  ["RIZ-5", 2, otherRice],
+  ["RIZ-5", null, otherRice],
   ["RIZ", 0, "productNotOnInvoice"],
-])("scanning %j with %i chosen", (code, quantity, outcome) => {
+])("scanning %j with %i chosen of the first line", (code, quantity, outcome) => {
   expect(scannedLine(withItem(newDraft(), rice, { quantity }), sale, code)).toBe(outcome);
 });
+
+test.each([
+  [2, "maxQuantity"],
+  [null, "unclearQuantity"],
+])("scanning a code with %i chosen of its last line, and all of the others", (quantity, outcome) => {
+  const draft = withItem(newDraft(), rice, { quantity: 2 });
+  expect(scannedLine(withItem(draft, otherRice, { quantity }), sale, "RIZ-5")).toBe(outcome);
+});
+
+const inCash = (amountCents: number) => [{ method: "CASH" as const, amountCents }];
+const onCredit = (amountCents: number) => [{ method: "CUSTOMER_CREDIT" as const, amountCents }];
 
 test.each([
   [{ reference: "MM-1" }, "20.00"],
   [{ method: "CARD" }, "12.50"],
   [{ amount: "3" }, "3"],
-] as const)("after %j, a total of 20 leaves the refund at %s", (change, amount) => {
-  const draft = withFollowedTotal(newDraft(), 1250);
-  expect(withFollowedTotal(draft, 1250)).toBe(draft);
+] as const)("after %j, a proposal of 20 leaves the refund at %s", (change, amount) => {
+  const draft = withProposedRefunds(newDraft(), inCash(1250));
+  expect(withProposedRefunds(draft, inCash(1250))).toBe(draft);
   const changed = withRefund(draft, draft.refunds[0]?.id ?? "", change);
-  expect(withFollowedTotal(changed, 2000).refunds[0]?.amount).toBe(amount);
+  expect(withProposedRefunds(changed, inCash(2000)).refunds[0]?.amount).toBe(amount);
+});
+
+test("the refunds follow a proposal of several kinds, and the exact amount completes them", () => {
+  const draft = withProposedRefunds(newDraft(), [...onCredit(8500), ...inCash(500)]);
+  expect(draft.refunds).toMatchObject([
+    { method: "CUSTOMER_CREDIT", amount: "85.00" },
+    { method: "CASH", amount: "5.00" },
+  ]);
+  expect(withProposedRefunds(draft, []).refunds).toMatchObject([{ amount: "0.00" }]);
+  const changed = withRefund(draft, draft.refunds[1]?.id ?? "", { amount: "20" });
+  expect(withExactAmount(changed, 9000).refunds).toMatchObject([{ amount: "70.00" }, { amount: "20" }]);
 });
 
 test.each([
@@ -59,6 +83,6 @@ test.each([
 });
 
 test("refunds of nothing are left out of the creation", () => {
-  const { refunds } = creationRequest("sale", withNewRefund(withFollowedTotal(newDraft(), 1250)));
+  const { refunds } = creationRequest("sale", withNewRefund(withProposedRefunds(newDraft(), inCash(1250))));
   expect(refunds).toEqual([{ method: "CASH", amountCents: 1250, reference: null, note: null }]);
 });

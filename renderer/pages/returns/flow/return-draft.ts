@@ -26,8 +26,8 @@ export interface ReturnDraft {
   /** By the id of the sale's line. A line without an entry is not returned. */
   items: Readonly<Record<string, ItemDraft>>;
   refunds: readonly RefundRow[];
-  /** The single refund takes the return's total, until the cashier decides how to pay. */
-  followsTotal: boolean;
+  /** The refunds are those that the service proposes, until the cashier decides how to pay. */
+  followsProposal: boolean;
   reason: string;
   note: string;
 }
@@ -43,7 +43,7 @@ const newRefundRow = (): RefundRow => ({
 export const newDraft = (): ReturnDraft => ({
   items: {},
   refunds: [newRefundRow()],
-  followsTotal: true,
+  followsProposal: true,
   reason: "",
   note: "",
 });
@@ -66,44 +66,57 @@ export function withItem(draft: ReturnDraft, line: SaleLine, change: Partial<Ite
 export const withMore = (draft: ReturnDraft, line: SaleLine, step: number): ReturnDraft =>
   withItem(draft, line, { quantity: (itemOf(draft, line).quantity ?? 0) + step });
 
-/** The line that takes one more for a scanned code, or the reason why none does. */
+/** The first line with this code that takes one more, or the reason why none does. Variants may share a code. */
 export function scannedLine(
   draft: ReturnDraft,
   sale: SaleForReturn,
   text: string,
 ): SaleLine | "productNotOnInvoice" | "unclearQuantity" | "maxQuantity" {
   const code = text.trim().toUpperCase();
-  const line = sale.items.find(({ barcode, sku }) => [barcode, sku].some((own) => own?.toUpperCase() === code));
-  if (!line) return "productNotOnInvoice";
-  const { quantity } = itemOf(draft, line);
-  if (quantity === null) return "unclearQuantity";
-  return quantity < line.quantityReturnable ? line : "maxQuantity";
+  const lines = sale.items.filter(({ barcode, sku }) => [barcode, sku].some((own) => own?.toUpperCase() === code));
+  if (lines.length === 0) return "productNotOnInvoice";
+  const quantityOf = (line: SaleLine) => itemOf(draft, line).quantity;
+  const withRoom = lines.find((line) => (quantityOf(line) ?? line.quantityReturnable) < line.quantityReturnable);
+  return withRoom ?? (lines.some((line) => quantityOf(line) === null) ? "unclearQuantity" : "maxQuantity");
 }
 
 export function withRefund(draft: ReturnDraft, id: string, change: Partial<RefundRow>): ReturnDraft {
   const refunds = draft.refunds.map((row) => (row.id === id ? { ...row, ...change } : row));
-  return { ...draft, refunds, followsTotal: draft.followsTotal && !("method" in change || "amount" in change) };
+  return { ...draft, refunds, followsProposal: draft.followsProposal && !("method" in change || "amount" in change) };
 }
 
 export const withNewRefund = (draft: ReturnDraft): ReturnDraft => ({
   ...draft,
   refunds: [...draft.refunds, newRefundRow()],
-  followsTotal: false,
+  followsProposal: false,
 });
 
 export function withoutRefund(draft: ReturnDraft, id: string): ReturnDraft {
   const refunds = draft.refunds.filter((row) => row.id !== id);
-  return { ...draft, refunds: refunds.length > 0 ? refunds : draft.refunds, followsTotal: false };
+  return { ...draft, refunds: refunds.length > 0 ? refunds : draft.refunds, followsProposal: false };
 }
 
-/** The first refund takes the whole total; the others keep their amounts. */
-export const withExactAmount = (draft: ReturnDraft, totalCents: number): ReturnDraft =>
-  withRefund(draft, draft.refunds[0]?.id ?? "", { amount: decimalFromCents(totalCents) });
+/** The first refund takes what the others leave of the total. */
+export function withExactAmount(draft: ReturnDraft, totalCents: number): ReturnDraft {
+  const [first, ...others] = draft.refunds;
+  const leftCents = Math.max(0, totalCents - sumCents(others.map(refundCents)));
+  return withRefund(draft, first?.id ?? "", { amount: decimalFromCents(leftCents) });
+}
 
 /** Gives the same draft when there is nothing to write, since every other one asks for a new preview. */
-export function withFollowedTotal(draft: ReturnDraft, totalCents: number): ReturnDraft {
-  const isBehind = draft.followsTotal && draft.refunds[0]?.amount !== decimalFromCents(totalCents);
-  return isBehind ? { ...withExactAmount(draft, totalCents), followsTotal: true } : draft;
+export function withProposedRefunds(draft: ReturnDraft, proposed: ReturnPreview["proposedRefunds"]): ReturnDraft {
+  if (!draft.followsProposal) return draft;
+  const [first = newRefundRow()] = draft.refunds;
+  const rows = proposed.map(({ method, amountCents }) => ({
+    ...(draft.refunds.find((row) => row.method === method) ?? newRefundRow()),
+    method,
+    amount: decimalFromCents(amountCents),
+  }));
+  const refunds = rows.length > 0 ? rows : [{ ...first, amount: decimalFromCents(0) }];
+  const isWritten =
+    refunds.length === draft.refunds.length &&
+    refunds.every(({ id, amount }, index) => id === draft.refunds[index]?.id && amount === draft.refunds[index].amount);
+  return isWritten ? draft : { ...draft, refunds };
 }
 
 /** What is wrong with the amount of a refund. */

@@ -17,7 +17,7 @@ import {
   type ReturnDraft,
   refundFault,
   returnSummary,
-  withFollowedTotal,
+  withProposedRefunds,
 } from "./return-draft.ts";
 
 export type CreatedReturn = ReplyOf<"returns:create"> & { saleId: string };
@@ -57,7 +57,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   const turn = useRef(0);
 
   const { preview, error: previewError, isCalculating } = usePreview(attempt, draft);
-  const filledDraft = preview ? withFollowedTotal(draft, preview.totalAmountCents) : draft;
+  const filledDraft = preview ? withProposedRefunds(draft, preview.proposedRefunds) : draft;
   if (filledDraft !== draft) setDraft(filledDraft);
 
   function begin(sale: SaleForReturn | null, message: string | null) {
@@ -127,8 +127,10 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   // After a failed preview, the last one no longer tells what would be saved.
   const isPreviewed = preview?.canSubmit && !previewError && !isCalculating;
   const canCreate = Boolean(isPreviewed) && isComplete && !numberFault;
-  // A refund that follows the total is one preview behind it; that is nothing for the cashier to put right.
-  const issue = preview?.issues.find((text) => !(draft.followsTotal && isCalculating && refundIssues.includes(text)));
+  // Refunds that follow the proposal are one preview behind it; that is nothing for the cashier to put right.
+  const issue = preview?.issues.find(
+    (text) => !(draft.followsProposal && isCalculating && refundIssues.includes(text)),
+  );
   const failure = refusal ?? (previewError ? returnCashierErrorMessage(previewError, t) : null);
 
   return {
