@@ -33,6 +33,8 @@ test("two workstations with the same register code count apart", () => {
   expect(segment).toMatch(/^D[0-9A-F]{12}$/);
   expect(saleReferenceDeviceSegment(" device-1 ")).toBe(segment);
   expect(saleReferenceV2({ deviceId: "device-1", sequence: 1 }, evening)).toContain(`-01${segment}-`);
+  const returned = returnReferenceV2({ registerCode: "1", deviceId: "device-1", sequence: 1 }, evening);
+  expect(returned).toBe(`RT-STORE-1${segment}-20260105-000001`);
   for (const unusable of [null, "  ", "x".repeat(201), "a\nb"]) expect(saleReferenceDeviceSegment(unusable)).toBe("");
 });
 

@@ -11,7 +11,7 @@ export interface SaleReferenceScope {
   registerCode: string;
   businessDate: string;
 }
-export interface SaleReferenceOptions {
+export interface ReferenceOptions {
   storeCode?: Code;
   registerCode?: Code;
   /** The workstation's cloud id, which keeps the references of two tills with the same register code distinct. */
@@ -31,7 +31,7 @@ export function saleReferenceDeviceSegment(deviceId: Code): string {
   return `D${createHash("sha256").update(id).digest("hex").slice(0, 12).toUpperCase()}`;
 }
 
-export function saleReferenceScope(options: SaleReferenceOptions, date = now()): SaleReferenceScope {
+export function saleReferenceScope(options: ReferenceOptions, date = now()): SaleReferenceScope {
   const { storeCode, registerCode, deviceId } = options;
   return {
     storeCode: saleReferenceSegment(storeCode, 3, "001"),
@@ -40,18 +40,18 @@ export function saleReferenceScope(options: SaleReferenceOptions, date = now()):
   };
 }
 
-export function saleReferenceV2(options: SaleReferenceOptions & { sequence: number }, date = now()): string {
+export function saleReferenceV2(options: ReferenceOptions & { sequence: number }, date = now()): string {
   if (options.sequence > 999_999) throw new Error("Sale reference sequence exceeds SEQ6 capacity.");
   const { storeCode, registerCode, businessDate } = saleReferenceScope(options, date);
   return `TV-${storeCode}-${registerCode}-${businessDate}-${sequenceBlock(options.sequence, 1)}`;
 }
 
 export function returnReferenceV2(
-  { storeCode, registerCode, sequence }: { storeCode?: Code; registerCode?: Code; sequence: number },
+  { storeCode, registerCode, deviceId, sequence }: ReferenceOptions & { sequence: number },
   date = now(),
 ): string {
   const store = normalizeSegment(storeCode, 8, "STORE");
-  const register = normalizeSegment(registerCode, 8, "REGISTER");
+  const register = normalizeSegment(registerCode, 8, "REGISTER") + saleReferenceDeviceSegment(deviceId);
   return `RT-${store}-${register}-${compactDate(date)}-${sequenceBlock(sequence, 1)}`;
 }
 

@@ -5,7 +5,7 @@ import { returnReferenceV2 } from "../../catalog/references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
-import { assertFound } from "../../runtime/errors.ts";
+import { referenceCodes } from "../../sales/checkout/sale-reference.ts";
 import { requireCashDay } from "../sessions/open-session.ts";
 import type { ReturnPreview, ReturnPreviewItem } from "./return-preview.ts";
 import { buildReturnTaxLines } from "./return-taxes.ts";
@@ -68,10 +68,9 @@ const insertItem = (returnId: string, item: ReturnPreviewItem): Row<"ReturnItem"
 
 /** Follows the highest number of the day, not the latest return: the clock may have been set back. */
 function nextReturnReference(storeId: string, registerCode: string, at: Date): string {
-  const db = getDatabaseClient();
-  const storeCode = assertFound(db.one("Store", { id: storeId }), "Magasin introuvable.").code;
-  const numbered = (sequence: number) => returnReferenceV2({ storeCode, registerCode, sequence }, at);
-  const highest = db
+  const codes = referenceCodes(storeId, registerCode);
+  const numbered = (sequence: number) => returnReferenceV2({ ...codes, sequence }, at);
+  const highest = getDatabaseClient()
     .many("SaleReturn", { reference: is({ gte: numbered(1), lte: numbered(999_999) }) })
     // A return from another till whose reference was taken here carries a suffix, and is no number of ours.
     .reduce((most, { reference }) => Math.max(most, Number(reference.slice(numbered(1).length - 6)) || 0), 0);

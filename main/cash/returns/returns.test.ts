@@ -155,14 +155,19 @@ describe("a return", () => {
     await expect(returnGoods(partial, sale, [1])).rejects.toThrow("FORBIDDEN");
   });
 
-  test("is numbered on from the day's highest number, also after the clock was set back", async () => {
-    const sale = await sell(shop, [rice(3)]);
-    const numbers: string[] = [];
-    for (const minute of [30, 10, 40]) {
+  test("is numbered on from the till's highest number of the day, also after the clock was set back", async () => {
+    const sale = await sell(shop, [rice(4)]);
+    const returnAt = async (minute: number) => {
       shop.setTime(new Date(2024, 2, 14, 0, minute));
-      numbers.push((await returnGoods({ ...shop, token: shop.signInWith(everyReturnRight) }, sale, [1])).returnNumber);
-    }
+      return (await returnGoods({ ...shop, token: shop.signInWith(everyReturnRight) }, sale, [1])).returnNumber;
+    };
+    const numbers = [await returnAt(30), await returnAt(10), await returnAt(40)];
     expect(numbers.map((number) => number.slice(-15))).toEqual([1, 2, 3].map((last) => `20240314-00000${last}`));
+
+    const enrolment = { organizationId: "org", storeId: "cloud-store", deviceId: "device" };
+    getDatabaseClient().upsert("CloudConnectionSettings", ["id"], { id: "local", ...enrolment }, enrolment);
+    expect(await returnAt(50)).toMatch(/D[0-9A-F]{12}-20240314-000001$/);
+    getDatabaseClient().update("CloudConnectionSettings", {}, { deviceId: null });
   });
 });
 

@@ -1,5 +1,5 @@
 import type { Row } from "../../../schema/tables.ts";
-import { saleReferenceScope, saleReferenceV2 } from "../../catalog/references.ts";
+import { type ReferenceOptions, saleReferenceScope, saleReferenceV2 } from "../../catalog/references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { increment } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
@@ -7,8 +7,7 @@ import { assertFound } from "../../runtime/errors.ts";
 /** The next reference of the register's day. Drawn in the sale's transaction, so a refused sale leaves no gap. */
 export function generateSaleReference(storeId: string, registerCode: string, at: Date): string {
   const db = getDatabaseClient();
-  const store = assertFound(db.one("Store", { id: storeId }), "Magasin introuvable.");
-  const codes = { storeCode: store.code, registerCode, deviceId: enrolledDeviceId(store) };
+  const codes = referenceCodes(storeId, registerCode);
   // The counter is local, so sales that came from the cloud can be ahead of it. Their numbers are skipped.
   while (true) {
     const { lastSequence } = db.upsert(
@@ -20,6 +19,12 @@ export function generateSaleReference(storeId: string, registerCode: string, at:
     const reference = saleReferenceV2({ ...codes, sequence: lastSequence }, at);
     if (db.count("Sale", { reference }) === 0) return reference;
   }
+}
+
+/** What the references of sales and returns name: the store, the register and, once enrolled, the workstation. */
+export function referenceCodes(storeId: string, registerCode: string): ReferenceOptions {
+  const store = assertFound(getDatabaseClient().one("Store", { id: storeId }), "Magasin introuvable.");
+  return { storeCode: store.code, registerCode, deviceId: enrolledDeviceId(store) };
 }
 
 /** Null unless the workstation is enrolled for this store. Whether synchronisation is switched on plays no part. */
