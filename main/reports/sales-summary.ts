@@ -1,8 +1,7 @@
 // The sales of a period from gross to net, and by cashier.
-import { sumCents, sumOf } from "../../shared/pricing/amounts.ts";
+import { sumOf } from "../../shared/pricing/amounts.ts";
 import { mapStoredTaxMode } from "../../shared/pricing/taxes.ts";
 import type { CashierSalesLine, SalesSummary } from "../../shared/reports/report-record.ts";
-import { nextShareCents } from "../cash/returns/proration.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import { countedReturns, type ReportScope, returnedItems, salesOfPeriod } from "./report-scope.ts";
@@ -70,17 +69,14 @@ function readReturnTotals(scope: ReportScope) {
   return totals ?? { refundCents: 0, taxCents: 0, beforeTaxCents: 0 };
 }
 
-/** A return takes its share after the earlier returns of its line, in or before the period, so the shares add up. */
+/** What `returnedPromotionCents` answers for each returned item. */
 function readReturnedPromotionCents(scope: ReportScope): number {
-  const items = getDatabaseClient().query<Record<"promotionCents" | "sold" | "earlier" | "quantity", number>>(sql`
-    SELECT l.promotionTotalCents AS promotionCents, l.quantity AS sold, i.quantity, (
-      SELECT coalesce(sum(other.quantity), 0)
-      FROM ReturnItem other CROSS JOIN SaleReturn otherReturn ON otherReturn.id = other.returnId
-      WHERE other.saleItemId = l.id AND otherReturn.status <> 'CANCELLED'
-        AND (otherReturn.createdAt, other.createdAt, other.id) < (r.createdAt, i.createdAt, i.id)
-    ) AS earlier
+  const [returned] = getDatabaseClient().query<{ promotionCents: number }>(sql`
+    SELECT coalesce(sum(max(0, i.subtotalCents - i.discountCents - i.refundAmountCents
+      + iif(l.totalCents > l.unitPriceCents * l.quantity - l.discountCents - l.promotionTotalCents, i.taxAmountCents, 0)
+    )), 0) AS promotionCents
     FROM ${returnedItems(scope)} AND l.promotionTotalCents <> 0`);
-  return sumCents(items.map((item) => nextShareCents(item.promotionCents, item.sold, item.earlier, item.quantity)));
+  return returned?.promotionCents ?? 0;
 }
 
 function salesByCashier(sales: readonly SalesGroup[]): CashierSalesLine[] {

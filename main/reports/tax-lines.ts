@@ -28,8 +28,11 @@ export function readTaxLines(scope: ReportScope, taxReturnedCents: number): TaxR
   const returned = db.query<TaxGroup>(sql`
     SELECT ${taxOfLine}, t.taxModeSnapshot, sum(t.taxableAmountCents) AS taxableCents, sum(t.taxAmountCents) AS taxCents
     FROM ${countedReturns(scope, sql`CROSS JOIN ReturnTaxLine t ON t.returnId = r.id`)} ${inOrderOfFirstUse}`);
-  const uncoveredCents = taxReturnedCents - sumOf(returned, "taxCents");
-  if (uncoveredCents > 0) returned.push(legacyReturns(uncoveredCents));
+  const legacyCents = readLegacyReturnTax(scope);
+  const largest = returned.toSorted((a, b) => b.taxCents - a.taxCents)[0];
+  // Earlier versions rounded each rate of a return by itself, which could leave a cent.
+  if (largest) largest.taxCents += taxReturnedCents - legacyCents - sumOf(returned, "taxCents");
+  if (legacyCents > 0) returned.push(legacyReturns(legacyCents));
 
   const taxes = new Map([...sold, ...returned].map((group) => [taxKey(group), group]));
   const [soldByTax, returnedByTax] = [Map.groupBy(sold, taxKey), Map.groupBy(returned, taxKey)];
@@ -40,6 +43,13 @@ export function readTaxLines(scope: ReportScope, taxReturnedCents: number): TaxR
 }
 
 /** Older returns were recorded without tax lines. */
+function readLegacyReturnTax(scope: ReportScope): number {
+  const [legacy] = getDatabaseClient().query<{ taxCents: number }>(sql`
+    SELECT coalesce(sum(r.taxAmountCents), 0) AS taxCents FROM ${countedReturns(scope)}
+      AND NOT EXISTS (SELECT 1 FROM ReturnTaxLine WHERE returnId = r.id)`);
+  return legacy?.taxCents ?? 0;
+}
+
 const legacyReturns = (taxCents: number): TaxGroup => ({
   taxName: "Taxes retournées",
   taxCode: "LEGACY_RETURN",

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Random } from "../../../scripts/fill/filling.ts";
-import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { sumCents, sumOf } from "../../../shared/pricing/amounts.ts";
 import { openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
 import { addPromotion } from "../../../test/fixtures/promotion-form.ts";
@@ -9,6 +9,7 @@ import { sell } from "../../../test/fixtures/sales.ts";
 import { insertTaxCategory, setTaxMode } from "../../../test/fixtures/taxes.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { loadReturn, mapReturnDetail } from "./return-detail.ts";
 
 let shop: TestShop;
 let manager: ReturnType<typeof addManager>;
@@ -36,17 +37,6 @@ test("after a cancelled return the rest of a line is refunded, not a cent more",
   await cancelReturn(shop, first.returnId, manager);
   const rest = await returnGoods(shop, sale, [2]);
   expect([first, second, rest].map(({ refundAmountCents }) => refundAmountCents)).toEqual([33, 34, 66]);
-});
-
-test("the promotion share follows the order of the returns that stand", async () => {
-  const sale = await sell(shop, [{ productId: "exempt", quantity: 3 }]);
-  getDatabaseClient().update("SaleItem", { saleId: sale.id }, { promotionTotalCents: 100 });
-  const ids: string[] = [];
-  for (let count = 0; count < 3; count++) ids.push((await returnGoods(shop, sale, [1])).returnId);
-  const shares = async () => (await Promise.all(ids.map(detailOf))).map((detail) => detail.promotionReturnedCents);
-  expect(await shares()).toEqual([33, 34, 33]);
-  await cancelReturn(shop, ids[1] ?? "", manager);
-  expect(await shares()).toEqual([33, 34, 34]);
 });
 
 test("a sale from before the taxes per line gives its taxes back by their weight", async () => {
@@ -87,7 +77,7 @@ test("however a sale is returned and its returns cancelled, they never exceed it
 
 /** Compares the stored returns of a sale with what was paid, by line and by rate. */
 function checkReturns(id: string, seed: number) {
-  const { items, taxLines, returns, status } = getDatabaseClient().get(
+  const { items, taxLines, returns, status, storeId, taxModeSnapshot } = getDatabaseClient().get(
     "Sale",
     { id },
     {
@@ -118,8 +108,14 @@ function checkReturns(id: string, seed: number) {
     const parts = back.map((line) => line.taxAmountCents);
     compare(`tax ${code}`, parts, taxAmountCents, sumCents(left) === 0);
   }
-  if (taxLines.length === 1) {
-    for (const made of returns) expect(made.taxLines[0]?.taxAmountCents ?? 0).toBe(made.taxAmountCents);
+  for (const made of returns) {
+    const detail = mapReturnDetail(loadReturn(storeId, made.id));
+    const { subtotalCents, discountAmountCents, promotionReturnedCents, taxAmountCents } = detail;
+    const netCents = subtotalCents - discountAmountCents - promotionReturnedCents;
+    expect(netCents + (taxModeSnapshot === "ADDED" ? taxAmountCents : 0), `rows, seed ${seed}`).toBe(
+      detail.totalAmountCents,
+    );
+    expect(sumOf(detail.taxLines, "taxAmountCents"), `taxes, seed ${seed}`).toBe(taxAmountCents);
   }
   return { returns, left, status };
 }

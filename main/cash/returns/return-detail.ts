@@ -9,12 +9,11 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
-import { nextShareCents } from "./proration.ts";
+import { returnedPromotionCents } from "./proration.ts";
 import {
   byTaxCode,
   mapOriginalPayment,
   mapReturnCustomer,
-  notCancelled,
   type OriginalPayment,
   type ReturnCustomer,
 } from "./returnable-sale.ts";
@@ -96,14 +95,7 @@ const detailInclude = {
   cashSession: true,
   refunds: { orderBy: oldestFirst },
   taxLines: byTaxCode,
-  items: {
-    orderBy: oldestFirst,
-    with: {
-      saleItem: {
-        with: { returnItems: { orderBy: oldestFirst, where: { return: notCancelled }, with: { return: true } } },
-      },
-    },
-  },
+  items: { orderBy: oldestFirst, with: { saleItem: true } },
 } as const;
 
 export const loadReturn = (storeId: string, id: string) =>
@@ -207,20 +199,9 @@ const mapItem = (item: StoredItem): ReturnDetailItem => ({
   unitPriceCents: item.unitPriceCents,
   subtotalCents: item.subtotalCents,
   discountAmountCents: item.discountCents,
-  promotionAmountCents: promotionShareCents(item),
+  promotionAmountCents: returnedPromotionCents(item.saleItem, item),
   taxAmountCents: item.taxAmountCents,
   totalAmountCents: item.refundAmountCents,
   restock: item.restockable,
   reason: item.reason,
 });
-
-/** It isn't stored, but follows from the place of this return among those of the line. A cancelled one counts as last. */
-function promotionShareCents({ id, quantity, saleItem }: StoredItem): number {
-  const inOrder = saleItem.returnItems.toSorted(
-    (one, other) => one.return.createdAt.getTime() - other.return.createdAt.getTime(),
-  );
-  const place = inOrder.findIndex((item) => item.id === id);
-  const previousQuantity =
-    place < 0 ? Math.max(0, sumOf(inOrder, "quantity") - quantity) : sumOf(inOrder.slice(0, place), "quantity");
-  return nextShareCents(saleItem.promotionTotalCents, saleItem.quantity, previousQuantity, quantity);
-}

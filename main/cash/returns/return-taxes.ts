@@ -2,7 +2,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import { sumCents, sumOf } from "../../../shared/pricing/amounts.ts";
 import { mapStoredTaxMode } from "../../../shared/pricing/taxes.ts";
-import { allocateCentsByWeight, alreadyReturned, nextShareCents, prorateCents } from "./proration.ts";
+import { allocateCentsByWeight, alreadyReturned, nextShareCents, prorateCents, splitCents } from "./proration.ts";
 import type { ReturnPreview, ReturnPreviewItem } from "./return-preview.ts";
 import type { ReturnableLine, ReturnableSale } from "./returnable-sale.ts";
 
@@ -10,7 +10,7 @@ type ReturnTaxLine = Omit<Row<"ReturnTaxLine">, "id" | "returnId" | "createdAt">
 
 export function buildReturnTaxLines(sale: ReturnableSale, preview: ReturnPreview): ReturnTaxLine[] {
   const hasLineTaxes = sale.items.some(({ taxLines }) => taxLines.length > 0);
-  const lines = hasLineTaxes ? fromLineTaxes(sale, preview.items) : fromSaleTaxes(sale, preview.taxAmountCents);
+  const lines = hasLineTaxes ? fromLineTaxes(sale, preview) : fromSaleTaxes(sale, preview.taxAmountCents);
   return lines.filter(({ taxAmountCents }) => taxAmountCents > 0);
 }
 
@@ -18,18 +18,24 @@ const rateKey = (line: ReturnTaxLine): string =>
   [line.taxCodeSnapshot, line.rateBpsSnapshot, mapStoredTaxMode(line.taxModeSnapshot), line.taxNameSnapshot].join(":");
 
 /** For each rate of the returned lines: what is due once this return is made, less what earlier returns have stored. */
-function fromLineTaxes(sale: ReturnableSale, items: readonly ReturnPreviewItem[]): ReturnTaxLine[] {
+function fromLineTaxes(sale: ReturnableSale, { items, taxAmountCents }: ReturnPreview): ReturnTaxLine[] {
   const requested = new Map(items.filter((item) => item.quantityToReturn > 0).map((item) => [item.saleItemId, item]));
   const due = sale.items.flatMap((line) => taxesDue(line, requested.get(line.id)));
   const stored = sale.returns.flatMap(({ taxLines }) => taxLines);
   const rates = sale.items.filter(({ id }) => requested.has(id)).flatMap(({ taxLines }) => taxLines);
-  return [...new Map(rates.map((rate) => [rateKey(rate), rate]))]
-    .map(([key, rate]) => {
-      const ofRate = (lines: readonly ReturnTaxLine[]) => lines.filter((line) => rateKey(line) === key);
-      const rest = (field: "taxAmountCents" | "taxableAmountCents") =>
-        Math.max(0, sumOf(ofRate(due), field) - sumOf(ofRate(stored), field));
-      return taxLine(rate, rate.taxModeSnapshot, rest("taxableAmountCents"), rest("taxAmountCents"));
-    })
+  const rests = [...new Map(rates.map((rate) => [rateKey(rate), rate]))].map(([key, rate]) => {
+    const ofRate = (lines: readonly ReturnTaxLine[]) => lines.filter((line) => rateKey(line) === key);
+    const rest = (field: "taxAmountCents" | "taxableAmountCents") =>
+      Math.max(0, sumOf(ofRate(due), field) - sumOf(ofRate(stored), field));
+    return taxLine(rate, rate.taxModeSnapshot, rest("taxableAmountCents"), rest("taxAmountCents"));
+  });
+  // After a cancelled return, a rate may already have got a cent more than is due. The others then take that much less.
+  const taxes = allocateCentsByWeight(
+    taxAmountCents,
+    rests.map((line) => line.taxAmountCents),
+  );
+  return rests
+    .map((line, index) => ({ ...line, taxAmountCents: taxes[index] ?? 0 }))
     .sort(
       (one, other) =>
         one.taxCodeSnapshot.localeCompare(other.taxCodeSnapshot) ||
@@ -40,13 +46,15 @@ function fromLineTaxes(sale: ReturnableSale, items: readonly ReturnPreviewItem[]
 /** The taxes of everything that is back of a line, this return included. */
 function taxesDue(line: ReturnableLine, requested: ReturnPreviewItem | undefined): ReturnTaxLine[] {
   const quantity = alreadyReturned(line, "quantity") + (requested?.quantityToReturn ?? 0);
-  const share = (amountCents: number) => prorateCents(amountCents, line.quantity, quantity);
-  // Under a single rate, the tax line must show exactly the tax that the returns of the line refund.
   const refundedTaxCents = alreadyReturned(line, "taxAmountCents") + (requested?.lineTaxCents ?? 0);
-  return line.taxLines.map((rate) => ({
+  const taxes = splitCents(
+    refundedTaxCents,
+    line.taxLines.map((rate) => rate.taxAmountCents),
+  );
+  return line.taxLines.map((rate, index) => ({
     ...rate,
-    taxableAmountCents: share(rate.taxableAmountCents),
-    taxAmountCents: rate.taxAmountCents === line.taxAmountCents ? refundedTaxCents : share(rate.taxAmountCents),
+    taxableAmountCents: prorateCents(rate.taxableAmountCents, line.quantity, quantity),
+    taxAmountCents: taxes[index] ?? 0,
   }));
 }
 
