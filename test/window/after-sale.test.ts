@@ -198,8 +198,10 @@ test("goes on to another sale than the address names, without a manager's name t
 test("cancels a return, and its late answer leaves the dialog of another one open", async () => {
   const first = await returnGoods(till, await sellRice(1), [1]);
   const second = await returnGoods(till, await sellRice(1), [1]);
+  getDatabaseClient().updateOne("SaleReturn", { id: first.returnId }, { createdAt: new Date(2025, 1, 3) });
   await openSignedInPage(shop, { path: `/returns?return=${first.returnId}` });
   await button("Annuler retour", page.locator("footer")).click();
+  await waitForText("Les ventes et les taxes de février 2025 vont changer", dialog());
   await field("Raison d’annulation").fill("Erreur de saisie");
   await approve("000000");
   await button("Confirmer annulation").click();

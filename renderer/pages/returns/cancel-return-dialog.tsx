@@ -1,10 +1,12 @@
 import { useState } from "react";
+import { dayOf, startOfDay, startOfMonth } from "../../../shared/days.ts";
 import { noApproval, wholeApproval, withoutPin } from "../../shell/approval.ts";
 import { ApprovalFields } from "../../shell/approval-fields.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useFailureToast } from "../../shell/contexts/toast.tsx";
 import { textFields } from "../../shell/form-fields.ts";
+import { formatDate } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
@@ -22,7 +24,7 @@ interface CancelReturnDialogProps {
 
 /** It can be closed while it works. The cancellation then goes on, and its outcome is a toast. */
 export function CancelReturnDialog({
-  cancelled: { id, returnNumber: number },
+  cancelled: { id, returnNumber: number, createdAt },
   onCancelled,
   onClose,
 }: CancelReturnDialogProps) {
@@ -36,6 +38,7 @@ export function CancelReturnDialog({
   const field = textFields({ form, setForm, failure });
   const { reason } = form;
   const approval = wholeApproval(form);
+  const isOfEarlierMonth = new Date(createdAt) < startOfDay(startOfMonth(dayOf(new Date())));
 
   const cancel = () =>
     cancelling.run(
@@ -77,6 +80,13 @@ export function CancelReturnDialog({
       <Notice tone="warning" slim>
         {t("returns.cancel.warning")}
       </Notice>
+      {isOfEarlierMonth && (
+        <Notice tone="warning" slim>
+          {t("returns.cancel.earlierMonth", {
+            month: formatDate(new Date(createdAt), { month: "long", year: "numeric" }),
+          })}
+        </Notice>
+      )}
       <TextAreaField {...field("reason")} label={t("returns.cancel.reason")} required rows={2} maxLength={300} />
       <ApprovalFields field={field} placeholder={t("returns.manager.required")} />
     </Modal>

@@ -6,4 +6,4 @@ export type SaleForReturn = NonNullable<ReplyOf<"returns:searchSaleForReturn">>;
 export type ReturnPreview = ReplyOf<"returns:getPreview">;
 
 /** What the actions on a return need to know of it. */
-export type ReturnHeading = Pick<ReturnListItem, "id" | "returnNumber" | "status">;
+export type ReturnHeading = Pick<ReturnListItem, "id" | "returnNumber" | "status" | "createdAt">;
