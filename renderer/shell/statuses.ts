@@ -82,6 +82,10 @@ export function statusTone(kind: StatusKind, status: string): Tone {
   return tones[status] ?? "neutral";
 }
 
+/** A sale that is settled with credit at the till counts as paid there, but the customer still has to pay it. */
+export const shownSaleStatus = (status: string, paymentMethods: readonly string[]): string =>
+  status === "PAID" && paymentMethods.includes("CUSTOMER_CREDIT") ? "UNPAID" : status;
+
 /** In the order in which filters and refunds offer them. */
 export const offeredPaymentMethods = [
   "CASH",

@@ -156,6 +156,20 @@ test("what a sale still owes or got back is always said", () => {
   );
 });
 
+test.each([
+  [6796, ["Total: 67,96 €", "Crédit client: 67,96 €"]],
+  [4000, ["Total: 67,96 €", "Montant payé: 27,96 €", "Crédit client: 40,00 €"]],
+])("credit of %i cents is not called paid", (creditCents, expected) => {
+  const payments = [
+    { method: "CUSTOMER_CREDIT", amountCents: creditCents, reference: null },
+    { method: "CASH", amountCents: 6796 - creditCents, reference: null },
+  ];
+  const sale = { payments, totalCents: 6796, amountPaidCents: 6796, taxTotalCents: 0, changeAmountCents: 0 };
+  const lines = linesOf(print({ taxMode: "INCLUDED", sale }));
+  const from = lines.findIndex((line) => line.startsWith("Total"));
+  expect(lines.slice(from, lines.indexOf("Paiements"))).toEqual(expected);
+});
+
 test("a payment of nothing isn't listed, yet makes the payments mixed", () => {
   const payments = [
     { method: "CASH", amountCents: 6796, reference: null },

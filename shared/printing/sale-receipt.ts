@@ -1,4 +1,5 @@
 import type { TaxMode } from "../pricing/taxes.ts";
+import { collectedCents, creditCents } from "../sales/payments.ts";
 import type { LabelKey, Translate } from "../translations/index.ts";
 import { code128BarcodeSvg } from "./code128.ts";
 import { Html, type HtmlPart, html } from "./html.ts";
@@ -213,16 +214,18 @@ function buildTotals(writer: ReceiptWriter, sale: ReceiptSale): Html {
   const { t, money, deduction } = writer;
   const whenAbove0 = (key: LabelKey, cents: number, format = money) => cents > 0 && row(t(key), format(cents));
   const cartPromotions = sale.promotionSnapshots.filter(({ applicationLevel }) => applicationLevel === "CART");
-  const grandTotal = sale.taxMode === "INCLUDED" ? "receiptDocument.paidTotal" : "receiptDocument.total";
+  const onCreditCents = creditCents(sale);
+  const isPaidTotal = sale.taxMode === "INCLUDED" && onCreditCents === 0;
   return html`<section>
 ${row(t("receiptDocument.subtotal"), money(sale.subtotalCents))}
 ${whenAbove0("receiptDocument.discounts", sale.discountTotalCents, deduction)}
 ${whenAbove0("receiptDocument.promotions", sale.promotionTotalCents, deduction)}
 ${buildPromotionLines(writer, cartPromotions, 0)}
 ${sale.taxMode !== "INCLUDED" && buildTaxes(writer, sale)}
-${row(t(grandTotal), money(sale.totalCents), "grand receipt-grand-total")}
+${row(t(isPaidTotal ? "receiptDocument.paidTotal" : "receiptDocument.total"), money(sale.totalCents), "grand receipt-grand-total")}
 ${sale.taxMode === "INCLUDED" && buildTaxes(writer, sale)}
-${whenAbove0("receiptDocument.amountPaid", sale.amountPaidCents)}
+${whenAbove0("receiptDocument.amountPaid", collectedCents(sale))}
+${whenAbove0("receiptDocument.paymentMethods.customerCredit", onCreditCents)}
 ${whenAbove0("receiptDocument.change", sale.changeAmountCents)}
 ${whenAbove0("receiptDocument.remaining", sale.amountRemainingCents)}
 </section>`;

@@ -27,6 +27,17 @@ export const paidCents = (
   method?: PaymentMethod,
 ): number => sumOf(method ? payments.filter((payment) => payment.method === method) : payments, "amountCents");
 
+interface PaidSale {
+  amountPaidCents: number;
+  payments: readonly { method: string; amountCents: number }[];
+}
+
+/** The part of a sale that the customer owes. It is paid only when the customer settles the account. */
+export const creditCents = ({ payments }: Pick<PaidSale, "payments">): number => paidCents(payments, "CUSTOMER_CREDIT");
+
+/** What the till really took; the recorded amount covers the credit too. */
+export const collectedCents = (sale: PaidSale): number => sale.amountPaidCents - creditCents(sale);
+
 /** A payment as the till sends it. */
 export interface SalePaymentRequest {
   method: PaymentMethod;

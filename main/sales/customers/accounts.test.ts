@@ -117,7 +117,7 @@ describe("a settlement", () => {
     expect((await history(id)).creditMovements?.items).toMatchObject([
       { type: "PAYMENT", amountCents: -100, reason: "Règlement crédit client (CARD) - R2" },
       { reason: "Règlement crédit client (MOBILE_MONEY)" },
-      { amountCents: -300, reason: "Acompte" },
+      { amountCents: -300, reason: "Règlement crédit client (CASH) - R1 : Acompte" },
     ]);
   });
 
@@ -137,13 +137,17 @@ describe("a settlement", () => {
 });
 
 test("the history shows the newest rows, adds up what stands, and leaves out a hidden ledger", async () => {
-  const { id: customerId } = insertCustomer({ balanceDueCents: 100 });
+  const { id: customerId } = insertCustomer({ balanceDueCents: 100, creditLimitCents: 1000 });
   const rice = [{ productId: "rice", quantity: 2 }];
   const cancelled = await sell(shop, rice, { customerId });
   await shop.request("sales:cancel", { token: shop.token, saleId: cancelled.id, reason: "Erreur" });
   await returnGoods(shop, await sell(shop, rice, { customerId }), [2]);
-  const inCash = (amountCents: number) => ({ method: "CASH" as const, amountCents });
-  const last = await sell(shop, rice, { customerId, payments: [inCash(400), inCash(600)] });
+  const payments = [
+    { method: "CUSTOMER_CREDIT" as const, amountCents: 400 },
+    { method: "CASH" as const, amountCents: 200 },
+    { method: "CASH" as const, amountCents: 400 },
+  ];
+  const last = await sell(shop, rice, { customerId, payments });
   await returnGoods(shop, last, [1]);
   const later = new Date(Date.now() + 60_000);
   shop.setTime(later);
@@ -151,21 +155,31 @@ test("the history shows the newest rows, adds up what stands, and leaves out a h
 
   const all = await history(customerId, 2);
   expect(all).toMatchObject({
-    summary: { salesCount: 3, totalSoldCents: 2000, totalPaidCents: 2000, totalReturnedCents: 1500 },
+    summary: { salesCount: 3, totalSoldCents: 2000, totalPaidCents: 1700, totalReturnedCents: 1500 },
     sales: {
       total: 3,
       hasMore: true,
       items: [
-        { paymentMethods: ["CASH"], returnStatus: "PARTIAL", returnedAmountCents: 500 },
+        {
+          paymentMethods: ["CUSTOMER_CREDIT", "CASH"],
+          amountPaidCents: 600,
+          returnStatus: "PARTIAL",
+          returnedAmountCents: 500,
+        },
         { returnStatus: "TOTAL", status: "REFUNDED" },
       ],
     },
-    payments: { total: 4, items: [{ amountCents: 600, saleReference: last.reference }, { amountCents: 400 }] },
+    payments: { total: 5, items: [{ amountCents: 400, saleReference: last.reference }, { amountCents: 200 }] },
     returns: { total: 2, hasMore: false, items: [{ totalReturnedCents: 500 }, { type: "TOTAL" }] },
   });
   expect(all.summary).toMatchObject({ lastSaleAt: last.createdAt, lastActivityAt: later.toISOString() });
   expect(await history(customerId, 2, shop.signInWith(["customers.history.view"]))).toMatchObject({
-    summary: { creditBalanceCents: null, loyaltyPoints: null, lastActivityAt: all.returns.items[0]?.date },
+    summary: {
+      totalPaidCents: 1600,
+      creditBalanceCents: null,
+      loyaltyPoints: null,
+      lastActivityAt: all.returns.items[0]?.date,
+    },
     creditMovements: null,
     loyaltyMovements: null,
   });

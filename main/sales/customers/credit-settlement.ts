@@ -54,7 +54,7 @@ export function settleCredit(session: SessionContext, settlement: Settlement): C
     saleId: null,
     type: "PAYMENT",
     amountCents: -amountCents,
-    reason: settlement.note ?? standardReason(settlement),
+    reason: settlementReason(settlement),
     createdById: session.userId,
   });
   const result = {
@@ -99,8 +99,8 @@ function depositCash({ storeId, userId }: SessionContext, customer: Customer, se
   }).id;
 }
 
-const standardReason = ({ method, reference }: Settlement): string =>
-  `Règlement crédit client (${method})${reference ? ` - ${reference}` : ""}`;
+const settlementReason = ({ method, reference, note }: Settlement): string =>
+  `Règlement crédit client (${method})${reference ? ` - ${reference}` : ""}${note ? ` : ${note}` : ""}`;
 
 function auditSettlement(
   session: SessionContext,

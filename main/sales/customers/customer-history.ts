@@ -2,6 +2,7 @@
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { sumOf } from "../../../shared/pricing/amounts.ts";
+import { collectedCents } from "../../../shared/sales/payments.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { newestFirst, oldestFirst, sql } from "../../database/layer/index.ts";
@@ -9,6 +10,7 @@ import { idSchema } from "../../runtime/schemas.ts";
 import {
   type Customer,
   type CustomerAccounts,
+  type CustomerVisibility,
   customerVisibility,
   loadCustomerById,
   mapCustomerAccounts,
@@ -26,6 +28,7 @@ export interface CustomerHistorySummary extends CustomerAccounts {
   /** Cancelled sales are counted here, but left out of the amounts. */
   salesCount: number;
   totalSoldCents: number;
+  /** What the till took, and what was settled on the account if the caller may see it. */
   totalPaidCents: number;
   totalReturnedCents: number;
   lastSaleAt: Date | null;
@@ -60,7 +63,7 @@ export function getCustomerHistory(token: string, request: z.input<typeof histor
   const latestDates = Object.values(sections).flatMap((section) => section?.items[0]?.date ?? []);
   const summary = {
     salesCount: sections.sales.total,
-    ...readTotals(customer),
+    ...readTotals(customer, visibility),
     ...mapCustomerAccounts(customer, visibility),
     lastSaleAt: sections.sales.items[0]?.date ?? null,
     lastActivityAt: latestDates.sort((one, other) => other.getTime() - one.getTime())[0] ?? null,
@@ -77,11 +80,17 @@ const historySection = <Item>(items: Item[], total: number, limit: number): Hist
   hasMore: total > limit,
 });
 
-function readTotals({ id, storeId }: Customer) {
+function readTotals({ id, storeId }: Customer, { canViewCredit }: CustomerVisibility) {
   const db = getDatabaseClient();
   const [sales] = db.query<{ soldCents: number | null; paidCents: number | null }>(
-    sql`SELECT sum(totalCents) AS soldCents, sum(amountPaidCents) AS paidCents FROM Sale
-      WHERE customerId = ${id} AND storeId = ${storeId} AND status <> 'CANCELLED'`,
+    sql`SELECT sum(totalCents) AS soldCents, sum(amountPaidCents - (
+        SELECT coalesce(sum(amountCents), 0) FROM Payment WHERE saleId = Sale.id AND +method = 'CUSTOMER_CREDIT'
+      )) AS paidCents
+      FROM Sale WHERE customerId = ${id} AND storeId = ${storeId} AND status <> 'CANCELLED'`,
+  );
+  const [settlements] = db.query<{ settledCents: number | null }>(
+    sql`SELECT -sum(amountCents) AS settledCents FROM CustomerCreditMovement
+      WHERE customerId = ${id} AND +type = 'PAYMENT'`,
   );
   const [returns] = db.query<{ returnedCents: number | null }>(
     sql`SELECT sum(r.totalAmountCents) AS returnedCents FROM SaleReturn r JOIN Sale s ON s.id = r.saleId
@@ -89,7 +98,7 @@ function readTotals({ id, storeId }: Customer) {
   );
   return {
     totalSoldCents: sales?.soldCents ?? 0,
-    totalPaidCents: sales?.paidCents ?? 0,
+    totalPaidCents: (sales?.paidCents ?? 0) + (canViewCredit ? (settlements?.settledCents ?? 0) : 0),
     totalReturnedCents: returns?.returnedCents ?? 0,
   };
 }
@@ -108,7 +117,7 @@ function readSales({ id, storeId }: Customer, limit: number) {
     date: sale.createdAt,
     createdAt: sale.createdAt,
     totalCents: sale.totalCents,
-    amountPaidCents: sale.amountPaidCents,
+    amountPaidCents: collectedCents(sale),
     amountRemainingCents: sale.amountRemainingCents,
     status: sale.status,
     paymentMethods: [...new Set(sale.payments.map(({ method }) => method))],

@@ -4,7 +4,8 @@ import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../shell/format.ts";
 import { Badge, Fact, Facts, Section, StatusBadge } from "../../shell/kit/index.ts";
-import { paymentMethodLabel, statusTone } from "../../shell/statuses.ts";
+import { paymentMethodLabel, shownSaleStatus, statusTone } from "../../shell/statuses.ts";
+import { MoneyOrMasked } from "./customer-marks.tsx";
 import { HistoryList, HistoryRow, remarks } from "./history-rows.tsx";
 import type { CustomerHistory } from "./records.ts";
 
@@ -29,7 +30,7 @@ export function SalesTab({ history: { summary, sales } }: { history: CustomerHis
             title={sale.reference}
             when={remarks(dateTime(sale.date), sale.cashierName)}
             remark={sale.paymentMethods.map((method) => paymentMethodLabel(method, t)).join(", ") || "-"}
-            badge={<StatusBadge of="sale" status={sale.status} />}
+            badge={<StatusBadge of="sale" status={shownSaleStatus(sale.status, sale.paymentMethods)} />}
             amount={<Amount cents={sale.totalCents} />}
           >
             <small>
@@ -61,11 +62,11 @@ export function PaymentsTab({ history: { summary, payments } }: { history: Custo
         {payments.items.length > 0 && (
           <Facts>
             <Fact label={t("customers.detail.labels.totalPaid")}>
-              <Amount cents={summary.totalPaidCents} />
+              <MoneyOrMasked cents={summary.creditBalanceCents === null ? null : summary.totalPaidCents} />
             </Fact>
             <Fact label={t("customers.detail.labels.displayedPayments")}>{payments.items.length}</Fact>
             <Fact label={t("customers.detail.labels.outstandingSales")}>
-              <Amount cents={summary.creditBalanceCents ?? 0} />
+              <MoneyOrMasked cents={summary.creditBalanceCents} />
             </Fact>
           </Facts>
         )}

@@ -1,5 +1,6 @@
 import { useRef } from "react";
 import { sumCents } from "../../../shared/pricing/amounts.ts";
+import { collectedCents, creditCents } from "../../../shared/sales/payments.ts";
 import type { SaleListItem } from "../../../shared/sales/sale-detail.ts";
 import { Amount } from "../../shell/amount.tsx";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
@@ -76,10 +77,11 @@ export function SalesHistoryPage() {
 }
 
 const pageSums = [
-  ["pageTotal", "totalCents"],
-  ["pagePaid", "amountPaidCents"],
-  ["pageRemaining", "amountRemainingCents"],
-  ["pageReturned", "returnedAmountCents"],
+  ["pageTotal", (sale: SaleListItem) => sale.totalCents],
+  ["pagePaid", collectedCents],
+  ["pageCredit", creditCents],
+  ["pageRemaining", (sale: SaleListItem) => sale.amountRemainingCents],
+  ["pageReturned", (sale: SaleListItem) => sale.returnedAmountCents],
 ] as const;
 
 interface PageFiguresProps {
@@ -94,13 +96,13 @@ function PageFigures({ sales, total, hasAllDates }: PageFiguresProps) {
   const note = <span className={hasAllDates ? undefined : styles.invisible}>{t("sales.history.allDatesSummary")}</span>;
   return (
     <Card>
-      <Figures across={5} even>
+      <Figures across={6} even>
         <Figure label={t("sales.history.found")} detail={note}>
           {formatNumber(total)}
         </Figure>
-        {pageSums.map(([label, amount]) => (
+        {pageSums.map(([label, amountOf]) => (
           <Figure key={label} label={t(`sales.history.${label}`)}>
-            <Amount cents={sumCents(sales.map((sale) => sale[amount]))} />
+            <Amount cents={sumCents(sales.map(amountOf))} />
           </Figure>
         ))}
       </Figures>

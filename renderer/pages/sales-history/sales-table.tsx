@@ -1,4 +1,5 @@
 import { ReceiptText } from "lucide-react";
+import { collectedCents } from "../../../shared/sales/payments.ts";
 import type { SaleListItem } from "../../../shared/sales/sale-detail.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { Amount } from "../../shell/amount.tsx";
@@ -6,7 +7,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
 import { type Column, DataTable, EmptyState, PageLink, StatusBadge } from "../../shell/kit/index.ts";
-import { paymentMethodsLabel } from "../../shell/statuses.ts";
+import { paymentMethodsLabel, shownSaleStatus } from "../../shell/statuses.ts";
 import styles from "./sales-history.module.css";
 
 const detailPath = ({ id }: SaleListItem) => `/sales/history/${id}`;
@@ -69,7 +70,7 @@ const saleColumns = (t: Translate): Column<SaleListItem>[] => [
         <Amount cents={totalCents} />
       </b>
     ),
-    below: { header: t("tables.columns.paid"), render: ({ amountPaidCents }) => <Amount cents={amountPaidCents} /> },
+    below: { header: t("tables.columns.paid"), render: (sale) => <Amount cents={collectedCents(sale)} /> },
   },
   {
     key: "remaining",
@@ -80,7 +81,7 @@ const saleColumns = (t: Translate): Column<SaleListItem>[] => [
   {
     key: "status",
     header: t("tables.columns.status"),
-    render: ({ status }) => <StatusBadge of="sale" status={status} plain />,
+    render: (sale) => <StatusBadge of="sale" status={shownSaleStatus(sale.status, sale.paymentMethods)} plain />,
     below: {
       header: t("tables.columns.return"),
       render: ({ returnStatus }) =>

@@ -193,11 +193,7 @@ export const returns = {
       "This cancels the return, takes the items put back on sale out of stock again and leaves an audit entry. Money already refunded is not taken back from the customer.",
       "Esta ação cancela a devolução, retira do stock os artigos que tinham sido repostos e deixa um registo de auditoria. O dinheiro já reembolsado não é retirado ao cliente.",
     ],
-    earlierMonth: [
-      "Les ventes et les taxes de {month} vont changer, même si ce mois est déjà déclaré.",
-      "The sales and taxes of {month} will change, even if that month has already been declared.",
-      "As vendas e os impostos de {month} vão mudar, mesmo que esse mês já tenha sido declarado.",
-    ],
+    earlierMonth: ["Les ventes et les taxes de {month} vont changer, même si ce mois est déjà déclaré.", "The sales and taxes of {month} will change, even if that month has already been declared.", "As vendas e os impostos de {month} vão mudar, mesmo que esse mês já tenha sido declarado."],
     reason: ["Raison d’annulation", "Reason for cancelling", "Motivo do cancelamento"],
     confirming: ["Annulation...", "Cancelling...", "A cancelar..."],
     confirm: ["Confirmer annulation", "Confirm cancellation", "Confirmar o cancelamento"],

@@ -1,6 +1,7 @@
 import { ArrowLeft, ReceiptText } from "lucide-react";
 import { useState } from "react";
 import { useParams } from "react-router";
+import { collectedCents } from "../../../../shared/sales/payments.ts";
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
 import { Amount } from "../../../shell/amount.tsx";
 import { useToken } from "../../../shell/contexts/auth.tsx";
@@ -22,6 +23,7 @@ import {
 } from "../../../shell/kit/index.ts";
 import { useReceiptPrinting } from "../../../shell/receipts.tsx";
 import { service } from "../../../shell/service.ts";
+import { shownSaleStatus } from "../../../shell/statuses.ts";
 import styles from "../sales-history.module.css";
 import { CancelSaleDialog } from "./cancel-sale-dialog.tsx";
 import { RelatedReturns } from "./related-returns.tsx";
@@ -104,11 +106,12 @@ function SalePage({ id }: { id: string }) {
 
 function SaleFacts({ sale }: { sale: SaleDetail }) {
   const { t } = useI18n();
+  const methods = sale.payments.map(({ method }) => method);
   return (
     <Card>
       <Facts close>
         <Fact label={t("tables.columns.status")}>
-          <StatusBadge of="sale" status={sale.status} />
+          <StatusBadge of="sale" status={shownSaleStatus(sale.status, methods)} />
         </Fact>
         <Fact label={t("tables.columns.return")}>
           <StatusBadge of="saleReturn" status={sale.returnStatus} />
@@ -119,7 +122,7 @@ function SaleFacts({ sale }: { sale: SaleDetail }) {
           <Amount cents={sale.totalCents} />
         </Fact>
         <Fact label={t("tables.columns.paid")}>
-          <Amount cents={sale.amountPaidCents} />
+          <Amount cents={collectedCents(sale)} />
         </Fact>
         <Fact label={t("sales.remaining")}>
           <Amount cents={sale.amountRemainingCents} className={sale.amountRemainingCents > 0 ? "watch" : undefined} />

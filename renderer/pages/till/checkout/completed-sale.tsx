@@ -1,5 +1,5 @@
 import { Eye, Printer } from "lucide-react";
-import { paidCents } from "../../../../shared/sales/payments.ts";
+import { creditCents, paidCents } from "../../../../shared/sales/payments.ts";
 import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
@@ -103,7 +103,7 @@ function SaleAmounts({ payments, totalCents }: PaidSale) {
           <Amount cents={totalCents} />
         </LedgerLine>
         <LedgerLine label={t(hasCash ? "sales.posUi.recovery.amountReceived" : "sales.posUi.recovery.amountPaid")}>
-          <Amount cents={totalCents + changeCents} />
+          <Amount cents={totalCents - creditCents({ payments }) + changeCents} />
         </LedgerLine>
       </Ledger>
       {changeCents > 0 && (
