@@ -32,6 +32,7 @@ export async function runApplication(appVersion: string): Promise<void> {
   });
   const isFirst = await desktop.claimSingleInstance(() => focusExistingWindow(getMainWindow()));
   if (!isFirst) {
+    console.log("Orvela POS is already open.");
     await technicalLogger.flush();
     return desktop.stop();
   }

@@ -3,6 +3,7 @@ import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Answer } from "../../runtime/dispatcher.ts";
+import { stopOnQuit } from "../../runtime/quitting.ts";
 import type {
   CompanionStart,
   Desktop,
@@ -22,9 +23,9 @@ import type {
   TransitionWindow,
   TransitionWindowOptions,
 } from "../desktop.ts";
-import { Emitter, type Stop } from "../emitter.ts";
+import { Emitter } from "../emitter.ts";
 import { watchForResume } from "../resume-watch.ts";
-import { claimInstance } from "../single-instance.ts";
+import { claimInstance, type Instance } from "../single-instance.ts";
 import { restartApplication, startCompanion } from "../start-application.ts";
 import { startInstaller } from "../start-installer.ts";
 import type { BrowserPrintDialog, System } from "../system.ts";
@@ -83,8 +84,8 @@ export class BrowserDesktop implements Desktop {
   #mainWindow: BrowserMainWindow | null = null;
   #mainWindowCount = 0;
   #icon: string | null = null;
-  /** Resolves to the function that releases the single-instance lock, or to null if another process holds it. */
-  #instance: Promise<Stop | null> | null = null;
+  /** Resolves to null if another process is the only instance. */
+  #instance: Promise<Instance | null> | null = null;
   #onSecondStart = () => {};
   #relaunchArgs: readonly string[] | null = null;
   #installer: string | null = null;
@@ -105,13 +106,16 @@ export class BrowserDesktop implements Desktop {
     const { folder, system } = this.#options;
     this.#onSecondStart = onSecondStart;
     this.#instance ??= claimInstance(folder, system.instanceAddress, () => this.#onSecondStart());
-    return (await this.#instance) !== null;
+    const instance = await this.#instance;
+    // An application that comes back by itself needs no other start.
+    stopOnQuit(() => this.#relaunchArgs ?? this.#installer ?? instance?.makeStartsWait());
+    return instance !== null;
   }
 
   async stop(): Promise<void> {
     this.#isStopping = true;
     await Promise.all([this.#browser?.close(), this.#printBrowser?.close()]);
-    (await this.#instance)?.();
+    (await this.#instance)?.release();
     if (this.#installer) await startInstaller(this.#installer);
     else if (this.#relaunchArgs) await restartApplication(this.#relaunchArgs);
   }
