@@ -32,6 +32,12 @@ describe("what people read about a failure", () => {
       "Customer not found.",
     ],
     [
+      "a sentence that names somebody",
+      new Error("CUSTOMER_EMAIL_DUPLICATE: Un client avec cet email existe déjà. Il s’agit de Bio (Bel Air)."),
+      "en",
+      "Bio (Bel Air) already has this email.",
+    ],
+    [
       "a refused activation, in the cloud's own words",
       new Error("CLOUD_ACTIVATION_FAILED: Code inconnu."),
       "en",

@@ -61,12 +61,29 @@ export function readText(key: string): Text | undefined {
 }
 
 let textsByFrench: ReadonlyMap<string, Text> | undefined;
+/** Sentences of the service that name something: `{name}` stands for any words. */
+let sentencePatterns: readonly [RegExp, Text][] | undefined;
 
 /** A French sentence of the service in the given language; undefined when no text has these very words. */
 export function translateSentence(language: Language, french: string): string | undefined {
   if (language === "fr") return french;
+  const place = supportedLanguageCodes.indexOf(language);
   textsByFrench ??= new Map(flatten(texts).map(([, text]) => [text[0], text]));
-  return textsByFrench.get(french)?.[supportedLanguageCodes.indexOf(language)];
+  const text = textsByFrench.get(french);
+  if (text) return text[place];
+  sentencePatterns ??= flatten(texts.serviceSentences)
+    .filter(([, [sentence]]) => sentence.includes("{"))
+    .map(([, text]) => [sentencePattern(text[0]), text]);
+  for (const [pattern, text] of sentencePatterns) {
+    const words = pattern.exec(french)?.groups;
+    if (words) return interpolate(text[place] ?? french, words);
+  }
+  return undefined;
+}
+
+function sentencePattern(sentence: string): RegExp {
+  const literal = sentence.replace(/[.?()]/g, "\\$&");
+  return new RegExp(`^${literal.replace(/\{(\w+)\}/g, "(?<$1>.+)")}$`);
 }
 
 export function interpolate(text: string, parameters?: ParameterValues): string {

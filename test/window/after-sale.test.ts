@@ -13,6 +13,7 @@ import {
   button,
   currentPath,
   dialog,
+  expectText,
   field,
   goTo,
   holdReplies,
@@ -249,6 +250,8 @@ test("creates a customer after a wrong e-mail, a wrong limit and a taken phone, 
 
 test("settles the credit of the customer who is shown, also when the list no longer has her", async () => {
   const debtor = insertCustomer({ name: "Tossa Rosine", creditLimitCents: 9000, balanceDueCents: 5000 });
+  const spent = { type: "REDEEMED", pointsDelta: -3, amountCents: 300, reason: "Achat" } as const;
+  getDatabaseClient().insert("CustomerLoyaltyMovement", { ...spent, customerId: debtor.id });
   insertCustomer({ name: "Agbo Koffi" });
   await openSignedInPage(shop, { path: `/customers?customerId=${debtor.id}` });
   await searchField().fill("agbo");
@@ -261,6 +264,8 @@ test("settles the credit of the customer who is shown, also when the list no lon
   await button("Enregistrer le règlement").click();
   await waitForText("Crédit réduit", sidePanel());
   expect(storedCustomer(debtor.id).balanceDueCents).toBe(3750);
+  await button("Fidélité", sidePanel()).click();
+  await expectText(record("Achat"), "-3 pts -3,00 $");
 
   refuseRequests("customers:summary", "NOT_FOUND: Client introuvable.");
   await record("Agbo Koffi").click();

@@ -27,7 +27,12 @@ beforeAll(async () => {
   await cancelReturn(shop, returnId, manager);
   getDatabaseClient().updateOne("SaleReturn", { id: returnId }, { createdAt: new Date(march) });
   await returnGoods(shop, anonymous, [2], { refunds: [cash, cash] });
-  const customerId = insertCustomer({ name: "Ada", phone: "97 00 12", creditLimitCents: 2000 }).id;
+  const customerId = insertCustomer({
+    name: "Ada",
+    companyName: "Bel Air",
+    phone: "97 00 12",
+    creditLimitCents: 2000,
+  }).id;
   const split = [{ method: "CUSTOMER_CREDIT" as const, amountCents: 2000 }, cash];
   const sale = await sell(shop, rice, { customerId, payments: split });
   mixedId = (await returnGoods(shop, sale, [3], { refunds: split })).returnId;
@@ -53,7 +58,8 @@ test("the list is paged, newest first, and names the refund methods", async () =
 });
 
 test.each<[ReturnFilters, number[]]>([
-  [{ query: "00 12" }, [3000]],
+  [{ query: "7001" }, [3000]],
+  [{ query: "bel air" }, [3000]],
   [{ query: "rt-", status: "COMPLETED" }, [3000, 2000]],
   [{ query: "tv-", method: "CUSTOMER_CREDIT" }, [3000]],
   [{ dateFrom: march, dateTo: march }, [1000]],

@@ -4,6 +4,7 @@ import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts"
 import { getDatabaseClient } from "../../database/client.ts";
 import { anything, ifGiven, is, newestFirst } from "../../database/layer/index.ts";
 import { totalOfPages } from "../../runtime/schemas.ts";
+import { customersMentioning } from "../../sales/customers/customer-record.ts";
 
 interface ReturnSearch {
   query?: string;
@@ -35,6 +36,8 @@ const hasSalesOfAnotherStore = (storeId: string): boolean =>
 
 function mentioning(query: string) {
   const part = is({ contains: query });
-  const customer = { or: [{ name: part }, { customerCode: part }, { phone: part }] };
-  return [{ reference: part }, { sale: { or: [{ reference: part }, { customer }] } }];
+  const customerIds = getDatabaseClient()
+    .query<{ id: string }>(customersMentioning(query))
+    .map(({ id }) => id);
+  return [{ reference: part }, { sale: { or: [{ reference: part }, { customerId: is({ in: customerIds }) }] } }];
 }

@@ -83,7 +83,7 @@ test("the list shows active suppliers first, then those changed last", async () 
   const names = ["Awa", "Binta 100%", "Cheikh", "Demba"];
   for (const [hour, name] of names.entries()) {
     shop.setTime(new Date(2026, 2, 1, hour));
-    await create({ name, contactName: name === "Awa" ? "Paul" : null });
+    await create({ name, ...(name === "Awa" && { contactName: "Paul", phone: "97 00.12" }) });
   }
   await setActive((await create({ name: "Ancien" })).id, false);
   insert("F099", new Date());
@@ -97,6 +97,7 @@ test("the list shows active suppliers first, then those changed last", async () 
   expect(await list({ search: " f002 " })).toEqual(["B", 1]);
   expect(await list({ search: "%" })).toEqual(["B", 1]);
   expect(await list({ search: "paul" })).toEqual(["A", 1]);
+  expect(await list({ search: "97001" })).toEqual(["A", 1]);
   await expect(list({ pageSize: 101 })).rejects.toThrow(/^SUPPLIER_VALIDATION_ERROR: /);
   expect(await shop.request("suppliers:stats", { token: shop.token })).toEqual({ total: 5, active: 4, inactive: 1 });
 });

@@ -3,7 +3,8 @@ import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything, is } from "../../database/layer/index.ts";
+import { anything, is, sql } from "../../database/layer/index.ts";
+import { phoneContaining } from "../../database/phone-search.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { choiceFilter, idSchema, pageWindow, paging, parseForm } from "../../runtime/schemas.ts";
 
@@ -48,17 +49,22 @@ export function listSuppliers(token: string, options: SupplierSearch): SupplierP
     storeId,
     deletedAt: null,
     isActive: status === "ALL" ? anything : status === "ACTIVE",
-    or: search
-      ? (["supplierCode", "name", "contactName", "phone", "email"] as const).map((field) => ({
-          [field]: is({ contains: search }),
-        }))
-      : anything,
+    or: search ? mentioning(search) : anything,
   };
   const suppliers = db.many("Supplier", where, {
     orderBy: { isActive: "desc", updatedAt: "desc", name: "asc", id: "asc" },
     ...pageWindow({ page, pageSize }),
   });
   return { items: suppliers.map(mapSupplier), total: db.count("Supplier", where), page, pageSize };
+}
+
+function mentioning(search: string) {
+  const part = is({ contains: search });
+  const byPhone = getDatabaseClient().query<{ id: string }>(
+    sql`SELECT id FROM Supplier WHERE ${phoneContaining(search)}`,
+  );
+  const ids = byPhone.map(({ id }) => id);
+  return [{ supplierCode: part }, { name: part }, { contactName: part }, { email: part }, { id: is({ in: ids }) }];
 }
 
 export function getSupplier(token: string, id: string): SupplierDetail {

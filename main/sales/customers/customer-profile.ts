@@ -1,10 +1,12 @@
 // A customer's profile as a form sends it and as it is stored. No two customers of a store share a phone or an e-mail.
 import { z } from "zod";
+import { interpolate } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
+import { withoutPhoneSeparators } from "../../database/phone-search.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { clearedText, moneySchema, requiredText } from "../../runtime/schemas.ts";
-import type { Customer } from "./customer-record.ts";
+import { type Customer, shownCustomerName } from "./customer-record.ts";
 
 export const profileSchema = z.object({
   fullName: requiredText("Nom", 160),
@@ -39,7 +41,7 @@ const emailKey = ({ email }: Contact): string | null => email?.trim().toLowerCas
 
 /** Without its punctuation. A leading + and a leading 00 stay two different numbers. */
 function phoneKey({ phone }: Contact): string | null {
-  const compact = phone.replaceAll(/[\s().-]/g, "").toLowerCase();
+  const compact = withoutPhoneSeparators(phone).toLowerCase();
   const number = compact.replaceAll("+", "");
   if (!number) return null;
   return compact.startsWith("+") ? `+${number}` : number;
@@ -50,13 +52,33 @@ export function assertCustomerContactIsNotDuplicate(storeId: string, contact: Co
   const changed = (key: typeof emailKey) => (current && key(current) === key(contact) ? null : key(contact));
   const [email, phone] = [changed(emailKey), changed(phoneKey)];
   if (!email && !phone) return;
-  const others = getDatabaseClient().query<Contact>(
-    sql`SELECT email, phone FROM Customer WHERE storeId = ${storeId} AND deletedAt IS NULL`,
+  const others = getDatabaseClient().query<Contact & { id: string }>(
+    sql`SELECT id, email, phone FROM Customer WHERE storeId = ${storeId} AND deletedAt IS NULL`,
   );
-  if (email && others.some((other) => emailKey(other) === email)) {
-    throw new AppError("CUSTOMER_EMAIL_DUPLICATE", "Un client avec cet email existe déjà.");
-  }
-  if (phone && others.some((other) => phoneKey(other) === phone)) {
-    throw new AppError("CUSTOMER_PHONE_DUPLICATE", "Un client avec ce téléphone existe déjà.");
-  }
+  const holder = (key: typeof emailKey, value: string | null) =>
+    value === null ? undefined : others.find((other) => key(other) === value);
+  refuseIfTaken(holder(emailKey, email), "CUSTOMER_EMAIL_DUPLICATE", emailTaken);
+  refuseIfTaken(holder(phoneKey, phone), "CUSTOMER_PHONE_DUPLICATE", phoneTaken);
+}
+
+interface TakenSentences {
+  active: string;
+  inactive: string;
+}
+
+const emailTaken: TakenSentences = {
+  active: "Un client avec cet email existe déjà. Il s’agit de {name}.",
+  inactive: "Un client avec cet email existe déjà, mais il est inactif. Il s’agit de {name}.",
+};
+const phoneTaken: TakenSentences = {
+  active: "Un client avec ce téléphone existe déjà. Il s’agit de {name}.",
+  inactive: "Un client avec ce téléphone existe déjà, mais il est inactif. Il s’agit de {name}.",
+};
+
+/** Names the customer, since the till's search leaves out inactive ones. */
+function refuseIfTaken(holder: { id: string } | undefined, code: string, sentences: TakenSentences): void {
+  if (!holder) return;
+  const customer = getDatabaseClient().get("Customer", { id: holder.id });
+  const sentence = customer.active ? sentences.active : sentences.inactive;
+  throw new AppError(code, interpolate(sentence, { name: shownCustomerName(customer) }));
 }

@@ -60,10 +60,12 @@ test("a new code follows the highest number of any generation, and finds its cus
 });
 
 test("a phone or an e-mail belongs to one customer, but who already shares one stays editable", async () => {
-  insertCustomer({ email: "Ada@Example.com", phone: "+229 (01) 97.00-12", active: false });
+  insertCustomer({ name: "Bio", email: "Ada@Example.com", phone: "+229 (01) 97.00-12", active: false });
   insertCustomer({ phone: "+" });
   await expect(create({ email: "ada@example.COM" })).rejects.toThrow("CUSTOMER_EMAIL_DUPLICATE");
-  await expect(create({ phone: "+22901970012" })).rejects.toThrow("CUSTOMER_PHONE_DUPLICATE");
+  await expect(create({ phone: "+22901970012" })).rejects.toThrow(
+    "CUSTOMER_PHONE_DUPLICATE: Un client avec ce téléphone existe déjà, mais il est inactif. Il s’agit de Bio.",
+  );
   await create({ phone: "+" });
   const { id } = await create({ phone: "0022901970012" });
   await expect(update(id, { phone: "+229 01970012" })).rejects.toThrow("CUSTOMER_PHONE_DUPLICATE");
@@ -108,7 +110,14 @@ test("deactivating asks for its permission and happens once; reactivating is an 
 
 test("the list and the till's search filter and order, while the metrics cover the whole store", async () => {
   const changedIn = (year: number) => ({ updatedAt: new Date(year, 0) });
-  insertCustomer({ name: "Ada", district: "Akpakpa", balanceDueCents: 500, loyaltyPoints: 3, ...changedIn(2020) });
+  insertCustomer({
+    name: "Ada",
+    phone: "97 00.12",
+    district: "Akpakpa",
+    balanceDueCents: 500,
+    loyaltyPoints: 3,
+    ...changedIn(2020),
+  });
   insertCustomer({ name: "Bio", email: "akpakpa@example.com", ...changedIn(2021) });
   insertCustomer({ name: "Céline Akpakpa", active: false, loyaltyPoints: 4, ...changedIn(2023) });
   insertCustomer({ name: "Dossou", address: "Akpakpa", notes: "Akpakpa", ...changedIn(2022) });
@@ -125,8 +134,9 @@ test("the list and the till's search filter and order, while the metrics cover t
     metrics: { totalCustomers: 4, activeCustomers: 3, customersWithOpenCredit: 1, totalLoyaltyPoints: 7 },
   });
   expect((await list({}, clerk)).metrics).toMatchObject({ customersWithOpenCredit: null, totalLoyaltyPoints: null });
-  expect([await search("akpakpa"), await search("", 2), await search("%")]).toEqual([
+  expect([await search("akpakpa"), await search("97001"), await search("", 2), await search("%")]).toEqual([
     ["Bio", "Ada"],
+    ["Ada"],
     ["Dossou", "Bio"],
     [],
   ]);

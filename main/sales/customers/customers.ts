@@ -10,6 +10,7 @@ import {
   type CustomerAccounts,
   type CustomerRecord,
   type CustomerVisibility,
+  customersMentioning,
   customerVisibility,
   latestCountedSaleAt,
   loadCustomerById,
@@ -120,15 +121,25 @@ export function getCustomerSummary(token: string, customerId: string): CustomerS
   };
 }
 
-const searchedFields = ["customerCode", "name", "companyName", "phone", "city", "district", "country", "landmark"];
+const matching = (storeId: string, query: string) => ({
+  storeId,
+  deletedAt: null,
+  or: query ? mentioning(query) : anything,
+});
 
 /** Address and notes are not searched. */
-function matching(storeId: string, query: string) {
-  const choices = [
-    ...searchedFields.map((field) => ({ [field]: is({ contains: query }) })),
-    { email: is({ contains: query.toLowerCase() }) },
+function mentioning(query: string) {
+  const part = is({ contains: query });
+  const known = getDatabaseClient().query<{ id: string }>(customersMentioning(query));
+  const ids = known.map(({ id }) => id);
+  return [
+    { id: is({ in: ids }) },
+    { email: part },
+    { city: part },
+    { district: part },
+    { country: part },
+    { landmark: part },
   ];
-  return { storeId, deletedAt: null, or: query ? choices : anything };
 }
 
 function readMetrics(storeId: string, { canViewCredit, canViewLoyalty }: CustomerVisibility): CustomerMetrics {

@@ -19,7 +19,14 @@ beforeAll(async () => {
   shop = await openTestShop();
   insertProduct({ id: "rice", salePriceCents: 1000, stockQuantity: 100 });
   insertProduct({ id: "cut", kind: "SERVICE" });
-  insertCustomer({ id: "awa", customerCode: "CUST-ÉTÉ", name: "Awa 100%", phone: "97001234", creditLimitCents: 9000 });
+  insertCustomer({
+    id: "awa",
+    customerCode: "CUST-ÉTÉ",
+    name: "Awa 100%",
+    companyName: "Bel Air",
+    phone: "97 00-12 34",
+    creditLimitCents: 9000,
+  });
   await openCashDay(shop);
   const plain = await sell({ ...shop, token: shop.signInWith(["sales.create"]) }, rice);
   await closeCashDay(shop);
@@ -90,7 +97,7 @@ test.each<[() => SaleListFilter, string[]]>([
   [() => ({ query: sales.partly.reference.slice(3), from: "2025-03-01T00:00:00Z" }), ["partly"]],
   [() => ({ query: "awa", paymentMethod: "MOBILE_MONEY" }), []],
   // A period and all time are searched in different ways.
-  ...["cust-été", "%", "001234", "bon 7"].flatMap((query): [() => SaleListFilter, string[]][] => [
+  ...["cust-été", "%", "001234", "9700 1", "bel air", "bon 7"].flatMap((query): [() => SaleListFilter, string[]][] => [
     [() => ({ query }), ["credit"]],
     [() => ({ query, from: "2025-03-01T00:00:00Z" }), ["credit"]],
   ]),

@@ -4,6 +4,7 @@ import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts"
 import { getDatabaseClient } from "../../database/client.ts";
 import { allOf, among, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, totalOfPages } from "../../runtime/schemas.ts";
+import { customersMentioning } from "../customers/customer-record.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
 
 export interface SaleSearch {
@@ -66,8 +67,6 @@ function wantedStatus({ status, returnFilter }: SaleSearch): SaleSearch["status"
   return returnFilter === "TOTAL" ? "REFUNDED" : status;
 }
 
-const customersMentioning = (query: string) => sql`SELECT id FROM Customer
-  WHERE customerCode ${containing(query.toUpperCase())} OR name ${containing(query)} OR phone ${containing(query)}`;
 const usersMentioning = (query: string) => sql`SELECT id FROM User WHERE fullName ${containing(query)}`;
 
 const mentions = (query: string) => sql`(reference ${containing(query)}

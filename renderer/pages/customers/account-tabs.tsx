@@ -113,8 +113,9 @@ function LoyaltyMovements({ section }: { section: CustomerHistory["loyaltyMoveme
           }
           amount={plusSign(pointsDelta) + formatNumber(pointsDelta) + pointsUnit}
         >
+          {/* A payment with points is recorded with its amount, which is above zero. */}
           <small>
-            <SignedAmount cents={movement.amountCents} />
+            <SignedAmount cents={Math.sign(pointsDelta) * Math.abs(movement.amountCents)} />
           </small>
         </HistoryRow>
       )}

@@ -112,8 +112,10 @@ export const serviceSentences = {
   customers: {
     notFound: ["Client introuvable.", "Customer not found.", "Cliente não encontrado."],
     inactive: ["Client inactif.", "This customer is inactive.", "Este cliente está inativo."],
-    emailTaken: ["Un client avec cet email existe déjà.", "Another customer has this email.", "Já existe um cliente com este email."],
-    phoneTaken: ["Un client avec ce téléphone existe déjà.", "Another customer has this phone number.", "Já existe um cliente com este telefone."],
+    emailTaken: ["Un client avec cet email existe déjà. Il s’agit de {name}.", "{name} already has this email.", "{name} já tem este email."],
+    emailTakenInactive: ["Un client avec cet email existe déjà, mais il est inactif. Il s’agit de {name}.", "{name}, an inactive customer, already has this email.", "{name}, um cliente inativo, já tem este email."],
+    phoneTaken: ["Un client avec ce téléphone existe déjà. Il s’agit de {name}.", "{name} already has this phone number.", "{name} já tem este telefone."],
+    phoneTakenInactive: ["Un client avec ce téléphone existe déjà, mais il est inactif. Il s’agit de {name}.", "{name}, an inactive customer, already has this phone number.", "{name}, um cliente inativo, já tem este telefone."],
     stillOwes: ["Impossible de désactiver ce client : il possède encore un solde crédit ouvert.", "This customer still has unpaid credit and cannot be deactivated.", "Este cliente ainda tem crédito em aberto e não pode ser desativado."],
     inUse: ["Impossible de désactiver ce client pendant une opération active.", "This customer cannot be deactivated while an operation is in progress.", "Não é possível desativar este cliente durante uma operação em curso."],
     owesNothing: ["Ce client n’a pas de solde crédit ouvert.", "This customer has no unpaid credit.", "Este cliente não tem crédito em aberto."],
