@@ -9,9 +9,9 @@ import type { EnvelopedEventType } from "../contract/event-types.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { isMergedByRow, rowsByKind } from "../outgoing/merged-collections.ts";
-import { readNotes } from "../outgoing/notes.ts";
+import { readNote, readNotes } from "../outgoing/notes.ts";
 import { oweCollection } from "../outgoing/owed.ts";
-import { editIn, noteTypeOf, type RecordKind } from "../outgoing/record-kind.ts";
+import { noteTypeOf, type RecordKind } from "../outgoing/record-kind.ts";
 import { hasUnsentEdits, noteHeldEdit, unsentEdits } from "../outgoing/unsent-edits.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { closeRowConflict, openRowConflict, rowKey } from "./row-conflicts.ts";
@@ -86,14 +86,11 @@ function contestedRows(event: InboxRow, rows: readonly JsonObject[]): Contested[
         kind,
         id,
         before,
-        theirs: editIn(notes.get(id)),
+        theirs: notes.get(id) ?? "",
       }));
     });
   });
-  return received.map((entry) => ({
-    ...entry,
-    ours: editIn(readNotes(noteTypeOf(entry.kind), [entry.id]).get(entry.id)),
-  }));
+  return received.map((entry) => ({ ...entry, ours: readNote(noteTypeOf(entry.kind), entry.id) ?? "" }));
 }
 
 /** A row about the store itself names the sender's. */

@@ -212,7 +212,7 @@ describe("what both tills do within one collection", () => {
     productId = insertProduct({ name: "Riz", salePriceCents: 1000, stockQuantity: 1000, taxCategoryId }).id;
     const promotion = promotionForm({ triggerType: "CODE" });
     const { id: promotionId } = await request("promotions:create", { token, promotion });
-    const batch = { promotionId, name: "Bons", quantity: 4, expiresAt: "2099-01-01T00:00:00.000Z" };
+    const batch = { promotionId, name: "Bons", quantity: 5, expiresAt: "2099-01-01T00:00:00.000Z" };
     ({ generatedCodes: codes } = await request("promotion-codes:generate-batch", { token, batch }));
     database.update("PromotionCode", masked(2), { maxRedemptions: 3 });
     if (!(await request("cashSessions:current", { token }))) await openCashDay(a);
@@ -225,6 +225,15 @@ describe("what both tills do within one collection", () => {
     const { status, redeemedCount } = till.database.get("PromotionCode", masked(index));
     return [status, redeemedCount];
   };
+
+  test("a coupon used on one till is refused on the other as soon as the sale has arrived, which is all that travels", async () => {
+    const sentPromotions = () => cloud.store.journal.filter(({ eventType }) => eventType === "PROMOTIONS_SNAPSHOT_V1");
+    const sentBefore = sentPromotions().length;
+    await use(4)(a);
+    await settle();
+    await expect(use(4)(b)).rejects.toThrow("déjà utilisé");
+    expect(sentPromotions()).toHaveLength(sentBefore);
+  });
 
   test.each<[string, (till: Till) => unknown, (till: Till) => unknown, (till: Till) => unknown, unknown]>([
     [

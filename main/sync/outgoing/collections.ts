@@ -91,7 +91,7 @@ function* hasChanged({ kinds }: Collection, round: Round): Steps<boolean> {
 
 function noteQueued(kind: RecordKind, records: LocalRecord[], noteEdit: typeof noteUnsentEdit): void {
   for (const record of compareWithNotes(kind, records)) {
-    noteEdit(kind, record.id, record.note, record.hash);
+    if (record.isChanged) noteEdit(kind, record.id, record.note);
     noteRecord(kind, record);
   }
   // Other workstations will refer to these rows, and references between collections are followed by mapping only.

@@ -1,4 +1,5 @@
 // The collections whose received versions are merged with the unsent edits row by row.
+import { isDeepStrictEqual } from "node:util";
 import type { JsonObject } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, sql } from "../../database/layer/index.ts";
@@ -11,7 +12,7 @@ import { type InboxRow, type OutboxRow, waitingStatuses } from "../queue/rows.ts
 import { outgoingModules } from "./modules.ts";
 import { readNote, writeNote } from "./notes.ts";
 import { oweCollection } from "./owed.ts";
-import type { RecordKind } from "./record-kind.ts";
+import { fingerprintOf, type RecordKind } from "./record-kind.ts";
 import { confirmRows, forgetUnsentEdits, noteUnknownEdit } from "./unsent-edits.ts";
 
 /** Users and roles have a merge of their own. */
@@ -33,6 +34,14 @@ export function rowsByKind(eventType: string, rows: readonly JsonObject[]): Rows
 
 const rowsOf = ({ eventType, payloadJson }: Pick<OutboxRow, "eventType" | "payloadJson">): RowsOfKind[] =>
   rowsByKind(eventType, payloadRows(payloadJson));
+
+/** Whether two payloads hold the same rows, apart from what follows from sales. */
+export function haveSameRows(eventType: string, ...payloads: [string, string]): boolean {
+  const [one, other] = payloads.map((payloadJson) =>
+    rowsOf({ eventType, payloadJson }).map(({ kind, rows }) => rows.map((row) => fingerprintOf(kind, row))),
+  );
+  return isDeepStrictEqual(one, other);
+}
 
 /**
  * An event of this workstation has come back with the journal. Rows move to another chunk as others are added, so it may

@@ -1,5 +1,4 @@
 // The way of a built event into the outbox.
-import { readJson } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { isPublicationReview } from "../access/overlay.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
@@ -19,9 +18,8 @@ import {
   prepareUsersRbacSyncEvent,
   reuse,
 } from "./intentions.ts";
-import { isMergedByRow } from "./merged-collections.ts";
+import { haveSameRows, isMergedByRow } from "./merged-collections.ts";
 import { writeNote } from "./notes.ts";
-import { hashOf } from "./record-kind.ts";
 
 type Preparation = (event: LocalSyncEvent, options: PreparationOptions) => LocalSyncEvent | null;
 
@@ -73,7 +71,7 @@ function withUnusedKey(event: LocalSyncEvent, { force }: PreparationOptions): Lo
 function isHeldChunk(event: LocalSyncEvent, checkpoint: Checkpoint): boolean {
   if (!isMergedByRow(event.eventType)) return false;
   const held = confirmedRow(event, checkpoint) ?? appliedRow(event, checkpoint);
-  return held !== null && hashOf(readJson(held.payloadJson)) === hashOf(event.payload);
+  return held !== null && haveSameRows(event.eventType, held.payloadJson, JSON.stringify(event.payload));
 }
 
 /** The push replaces an image by a reference, so only the key still tells the content of such a row. */

@@ -35,7 +35,7 @@ export interface LocalRecord {
 export interface RecordKind extends Watched {
   /** The `entity` of its rows in a payload that mixes several kinds. */
   entity?: string | undefined;
-  /** The row without what follows from sales: a sale changes the record, but is no edit of it. */
+  /** The row without what follows from sales. The sales themselves tell it to the other workstations. */
   withoutUses?: ((row: JsonObject) => JsonObject) | undefined;
   /** In the order of their ids. An id that is no record of this store gives none. */
   read(ids: readonly string[], storeId: string): LocalRecord[];
@@ -72,15 +72,9 @@ function sharedPart(value: unknown): unknown {
   return shared;
 }
 
-/** The same on all workstations that hold the same data. */
-export const hashOf = (data: unknown): string => stablePayloadHash(sharedPart(data));
-
-/** What the note of a record says when it holds this row. */
+/** What the note of a record says when it holds this row. The same on all workstations that hold the same data. */
 export const fingerprintOf = ({ withoutUses }: RecordKind, row: JsonObject): string =>
-  withoutUses ? `${hashOf(row)}:${hashOf(withoutUses(row))}` : hashOf(row);
-
-/** The part of a note that only an edit changes. */
-export const editIn = (note = ""): string => note.slice(note.indexOf(":") + 1);
+  stablePayloadHash(sharedPart(withoutUses?.(row) ?? row));
 
 interface ComparedRecord extends LocalRecord {
   hash: string;

@@ -4,7 +4,7 @@ import type { JsonObject } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { deleteNotes, readNotes, writeNote } from "./notes.ts";
-import { editIn, fingerprintOf, noteTypeOf, type RecordKind } from "./record-kind.ts";
+import { fingerprintOf, noteTypeOf, type RecordKind } from "./record-kind.ts";
 
 const unsentTypeOf = ({ name }: RecordKind) => `Unsent:${name}`;
 
@@ -16,15 +16,14 @@ export const unsentEdits = (kind: RecordKind, ids: readonly string[]): Map<strin
   readNotes(unsentTypeOf(kind), ids);
 
 /** For a record whose note is about to change. An earlier edit that is still unsent keeps what it says. */
-export function noteUnsentEdit(kind: RecordKind, id: string, before: string | undefined, after?: string): void {
-  const [aggregateType, fingerprint] = [unsentTypeOf(kind), editIn(before)];
-  if (fingerprint === editIn(after)) return;
-  getDatabaseClient().insertOrKeep("SyncProjectionState", { aggregateType, aggregateId: id, fingerprint });
+export function noteUnsentEdit(kind: RecordKind, id: string, before = ""): void {
+  const edit = { aggregateType: unsentTypeOf(kind), aggregateId: id, fingerprint: before };
+  getDatabaseClient().insertOrKeep("SyncProjectionState", edit);
 }
 
 /** `held` is what the cloud holds of the record now, `note` the record's own note. */
 export function noteHeldEdit(kind: RecordKind, id: string, held: string, note: string | undefined): void {
-  if (held === editIn(note)) forgetUnsentEdits(kind, [{ id }]);
+  if (held === note) forgetUnsentEdits(kind, [{ id }]);
   else writeNote(unsentTypeOf(kind), id, held);
 }
 
@@ -43,9 +42,9 @@ export function confirmRows(kind: RecordKind, rows: readonly JsonObject[]): bool
   const [unsent, notes] = [unsentEdits(kind, ids), readNotes(noteTypeOf(kind), ids)];
   let isCurrent = true;
   for (const row of rows) {
-    const [id, held] = [String(row.id), editIn(fingerprintOf(kind, row))];
+    const [id, held] = [String(row.id), fingerprintOf(kind, row)];
     if (unsent.has(id)) noteHeldEdit(kind, id, held, notes.get(id));
-    else if (held !== editIn(notes.get(id))) isCurrent = false;
+    else if (held !== notes.get(id)) isCurrent = false;
   }
   forgetRemovals(kind);
   return isCurrent;
