@@ -195,6 +195,7 @@ function readTaxRates(storeId: string, shelves: readonly Shelf[]) {
     storeId,
     shelves.map(({ product: { id, taxable, taxCategoryId } }) => ({
       lineKey: id,
+      productId: id,
       amountCents: 0,
       quantity: 1,
       taxable,

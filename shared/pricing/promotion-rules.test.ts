@@ -50,6 +50,7 @@ test.each<[string, Partial<PromotionRecord>, Partial<PricingLine>, boolean]>([
   ["the product of the row", { scope: "PRODUCT", productId: "product" }, {}, true],
   ["a target product", { scope: "PRODUCT", productId: "x", targets: [{ ...target, productId: "product" }] }, {}, true],
   ["another product", { scope: "PRODUCT", productId: "other" }, {}, false],
+  ["a product that has not arrived", { scope: "PRODUCT", targets: [target] }, {}, false],
   ["any variant, line without", { scope: "VARIANT" }, {}, false],
   ["any variant, line with one", { scope: "VARIANT" }, { variantId: "red" }, true],
   ["another variant", { scope: "VARIANT", targets: [{ ...target, variantId: "blue" }] }, { variantId: "red" }, false],

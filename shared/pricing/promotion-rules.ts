@@ -67,14 +67,15 @@ export function assertPromotionCodeContext(
   if (refusal) throw new AppError(...refusal);
 }
 
+/** Stands for an article that another till has targeted and this one does not know yet. No line has this id. */
+const unknownArticleId = "";
+
 /** The ids of the products, variants or categories that the promotion targets, by scope. An empty list means all. */
 export function aggregateTargets({ scope, productId, categoryId, targets }: PromotionRecord): ReadonlySet<string> {
-  const ids = new Set<string | null>();
-  if (scope === "PRODUCT") ids.add(productId);
-  if (scope === "CATEGORY") ids.add(categoryId);
-  for (const target of targets) ids.add(targetId(scope, target));
-  ids.delete(null);
-  return ids as Set<string>;
+  if (scope === "CART") return new Set();
+  const ids = new Set(targets.map((target) => targetId(scope, target) ?? unknownArticleId));
+  const ownId = { PRODUCT: productId, CATEGORY: categoryId, VARIANT: null }[scope];
+  return ownId ? ids.add(ownId) : ids;
 }
 
 /** The id by which a line or a target belongs to a promotion of this scope. */

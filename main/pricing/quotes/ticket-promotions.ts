@@ -26,9 +26,6 @@ function readDecidingTargets(promotionIds: readonly string[], lines: readonly Pr
     SELECT id, promotionId, productId, variantId, categoryId FROM PromotionTarget
     WHERE productId ${onTicket("productId")} OR variantId ${onTicket("variantId")} OR categoryId ${onTicket("categoryId")}
       OR rowid IN (
-        SELECT (
-          SELECT t.rowid FROM PromotionTarget t WHERE t.promotionId = p.id AND CASE p.scope
-            WHEN 'PRODUCT' THEN t.productId WHEN 'VARIANT' THEN t.variantId WHEN 'CATEGORY' THEN t.categoryId
-          END IS NOT NULL LIMIT 1
-        ) FROM Promotion p WHERE p.id ${among(promotionIds)})`);
+        SELECT (SELECT t.rowid FROM PromotionTarget t WHERE t.promotionId = p.id LIMIT 1)
+        FROM Promotion p WHERE p.id ${among(promotionIds)})`);
 }

@@ -8,10 +8,12 @@ import {
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
+import { productsAwaitingTax } from "../../sync/awaited-links.ts";
 import { taxCategoryInclude } from "./tax-categories.ts";
 
 export interface TaxableLine {
   lineKey: string;
+  productId: string;
   /** After promotions and discounts. */
   amountCents: number;
   quantity: number;
@@ -20,7 +22,7 @@ export interface TaxableLine {
   taxCategoryId: string | null;
 }
 
-export interface TaxConfigurationLine extends Omit<TaxableLine, "taxCategoryId"> {
+export interface TaxConfigurationLine extends Omit<TaxableLine, "productId" | "taxCategoryId"> {
   effectiveTaxCategoryId: string | null;
   rates: ResolvedTaxRate[];
 }
@@ -33,13 +35,16 @@ export interface TaxConfiguration {
   lines: TaxConfigurationLine[];
 }
 
-/** A line whose own category is inactive is not taxed: the default category doesn't stand in for it. */
+/** A line whose own category is inactive or has not arrived is not taxed: the default doesn't stand in for it. */
 export function resolveTaxConfiguration(storeId: string, lines: readonly TaxableLine[]): TaxConfiguration {
   const { taxMode, showTaxOnReceipt, defaultTaxCategoryId } = assertFound(
     getDatabaseClient().one("CompanySettings", { storeId }),
     "Paramètres taxes introuvables.",
   );
-  const categoryOf = (line: TaxableLine) => (line.taxable ? (line.taxCategoryId ?? defaultTaxCategoryId) : null);
+  const withoutOwn = lines.filter(({ taxable, taxCategoryId }) => taxable && !taxCategoryId);
+  const awaitingTheirs = productsAwaitingTax(withoutOwn.map(({ productId }) => productId));
+  const categoryOf = ({ taxable, taxCategoryId, productId }: TaxableLine) =>
+    taxable && !awaitingTheirs.has(productId) ? (taxCategoryId ?? defaultTaxCategoryId) : null;
   const ratesByCategory = readActiveRates(storeId, [...new Set(lines.flatMap((line) => categoryOf(line) ?? []))]);
   return {
     mode: normalizeConfiguredTaxMode(taxMode),

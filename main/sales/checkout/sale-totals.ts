@@ -39,9 +39,9 @@ export function calculateSale(session: SessionContext, input: SaleInput, at: Dat
     now: at,
   });
   if (priced.reason) throw new AppError("PROMOTION_CODE_INVALID", priced.reason);
-  const taxableLines = lines.map(({ lineKey, quantity, product: { taxable, taxCategoryId } }, index) => {
+  const taxableLines = lines.map(({ lineKey, quantity, product: { id: productId, taxable, taxCategoryId } }, index) => {
     const amountCents = pricedLine(priced, index).finalSubtotalBeforeTaxCents;
-    return { lineKey, amountCents, quantity, taxable, taxCategoryId };
+    return { lineKey, productId, amountCents, quantity, taxable, taxCategoryId };
   });
   return calculateLines(lines, priced, resolveTaxConfiguration(session.storeId, taxableLines));
 }

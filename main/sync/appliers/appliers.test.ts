@@ -9,6 +9,7 @@ import {
   receive,
   sendChanges,
 } from "../../../test/fixtures/sync-events.ts";
+import { insertTaxCategory, setTaxMode } from "../../../test/fixtures/taxes.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { type DatabaseClient, getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -157,7 +158,8 @@ test.each<[string, JournalEvent, RegExp]>([
   ["a row without an id", catalog(product("fine"), { entity: "PRODUCT", name: "x", salePriceCents: 1 }), /"id"/],
   ["a price as text", catalog(product("fine"), product("odd", { salePriceCents: "1" })), /salePriceCents/],
   ["an unreadable time", catalog(product("rice", { createdAt: "soon" })), /createdAt/],
-  ["a section without its parent", catalog(section("child", { parentId: "lost" })), /Hiérarchie/],
+  ["a section without its parent", catalog(section("child", { parentId: "lost" })), /Dépendance Category .*: lost/],
+  ["a section within itself", catalog(section("loop", { parentId: "loop" })), /Hiérarchie/],
   ["a section that changes its kind", catalog(section("goods", { kind: "SERVICE" })), /section existant/],
   ["a service section with a parent", catalog(section("s", { kind: "SERVICE", parentId: "care" })), /Parent de/],
   ["a kind of null", catalog(product("rice", { kind: null })), /SYNC_PRODUCT_KIND_INVALID/],
@@ -314,6 +316,44 @@ test("a product keeps a supplier and a tax category that were never sent, and a 
   expect(db.get("Product", { id: "rice" })).toMatchObject({ supplierId, taxCategoryId });
   expect(db.get("StoreDevice", { id: "tablet" }).roleId).toBeNull();
   await sendChanges();
+});
+
+test("what has not arrived applies to nothing: neither a discount on it nor, in its place, the default tax", async () => {
+  insertTaxCategory("normal", [{ rateBps: 1800 }]);
+  setTaxMode("ADDED", "normal");
+  const half = {
+    type: "PERCENTAGE",
+    triggerType: "AUTOMATIC",
+    status: "ACTIVE",
+    scope: "PRODUCT",
+    discountValue: 5000,
+  };
+  await receive([
+    catalog(product("sugar", { salePriceCents: 1200, taxable: true, taxCategoryId: "reduced" })),
+    eventWith("PROMOTIONS_SNAPSHOT_V1", {
+      ...{ entity: "PROMOTION", id: "half", name: "Moitié prix", discountType: "PERCENTAGE", ...half },
+      ...{ productId: "honey", targets: [dated({ id: "target", productId: "honey" })] },
+    }),
+  ]);
+  const priced = async (productId: string) => {
+    const input = { items: [{ productId, quantity: 1 }] };
+    const { totalCents, taxTotalCents } = await shop.request("promotions:price-cart", { token: shop.token, input });
+    return [totalCents, taxTotalCents];
+  };
+  expect(await priced("sugar")).toEqual([1200, 0]);
+
+  const reduced = { entity: "TAX_CATEGORY", id: "reduced", code: "R", name: "Réduit" };
+  const rate = { entity: "TAX_RATE", id: "five", name: "TVA 5 %", code: "FIVE", rateBps: 500 };
+  const rateLinks = [dated({ id: "link", taxRateId: "five" })];
+  await receive([
+    eventWith("TAXES_SNAPSHOT_V1", reduced, rate, { entity: "TAX_CATEGORY_LINKS", id: "reduced", rateLinks }),
+    catalog(product("honey", { salePriceCents: 1000 })),
+  ]);
+  expect([await priced("sugar"), await priced("honey")]).toEqual([
+    [1260, 60],
+    [500, 0],
+  ]);
+  setTaxMode("DISABLED");
 });
 
 test("received settings keep this till's paper width", async () => {

@@ -3,6 +3,7 @@ import type { ItemKind } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { anything } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { missingDependency } from "../identity/dependencies.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import type { ReceivedRow } from "./received-event.ts";
 import { fieldsOf, localIdOf, synced, writeRecord } from "./row-writing.ts";
@@ -24,6 +25,8 @@ export function applyCategories(rows: readonly ReceivedRow[], storeId: string): 
       else applyCategory(row, parentId, storeId);
     }
     if (waiting.length === pending.length) {
+      const orphan = waiting.find(({ parentId }) => !waiting.some(({ id }) => id === parentId));
+      if (orphan) throw missingDependency("Category", String(orphan.parentId));
       throw new AppError("SYNC_DEPENDENCY_MISSING", "Hiérarchie de catégories incomplète.");
     }
     pending = waiting;

@@ -29,6 +29,7 @@ export interface DependencyScope extends Parents {
 const identityQueries = {
   Register: sql`storeId FROM Register own`,
   User: sql`storeId FROM User own`,
+  Category: sql`storeId FROM Category own`,
   Product: sql`storeId FROM Product own`,
   Customer: sql`storeId FROM Customer own`,
   Supplier: sql`storeId FROM Supplier own`,

@@ -3,6 +3,7 @@
 // arrives.
 import type { TableName } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { linkNoteType } from "../awaited-links.ts";
 import { deleteNotes, readNotes, writeNote } from "../outgoing/notes.ts";
 import { type DependencyScope, type DependencyType, optionalDependencyId, type ParentKey } from "./dependencies.ts";
 import { mappedLocalId } from "./entity-map.ts";
@@ -77,15 +78,18 @@ const links = {
 type LinkingTable = keyof typeof links;
 type LinkField<Table extends LinkingTable> = keyof (typeof links)[Table] & string;
 
-const noteTypeOf = (table: string, field: string) => `Unlinked:${table}.${field}`;
-
 export const allLinks = Object.entries(links).flatMap(([table, fields]) =>
-  Object.entries<Link>(fields).map(([field, link]) => ({ table, field, noteType: noteTypeOf(table, field), ...link })),
+  Object.entries<Link>(fields).map(([field, link]) => ({
+    table,
+    field,
+    noteType: linkNoteType(table, field),
+    ...link,
+  })),
 );
 
 /** A code that another item holds waits in the same way (`appliers/item-codes.ts`). */
 export const itemCodes = (["Product", "ProductVariant"] as const).flatMap((table) =>
-  (["sku", "barcode"] as const).map((field) => ({ table, field, noteType: noteTypeOf(table, field) })),
+  (["sku", "barcode"] as const).map((field) => ({ table, field, noteType: linkNoteType(table, field) })),
 );
 
 const awaitedByTable = Map.groupBy([...allLinks, ...itemCodes], ({ table }): string => table);
@@ -99,8 +103,9 @@ export function optionalLink<Table extends LinkingTable>(
   owner: DependencyScope,
 ): string | null {
   const localId = (links[table][field] as Link).resolve(receivedId, owner);
-  if (!localId && receivedId && typeof receivedId === "string") writeNote(noteTypeOf(table, field), rowId, receivedId);
-  else deleteNotes(noteTypeOf(table, field), [rowId]);
+  if (!localId && receivedId && typeof receivedId === "string")
+    writeNote(linkNoteType(table, field), rowId, receivedId);
+  else deleteNotes(linkNoteType(table, field), [rowId]);
   return localId;
 }
 
@@ -120,7 +125,7 @@ export function optionalLinks<Table extends LinkingTable>(
 
 /** The received id that the field of that row still waits for. */
 export const awaitedId = <Table extends LinkingTable>(table: Table, field: LinkField<Table>, rowId: string) =>
-  readNotes(noteTypeOf(table, field), [rowId]).get(rowId) ?? null;
+  readNotes(linkNoteType(table, field), [rowId]).get(rowId) ?? null;
 
 /** Puts the awaited ids and codes into rows that are about to be sent. A field that was set meanwhile waits no longer. */
 export function restoreAwaitedIds(table: string, rows: readonly Record<string, unknown>[]): void {

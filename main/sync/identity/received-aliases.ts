@@ -40,7 +40,9 @@ export function applyReferenceAliases(event: ReceivedEvent): void {
 export function awaitsProof({ changeType, payloadJson }: Pick<InboxRow, "changeType" | "payloadJson">): boolean {
   if (changeType !== "REFERENCE_ALIASES_V1") return false;
   const proofIds = new Set(payloadRows(payloadJson).map(({ sourceEventId }) => stringValue(sourceEventId)));
-  return [...proofIds].flatMap(inboxRowsOfEvent).some(({ status }) => status === "PENDING" || status === "FAILED");
+  return [...proofIds]
+    .flatMap(inboxRowsOfEvent)
+    .some(({ status, failureClass }) => status === "PENDING" || status === "FAILED" || failureClass === "DEPENDENCY");
 }
 
 function readAliases({ payloadJson, sourceStoreId, sourceDeviceId }: ReceivedEvent) {

@@ -6,7 +6,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
-import { payloadSchemaVersion } from "../contract/envelope.ts";
+import { isChunkOf, payloadSchemaVersion } from "../contract/envelope.ts";
 import { type EventType, enabledIncomingEventTypes, eventTypes } from "../contract/event-types.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import {
@@ -23,12 +23,9 @@ import { createQuarantineScan } from "../queue/quarantine-scan.ts";
 import { type InboxRow, previousQuarantine } from "../queue/rows.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 import { maxInboxRetryCount } from "./failure.ts";
-import { hasReferences, refersTo } from "./reference-paths.ts";
+import { refersTo } from "./reference-paths.ts";
 
 type Candidate = InboxRow & { changeType: EventType; lastError: string };
-
-/** The announcement of a sale has no envelope, but refers to records as a sale does. */
-const moduleOf = (type: EventType): string => eventTypes[type].module ?? "SALE";
 
 const nextCandidates = createQuarantineScan((afterId, cloudStoreId, types: EventType[]) =>
   getDatabaseClient().query<Candidate>(sql`
@@ -42,8 +39,7 @@ const nextCandidates = createQuarantineScan((afterId, cloudStoreId, types: Event
 /** A resumed row keeps its count of failures, so one more quarantines it again. Each error is resumed only once. */
 export function resumeResolvedInboxDependencies({ storeId: cloudStoreId, modulesJson }: CloudSettings): void {
   if (!cloudStoreId) return;
-  const types = enabledIncomingEventTypes(modulesJson).filter((type) => hasReferences(moduleOf(type)));
-  for (const row of nextCandidates(cloudStoreId, types)) {
+  for (const row of nextCandidates(cloudStoreId, enabledIncomingEventTypes(modulesJson))) {
     const proof = proofFor(row, cloudStoreId);
     if (!proof) continue;
     const { id, changeType, aggregateType, aggregateId } = row;
@@ -57,17 +53,16 @@ export function resumeResolvedInboxDependencies({ storeId: cloudStoreId, modules
 }
 
 function proofFor(row: Candidate, cloudStoreId: string) {
-  const payload = safeJsonObject(row.payloadJson);
-  if (!payload || row.aggregateType !== eventTypes[row.changeType].aggregateType) return null;
-  const isAnnouncement = row.changeType === "SALE_CREATED";
-  const record = isAnnouncement ? announcedSale(row, payload) : onlyRecord(row, payload, cloudStoreId);
-  if (!record) return null;
+  if (row.aggregateType !== eventTypes[row.changeType].aggregateType) return null;
   const dependency = parseMissingDependency(row.lastError);
   if (!dependency) return previousVersionProof(row);
+  const payload = safeJsonObject(row.payloadJson);
+  const isAnnouncement = row.changeType === "SALE_CREATED";
+  const records = payload && (isAnnouncement ? announcedSale(row, payload) : ownRecords(row, payload, cloudStoreId));
   const awaited = { ...dependency, cloudStoreId, sourceDeviceId: row.sourceDeviceId };
   const hasArrived =
     dependency.cloudId.length <= 300 &&
-    refersTo(moduleOf(row.changeType), record, dependency) &&
+    refersTo(row.changeType, records, dependency) &&
     (!isAnnouncement || isSendersRecord(awaited)) &&
     canResolveDomainSyncDependency(awaited);
   if (!hasArrived) return null;
@@ -86,15 +81,17 @@ function announcedSale(row: Candidate, payload: JsonObject): JsonObject | null {
   return isSound ? payload : null;
 }
 
-function onlyRecord(row: Candidate, payload: JsonObject, cloudStoreId: string): JsonObject | null {
-  const [record, ...others] = Array.isArray(payload.rows) ? payload.rows : [];
+/** The rows of a chunk, or the one record that the event is about. */
+function ownRecords({ changeType, aggregateId }: Candidate, payload: JsonObject, cloudStoreId: string) {
+  const { schemaVersion, module, rows } = payload;
   const isSound =
-    payload.schemaVersion === payloadSchemaVersion &&
-    payload.module === moduleOf(row.changeType) &&
+    schemaVersion === payloadSchemaVersion &&
+    module === eventTypes[changeType].module &&
     payload.cloudStoreId === cloudStoreId &&
-    others.length === 0 &&
-    (parseRevision(row.aggregateVersion) ?? 0n) > 0n;
-  return isSound && isRecord(record) && typeof record.id === "string" && record.id === row.aggregateId ? record : null;
+    Array.isArray(rows);
+  if (!isSound) return null;
+  const isOwn = isChunkOf(cloudStoreId, aggregateId) || (rows.length === 1 && rows[0]?.id === aggregateId);
+  return isOwn ? rows : null;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { describe, expect, test } from "vitest";
-import { missingDependencyMessage } from "../../../shared/cloud/messages.ts";
+import { missingDependencyMessage, versionGapMessage } from "../../../shared/cloud/messages.ts";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
 import { modulesJsonOf } from "../../../test/cloud/connect.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
@@ -12,6 +12,7 @@ import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
+import { eventTypes } from "../contract/event-types.ts";
 import { rememberCloudEntityId } from "../identity/entity-map.ts";
 import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
 import { checkpointVersion, storeCheckpoint } from "../queue/checkpoints.ts";
@@ -231,7 +232,7 @@ describe("a row that was given up", () => {
   const requeue = () =>
     requeueNowApplicableInboxEvents({
       ...ensureLocalSettings(),
-      modulesJson: modulesJsonOf(["sendSalesPayments", "syncProductImages"]),
+      modulesJson: modulesJsonOf(["sendSalesPayments", "syncProductImages", "receiveProductsCatalog", "syncSuppliers"]),
     });
   const statusOf = ({ id }: InboxRow) => db().get("SyncInbox", { id }).status;
 
@@ -297,6 +298,30 @@ describe("a row that was given up", () => {
     expect(resumed()).toEqual(proven);
     db().update("SyncInbox", { status: "PENDING", retryCount: 12 }, { status: "QUARANTINED" });
     expect([resumed(), timesLogged("remis en attente")]).toEqual([[], 3]);
+  });
+
+  test("comes back also when it is a chunk of a collection", () => {
+    const chunkOf = (changeType: "CATALOG_SNAPSHOT_V1" | "SUPPLIERS_SNAPSHOT_V1", lastError: string, row = {}) => {
+      const { aggregateType, module } = eventTypes[changeType];
+      const rows = [{ id: "another" }, { id: "one", ...row }];
+      const payloadJson = JSON.stringify({ schemaVersion: 1, module, cloudStoreId: cloud.store.id, rows });
+      return quarantinedSale(
+        lastError,
+        {},
+        { changeType, aggregateType, aggregateId: `${cloud.store.id}:7`, payloadJson },
+      );
+    };
+    const gap = versionGapMessage({ ...chunk(7), expected: 4n, received: 5n });
+    const rows = [
+      chunkOf("CATALOG_SNAPSHOT_V1", missingDependencyMessage("Product", "shirt"), { productId: "shirt" }),
+      chunkOf("SUPPLIERS_SNAPSHOT_V1", gap),
+    ];
+    requeue();
+    expect(rows.map(statusOf)).toEqual(["QUARANTINED", "QUARANTINED"]);
+    insertProduct({ id: "shirt" });
+    storeCheckpoint({ ...chunk(7), aggregateVersion: "4", payloadHash: null, cloudEventId: null });
+    requeue();
+    expect(rows.map(statusOf)).toEqual(["PENDING", "PENDING"]);
   });
 
   test("is found behind a page of rows that stay", () => {

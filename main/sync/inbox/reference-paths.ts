@@ -1,9 +1,36 @@
-// Where a row of a payload can refer to another record.
+// What a received event can wait for, and so what wakes it.
 import { isRecord } from "../../../shared/settings/fields.ts";
+import type { EventType } from "../contract/event-types.ts";
 
-/** By module and by the type of the record. A dot leads into a member, or into each element of a list. */
-const dependencyReferencePaths: Record<string, Record<string, string[]>> = {
-  CASH_SESSION: {
+const saleReferences = {
+  Register: ["registerId"],
+  CashSession: ["cashSessionId"],
+  Customer: ["customerId", "payments.customerId", "promotionRedemptions.customerId"],
+  User: ["userId", "payments.createdBy", "promotionRedemptions.cashierUserId"],
+  Product: ["items.productId"],
+  ProductVariant: ["items.variantId"],
+  SaleItem: ["promotionSnapshots.saleItemId"],
+  Promotion: ["promotionRedemptions.promotionId"],
+  PromotionCode: ["promotionRedemptions.promotionCodeId"],
+  PromotionCodeBatch: ["promotionRedemptions.batchId"],
+};
+
+/**
+ * The records that an event waits for, and where its rows name them. A dot leads into a member, or into each element of a
+ * list. An event of any type also waits for the previous version of its aggregate.
+ */
+const awaitedRecords: Record<EventType, Record<string, string[]>> = {
+  STORE_SETTINGS_SNAPSHOT_V1: {},
+  USERS_RBAC_SNAPSHOT_V1: {},
+  REGISTERS_DEVICES_SNAPSHOT_V1: {},
+  SUPPLIERS_SNAPSHOT_V1: {},
+  CUSTOMERS_SNAPSHOT_V1: {},
+  CATALOG_SNAPSHOT_V1: { Category: ["parentId"], Product: ["productId"] },
+  // Held back, not failed, until their proof is applied.
+  REFERENCE_ALIASES_V1: {},
+  TAXES_SNAPSHOT_V1: { TaxCategory: ["id"], TaxRate: ["rateLinks.taxRateId"] },
+  PROMOTIONS_SNAPSHOT_V1: { Promotion: ["promotionId"], PromotionCodeBatch: ["batchId"] },
+  CASH_SESSION_AGGREGATE_V1: {
     Register: ["registerId"],
     User: [
       "openedById",
@@ -15,19 +42,9 @@ const dependencyReferencePaths: Record<string, Record<string, string[]>> = {
       "cashDrawerEvents.approvedByUserId",
     ],
   },
-  SALE: {
-    Register: ["registerId"],
-    CashSession: ["cashSessionId"],
-    Customer: ["customerId", "payments.customerId", "promotionRedemptions.customerId"],
-    User: ["userId", "payments.createdBy", "promotionRedemptions.cashierUserId"],
-    Product: ["items.productId"],
-    ProductVariant: ["items.variantId"],
-    SaleItem: ["promotionSnapshots.saleItemId"],
-    Promotion: ["promotionRedemptions.promotionId"],
-    PromotionCode: ["promotionRedemptions.promotionCodeId"],
-    PromotionCodeBatch: ["promotionRedemptions.batchId"],
-  },
-  RETURN: {
+  SALE_AGGREGATE_V1: saleReferences,
+  SALE_CREATED: saleReferences,
+  RETURN_AGGREGATE_V1: {
     Sale: ["saleId"],
     Customer: ["customerId"],
     CashSession: ["cashSessionId"],
@@ -36,8 +53,12 @@ const dependencyReferencePaths: Record<string, Record<string, string[]>> = {
     Product: ["items.productId"],
     ProductVariant: ["items.variantId"],
   },
-  PURCHASE: { Supplier: ["supplierId"], Product: ["items.productId"], ProductVariant: ["items.variantId"] },
-  STOCK_MOVEMENT: {
+  PURCHASE_AGGREGATE_V1: {
+    Supplier: ["supplierId"],
+    Product: ["items.productId"],
+    ProductVariant: ["items.variantId"],
+  },
+  STOCK_MOVEMENT_APPENDED_V1: {
     Product: ["productId"],
     ProductVariant: ["variantId"],
     User: ["createdById"],
@@ -47,18 +68,21 @@ const dependencyReferencePaths: Record<string, Record<string, string[]>> = {
     SaleReturn: ["returnId"],
     ReturnItem: ["returnItemId"],
   },
-  CUSTOMER_LEDGER: { Customer: ["customerId"], Sale: ["saleId"], User: ["createdById"] },
+  CUSTOMER_LEDGER_ENTRY_V1: { Customer: ["customerId"], Sale: ["saleId"], User: ["createdById"] },
+  PRODUCT_IMAGE_ASSET_V1: { Product: ["entityId"], ProductVariant: ["entityId"] },
+  STORE_LOGO_ASSET_V1: {},
+  CLOUD_BACKUP_CHUNK_V1: {},
+  AUDIT_LOG_APPENDED_V1: {},
 };
 
-export const hasReferences = (module: string): boolean => Object.hasOwn(dependencyReferencePaths, module);
-
+/** `rows` can also be one row. */
 export function refersTo(
-  module: string,
-  row: unknown,
+  type: EventType,
+  rows: unknown,
   { entityType, cloudId }: { entityType: string; cloudId: string },
-) {
-  const paths = Object.entries(dependencyReferencePaths[module] ?? {}).find(([type]) => type === entityType)?.[1];
-  return paths?.some((path) => hasDependencyReference(row, path.split("."), cloudId)) ?? false;
+): boolean {
+  const paths = Object.entries(awaitedRecords[type]).find(([awaited]) => awaited === entityType)?.[1];
+  return paths?.some((path) => hasDependencyReference(rows, path.split("."), cloudId)) ?? false;
 }
 
 function hasDependencyReference(value: unknown, path: readonly string[], cloudId: string): boolean {
