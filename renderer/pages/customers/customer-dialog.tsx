@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
@@ -6,6 +5,7 @@ import { refusalsAt } from "../../shell/errors.ts";
 import { type TextFieldOf, textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { AmountField, Button, CancelButton, Field, Modal, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { buildUpdatePayload, type CustomerForm, checkEmail, maySetCreditLimit, toForm } from "./customer-form.ts";
@@ -30,20 +30,28 @@ export function CustomerDialog({ customer, failure, onClose, onSaved }: Customer
   const canManageCredit = useAuth().can("customers.credit.update");
   const setsCreditLimit = maySetCreditLimit(customer, canManageCredit);
   const saving = useAction(failure);
-  const [form, setForm] = useState(() => toForm(customer));
-  const field = textFields({ form, setForm, failure });
+  const record = useRecordForm({
+    stored: customer,
+    toForm,
+    read: (customerId) => service.customers.getById({ token, customerId }),
+    failure,
+    together: ["lastName", "postName", "otherName"],
+  });
+  const { form, setForm } = record;
+  const field = textFields(record);
   const labelled = (name: Exclude<TextFieldOf<CustomerForm>, "notes">) => ({
     ...field(name),
     label: t(`customers.detail.labels.${name}`),
   });
 
-  function send() {
-    checkEmail(form.email, t);
-    const profile = buildUpdatePayload(form, setsCreditLimit, t);
-    return customer
-      ? service.customers.update({ token, customerId: customer.id, customer: profile })
-      : service.customers.create({ token, customer: { ...profile, quickCreate: false } });
-  }
+  const send = () =>
+    record.save((current) => {
+      checkEmail(current.email, t);
+      const profile = buildUpdatePayload(current, setsCreditLimit, t);
+      return customer
+        ? service.customers.update({ token, customerId: customer.id, customer: profile })
+        : service.customers.create({ token, customer: { ...profile, quickCreate: false } });
+    });
   const save = () =>
     saving.run(async () => {
       const { id, customerCode: code } = await send().catch(refusalsAt(conflictFields));
@@ -87,7 +95,7 @@ export function CustomerDialog({ customer, failure, onClose, onSaved }: Customer
             salutation: t("customers.detail.labels.salutation"),
           }}
           form={form}
-          onForm={setForm}
+          onForm={(next) => setForm(() => next)}
         />
         <Field {...labelled("lastName")} required maxLength={160} />
         <Field {...labelled("postName")} maxLength={160} />

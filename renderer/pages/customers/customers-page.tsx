@@ -21,7 +21,7 @@ import {
 import { service } from "../../shell/service.ts";
 import { CustomerCard, type CustomerTab } from "./customer-card.tsx";
 import { CustomerDialog } from "./customer-dialog.tsx";
-import { buildUpdatePayload, maySetCreditLimit, toForm } from "./customer-form.ts";
+import { buildUpdatePayload, toForm } from "./customer-form.ts";
 import { customerDisplayName } from "./customer-identity.ts";
 import { CustomerList } from "./customer-list.tsx";
 import { CustomerFigures, CustomerSearch, everyCustomer } from "./customer-search.tsx";
@@ -77,14 +77,11 @@ export function CustomersPage() {
     const { id: customerId, customerCode: code, active } = customer;
     const text = t("customers.confirmDeactivate", { name: customerDisplayName(customer, t), code });
     if (active && !(await ask({ title: t("common.actions.deactivate"), text, tone: "danger" }))) return;
-    const activate = () => {
-      const profile = buildUpdatePayload(
-        toForm(customer),
-        maySetCreditLimit(customer, can("customers.credit.update")),
-        t,
-      );
+    async function activate() {
+      const current = await service.customers.getById({ token, customerId });
+      const profile = buildUpdatePayload(toForm(current), false, t);
       return service.customers.update({ token, customerId, customer: { ...profile, active: true } });
-    };
+    }
     await toggling.run(
       async () => {
         await (active ? service.customers.deactivate({ token, customerId }) : activate());

@@ -1,10 +1,10 @@
-import { useState } from "react";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { Badge, Button, CancelButton, Field, Modal, Section, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import type { SupplierDetail } from "../catalog/records.ts";
@@ -46,13 +46,20 @@ export function SupplierDialog({ supplier, failure, onClose, onSaved }: Supplier
   const { t } = useI18n();
   const token = useToken();
   const saving = useAction(failure);
-  const [form, setForm] = useState(() => toFormState(supplier));
-  const field = textFields({ form, setForm, failure });
+  const record = useRecordForm({
+    stored: supplier,
+    toForm: toFormState,
+    read: (id) => service.suppliers.get({ token, id }),
+    failure,
+  });
+  const field = textFields(record);
 
   const send = () =>
-    supplier
-      ? service.suppliers.update({ token, supplierId: supplier.id, supplier: toPayload(form) })
-      : service.suppliers.create({ token, supplier: toPayload(form) });
+    record.save((form) =>
+      supplier
+        ? service.suppliers.update({ token, supplierId: supplier.id, supplier: toPayload(form) })
+        : service.suppliers.create({ token, supplier: toPayload(form) }),
+    );
   const save = () =>
     saving.run(
       async () => {

@@ -19,7 +19,6 @@ import type { SupplierDetail } from "../catalog/records.ts";
 interface SupplierActionsProps {
   supplier: SupplierDetail;
   /** While the supplier is read again for its form. */
-  isFetching: boolean;
   isToggling: boolean;
   onEdit: (supplier: SupplierDetail) => void;
   onToggle: (supplier: SupplierDetail) => void;
@@ -84,7 +83,7 @@ export function SupplierPanel({
   );
 }
 
-function SupplierActions({ supplier, isFetching, isToggling, onEdit, onToggle }: SupplierActionsProps) {
+function SupplierActions({ supplier, isToggling, onEdit, onToggle }: SupplierActionsProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   if (!can("suppliers.update") && !can("suppliers.disable")) {
@@ -100,13 +99,7 @@ function SupplierActions({ supplier, isFetching, isToggling, onEdit, onToggle }:
     <Section as="footer">
       <div className="row">
         {can("suppliers.update") && (
-          <Button
-            variant="secondary"
-            className="grow"
-            icon={Pencil}
-            loading={isFetching}
-            onClick={() => onEdit(supplier)}
-          >
+          <Button variant="secondary" className="grow" icon={Pencil} onClick={() => onEdit(supplier)}>
             {t("common.actions.edit")}
           </Button>
         )}

@@ -31,7 +31,6 @@ export function SuppliersPage() {
   const { can } = useAuth();
   const token = useToken();
   const failure = useFailure();
-  const fetching = useAction(failure);
   const toggling = useAction(failure);
   const listCard = useRef<HTMLElement>(null);
   const [selectedId, setSelectedId] = useState<string | null>(null);
@@ -59,16 +58,10 @@ export function SuppliersPage() {
     await Promise.all([list.reload(), stats.reload()]);
   }
 
-  function create() {
+  function open(supplier: SupplierDetail | null) {
     failure.report(null);
-    setDialog({ supplier: null });
+    setDialog({ supplier });
   }
-  const edit = ({ id }: SupplierDetail) =>
-    fetching.run(async () => {
-      const supplier = await service.suppliers.get({ token, id });
-      setSelectedId(id);
-      setDialog({ supplier });
-    });
 
   async function toggle({ id, name, isActive }: SupplierDetail) {
     const question: Question = isActive
@@ -115,7 +108,7 @@ export function SuppliersPage() {
       <PageHead title={t("suppliers.page.title")} description={t("suppliers.page.description")}>
         <RefreshButton loading={list.isLoading || stats.isLoading} onClick={refresh} />
         {can("suppliers.create") && (
-          <Button icon={Plus} onClick={create}>
+          <Button icon={Plus} onClick={() => open(null)}>
             {t("suppliers.actions.new")}
           </Button>
         )}
@@ -154,13 +147,7 @@ export function SuppliersPage() {
             <Pager {...list.pager} />
           </Card>
         </div>
-        <SupplierPanel
-          supplier={selected}
-          isFetching={fetching.isBusy}
-          isToggling={toggling.isBusy}
-          onEdit={edit}
-          onToggle={toggle}
-        />
+        <SupplierPanel supplier={selected} isToggling={toggling.isBusy} onEdit={open} onToggle={toggle} />
       </div>
       {dialog && (
         <SupplierDialog

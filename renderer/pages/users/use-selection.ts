@@ -1,25 +1,25 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 
 interface Identified {
   id: string;
 }
 
-interface SelectionOptions<Detail> {
+interface SelectionOptions<Detail, Form> {
   canRead: boolean;
   read: (id: string) => Promise<Detail>;
+  toForm: (detail: Detail | null) => Form;
   /** The shown record stays while the next one loads, and is selected again if that fails. */
   keepsShown?: boolean;
-  /** Whether the editor holds anything that a new record does not start with. */
-  isEditorFilled: boolean;
-  /** Fills the editor; null begins a new record. */
+  /** Whenever a record is shown; null begins a new one. */
   onShow: (detail: Detail | null) => void;
-  /** Null when a request begins. */
-  onError: (error: unknown) => void;
+  failure: Failure;
 }
 
-/** The selected row of a list and its loaded detail. Only the reply to the latest selection counts. */
-export function useSelection<Detail extends Identified>(options: SelectionOptions<Detail>) {
-  const { canRead, read, keepsShown = false, isEditorFilled, onShow, onError } = options;
+/** The selected row of a list, its loaded detail and its form. Only the reply to the latest selection counts. */
+export function useSelection<Detail extends Identified, Form extends object>(options: SelectionOptions<Detail, Form>) {
+  const { canRead, read, toForm, keepsShown = false, onShow, failure } = options;
   const [selection, setSelection] = useState({
     id: null as string | null,
     detail: null as Detail | null,
@@ -27,8 +27,9 @@ export function useSelection<Detail extends Identified>(options: SelectionOption
   });
   // Read after an `await`, where the state of the render that began it is out of date.
   const latest = useRef(selection);
-  const isFilled = useRef(isEditorFilled);
-  isFilled.current = isEditorFilled;
+  const record = useRecordForm<Detail | null, Form>({ stored: selection.detail, toForm, read, failure, isFresh: true });
+  const isEdited = useRef(record.isEdited);
+  isEdited.current = record.isEdited;
 
   function set(next: typeof selection) {
     latest.current = next;
@@ -45,15 +46,23 @@ export function useSelection<Detail extends Identified>(options: SelectionOption
     if (!keepsShown) show(null);
     const request = { id, detail: latest.current.detail, isLoading: true };
     set(request);
-    onError(null);
+    failure.report(null);
     try {
       const detail = await read(id);
       if (latest.current === request) show(detail);
     } catch (error) {
       if (latest.current !== request) return;
       set({ ...request, id: keepsShown ? (request.detail?.id ?? null) : id, isLoading: false });
-      onError(error);
+      failure.report(error);
     }
+  }
+
+  /** Shows the selected record as it is now, with the edits. */
+  async function refresh() {
+    const shown = latest.current;
+    if (!shown.detail || shown.isLoading) return;
+    const detail = await read(shown.detail.id);
+    if (latest.current === shown) set({ ...shown, detail });
   }
 
   function select(id: string) {
@@ -61,11 +70,17 @@ export function useSelection<Detail extends Identified>(options: SelectionOption
   }
 
   /** Keeps a selection that the loaded list still holds, or a new record being typed; else takes the first row. */
-  function follow(rows: readonly Identified[] | null) {
-    if (latest.current.id === null && isFilled.current) return;
-    if (!rows || rows.some(({ id }) => id === latest.current.id)) return;
+  async function follow(rows: readonly Identified[] | null) {
+    if (latest.current.id === null && isEdited.current) return;
+    if (!rows) return;
+    if (rows.some(({ id }) => id === latest.current.id)) return refresh();
     if (rows[0]) select(rows[0].id);
     else show(null);
+  }
+
+  function startNew() {
+    show(null);
+    record.reset();
   }
 
   const deselect = useEffectEvent(() => show(null));
@@ -73,5 +88,5 @@ export function useSelection<Detail extends Identified>(options: SelectionOption
     if (!canRead && selection.id !== null) deselect();
   }, [canRead, selection.id]);
 
-  return { ...selection, show, load, select, follow };
+  return { ...selection, record, show, load, select, follow, startNew };
 }

@@ -5,6 +5,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { wrongFieldOf } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import { Button, Card, ScrollArea, Tabs } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { ProductChoices } from "../product-form/product-choices.ts";
@@ -12,7 +13,7 @@ import { productToForm } from "../product-form/product-form.ts";
 import { productRefusals } from "../product-form/product-refusals.ts";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
 import { emptyVariantForm, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
-import type { ProductDetail, ProductSaveInput, StockMovement } from "../records.ts";
+import type { ProductDetail, StockMovement } from "../records.ts";
 import { InformationForm } from "./information-form.tsx";
 import { changedProduct, productWithVariant } from "./product-changes.ts";
 import { ProductHistory } from "./product-history.tsx";
@@ -30,39 +31,53 @@ interface ProductPanelProps {
   tab: ProductTab;
   onTab: (tab: ProductTab) => void;
   failure: Failure;
-  onSaved: (product: ProductDetail) => void;
+  /** With the product as it has just been read or saved. */
+  onStored: (product: ProductDetail) => void;
   onVariantAdded: () => void;
 }
 
-/** One product and its forms, which are filled once: another product needs a panel of its own, by its `key`. */
+/** One product and its forms. Another product needs a panel of its own, by its `key`. */
 export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps) {
-  const { product, choices, taxes, movements, tab, onTab, failure, onSaved, onVariantAdded } = props;
+  const { product, choices, taxes, movements, tab, onTab, failure, onStored, onVariantAdded } = props;
   const { t } = useI18n();
   const token = useToken();
   const seesCost = useAuth().can("products.cost.view");
   const formId = useId();
   const saving = useAction(failure);
-  const [form, setForm] = useState(() => productToForm(product, taxes.options, taxes.isEnabled));
   const [variant, setVariant] = useState(emptyVariantForm);
-  const draft = { product, form, variant };
+  const record = useRecordForm({
+    stored: product,
+    toForm: (stored) => productToForm(stored, taxes.options, taxes.isEnabled),
+    async read(id) {
+      const stored = await service.products.get({ token, id });
+      onStored(stored);
+      return stored;
+    },
+    failure,
+  });
+  const { form, setForm } = record;
   const rules = { taxes, seesCost, t };
 
-  async function save(changed: ProductSaveInput, newVariant?: VariantForm) {
-    const newCode = (code: "sku" | "barcode") => (form[code].trim() === product[code] ? null : form[code]);
-    const own = { prefix: "", sku: newCode("sku"), barcode: newCode("barcode") };
-    const refusals = productRefusals([own, { ...newVariant, prefix: variantPrefix }]);
-    onSaved(await service.products.save({ token, product: changed }).catch(refusals));
+  async function save(read: typeof changedProduct, newVariant?: VariantForm) {
+    const saved = await record.save((typed, stored) => {
+      const changed = read({ product: stored, form: typed, variant }, rules);
+      const newCode = (code: "sku" | "barcode") => (typed[code].trim() === stored[code] ? null : typed[code]);
+      const own = { prefix: "", sku: newCode("sku"), barcode: newCode("barcode") };
+      const refusals = productRefusals([own, { ...newVariant, prefix: variantPrefix }]);
+      return service.products.save({ token, product: changed }).catch(refusals);
+    });
+    onStored(saved);
   }
   // A variant is saved together with the product, whose fields stand on the other tab.
   function showWrongField(error: unknown) {
     if (wrongFieldOf(error)?.startsWith(variantPrefix) === false) onTab("info");
   }
 
-  // The forms keep what was typed, also what was typed while the save was on its way.
+  // What was typed while the save was on its way stays.
   const saveInformation = () =>
     saving.run(
       async () => {
-        await save(changedProduct(draft, rules));
+        await save(changedProduct);
         setForm((now) => (now.imageData === form.imageData ? { ...now, imageData: undefined } : now));
       },
       { done: t("products.toasts.saved"), failed: t("products.toasts.saveError") },
@@ -70,7 +85,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   const addVariant = () =>
     saving.run(
       async () => {
-        await save(productWithVariant(draft, rules), variant);
+        await save(productWithVariant, variant);
         setVariant((now) => (now === variant ? emptyVariantForm : now));
         onVariantAdded();
       },
@@ -101,9 +116,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
             product={product}
             choices={choices}
             taxes={taxes}
-            form={form}
-            setForm={setForm}
-            failure={failure}
+            {...record}
             onSubmit={saveInformation}
           />
         )}

@@ -46,9 +46,9 @@ export function ProductsPage() {
     [report],
   );
   const showTab = useCallback((tab: ProductTab) => setOpened((now) => now && { ...now, tab }), []);
-  const showSaved = useCallback(
-    (saved: ProductDetail) =>
-      patch((now) => ({ ...now, items: now.items.map((item) => (item.id === saved.id ? saved : item)) })),
+  const showStored = useCallback(
+    (stored: ProductDetail) =>
+      patch((now) => ({ ...now, items: now.items.map((item) => (item.id === stored.id ? stored : item)) })),
     [patch],
   );
 
@@ -107,7 +107,7 @@ export function ProductsPage() {
             tab={opened.tab}
             onTab={showTab}
             failure={failure}
-            onSaved={showSaved}
+            onStored={showStored}
             onVariantAdded={history.reload}
           />
         ) : (

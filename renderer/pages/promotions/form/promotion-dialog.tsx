@@ -1,10 +1,10 @@
 import { Save } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useRef } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useAction } from "../../../shell/hooks/use-action.ts";
-import { type Failure, useReportedError } from "../../../shell/hooks/use-failure.ts";
-import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import { Button, Check, Modal, Section } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CategoryRow } from "../../catalog/records.ts";
@@ -12,7 +12,6 @@ import type { Promotion } from "../records.ts";
 import { PromotionFields } from "./promotion-fields.tsx";
 import { type PromotionForm, readPromotionForm, toPromotionForm } from "./promotion-form.ts";
 import { PromotionTargetPicker } from "./target-picker.tsx";
-import { mergePromotionTargetDetails } from "./targets.ts";
 
 interface PromotionDialogProps {
   /** Null for a new one. */
@@ -29,30 +28,27 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
   const token = useToken();
   const saving = useAction(failure);
   const fields = useRef<HTMLFieldSetElement>(null);
-  const [form, setForm] = useState(() => toPromotionForm(promotion));
+  const record = useRecordForm({
+    stored: promotion,
+    toForm: toPromotionForm,
+    read: (id) => service.promotions.get({ token, id }),
+    failure,
+    together: ["discountType", "discountValue"],
+  });
+  const { form, setForm } = record;
   const canSave = can(promotion ? "promotions.update" : "promotions.create");
   const { scope } = form;
 
-  const { report } = failure;
-  const { data: detail, error } = useLatest(promotion && (() => service.promotions.get({ token, id: promotion.id })), [
-    token,
-    promotion?.id,
-  ]);
-  useReportedError(error, report);
-  useEffect(() => {
-    if (!detail) return;
-    setForm((now) => ({ ...now, targetSelection: mergePromotionTargetDetails(now.targetSelection, detail.targets) }));
-  }, [detail]);
-
   async function save() {
     if (!canSave) return;
-    function send() {
-      const typed = { ...form, ...incompleteDates(fields.current) };
-      const payload = { token, promotion: readPromotionForm(typed, promotion, t) };
-      return promotion
-        ? service.promotions.update({ ...payload, promotionId: promotion.id })
-        : service.promotions.create(payload);
-    }
+    const incomplete = incompleteDates(fields.current);
+    const send = () =>
+      record.save((current, stored) => {
+        const payload = { token, promotion: readPromotionForm({ ...current, ...incomplete }, stored, t) };
+        return stored
+          ? service.promotions.update({ ...payload, promotionId: stored.id })
+          : service.promotions.create(payload);
+      });
     const isSaved = await saving.run(send, {
       done: t(promotion ? "promotions.toasts.updated" : "promotions.toasts.created"),
     });
@@ -85,12 +81,7 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
       }
     >
       <fieldset ref={fields} disabled={!canSave}>
-        <PromotionFields
-          form={form}
-          setForm={setForm}
-          failure={failure}
-          isArchived={promotion?.status === "ARCHIVED"}
-        />
+        <PromotionFields {...record} isArchived={record.filled.status === "ARCHIVED"} />
       </fieldset>
       {scope !== "CART" && (
         <PromotionTargetPicker

@@ -3,7 +3,7 @@ import { type Translate, translate } from "../../../../shared/translations/index
 import type { ProductDetail } from "../../catalog/records.ts";
 import type { Promotion } from "../records.ts";
 import { type PromotionForm, readPromotionForm, toPromotionForm } from "./promotion-form.ts";
-import { mergePromotionTargetDetails, promotionProductOptions, togglePromotionTargetPage } from "./targets.ts";
+import { promotionProductOptions } from "./targets.ts";
 
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 const option = (id: string) => ({ id, name: null });
@@ -64,22 +64,6 @@ test("keeps an offer that the form can't make, until the discount is changed", (
   expect(payloadWith({ discountValue: "0" })).toMatchObject(kept);
   expect(payloadWith({ discountValue: "5" }).type).toBe("PERCENTAGE");
   expect(payloadWith({ discountType: "FIXED_AMOUNT" }).type).toBe("FIXED_AMOUNT");
-});
-
-test("names that arrive late don't undo what was ticked or removed meanwhile", () => {
-  const PRODUCT = togglePromotionTargetPage([option("rice")], [option("salt"), option("rice")], true);
-  const target = (productId: string, name: string) => ({
-    id: name,
-    productId,
-    variantId: null,
-    categoryId: null,
-    name,
-  });
-  const merged = mergePromotionTargetDetails({ PRODUCT, VARIANT: [], CATEGORY: [] }, [
-    target("oil", "Huile"),
-    target("rice", "Riz"),
-  ]);
-  expect(merged.PRODUCT).toEqual([{ id: "rice", name: "Riz" }, option("salt")]);
 });
 
 test.each([

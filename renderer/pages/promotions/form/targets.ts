@@ -45,15 +45,6 @@ export function promotionTargetSelection(targets: readonly StoredTarget[] = []):
   });
 }
 
-/** Fills in the names of the selected targets, and keeps what the user has added or removed meanwhile. */
-export function mergePromotionTargetDetails(selection: TargetSelection, targets: readonly StoredTarget[]) {
-  const stored = promotionTargetSelection(targets);
-  return forEachScope((scope) => {
-    const details = new Map(stored[scope].map((option) => [option.id, option]));
-    return selection[scope].map((option) => details.get(option.id) ?? option);
-  });
-}
-
 export function promotionTargetsForScope(scope: Promotion["scope"], selection: TargetSelection) {
   return scope === "CART" ? [] : selection[scope].map(({ id }) => ({ [idFields[scope]]: id }));
 }

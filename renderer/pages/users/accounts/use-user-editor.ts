@@ -15,7 +15,7 @@ import {
   createUserInputFromForm,
   populateUserForm,
   resetFields,
-  unsavedEdits,
+  type UserForm,
   updateUserInputFromForm,
 } from "./user-form.ts";
 
@@ -28,39 +28,41 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
   const token = useToken();
   const notify = useToast();
   const saving = useAction(failure);
-  const form = useUserForm();
   /** What waits for the typed username. */
   const [pending, setPending] = useState<SecurityAction | "changeRole" | null>(null);
   const selection = useSelection({
     canRead: can("users.read"),
     read: (userId) => service.users.getById({ token, userId }),
+    toForm: populateUserForm,
     keepsShown: true,
-    isEditorFilled: Object.values(form.values).some(Boolean),
-    onShow: (user) => form.fill(populateUserForm(user)),
-    onError: failure.report,
+    onShow: () => form.mark({}),
+    failure,
   });
-  const { detail: user } = selection;
+  const { detail: user, record } = selection;
+  const form = useUserForm(record);
   const { values } = form;
   const canSave = can(user ? "users.update" : "users.create");
 
   function startNew() {
     failure.report(null);
-    selection.show(null);
+    selection.startNew();
   }
 
   const reloadUsers = () => lists.load("users").then(selection.follow);
 
-  async function update({ id: userId }: UserDetail, changesRole: boolean) {
-    const updated = await service.users.update({ token, userId, user: updateUserInputFromForm(values) });
-    const roleId = values.roleId || null;
+  async function update({ id: userId }: UserDetail, typed: UserForm, changesRole: boolean) {
+    const updated = await service.users.update({ token, userId, user: updateUserInputFromForm(typed) });
+    const roleId = typed.roleId || null;
     return changesRole && updated.roleId !== roleId ? service.users.assignRole({ token, userId, roleId }) : updated;
   }
 
   const send = (changesRole: boolean) =>
     saving.run(async () => {
-      const writing = user
-        ? update(user, changesRole)
-        : service.users.create({ token, user: createUserInputFromForm(values) });
+      const writing = record.save((typed, stored) =>
+        stored
+          ? update(stored, typed, changesRole)
+          : service.users.create({ token, user: createUserInputFromForm(typed) }),
+      );
       const saved = await writing.catch(form.markRefusal);
       if (!saved) return;
       selection.show(saved);
@@ -75,8 +77,7 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
     if (unsent) return failure.report(new FieldError(unsent, t(`users.user.${unsent}First`)));
     failure.report(null);
     if (!form.check()) return;
-    // Compared with what the form was filled from: an untouched choice must not undo a change made elsewhere.
-    const changesRole = user !== null && (user.roleId ?? "") !== values.roleId;
+    const changesRole = user !== null && record.filled.roleId !== values.roleId;
     if (changesRole && can("users.assign_role")) setPending("changeRole");
     else void send(false);
   }
@@ -90,8 +91,7 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
     const { send: sendAction, done, empties } = securityActions[action];
     await saving.run(async () => {
       selection.show(await sendAction({ token, userId }, values));
-      const sentSecret = empties && { [empties]: "" };
-      form.setValues((now) => ({ ...now, ...unsavedEdits(values, user), ...sentSecret }));
+      if (empties) form.setValues((now) => ({ ...now, [empties]: "" }));
       notify(t(done), "good");
       await Promise.all([reloadUsers(), lists.load("auditRows")]);
     });

@@ -1,22 +1,20 @@
 import { useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { applicationErrorCode, userValidationIssues } from "../../../shell/errors.ts";
-import type { FormFieldProps } from "../../../shell/form-fields.ts";
+import type { FormFieldProps, FormProps } from "../../../shell/form-fields.ts";
 import { userValidationIssueMessage } from "../../../shell/user-issues.ts";
 import {
   type AccountField,
   accountFields,
-  emptyUserForm,
   type FieldIssues,
   type UserForm,
   userFormIssuesByField,
   validateUserAccountForm,
 } from "./user-form.ts";
 
-/** The typed account and its marked fields. Unlike other forms, this one marks every wrong field at once. */
-export function useUserForm() {
+/** The marked fields of the typed account. Unlike other forms, this one marks every wrong field at once. */
+export function useUserForm({ form: values, setForm: setValues }: Pick<FormProps<UserForm>, "form" | "setForm">) {
   const { t, language } = useI18n();
-  const [values, setValues] = useState(emptyUserForm);
   const [issues, setIssues] = useState<FieldIssues>({});
   const [isUsernameTaken, setUsernameTaken] = useState(false);
   /** The first wrong field of a refused save, until it has got the focus. */
@@ -26,11 +24,6 @@ export function useUserForm() {
     setIssues(found);
     setUsernameTaken(false);
     setFieldToFocus(accountFields.find((name) => found[name]) ?? null);
-  }
-
-  function fill(form: UserForm) {
-    setValues(form);
-    mark({});
   }
 
   /** True when the form can be sent. */
@@ -68,5 +61,5 @@ export function useUserForm() {
   }
 
   const hasIssues = isUsernameTaken || Object.values(issues).some(Boolean);
-  return { values, setValues, hasIssues, fieldToFocus, setFieldToFocus, field, fill, check, markRefusal };
+  return { values, setValues, hasIssues, fieldToFocus, setFieldToFocus, field, mark, check, markRefusal };
 }

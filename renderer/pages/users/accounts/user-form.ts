@@ -40,12 +40,6 @@ export const populateUserForm = (user: UserDetail | null): UserForm => ({
 
 export const emptyUserForm = populateUserForm(null);
 
-/** The fields that no longer hold what they were filled with. */
-export function unsavedEdits(form: UserForm, user: UserDetail | null): Partial<UserForm> {
-  const saved = populateUserForm(user);
-  return Object.fromEntries(Object.entries(form).filter(([name, value]) => value !== saved[name as keyof UserForm]));
-}
-
 /** Never holds the role or the active flag: each has a request of its own. */
 export function updateUserInputFromForm(form: UserForm) {
   const timeout = form.sessionIdleTimeoutMinutes;

@@ -41,7 +41,6 @@ export function useRoleEditor(lists: AccessLists) {
   const notify = useToast();
   const failure = useFailure();
   const saving = useAction(failure);
-  const [draft, setDraft] = useState(() => populateRoleDraft(null));
   const [search, setSearch] = useState("");
   const [pending, setPending] = useState<RoleAction | null>(null);
   /** The last write succeeded, but not everything could be read again after it. */
@@ -49,11 +48,12 @@ export function useRoleEditor(lists: AccessLists) {
   const selection = useSelection({
     canRead: can("roles.read"),
     read: (roleId) => service.roles.getById({ token, roleId }),
-    isEditorFilled: roleEditorChanges(null, draft).dirty,
-    onShow: (shown) => edit(() => populateRoleDraft(shown)),
-    onError: failure.report,
+    toForm: populateRoleDraft,
+    onShow: clearMessages,
+    failure,
   });
-  const { id: selectedId, detail: role } = selection;
+  const { id: selectedId, detail: role, record } = selection;
+  const { form: draft } = record;
 
   const changes = roleEditorChanges(role, draft);
   const isBusy = saving.isBusy || pending !== null;
@@ -63,14 +63,17 @@ export function useRoleEditor(lists: AccessLists) {
   const mayChangeKeys = can("roles.assign_permissions");
   const maySave = (mayChangeFields || (role !== null && !changes.metadata)) && (mayChangeKeys || !changes.permissions);
 
-  function edit(change: (draft: RoleDraft) => RoleDraft) {
-    setDraft(change);
+  function clearMessages() {
     setOutdated(false);
     failure.report(null);
   }
+  function edit(change: (draft: RoleDraft) => RoleDraft) {
+    record.setForm(change);
+    clearMessages();
+  }
 
   function startNew() {
-    selection.show(null);
+    selection.startNew();
     setSearch("");
   }
 
@@ -88,7 +91,10 @@ export function useRoleEditor(lists: AccessLists) {
     if (action === "save" || !role) {
       // A confirmation covers the name's field, and shows the refusal itself.
       const fields = pending ? {} : { ROLE_NAME_CONFLICT: "name" };
-      return service.roles.save({ token, input: buildRoleSaveInput(role, draft) }).catch(refusalsAt(fields));
+      const sending = record.save((typed, stored) =>
+        service.roles.save({ token, input: buildRoleSaveInput(stored, typed) }),
+      );
+      return sending.catch(refusalsAt(fields));
     }
     const target = { token, roleId: role.id };
     return action === "delete" ? service.roles.delete(target).then(() => null) : service.roles[action](target);
@@ -156,7 +162,10 @@ export function useRoleEditor(lists: AccessLists) {
     startNew,
     setSearch,
     edit,
-    cancelEdits: () => edit(() => populateRoleDraft(role)),
+    cancelEdits() {
+      record.reset();
+      clearMessages();
+    },
     save,
     write,
     setQuestion,

@@ -1,0 +1,131 @@
+// Forms that are open while another till changes their record.
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { insertCustomer } from "../fixtures/customers.ts";
+import { insertProduct, storeId } from "../fixtures/products.ts";
+import { addPromotion } from "../fixtures/promotion-form.ts";
+import { addRole, addUser, openSession } from "../fixtures/users.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import { button, dialog, field, goTo, heading, openSignedInPage, page, row, waitForToast } from "./page.ts";
+
+let shop: TestShop;
+
+beforeAll(async () => {
+  shop = await openTestShop();
+});
+afterAll(() => shop.close());
+
+const db = getDatabaseClient;
+const waitForValue = (label: string, value: string) => expect.poll(() => field(label).inputValue()).toBe(value);
+
+test("a product's threshold leaves the price and the variants as another till set them", async () => {
+  const { id } = insertProduct({ name: "Riz", salePriceCents: 60_000 }, [{ name: "5 kg", priceCents: 100 }]);
+  await openSignedInPage(shop, { path: "/products" });
+  await row("Riz").waitFor();
+  db().update("Product", { id }, { salePriceCents: 70_000 });
+  await row("Riz").click();
+  await waitForValue("Prix vente", "700.00");
+
+  await field("Seuil bas").fill("5");
+  db().update("Product", { id }, { salePriceCents: 75_000 });
+  db().update("ProductVariant", { productId: id }, { priceCents: 200 });
+  await button("Sauvegarder les informations").click();
+  await waitForToast("Produit sauvegardé.");
+  await waitForValue("Prix vente", "750.00");
+  expect(db().get("Product", { id }, { with: { variants: true } })).toMatchObject({
+    salePriceCents: 75_000,
+    lowStockThreshold: 5,
+    variants: [{ priceCents: 200 }],
+  });
+});
+
+test("a telephone number leaves a stopped credit stopped, and a customer is reactivated as they are now", async () => {
+  const { id } = insertCustomer({ name: "Dossou Afi", creditLimitCents: 10_000_000 });
+  await openSignedInPage(shop, { path: "/customers" });
+  await button("Modifier").click();
+  await field("Téléphone", dialog()).fill("97 00 00 01");
+  db().update("Customer", { id }, { creditLimitCents: 0, city: "Cotonou" });
+  await button("Enregistrer").click();
+  await waitForToast(/mis à jour/);
+  expect(db().get("Customer", { id })).toMatchObject({ phone: "97 00 00 01", creditLimitCents: 0, city: "Cotonou" });
+
+  db().update("Customer", { id }, { active: false });
+  await goTo("/");
+  await goTo("/customers");
+  await button("Activer").waitFor();
+  db().update("Customer", { id }, { phone: "97 00 00 02" });
+  await button("Activer").click();
+  await button("Désactiver").waitFor();
+  expect(db().get("Customer", { id })).toMatchObject({ active: true, phone: "97 00 00 02", creditLimitCents: 0 });
+});
+
+test("a supplier's notes leave the new telephone number", async () => {
+  const { id } = db().insert("Supplier", { storeId: storeId(), supplierCode: "F-1", name: "Port", phone: "1" });
+  await openSignedInPage(shop, { path: "/suppliers" });
+  await row("Port").waitFor();
+  db().update("Supplier", { id }, { phone: "2" });
+  await button("Modifier").click();
+  await waitForValue("Téléphone", "2");
+  db().update("Supplier", { id }, { phone: "3" });
+  await field("Notes", dialog()).fill("Livre le mardi");
+  await button("Enregistrer").click();
+  await dialog().waitFor({ state: "detached" });
+  expect(db().get("Supplier", { id })).toMatchObject({ phone: "3", notes: "Livre le mardi" });
+});
+
+test("a promotion's description leaves it stopped, and its targets are changed one by one", async () => {
+  const [salt, oil, soap] = ["Sel", "Huile", "Savon"].map((name) => insertProduct({ name }).id);
+  const { id } = await addPromotion(
+    { ...shop, token: openSession() },
+    { name: "Soldes", scope: "PRODUCT", targets: [{ productId: salt }] },
+  );
+  await openSignedInPage(shop, { path: "/promotions" });
+  await button("Modifier").click();
+  await field("Description", dialog()).fill("Fin de série");
+  await dialog().getByText("Savon").click();
+  db().update("Promotion", { id }, { status: "PAUSED", active: false });
+  db().insert("PromotionTarget", { promotionId: id, productId: oil });
+  await button("Enregistrer").click();
+  await dialog().waitFor({ state: "detached" });
+  const saved = db().get("Promotion", { id }, { with: { targets: true } });
+  expect(saved).toMatchObject({ status: "PAUSED", active: false, description: "Fin de série" });
+  expect(saved.targets.map(({ productId }) => productId).sort()).toEqual([salt, oil, soap].sort());
+});
+
+test("a refresh shows the user and the role as they are now, and a save keeps what was changed elsewhere", async () => {
+  const role = addRole("Vendeur", ["sales.read"]);
+  const { id } = addUser("awa", { roleId: role.id });
+  await openSignedInPage(shop, { path: "/users" });
+  await row("awa").click();
+  await waitForValue("Username", "awa");
+  await field("Téléphone").fill("97");
+  db().update("User", { id }, { email: "awa@boutique.example" });
+  await button("Rafraîchir").click();
+  await waitForValue("Email", "awa@boutique.example");
+  db().update("User", { id }, { email: "awa2@boutique.example" });
+  await button("Enregistrer").click();
+  await waitForToast("Utilisateur mis à jour.");
+  expect(db().get("User", { id })).toMatchObject({ phone: "97", email: "awa2@boutique.example" });
+
+  await button("Rôles & permissions").click();
+  await page.locator(".record", { hasText: "Vendeur" }).click();
+  await heading("Vendeur").waitFor();
+  const box = (key: string) =>
+    page.locator("label", { has: page.getByText(key, { exact: true }) }).getByRole("checkbox");
+  await box("customers.read").check();
+  const grant = (key: string) =>
+    db().insert("RolePermission", { roleId: role.id, permissionId: db().get("Permission", { key }).id });
+  grant("products.read");
+  await button("Rafraîchir").click();
+  await expect.poll(() => box("products.read").isChecked()).toBe(true);
+  grant("stock.read");
+  await button("Enregistrer").click();
+  await waitForToast("Rôle sauvegardé.");
+  const keys = db().many("RolePermission", { roleId: role.id }, { with: { permission: true } });
+  expect(keys.map(({ permission }) => permission.key).sort()).toEqual([
+    "customers.read",
+    "products.read",
+    "sales.read",
+    "stock.read",
+  ]);
+});
