@@ -342,12 +342,13 @@ test("what has not arrived applies to nothing: neither a discount on it nor, in 
   };
   expect(await priced("sugar")).toEqual([1200, 0]);
 
+  await sendChanges();
   const reduced = { entity: "TAX_CATEGORY", id: "reduced", code: "R", name: "Réduit" };
   const rate = { entity: "TAX_RATE", id: "five", name: "TVA 5 %", code: "FIVE", rateBps: 500 };
   const rateLinks = [dated({ id: "link", taxRateId: "five" })];
   await receive([
     eventWith("TAXES_SNAPSHOT_V1", reduced, rate, { entity: "TAX_CATEGORY_LINKS", id: "reduced", rateLinks }),
-    catalog(product("honey", { salePriceCents: 1000 })),
+    catalog(product("honey", { salePriceCents: 1000, taxable: false })),
   ]);
   expect([await priced("sugar"), await priced("honey")]).toEqual([
     [1260, 60],
