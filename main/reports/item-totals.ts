@@ -77,8 +77,10 @@ function netItems(scope: ReportScope): Sql {
     FROM (SELECT 1 AS sign, * FROM (${sold}) UNION ALL SELECT -1, * FROM (${returned})) GROUP BY 1, 2, 3`;
 }
 
+/** Only a service costs nothing. Earlier versions recorded 0 as well for goods whose cost nobody had entered. */
 const hasUsableCost = sql`typeof(l.unitCostSnapshotCents) = 'integer' AND typeof(l.costTotalSnapshotCents) = 'integer'
-  AND coalesce(l.costSnapshotSource, '') NOT IN ('', 'MISSING_COST', 'LEGACY')`;
+  AND coalesce(l.costSnapshotSource, '') NOT IN ('', 'MISSING_COST', 'LEGACY')
+  AND (l.unitCostSnapshotCents > 0 OR l.productId IN (SELECT id FROM Product WHERE kind = 'SERVICE'))`;
 
 /** `line` names the sold or the returned line in `source`. Names, codes and costs are always those of the sale line. */
 function addUpLines(lines: Record<"source" | "line" | "amountCents" | "recordedCostCents", Sql>): Sql {

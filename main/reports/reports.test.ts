@@ -289,6 +289,9 @@ test("estimates the profit at today's purchase price for the lines without a rec
     CREDIT_SETTLEMENT_WARNING,
     CASH_SESSION_CALENDAR_WARNING,
   ]);
+  const zeroCost = { costSnapshotSource: "ZERO_COST", unitCostSnapshotCents: 0, costTotalSnapshotCents: 0 } as const;
+  db().update("SaleItem", { productId: sugar.id }, zeroCost);
+  expect((await report(day)).profitSummary).toEqual(profitSummary);
 
   travelTo("2025-06-02");
   await returnGoods(shop, sale, [0, 1], manager);

@@ -79,7 +79,7 @@ export function calculateTaxes({
     return { subtotalBeforeTaxCents: amount, taxTotalCents, totalCents: amount + taxTotalCents, taxLines };
   }
   const rateTotalBps = sumOf(sorted, "rateBps");
-  const subtotalBeforeTaxCents = Math.round((amount * wholeBps) / (wholeBps + rateTotalBps));
+  const subtotalBeforeTaxCents = withoutIncludedTax(amount, rateTotalBps);
   const taxTotalCents = amount - subtotalBeforeTaxCents;
   return {
     subtotalBeforeTaxCents,
@@ -88,6 +88,9 @@ export function calculateTaxes({
     taxLines: allocateIncludedTaxes(subtotalBeforeTaxCents, taxTotalCents, sorted),
   };
 }
+
+export const withoutIncludedTax = (amountCents: number, rateTotalBps: number): number =>
+  Math.round((amountCents * wholeBps) / (wholeBps + rateTotalBps));
 
 const calculateAddedTax = (baseCents: number, rateBps: number): number =>
   baseCents <= 0 || rateBps <= 0 ? 0 : applyBps(baseCents, rateBps);

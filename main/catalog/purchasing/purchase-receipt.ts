@@ -99,8 +99,8 @@ function bookDelivery(purchase: Purchase, { line, quantity }: Delivery, userId: 
       "La réception achat a changé pendant l’opération. Recommencez avec les données à jour.",
     );
   }
-  // The latest cost becomes the product's purchase price. Variants have no purchase price, so they change nothing.
-  if (!variantId) db.updateOne("Product", { id: productId }, { purchasePriceCents: unitCostCents });
+  // The latest cost becomes the purchase price, which a product shares with its variants. Free units don't change it.
+  if (unitCostCents > 0) db.updateOne("Product", { id: productId }, { purchasePriceCents: unitCostCents });
   const movement = supplyStockInternal({
     storeId: purchase.storeId,
     productId,

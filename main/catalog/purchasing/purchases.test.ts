@@ -112,7 +112,7 @@ describe("a delivery", () => {
       stockQuantity: stockBefore + 4,
       purchasePriceCents: 1200,
     });
-    expect(db.get("Product", { id: "shirt" })).toMatchObject({ stockQuantity: 3, purchasePriceCents: 700 });
+    expect(db.get("Product", { id: "shirt" })).toMatchObject({ stockQuantity: 3, purchasePriceCents: 1000 });
     const movement = db.get("StockMovement", { sourceId: rice });
     expect(movement).toMatchObject({
       type: "IN",
@@ -134,6 +134,9 @@ describe("a delivery", () => {
       receivedAt: expect.any(String),
     });
     await expect(receive(order.id, { [rice]: 1 })).rejects.toThrow(/^PURCHASE_ALREADY_RECEIVED: /);
+    const gift = await create({ items: [{ ...shirtLine, unitCostCents: 0 }] });
+    await receive(gift.id, { [lineIds(gift)[0]]: 3 });
+    expect(db.get("Product", { id: "shirt" })).toMatchObject({ stockQuantity: 6, purchasePriceCents: 1000 });
     const received = db.many("AuditLog", { entityId: order.id }, { orderBy: { id: "asc" } }).at(-1);
     expect(JSON.parse(received?.after ?? "")).toMatchObject({
       status: "RECEIVED",

@@ -1,6 +1,8 @@
 // Reads the stock lines that match a valuation filter, with their prices.
+import { withoutIncludedTax } from "../../../shared/pricing/taxes.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { includedRates } from "../../pricing/taxes/tax-categories.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
 
 /** Only the fields needed to sum and sort, because there may be 100,000 lines. */
@@ -12,6 +14,12 @@ export interface ValuationLine {
   stockQuantity: number;
   purchasePriceCents: number;
   salePriceCents: number;
+  priceBeforeTaxCents: number;
+}
+
+interface StoredLine extends Omit<ValuationLine, "priceBeforeTaxCents"> {
+  taxable: 0 | 1;
+  taxCategoryId: string | null;
 }
 
 export interface ValuationFilter {
@@ -29,15 +37,21 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
   const fits = (holder: Sql) => sql`
     ${includeZeroStock ? sql`` : sql`AND ${holder}.stockQuantity > 0`}
     ${activity === "ALL" ? sql`` : sql`AND (p.active AND ${holder}.active) = ${activity === "ACTIVE"}`}`;
-  return getDatabaseClient().query<ValuationLine>(sql`
+  const lines = getDatabaseClient().query<StoredLine>(sql`
     SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
-      p.stockQuantity, p.purchasePriceCents, p.salePriceCents
+      p.stockQuantity, p.purchasePriceCents, p.salePriceCents, p.taxable, p.taxCategoryId
     FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)} ${textCondition(query, sql`FALSE`)}
     UNION ALL
-    SELECT p.id, v.id, p.name, v.name, v.stockQuantity, p.purchasePriceCents, coalesce(v.priceCents, p.salePriceCents)
+    SELECT p.id, v.id, p.name, v.name, v.stockQuantity, p.purchasePriceCents, coalesce(v.priceCents, p.salePriceCents),
+      p.taxable, p.taxCategoryId
     FROM ${variantsWithProduct}
     WHERE ${inStore} AND p.hasVariants AND v.deletedAt IS NULL ${fits(sql`v`)}
       ${textCondition(query, sql`v.name ${containing(query)} OR v.sku ${containing(query)} OR v.barcode ${containing(query)}`)}`);
+  const includedRateBps = includedRates(storeId);
+  return lines.map(({ taxable, taxCategoryId, ...line }) => ({
+    ...line,
+    priceBeforeTaxCents: withoutIncludedTax(line.salePriceCents, includedRateBps({ taxable, taxCategoryId })),
+  }));
 }
 
 function textCondition(text: string, inVariant: Sql): Sql {

@@ -87,7 +87,7 @@ const sortValues: Record<Sort, (line: ValuationLine) => number> = {
   STOCK_DESC: (line) => line.stockQuantity,
   PURCHASE_VALUE_DESC: (line) => line.stockQuantity * line.purchasePriceCents,
   RETAIL_VALUE_DESC: (line) => line.stockQuantity * line.salePriceCents,
-  MARGIN_DESC: (line) => line.stockQuantity * (line.salePriceCents - line.purchasePriceCents),
+  MARGIN_DESC: (line) => line.stockQuantity * (line.priceBeforeTaxCents - line.purchasePriceCents),
 };
 
 function compareBy(sort: Sort): (a: ValuationLine, b: ValuationLine) => number {
@@ -122,6 +122,6 @@ function describeLine(line: ValuationLine, product: Product): ValuationItem {
     categoryName: product.category?.name ?? null,
     supplierName: product.supplier?.name ?? null,
     active: product.active && (variant?.active ?? true),
-    ...valuationAmounts(line.stockQuantity, line.purchasePriceCents, line.salePriceCents),
+    ...valuationAmounts(line.stockQuantity, line.purchasePriceCents, line.salePriceCents, line.priceBeforeTaxCents),
   };
 }

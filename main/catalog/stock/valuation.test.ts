@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { valuationAmounts } from "../../../shared/catalog/valuation-amounts.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
+import { insertTaxCategory, setTaxMode } from "../../../test/fixtures/taxes.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sortedSlice } from "../sorted-slice.ts";
@@ -128,6 +129,15 @@ describe("the valuation", () => {
     ])("%j", async (options, ids) => {
       const { items } = await value(options);
       expect(items.map(({ productId, variantId }) => variantId ?? productId)).toEqual(ids);
+    });
+
+    test("leaves included taxes out of the margin", async () => {
+      insertTaxCategory("vat", [{ rateBps: 2500 }]);
+      setTaxMode("INCLUDED", "vat");
+      const { summary, items } = await value({ query: "cadeau" });
+      expect(summary).toMatchObject({ retailValueCents: 100, potentialMarginCents: 80, marginRateBps: 10_000 });
+      expect(items).toMatchObject([{ salePriceCents: 50, potentialMarginCents: 80 }]);
+      setTaxMode("DISABLED");
     });
 
     test("is for those who may see costs", async () => {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { setTaxMode } from "../../../test/fixtures/taxes.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 
@@ -32,6 +33,10 @@ test("forms are offered the tax categories, active ones first, with what they co
     ["Normal", true, true, "TVA 18.00 % + CSS 1.00 %"],
     ["Ancien", false, false, "TVA 18.00 %"],
   ]);
+  expect(options.map(({ includedRateBps }) => includedRateBps)).toEqual([0, 0, 0]);
+  setTaxMode("INCLUDED", normal.id);
+  const included = await shop.request("taxes:getProductTaxCategoryOptions", { token: shop.token });
+  expect(included.map(({ includedRateBps }) => includedRateBps)).toEqual([0, 1900, 0]);
   const cashier = shop.signInWith(["sales.create"]);
   await expect(shop.request("taxes:getProductTaxCategoryOptions", { token: cashier })).rejects.toThrow("FORBIDDEN");
 });

@@ -1,7 +1,8 @@
 // A tax category groups the rates that apply to its products.
 
 import type { Row } from "../../../schema/tables.ts";
-import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
+import { decimalFromCents, sumOf } from "../../../shared/pricing/amounts.ts";
+import { normalizeConfiguredTaxMode } from "../../../shared/pricing/taxes.ts";
 import { forbidden } from "../../access/identity.ts";
 import { can, requireAuth } from "../../access/session/session.ts";
 import { findSettingsByStore } from "../../access/settings/stored-settings.ts";
@@ -37,6 +38,8 @@ export interface ProductTaxCategoryOption {
   active: boolean;
   isDefault: boolean;
   rateSummary: string;
+  /** The tax that prices of this category include; 0 in a store whose prices are without taxes. */
+  includedRateBps: number;
 }
 
 /** Active ones first. */
@@ -61,6 +64,7 @@ export function getProductTaxCategoryOptions(token: string): ProductTaxCategoryO
   const session = requireAuth(token);
   if (!can(session, "products.read") && !can(session, "services.manage")) throw forbidden();
   const defaultId = findSettingsByStore(session.storeId)?.defaultTaxCategoryId;
+  const includedRateBps = includedRates(session.storeId);
   return listTaxCategoriesByStore(session.storeId).map((category) => ({
     id: category.id,
     name: category.name,
@@ -68,11 +72,27 @@ export function getProductTaxCategoryOptions(token: string): ProductTaxCategoryO
     active: category.active,
     isDefault: category.id === defaultId,
     rateSummary: rateSummary(category),
+    includedRateBps: includedRateBps({ taxable: true, taxCategoryId: category.id }),
   }));
 }
 
-function rateSummary({ rateLinks }: StoredTaxCategory): string {
-  const active = rateLinks.map(({ taxRate }) => taxRate).filter((rate) => rate.active);
+/** Answers how much tax the price of a product includes. */
+export function includedRates(
+  storeId: string,
+): (product: { taxable: unknown; taxCategoryId: string | null }) => number {
+  const settings = findSettingsByStore(storeId);
+  if (normalizeConfiguredTaxMode(settings?.taxMode) !== "INCLUDED") return () => 0;
+  const active = listTaxCategoriesByStore(storeId).filter((category) => category.active);
+  const rates = new Map(active.map((category) => [category.id, sumOf(activeRates(category), "rateBps")]));
+  return ({ taxable, taxCategoryId }) =>
+    taxable ? (rates.get(taxCategoryId ?? settings?.defaultTaxCategoryId ?? "") ?? 0) : 0;
+}
+
+const activeRates = ({ rateLinks }: StoredTaxCategory) =>
+  rateLinks.map(({ taxRate }) => taxRate).filter((rate) => rate.active);
+
+function rateSummary(category: StoredTaxCategory): string {
+  const active = activeRates(category);
   if (active.length === 0) return "Aucun taux";
   return active.map(({ name, rateBps }) => `${name} ${decimalFromCents(rateBps)} %`).join(" + ");
 }

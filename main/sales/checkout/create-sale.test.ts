@@ -116,7 +116,7 @@ test("a sale is priced from the catalog and moves stock, accounts and the audit 
       costSnapshotSource: "PRODUCT_PURCHASE_PRICE",
       taxLines: [{ taxableAmountCents: 5400, taxAmountCents: 972, taxModeSnapshot: "ADDED" }],
     },
-    { costSnapshotSource: "ZERO_COST", taxLines: [] },
+    { unitCostSnapshotCents: null, costSnapshotSource: "MISSING_COST", taxLines: [] },
     { unitCostSnapshotCents: 0, costSnapshotSource: "ZERO_COST" },
   ]);
   expect(db().count("Payment", { saleId: sale.id, customerId: "awa" })).toBe(4);

@@ -85,13 +85,16 @@ function writeItem(
   return item;
 }
 
-/** A service costs nothing, and a variant costs what its product does. */
+/** A service costs nothing, and a variant costs what its product does. Goods at 0 have a cost that nobody has entered. */
 function productCostSnapshot({ kind, purchasePriceCents }: Row<"Product">, quantity: number) {
-  const unitCostCents = kind === "SERVICE" ? 0 : Math.max(0, purchasePriceCents);
+  if (kind === "SERVICE") {
+    return { unitCostSnapshotCents: 0, costTotalSnapshotCents: 0, costSnapshotSource: "ZERO_COST" } as const;
+  }
+  if (purchasePriceCents <= 0) return { costSnapshotSource: "MISSING_COST" } as const;
   return {
-    unitCostSnapshotCents: unitCostCents,
-    costTotalSnapshotCents: unitCostCents * quantity,
-    costSnapshotSource: unitCostCents === 0 ? "ZERO_COST" : "PRODUCT_PURCHASE_PRICE",
+    unitCostSnapshotCents: purchasePriceCents,
+    costTotalSnapshotCents: purchasePriceCents * quantity,
+    costSnapshotSource: "PRODUCT_PURCHASE_PRICE",
   } as const;
 }
 

@@ -189,7 +189,7 @@ export const inventory = {
       retailValue: ["Valeur de vente", "Retail value", "Valor de venda"],
       retailDetail: ["Prix actuel × stock", "Current price × stock", "Preço atual × stock"],
       margin: ["Marge potentielle", "Potential margin", "Margem potencial"],
-      marginRate: ["{rate} du prix de vente", "{rate} of the selling price", "{rate} do preço de venda"],
+      marginRate: ["{rate} du prix hors taxes", "{rate} of the price before tax", "{rate} do preço sem impostos"],
       units: ["Unités en stock", "Units in stock", "Unidades em stock"],
       lines: ["{count} ligne(s) de stock", "{count} stock line(s)", "{count} linha(s) de stock"],
     },

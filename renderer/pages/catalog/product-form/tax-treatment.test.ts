@@ -16,6 +16,7 @@ const category = (id: string, fields: Partial<TaxCategoryOption> = {}): TaxCateg
   active: true,
   isDefault: false,
   rateSummary: "",
+  includedRateBps: 0,
   ...fields,
 });
 const categories = [category("reduced"), category("normal", { isDefault: true }), category("old", { active: false })];

@@ -1,9 +1,10 @@
 import { ImageIcon } from "lucide-react";
+import { withoutIncludedTax } from "../../../../shared/pricing/taxes.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { ActiveBadge, Fact, Facts, Money, StatusBadge, Thumb } from "../../../shell/kit/index.ts";
-import { productTaxTreatmentLabel } from "../product-form/tax-treatment.ts";
+import { productTaxTreatmentFromValues, productTaxTreatmentLabel } from "../product-form/tax-treatment.ts";
 import type { ProductDetail, TaxCategoryOption } from "../records.ts";
 
 /** Room for thirteen digits. */
@@ -41,7 +42,7 @@ export function ProductSummary({ product, taxCategories, chosenImage }: ProductS
         </Fact>
         <Fact label={t("products.detail.stock")}>{product.stockQuantity}</Fact>
         <Fact label={t("products.detail.approximateMargin")}>
-          {can("products.cost.view") ? marginLabel(product) : "-"}
+          {can("products.cost.view") ? marginLabel(product, taxCategories) : "-"}
         </Fact>
       </Facts>
       <Facts look="even quiet">
@@ -59,8 +60,11 @@ export function ProductSummary({ product, taxCategories, chosenImage }: ProductS
   );
 }
 
-function marginLabel({ salePriceCents, purchasePriceCents }: ProductDetail): string {
-  if (salePriceCents <= 0) return "-";
-  const percent = ((salePriceCents - purchasePriceCents) / salePriceCents) * 100;
+function marginLabel(product: ProductDetail, taxCategories: readonly TaxCategoryOption[]): string {
+  const treatment = productTaxTreatmentFromValues(product, taxCategories);
+  const includedRateBps = taxCategories.find(({ id }) => id === treatment)?.includedRateBps ?? 0;
+  const priceCents = withoutIncludedTax(product.salePriceCents, includedRateBps);
+  if (priceCents <= 0 || product.purchasePriceCents <= 0) return "-";
+  const percent = ((priceCents - product.purchasePriceCents) / priceCents) * 100;
   return `${formatNumber(percent, { minimumFractionDigits: 1, maximumFractionDigits: 1 })} %`;
 }
