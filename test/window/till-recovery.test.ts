@@ -2,6 +2,7 @@
 import { expect, test, vi } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { defaultStore } from "../../main/sales/recovery/file-store.ts";
+import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { savedTickets } from "../fixtures/till.ts";
 import { pin } from "../fixtures/users.ts";
 import {
@@ -9,6 +10,7 @@ import {
   currentPath,
   dialog,
   field,
+  fillIn,
   goTo,
   holdReplies,
   intercept,
@@ -24,6 +26,7 @@ import {
   countSales,
   expectAmount,
   expectTicket,
+  lastSale,
   openTill,
   pay,
   recoveredTicket,
@@ -181,7 +184,9 @@ test("a refused sale comes back for editing; a sale whose reply is lost is not m
   await paidTicket("MIEL");
   setStock(0);
   await pay();
-  await waitForText("Le stock disponible est insuffisant.", recoveredTicket());
+  const refusedSale = dialog("Vente non enregistrée");
+  await waitForText("Reprenez le panier pour le corriger", refusedSale);
+  await waitForText("Miel · 0 en stock", refusedSale);
   setStock(5);
   await resumeRecoveredTicket();
 
@@ -195,6 +200,31 @@ test("a refused sale comes back for editing; a sale whose reply is lost is not m
   await scannerIs("prêt");
   await expectTicket();
   expect(countSales()).toBe(before + 1);
+});
+
+test("an unpaid ticket goes on when its cash day is closed and the next one opened", async () => {
+  await openTill({
+    permissions: ["pos.access", "sales.create", "products.read", "cash_session.open", "payments.cash"],
+  });
+  await paidTicket();
+  await closeCashDay(shop);
+  await scanAll("HUILE");
+  await waitForText("SESSION REQUISE");
+  await goTo("/products");
+  await page.getByRole("toolbar").waitFor({ state: "detached" });
+  await goTo("/sales");
+  await resumeRecoveredTicket();
+  await fillIn({ Note: "Fonds de caisse" });
+  await button("Ouvrir la journée").click();
+  await waitForText("SESSION ACTIVE");
+
+  await closeCashDay(shop);
+  const { openedAt } = await openCashDay(shop);
+  await pay();
+  await completedSale().waitFor();
+  expect(getDatabaseClient().get("CashSession", { id: lastSale().cashSessionId ?? "" }).openedAt).toEqual(
+    new Date(openedAt),
+  );
 });
 
 test("no tile can join a ticket that is being sold, and the change stays in sight across a lock", async () => {

@@ -90,8 +90,9 @@ function* catalogConflicts(line: CartRecoveryDraftLine, product: ProductDetail |
   }
 }
 
-/** Any open cash day will do for a suspended ticket, because restoring it binds it anew. */
+/** An unpaid ticket moves to the open cash day. The active one can also wait on the till until a day is opened. */
 function* registerConflicts(record: CartRecoveryRecord): Conflicts {
+  if (record.state === "DRAFT") return;
   const register = currentRegisterContext(record.storeId);
   const fits = record.state === "SUSPENDED" ? register.cashSessionId !== null : isBoundTo(record, register);
   if (!fits) yield blocking("CASH_SESSION_CLOSED");

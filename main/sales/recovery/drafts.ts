@@ -14,13 +14,10 @@ import { AppError } from "../../runtime/errors.ts";
 import { defaultStore, revisionConflict } from "./file-store.ts";
 import { logRecovery, refusalCode } from "./log.ts";
 import {
-  assertOpenRecordSession,
   assertRecordContext,
-  currentRegisterContext,
   invalidState,
   isOwnedBy,
   loadOwnedRevision,
-  type RegisterContext,
   requireCashier,
   requireOpenRegisterContext,
   type TransitionInput,
@@ -90,31 +87,29 @@ async function removeEmptyTicket(
   return null;
 }
 
+/** The ticket moves to the cash day that is open now. */
 async function updateDraft(
   session: SessionContext,
-  register: RegisterContext,
+  register: Pick<CartRecoveryRecord, "registerId" | "cashSessionId">,
   { draftId, expectedRevision, draft }: SaveDraftInput & { draftId: string },
 ): Promise<CartRecoveryRecord> {
   const authorize = (record: CartRecoveryRecord) => {
     assertRecordContext(record, session);
-    assertOpenRecordSession(record, register);
     if (record.state !== "DRAFT") throw invalidState("Ce panier n’est plus modifiable.");
     if (!expectedRevision) throw revisionConflict("La révision attendue est obligatoire.");
   };
-  return defaultStore.update(draftId, expectedRevision ?? 0, () => ({ draft }), authorize);
+  return defaultStore.update(draftId, expectedRevision ?? 0, () => ({ draft, ...register }), authorize);
 }
 
 export async function suspendCartRecovery(token: string, input: SuspendInput): Promise<CartRecoveryRecordView> {
   const session = requireCashier(token);
   const suspension = suspendInputSchema.parse(input);
-  const register = currentRegisterContext(session.storeId);
   const at = now();
   const endsAt = suspension.untilEndOfDay
     ? nextLocalMidnight(at)
     : new Date(at.getTime() + suspension.durationMinutes * 60_000);
   const authorize = (record: CartRecoveryRecord) => {
     assertRecordContext(record, session);
-    assertOpenRecordSession(record, register);
     if (record.state !== "DRAFT") throw invalidState("Seul un panier actif peut être suspendu.");
   };
   const record = await defaultStore.update(

@@ -115,21 +115,23 @@ describe("a draft", () => {
     expect((await available()).active).toBeNull();
   });
 
-  test("is blocked by the end of its cash day, while a suspended one moves to the next day", async () => {
+  test("moves to the next cash day, in whatever way it goes on", async () => {
     const suspended = await suspend(await save());
     const draft = await save();
     await expect(ask("restore", suspended)).rejects.toThrow("Un panier actif existe déjà.");
-    const cashSessionId = await startNextCashDay();
+    await closeCashDay(shop);
+    await expect(saveOver(draft, draft.draft)).rejects.toThrow("Ouvrez la caisse avant de sauvegarder un panier.");
+    await expect(submit(draft)).rejects.toThrow("La session de caisse de ce panier est fermée.");
+    expect((await available()).active).toMatchObject({ status: "READY", conflicts: [] });
 
-    expect(await available()).toMatchObject({
-      active: { status: "BLOCKED", conflicts: [{ code: "CASH_SESSION_CLOSED" }] },
-      suspended: [{ status: "READY", conflicts: [] }],
-    });
-    for (const request of [() => saveOver(draft, draft.draft), () => suspend(draft), () => submit(draft)]) {
-      await expect(request()).rejects.toThrow("La session de caisse de ce panier est fermée.");
-    }
-    await ask("discard", draft);
-    expect(await ask("restore", suspended)).toMatchObject({ state: "DRAFT", cashSessionId, expiresAt: null });
+    const { id: secondDay } = await openCashDay(shop);
+    const saved = await saveOver(draft, draft.draft);
+    expect(saved).toMatchObject({ state: "DRAFT", cashSessionId: secondDay });
+    const thirdDay = await startNextCashDay();
+    const { recovery, sale } = await submit(saved as CartRecoveryRecordView);
+    expect([recovery.cashSessionId, sale.cashSessionId]).toEqual([thirdDay, thirdDay]);
+    await ask("acknowledgeCompleted", recovery);
+    expect(await ask("restore", suspended)).toMatchObject({ state: "DRAFT", cashSessionId: thirdDay, expiresAt: null });
   });
 
   test("that is suspended until the end of the day expires at local midnight", async () => {

@@ -49,7 +49,7 @@ export async function submitRecoveredSale(token: string, input: SubmitInput): Pr
   return runDraftOperation(ticket.draftId, async () => {
     const record = await loadOwnedRevision(session, ticket);
     if (record.state !== "DRAFT") throw invalidState("Ce panier ne peut pas être soumis dans son état actuel.");
-    assertOpenRecordSession(record, currentRegisterContext(session.storeId));
+    const register = requireOpenRegisterContext(session.storeId, "La session de caisse de ce panier est fermée.");
     const requestHash = saleRequestHash(sale);
     if (requestHash !== saleRequestHash(saleInputFromDraft(record.draft, clientRequestId))) {
       throw payloadMismatch(
@@ -58,6 +58,7 @@ export async function submitRecoveredSale(token: string, input: SubmitInput): Pr
     }
     const submitting = await defaultStore.update(record.draftId, record.revision, () => ({
       state: "SUBMITTING",
+      ...register,
       clientRequestId,
       requestHash,
       frozenSale: sale,

@@ -34,6 +34,11 @@ export async function load(till: Till): Promise<void> {
   });
 }
 
+/** Somebody else may have closed the cash day, or opened the next one. */
+export async function reloadCashDay(till: Till): Promise<void> {
+  till.set({ cashSession: await till.service.cashSessions.current({ token: till.token }) });
+}
+
 export const watchCatalogLoad = (till: Till) =>
   watch(
     till,

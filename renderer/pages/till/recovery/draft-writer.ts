@@ -2,6 +2,7 @@
 import type { CartRecoveryRecordView } from "../../../../shared/sales/cart-recovery.ts";
 import type { CartRecoveryDraft } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { applicationErrorCode, errorMessage, TranslatedError } from "../../../shell/errors.ts";
+import { reloadCashDay } from "../catalog/catalog-actions.ts";
 import { typedMethodOf } from "../payment/methods.ts";
 import { isOccupied, isReady, type TillState } from "../store/state.ts";
 import { closeDialog, runAfter, type Till, watch } from "../store/till.ts";
@@ -24,6 +25,8 @@ function persistRecoveryDraft(till: Till, draft: CartRecoveryDraft): Promise<Car
     const saved = await till.service.recovery.saveDraft({ token: till.token, input });
     // The warning about a failed listing stays, since it leads to the retry.
     till.set({ record: saved, ...(isReady(till.get()) && { saveError: null }) });
+    // The ticket has moved to another cash day than the page shows.
+    if (saved && saved.cashSessionId !== till.get().cashSession?.id) void reloadCashDay(till).catch(() => {});
     return saved;
   });
 }
@@ -41,7 +44,10 @@ export async function saveDurably(till: Till, draft: CartRecoveryDraft): Promise
 export const isSavable = (state: TillState): boolean =>
   isReady(state) && (state.cashSession !== null || state.record !== null);
 
-/** True when the ticket is saved. A failure switches payments off until a later save succeeds. */
+/**
+ * True when the ticket is saved. A failure switches payments off until a later save succeeds. After the end of the cash
+ * day, the page asks for the next one instead, and its opening saves the ticket.
+ */
 export async function autosave(till: Till): Promise<boolean> {
   const hadFailed = till.get().saveError !== null;
   try {
@@ -51,7 +57,9 @@ export async function autosave(till: Till): Promise<boolean> {
     if (hadFailed && state.dialog?.kind === "recovery" && isReady(state) && !state.dialog.inspected) closeDialog(till);
     return true;
   } catch (failure) {
-    if (applicationErrorCode(failure) !== "SESSION_LOCKED") till.set({ saveError: errorMessage(failure) });
+    const code = applicationErrorCode(failure);
+    if (code === "RECOVERY_SESSION_CLOSED") await reloadCashDay(till).catch(() => {});
+    else if (code !== "SESSION_LOCKED") till.set({ saveError: errorMessage(failure) });
     return false;
   }
 }
@@ -64,7 +72,8 @@ export function watchAutosave(till: Till): () => void {
     till,
     (state) => {
       const { totalCents, taxCents } = totalsOf(state);
-      return [isAllowed(state), state.ticket, typedMethodOf(state.entry), totalCents, taxCents];
+      const { ticket, entry, cashSession } = state;
+      return [isAllowed(state), ticket, typedMethodOf(entry), totalCents, taxCents, cashSession?.id];
     },
     (state, signal) => {
       isWaiting = isAllowed(state);
