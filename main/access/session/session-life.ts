@@ -17,23 +17,26 @@ type TokenPayload = z.input<typeof authSchema>;
 /** The field takes the PIN or the password. */
 const unlockWithPinSchema = z.object({ token: tokenSchema, pin: z.string().trim().min(1).max(32) });
 
-const secondsBetweenActivityWrites = 60;
+/** At most once a minute, and often enough that somebody who works under a short idle time is not locked out. */
+const secondsBetweenActivityWrites = (idleTimeoutSeconds: number) => Math.min(60, idleTimeoutSeconds / 10);
 
 /** The page reports user activity. The reply holds the session's new deadlines. */
 export function reportSessionActivity(payload: TokenPayload) {
   const session = requireAuth(authSchema.parse(payload).token);
   const at = now();
   const db = getDatabaseClient();
+  const idleTimeoutSeconds = session.sessionIdleTimeoutMinutes * 60;
   const { lastActivityAt } = db.get("Session", { id: session.sessionId });
   // The distance counts in both directions, or the session would not lock again after the clock is set back.
   const isDue =
-    !lastActivityAt || Math.abs(at.getTime() - lastActivityAt.getTime()) >= secondsBetweenActivityWrites * 1000;
+    !lastActivityAt ||
+    Math.abs(at.getTime() - lastActivityAt.getTime()) >= secondsBetweenActivityWrites(idleTimeoutSeconds) * 1000;
   if (isDue) db.update("Session", { id: session.sessionId }, { lastActivityAt: at });
   const countedFrom = isDue ? at : lastActivityAt;
   return {
     ok: true as const,
     activityRecorded: isDue,
-    idleTimeoutSeconds: session.sessionIdleTimeoutMinutes * 60,
+    idleTimeoutSeconds,
     idleExpiresAt: afterMinutes(countedFrom, session.sessionIdleTimeoutMinutes),
     absoluteExpiresAt: session.sessionAbsoluteExpiresAt,
   };

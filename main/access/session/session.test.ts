@@ -76,7 +76,7 @@ describe("a session nobody uses", () => {
   });
 });
 
-test("activity is written once a minute", async () => {
+test("activity is written once a minute, or more often under a short idle time", async () => {
   at(0.5);
   expect(await shop.request("auth:reportActivity", { token })).toEqual({
     ok: true,
@@ -96,6 +96,13 @@ test("activity is written once a minute", async () => {
     activityRecorded: true,
     idleExpiresAt: "2026-03-02T08:16:00.000Z",
   });
+
+  // One touch every 15 seconds keeps a session open that locks after a minute.
+  getDatabaseClient().updateOne("User", { id: user.id }, { sessionIdleTimeoutMinutes: 1 });
+  for (let minutes = 1.25; minutes <= 3; minutes += 0.25) {
+    at(minutes);
+    expect(await shop.request("auth:reportActivity", { token })).toMatchObject({ activityRecorded: true });
+  }
 });
 
 test("PIN or password unlock; five wrong ones lock both out", async () => {

@@ -24,6 +24,17 @@ test("somebody who types all the time is reported every 15 seconds, a window tha
   expect(report).toHaveBeenCalledTimes(4);
 });
 
+test("a last touch within the 15 seconds is reported at their end", async () => {
+  const report = vi.fn(answer(minuteMs, 60 * minuteMs));
+  const { signal } = startActivityReports(report, () => {});
+  await vi.advanceTimersByTimeAsync(14_000);
+  void signal({ isForced: false });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(report).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(minuteMs);
+  expect(report).toHaveBeenCalledTimes(2);
+});
+
 test.each([
   ["the earlier deadline", answer(10 * minuteMs, 2 * minuteMs), 2 * minuteMs + 250],
   ["a deadline that has passed", answer(-minuteMs, 60 * minuteMs), 250],

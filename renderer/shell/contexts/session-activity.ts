@@ -9,18 +9,25 @@ const unknownDeadlineMs = 60_000;
 
 /**
  * Reports activity to the service at most every 15 seconds, and asks again right after each deadline, so that the
- * lock shows without waiting for the next touch. A forced signal ignores the 15 seconds.
+ * lock shows without waiting for the next touch. A forced signal ignores the 15 seconds; any other is reported at their
+ * end, since it may have been the last touch for a while.
  */
 export function startActivityReports(report: () => Promise<Deadlines>, onRefused: (error: unknown) => void) {
   let askedAt = 0;
   let isAsking = false;
   let isStopped = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let waiting: ReturnType<typeof setTimeout> | undefined;
 
   async function signal({ isForced }: { isForced: boolean }) {
+    if (isStopped || isAsking) return;
+    clearTimeout(waiting);
     // The absolute value allows for a clock that has been set back.
-    const isQuiet = Math.abs(Date.now() - askedAt) < quietMs;
-    if (isStopped || isAsking || (isQuiet && !isForced)) return;
+    const quietForMs = quietMs - Math.abs(Date.now() - askedAt);
+    if (quietForMs > 0 && !isForced) {
+      waiting = setTimeout(() => signal({ isForced: true }), quietForMs);
+      return;
+    }
     askedAt = Date.now();
     isAsking = true;
     try {
@@ -38,6 +45,7 @@ export function startActivityReports(report: () => Promise<Deadlines>, onRefused
   function stop() {
     isStopped = true;
     clearTimeout(timer);
+    clearTimeout(waiting);
   }
 
   void signal({ isForced: true });
