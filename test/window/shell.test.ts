@@ -18,8 +18,10 @@ import {
   openSignedOutPage,
   page,
   pressKeys,
+  scan,
   signIn,
   takeUncaughtErrors,
+  waitForToast,
 } from "./page.ts";
 
 let shop: TestShop;
@@ -108,6 +110,27 @@ describe("in a shop that has its people", () => {
     await page.keyboard.press("Escape");
     expect(await page.getByRole("dialog").count()).toBe(0);
     shop.setTime(null);
+  });
+
+  test("a code that is scanned on the lock card costs no attempt, and after twelve hours it leads to the sign-in", async () => {
+    await signIn("awa");
+    await link("Caisse").click();
+    await button("Verrouiller la caisse").click();
+    const secret = lockCard().locator("input");
+    await secret.focus();
+    await scan("6001234567892");
+    await expect.poll(() => secret.inputValue()).toBe("");
+    await secret.fill(pin);
+    await button("Déverrouiller").click();
+    await lockCard().waitFor({ state: "detached" });
+
+    await button("Verrouiller la caisse").click();
+    shop.setTime(new Date(Date.now() + 13 * 3_600_000));
+    await secret.fill(pin);
+    await button("Déverrouiller").click();
+    await waitForToast("La durée maximale de la session est dépassée. Reconnectez-vous.");
+    shop.setTime(null);
+    await signIn("awa");
   });
 
   test("somebody else takes over a locked till", async () => {

@@ -1,9 +1,10 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
-import { applicationErrorCode } from "../errors.ts";
+import { applicationErrorCode, errorMessage } from "../errors.ts";
 import { service } from "../service.ts";
 import { startActivityReports } from "./session-activity.ts";
+import { useToast } from "./toast.tsx";
 
 type Requests = typeof service.auth;
 type Payload<Name extends keyof Requests> = Parameters<Requests[Name]>[0];
@@ -47,6 +48,7 @@ interface Session {
 const AuthContext = createContext<Auth | null>(null);
 
 export function AuthProvider({ children }: { children: ReactNode }) {
+  const notify = useToast();
   const [isSetupRequired, setSetupRequired] = useState<boolean | null>(null);
   const [session, setSession] = useState<Session | null>(null);
   const token = session?.token ?? null;
@@ -71,9 +73,8 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (!token || isLocked) return;
     return followActivity(token, (error) => {
-      const code = applicationErrorCode(error);
-      if (code === "SESSION_LOCKED") setSession(whileHolding(token, lock));
-      if (code === "SESSION_EXPIRED" || code === "AUTH_REQUIRED") {
+      if (applicationErrorCode(error) === "SESSION_LOCKED") setSession(whileHolding(token, lock));
+      if (hasEnded(error)) {
         cleanupLegacyAuthStorage();
         setSession(whileHolding(token, () => null));
       }
@@ -116,8 +117,16 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       },
       async unlockSession(secret) {
         if (!session) return;
-        await service.auth.unlockWithPin({ token: session.token, pin: secret });
-        setSession(whileHolding(session.token, (held) => ({ ...held, isLocked: false })));
+        const { token } = session;
+        try {
+          await service.auth.unlockWithPin({ token, pin: secret });
+          setSession(whileHolding(token, (held) => ({ ...held, isLocked: false })));
+        } catch (error) {
+          if (!hasEnded(error)) throw error;
+          // No secret opens it any more.
+          notify(errorMessage(error));
+          setSession(whileHolding(token, () => null));
+        }
       },
       async refreshUser() {
         if (!session) return null;
@@ -128,7 +137,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       can: (permission) =>
         session !== null && hasResolvedPermission(session.user.permissions, permission, session.user.isRootSuperAdmin),
     };
-  }, [session, isSetupRequired]);
+  }, [session, isSetupRequired, notify]);
   return <AuthContext value={auth}>{children}</AuthContext>;
 }
 
@@ -149,6 +158,10 @@ export function useToken(): string {
 function whileHolding(token: string, change: (held: Session) => Session | null) {
   return (session: Session | null) => (session?.token === token ? change(session) : session);
 }
+
+/** Only signing in again helps. */
+const hasEnded = (error: unknown): boolean =>
+  ["SESSION_EXPIRED", "AUTH_REQUIRED"].includes(applicationErrorCode(error) ?? "");
 
 const lock = (session: Session): Session => ({ ...session, isLocked: true });
 

@@ -180,7 +180,8 @@ function PasswordInput({ icon, keyboard = "password", ...rest }: Omit<InputProps
   );
   return (
     <Extras icon={icon} action={toggle}>
-      <TextInput {...rest} keyboard={keyboard} type={isVisible ? "text" : "password"} />
+      {/* Nobody sees a code that was scanned into it, and the right secret after it would count as a wrong one. */}
+      <TextInput rejectsCodes {...rest} keyboard={keyboard} type={isVisible ? "text" : "password"} />
     </Extras>
   );
 }
