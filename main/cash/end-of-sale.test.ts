@@ -5,6 +5,7 @@ import { openCashDay } from "../../test/fixtures/cash-day.ts";
 import { startNetworkDrawer } from "../../test/fixtures/network-drawer.ts";
 import { configurePeripherals, printedBy, resetPrinters } from "../../test/fixtures/printers.ts";
 import { insertSale } from "../../test/fixtures/sale-rows.ts";
+import { addUserWith, openSession } from "../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import type { PrintOutcome } from "../desktop/desktop.ts";
@@ -56,7 +57,31 @@ test("a cash sale prints one receipt and sends one pulse, however often the till
   ]);
 });
 
+test("whoever sells gets the receipt and the drawer of an own sale, without the right to see sales", async () => {
+  const seller = addUserWith("Awa", ["sales.create", "sales.reprint_receipt"]).id;
+  const [own, other] = [sell("CASH", { userId: seller }), sell()];
+  const sellerToken = openSession(seller);
+  const completeAsSeller = (saleId: string) =>
+    shop.request("peripherals:completeSale", { token: sellerToken, saleId, receiptOnly: false });
+  expect(await completeAsSeller(own)).toMatchObject({ print: "SENT", drawer: "SENT" });
+  await reprint(own, sellerToken);
+  await expect(completeAsSeller(other)).rejects.toThrow("FORBIDDEN");
+  await expect(reprint(other, sellerToken)).rejects.toThrow("FORBIDDEN");
+});
+
 describe("the drawer", () => {
+  test("on the network does not wait for a printer that does not answer", async () => {
+    const drawer = await startNetworkDrawer();
+    onTestFinished(drawer.stop);
+    configurePeripherals("Caisse", { ...automatic, cashDrawer: { ...drawer.settings, autoOpenAfterCashSale: true } });
+    const printer = Promise.withResolvers<PrintOutcome>();
+    shop.desktop.answerPrint = () => printer.promise;
+    const completing = complete(sell());
+    await expect.poll(() => drawer.commands).toHaveLength(1);
+    printer.resolve({ sent: true });
+    expect(await completing).toMatchObject({ print: "SENT", drawer: "SENT" });
+  });
+
   test("of a printer driver opens with the receipt, or else with a blank page", async () => {
     const delegated = "Ouverture déléguée au pilote lors de l’impression automatique du reçu.";
     expect(await complete(sell())).toMatchObject({ drawer: "SENT", drawerMessage: delegated });

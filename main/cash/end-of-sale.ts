@@ -1,4 +1,4 @@
-// After a sale: its receipt, then the drawer. Trouble with either is part of the reply and never fails the request.
+// After a sale: its receipt and the drawer. Trouble with either is part of the reply and never fails the request.
 import type { CashDrawerHardwareStatus } from "../../shared/cash/cash-drawer.ts";
 import { isPrinterErrorCode, type PrinterErrorCode } from "../../shared/printing/printer-errors.ts";
 import type { SettingsDetail } from "../../shared/settings/settings.ts";
@@ -13,7 +13,7 @@ import { runIdempotentlyInProcess } from "../runtime/idempotency.ts";
 import { idempotencyRequestHash } from "../runtime/request-hash.ts";
 import { idSchema } from "../runtime/schemas.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
-import { loadSaleById, type StoredSale } from "../sales/history/sale-records.ts";
+import { loadSaleToHandOver, type StoredSale } from "../sales/history/sale-records.ts";
 import { openCashDrawerForSale } from "./drawer/open-drawer.ts";
 
 interface ReceiptOutcome {
@@ -36,34 +36,36 @@ export async function completeSalePeripherals(
   requestedSaleId: string,
   { receiptOnly }: { receiptOnly: boolean },
 ): Promise<SalePeripheralsResult> {
-  const session = requireAuth(token, "sales.read");
+  const session = requireAuth(token);
   const { storeId } = session;
   const saleId = idSchema.parse(requestedSaleId).trim();
+  const sale = loadSaleToHandOver(token, saleId);
   const key = `${saleId}:${receiptOnly ? "receipt" : "all"}`;
   const requestHash = idempotencyRequestHash({ saleId, storeId });
   return runIdempotentlyInProcess("complete-sale-peripherals", key, requestHash, async () => {
-    const sale = loadSaleById(saleId, storeId);
     if (sale.status !== "PAID") {
       throw new AppError("SALE_NOT_COMPLETED", "Les périphériques de fin de vente exigent une vente payée.");
     }
     const settings = getSettingsForStore(storeId);
-    const receipt = await printReceiptOnce(session, sale, settings);
+    const printing = printReceiptOnce(session, sale, settings);
     const opensDrawer = !receiptOnly && settings.peripheralConfig.cashDrawer.autoOpenAfterCashSale;
-    return { ...receipt, ...(opensDrawer ? await openDrawer(session, saleId, receipt) : drawerSkipped) };
+    const opening = opensDrawer ? openDrawer(session, sale, printing) : drawerSkipped;
+    return { ...(await printing), ...(await opening) };
   });
 }
 
 async function printReceiptOnce(
-  { token, storeId, userId }: SessionContext,
-  { id: saleId, reference: saleReference }: StoredSale,
+  { storeId, userId }: SessionContext,
+  sale: StoredSale,
   settings: SettingsDetail,
 ): Promise<ReceiptOutcome> {
   if (!settings.peripheralConfig.printer.autoPrintReceipt) return { print: "SKIPPED", printMessage: null };
   if (!printsReceiptsSilently(settings)) {
     return { print: "FAILED", printMessage: "L’impression automatique exige le mode silencieux." };
   }
+  const { id: saleId, reference: saleReference } = sale;
   try {
-    const send = () => printAutomaticReceipt(token, saleId);
+    const send = () => printAutomaticReceipt(sale);
     return await sendAutomaticReceiptOnce({ storeId, userId, saleId, saleReference }, send);
   } catch (error) {
     const message = failureMessage(error);
@@ -75,17 +77,23 @@ async function printReceiptOnce(
 }
 
 async function openDrawer(
-  { token, storeId }: SessionContext,
-  saleId: string,
-  receipt: ReceiptOutcome,
+  session: SessionContext,
+  sale: StoredSale,
+  printing: Promise<ReceiptOutcome>,
 ): Promise<DrawerOutcome> {
   try {
-    const opening = await openCashDrawerForSale(token, saleId, { receiptPrintSent: receipt.print === "SENT" });
+    const opening = await openCashDrawerForSale(session, sale, async () => (await printing).print === "SENT");
     return opening ? { drawer: opening.hardwareStatus, drawerMessage: opening.hardwareMessage } : drawerSkipped;
   } catch (error) {
     const message = failureMessage(error);
     const event = "cash_drawer.automatic_flow_failed";
-    void technicalLogger.warn({ category: "cash_drawer", event, message, error, data: { storeId, saleId } });
+    void technicalLogger.warn({
+      category: "cash_drawer",
+      event,
+      message,
+      error,
+      data: { storeId: sale.storeId, saleId: sale.id },
+    });
     return { drawer: "FAILED", drawerMessage: message };
   }
 }

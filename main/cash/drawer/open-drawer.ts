@@ -5,12 +5,12 @@ import { writeAuditLog } from "../../access/audit/audit.ts";
 import { loadUser } from "../../access/identity.ts";
 import { secretMatches } from "../../access/secrets.ts";
 import { isInForce, pinLocked } from "../../access/session/lockout.ts";
-import { requireAuth } from "../../access/session/session.ts";
+import { requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getSettingsForStore } from "../../access/settings/settings.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { clearedText } from "../../runtime/schemas.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
-import { loadSaleById } from "../../sales/history/sale-records.ts";
+import type { StoredSale } from "../../sales/history/sale-records.ts";
 import { requireCashDay } from "../sessions/open-session.ts";
 import { type CashDrawerEventView, findTriggeredDrawerEvent, recordCashDrawerEvent } from "./drawer-events.ts";
 import { type CashDrawerHardwareResult, dispatchCashDrawerHardware } from "./drawer-hardware.ts";
@@ -45,15 +45,16 @@ const openedByReceipt: CashDrawerHardwareResult = {
   message: "Ouverture déléguée au pilote lors de l’impression automatique du reçu.",
 };
 
-/** Opens once per sale, and needs no drawer permission. Null when the sale or the settings call for no opening. */
+/**
+ * Opens once per sale, and needs no drawer permission. Null when the sale or the settings call for no opening. Only a
+ * drawer that opens with the receipt waits for it.
+ */
 export async function openCashDrawerForSale(
-  token: string,
-  saleId: string,
-  { receiptPrintSent }: { receiptPrintSent: boolean },
+  session: SessionContext,
+  { id: saleId, status, cashSessionId, payments, reference }: StoredSale,
+  isReceiptSent: () => Promise<boolean>,
 ): Promise<CashDrawerEventView | null> {
-  const session = requireAuth(token, "sales.read");
   const { storeId, userId } = session;
-  const { status, cashSessionId, payments, reference } = loadSaleById(saleId, storeId);
   const tookCash = payments.some((payment) => payment.method === "CASH" && payment.status === "VALIDATED");
   if (status !== "PAID" || !cashSessionId || !tookCash) return null;
   const settings = getSettingsForStore(storeId);
@@ -63,8 +64,8 @@ export async function openCashDrawerForSale(
   const triggerKey = `SALE:${saleId}`;
   const earlier = findTriggeredDrawerEvent(triggerKey);
   if (earlier) return earlier;
-  const hardware =
-    driver === "PRINTER_DRIVER" && receiptPrintSent ? openedByReceipt : await dispatchCashDrawerHardware(settings);
+  const isOpened = driver === "PRINTER_DRIVER" && (await isReceiptSent());
+  const hardware = isOpened ? openedByReceipt : await dispatchCashDrawerHardware(settings);
   logIfFailed(hardware, "cash_drawer.automatic_open_failed", { storeId, userId, saleId });
   const note = `Ouverture automatique après la vente ${reference}.`;
   return recordCashDrawerEvent(

@@ -8,7 +8,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { isTrainingMode } from "../../runtime/profile.ts";
 import { idSchema } from "../../runtime/schemas.ts";
-import { getSale } from "../../sales/history/sale-records.ts";
+import { loadSaleToHandOver, mapSale, type StoredSale } from "../../sales/history/sale-records.ts";
 import { printerError } from "../jobs/job-errors.ts";
 import { previewHtmlReceipt } from "../jobs/preview.ts";
 import type { SentJob } from "../jobs/print-job.ts";
@@ -46,9 +46,8 @@ export async function previewReceipt(token: string, saleId: string): Promise<{ o
 }
 
 /** The first print of a receipt, which is not marked as a copy. Call it through `sendAutomaticReceiptOnce`. */
-export async function printAutomaticReceipt(token: string, saleId: string): Promise<SentJob> {
-  const { storeId } = requireAuth(token, "sales.read");
-  const receipt = await prepareReceipt(storeId, getSale(token, saleId), false);
+export async function printAutomaticReceipt(sale: StoredSale): Promise<SentJob> {
+  const receipt = await prepareReceipt(sale.storeId, mapSale(sale), false);
   return receipt.send();
 }
 
@@ -66,7 +65,7 @@ async function prepareReceipt(storeId: string, sale: SaleDetail, reprint: boolea
 
 function authorizeReceiptReprint(token: string, saleId: string): { session: SessionContext; sale: SaleDetail } {
   const session = requireAuth(token, "sales.reprint_receipt");
-  const sale = getSale(token, saleId);
+  const sale = mapSale(loadSaleToHandOver(token, saleId));
   if (isHistoricalReceipt(session.storeId, sale) && !can(session, "sales.reprint_old_receipt")) {
     throw printerError(
       "RECEIPT_OLD_PERMISSION_REQUIRED",

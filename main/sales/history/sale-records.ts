@@ -11,7 +11,8 @@ import type {
   SaleReturnSummary,
   SaleSummary,
 } from "../../../shared/sales/sale-detail.ts";
-import { requireAuth } from "../../access/session/session.ts";
+import { forbidden } from "../../access/identity.ts";
+import { can, requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
@@ -47,6 +48,15 @@ type ListedSale = ReturnType<typeof loadListedSales>[number];
 export function getSale(token: string, id: string): SaleDetail {
   const { storeId } = requireAuth(token, "sales.read");
   return mapSale(loadSaleById(idSchema.parse(id), storeId));
+}
+
+/** For the receipt and the drawer of a sale, which its seller gets also without the right to see sales. */
+export function loadSaleToHandOver(token: string, id: string): StoredSale {
+  const session = requireAuth(token);
+  const sale = loadSaleById(id, session.storeId);
+  const isOwn = sale.userId === session.userId && can(session, "sales.create");
+  if (!isOwn && !can(session, "sales.read")) throw forbidden();
+  return sale;
 }
 
 export const loadSaleById = (id: string, storeId: string): StoredSale =>
