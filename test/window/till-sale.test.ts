@@ -259,6 +259,31 @@ test("the change of a sale is the recorded one, also when Pay was quicker than t
   expect(lastSale().payments).toMatchObject([{ amountCents: 150_000, changeAmountCents: 350_000 }]);
 });
 
+test("a printer that does not answer holds up no sale, and its failure stays with the sale it belongs to", async () => {
+  resetPrinters(shop.desktop);
+  configurePeripherals("Caisse", { printer: { autoPrintReceipt: true } });
+  await openTill();
+  await scanAll("RIZ");
+  await takeCash(1000);
+  const releaseReceipt = holdReplies("peripherals:completeSale");
+  shop.desktop.answerPrint = () => ({ sent: false, reason: "Bourrage" });
+  await pay();
+  await completedSale().locator("button:focus", { hasText: "Nouvelle vente" }).press("Enter");
+  const first = lastSale().reference;
+  await scanAll("HUILE");
+  await expectTicket("1 Huile");
+  releaseReceipt();
+  await waitForToast(new RegExp(`^Vente ${first} : .* n’a pas confirmé l’impression`));
+
+  await tool("Imprimer").click();
+  await waitForToast(/^\S+ n’a pas confirmé l’impression/);
+  shop.desktop.answerPrint = () => ({ sent: true });
+  await takeCash(500);
+  await pay();
+  await completedSale().waitFor();
+  expect(await errorLine(completedSale()).count()).toBe(0);
+});
+
 test("a service whose price has changed can be paid only at the new price", async () => {
   const { id } = addProduct("Coupe", 2000, { kind: "SERVICE", stockQuantity: 0 });
   await openTill();
@@ -283,13 +308,21 @@ test("a cashier with few permissions creates a customer, who stays in sight when
   await tool("Remises & promos").click();
   expect([await field("Remise globale").isDisabled(), await button("Mobile Money").isDisabled()]).toEqual([true, true]);
 
+  await page.keyboard.press("F6");
+  await waitForToast("Votre rôle ne permet pas de faire des retours.");
   await tool("Client").click();
+  // The choice of a suggestion sends a keystroke without a key.
+  await field("Recherche clients").dispatchEvent("keydown");
   await button("+ Nouveau client").click();
   await field("Nom").fill("Dossou");
   await field("Téléphone").fill("97001122");
   await button("Créer et sélectionner").click();
   await waitForText("Un client avec ce téléphone existe déjà.", dialog());
   await page.keyboard.press("Escape");
+  await button("Annuler", dialog()).click();
+  await button("+ Nouveau client").click();
+  expect(await field("Nom").inputValue()).toBe("");
+  await field("Nom").fill("Dossou");
   await field("Téléphone").fill("97003344");
   await button("Créer et sélectionner").click();
 

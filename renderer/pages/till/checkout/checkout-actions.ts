@@ -53,10 +53,9 @@ async function submit(till: Till, state: TillState): Promise<SubmittedSaleResult
 async function completeRecoveredSale(till: Till, { recovery: record, sale }: SubmittedSaleResult): Promise<void> {
   const { id, reference } = sale;
   till.set({ record, lastSale: { id, reference } });
-  const peripherals = runPeripherals(till, { saleId: id });
-  // Before the receipt has printed: the drawer may be open, and the ticket may show another change than was recorded.
+  // Not awaited: the next sale can begin while a printer does not answer.
+  void runPeripherals(till, { id, reference });
   await showRecordAgain(till).catch((failure) => showFailure(till, failure));
-  till.set({ receiptError: await peripherals });
   resetTicketState(till, till.t("sales.posUi.toasts.saleRecorded", { reference }));
   load(till).catch((failure) => showDialogFailure(till, failure));
 }
@@ -77,7 +76,7 @@ export async function retryActiveRecovery(till: Till): Promise<void> {
 
 export async function acknowledgeCompletedRecovery(till: Till): Promise<void> {
   const record = activeRecovery(till.get())?.record;
-  if (record?.state !== "COMPLETED" || till.get().arePeripheralsPending) return;
+  if (record?.state !== "COMPLETED") return;
   await runRecoveryAction(till, async () => {
     await till.service.recovery.acknowledgeCompleted({ token: till.token, input: revisionOf(record) });
     // After a lost reply the sold ticket is still on the screen, and would be saved as a new one.

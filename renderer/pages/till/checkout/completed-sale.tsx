@@ -23,7 +23,7 @@ export function CompletedSale({ candidate: { sale, record } }: { candidate: Reco
   const state = useTillState();
   const { isTraining } = useRuntimeMode();
   const { payments } = record.draft;
-  const isWaiting = state.busy !== null || state.arePeripheralsPending;
+  const isWaiting = state.busy !== null;
   const newSale = useFocusWhenEnabled(!isWaiting && !state.isPrinting);
   const acknowledge = () => acknowledgeCompletedRecovery(till);
   const secondary = { type: "button", variant: "secondary" } as const;

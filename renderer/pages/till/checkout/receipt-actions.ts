@@ -1,34 +1,39 @@
 import { storedKey } from "../../../../shared/translations/index.ts";
 import { errorMessage } from "../../../shell/errors.ts";
-import { activeRecovery, isOccupied, type TillState } from "../store/state.ts";
+import { activeRecovery, type TillState } from "../store/state.ts";
 import { type Till, watch } from "../store/till.ts";
 import { peripheralWarning } from "./peripherals.ts";
 
 type Sale = NonNullable<TillState["lastSale"]>;
 
-/** Resolves to the warning for the cashier. Nothing that fails here undoes the sale. */
-export const runPeripherals = (till: Till, request: { saleId: string; receiptOnly?: boolean }) =>
-  till.peripherals.request(request).then((result) => peripheralWarning(result, till.t), errorMessage);
+/** Until the cashier begins the next sale. */
+const isStillOpen = (till: Till, saleId: string) => till.get().record?.saleId === saleId;
+
+/** Nothing that fails here undoes the sale. A failure shows beside the sale, or in a toast once the next has begun. */
+export async function runPeripherals(till: Till, { id: saleId, reference }: Sale, receiptOnly = false): Promise<void> {
+  const { t, peripherals } = till;
+  const asked = peripherals.request({ saleId, receiptOnly });
+  const error = await asked.then((result) => peripheralWarning(result, t), errorMessage);
+  if (!error) return;
+  if (isStillOpen(till, saleId)) till.set({ receiptError: error });
+  else till.notify(t("sales.posUi.toasts.lateFailure", { reference, error }), "bad");
+}
 
 /** A sale that is found completed, as after a crash, still gets its automatic receipt. The drawer stays shut. */
 export function watchCompletedSale(till: Till): () => void {
-  const saleIdOf = (state: TillState) => (isOccupied(state) ? undefined : activeRecovery(state)?.sale?.id);
+  const foundSale = (state: TillState) => (state.isLocked ? null : activeRecovery(state)?.sale);
   return watch(
     till,
-    (state) => [saleIdOf(state)],
-    (state, signal) => {
-      const saleId = saleIdOf(state);
-      till.set({ arePeripheralsPending: saleId !== undefined });
-      if (saleId === undefined) return;
-      void runPeripherals(till, { saleId, receiptOnly: true }).then((receiptError) => {
-        if (!signal.aborted) till.set({ arePeripheralsPending: false, receiptError });
-      });
+    (state) => [foundSale(state)?.id],
+    (state) => {
+      const sale = foundSale(state);
+      if (sale && sale.id !== state.lastSale?.id) void runPeripherals(till, sale, true);
     },
   );
 }
 
 export const canPrintReceipt = (state: TillState): boolean =>
-  state.can("sales.reprint_receipt") && !state.isPrinting && !state.arePeripheralsPending && state.busy !== "checkout";
+  state.can("sales.reprint_receipt") && !state.isPrinting && state.busy !== "checkout";
 
 export const canPreviewReceipt = (state: TillState): boolean =>
   state.can("sales.reprint_receipt") && !state.isPreviewing;
@@ -39,10 +44,10 @@ export async function printReceipt(till: Till, { id: saleId, reference }: Sale):
   try {
     const { warningCode } = await till.service.printer.printReceipt({ token: till.token, saleId });
     till.peripherals.forget(saleId);
-    if (warningCode) warn(till, till.t(storedKey("errors", warningCode)), "neutral");
+    if (warningCode) warn(till, saleId, till.t(storedKey("errors", warningCode)), "neutral");
     else till.notify(till.t("sales.posUi.recovery.receiptPrinted", { reference }), "good");
   } catch (failure) {
-    warn(till, errorMessage(failure), "bad");
+    warn(till, saleId, errorMessage(failure), "bad");
   } finally {
     till.set({ isPrinting: false });
   }
@@ -55,14 +60,14 @@ export async function previewReceipt(till: Till, { id: saleId }: Sale): Promise<
   try {
     await till.service.printer.previewReceipt({ token: till.token, saleId });
   } catch (failure) {
-    warn(till, errorMessage(failure), "bad");
+    warn(till, saleId, errorMessage(failure), "bad");
   } finally {
     till.set({ isPreviewing: false });
   }
 }
 
 /** The toast goes away; the completed sale keeps the text while it is shown. */
-function warn(till: Till, receiptError: string, tone: "neutral" | "bad"): void {
-  till.set({ receiptError });
+function warn(till: Till, saleId: string, receiptError: string, tone: "neutral" | "bad"): void {
+  if (isStillOpen(till, saleId)) till.set({ receiptError });
   till.notify(receiptError, tone);
 }

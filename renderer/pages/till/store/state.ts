@@ -77,7 +77,6 @@ export interface TillState extends Surroundings {
   suspensionNow: number;
 
   lastSale: { id: string; reference: string } | null;
-  arePeripheralsPending: boolean;
   isPrinting: boolean;
   isPreviewing: boolean;
   receiptError: string | null;
@@ -114,7 +113,6 @@ export const initialState = (surroundings: Surroundings): TillState => ({
   isSuspendedListLoading: false,
   suspensionNow: Date.now(),
   lastSale: null,
-  arePeripheralsPending: false,
   isPrinting: false,
   isPreviewing: false,
   receiptError: null,

@@ -27,7 +27,6 @@ export const posUi = {
     required: ["{label} est obligatoire.", "{label} is required.", "{label} é obrigatório."],
     invalidAmount: ["{label} doit être un montant valide avec deux décimales maximum.", "{label} must be a valid amount with two decimals at most.", "{label} deve ser um valor válido com duas casas decimais no máximo."],
     invalidQuantity: ["Quantité invalide.", "Invalid quantity.", "Quantidade inválida."],
-    lineDiscountPermission: ["Autorisation superviseur requise pour appliquer une remise ligne.", "A supervisor must authorise a line discount.", "É necessária a autorização do supervisor para aplicar um desconto na linha."],
     globalDiscountPermission: ["Vous n’avez pas la permission d’appliquer une remise globale.", "You do not have permission to give a cart discount.", "Não tem permissão para aplicar um desconto global."],
   },
   scanner: {
@@ -79,7 +78,7 @@ export const posUi = {
     amountDiscount: ["Remise en montant", "Discount as an amount", "Desconto em valor"],
     percentDiscount: ["Remise en pourcentage", "Discount as a percentage", "Desconto em percentagem"],
     apply: ["Appliquer", "Apply", "Aplicar"],
-    supervisorRequired: ["Autorisation superviseur requise pour la remise globale.", "A supervisor must authorise the cart discount.", "É necessária a autorização do supervisor para o desconto global."],
+    discountPermission: ["Votre rôle ne permet pas la remise globale.", "Your role does not allow cart discounts.", "A sua função não permite o desconto global."],
     promoCode: ["Code promo", "Promo code", "Código promocional"],
     remove: ["Retirer", "Remove", "Remover"],
     promoHint: ["Ajoutez un code si nécessaire.", "Add a code if there is one.", "Adicione um código, se houver."],
@@ -173,6 +172,7 @@ export const posUi = {
   recovery: {
     safetyTitle: ["Protection de récupération", "Cart protection", "Recuperação do carrinho"],
     draftTitle: ["Panier non terminé retrouvé", "Unfinished cart found", "Carrinho por terminar encontrado"],
+    refusedTitle: ["Vente non enregistrée", "Sale not recorded", "Venda não registada"],
     submittingTitle: ["Vente à confirmer", "Sale to confirm", "Venda a confirmar"],
     completedTitle: ["Vente réussie", "Sale completed", "Venda concluída"],
     persistenceWarning: [
@@ -203,6 +203,7 @@ export const posUi = {
     completedHint: ["Cette vente est terminée et ne doit pas être saisie à nouveau.", "This sale is finished. Do not enter it again.", "Esta venda está terminada e não deve ser introduzida novamente."],
     submittingMessage: ["Le résultat de la tentative précédente est incertain. Vérifiez ou réessayez avec la même clé.", "It is not certain that the last attempt went through. Check, or try again with the same key.", "O resultado da tentativa anterior é incerto. Verifique ou repita sem alterações."],
     blockedMessage: ["Ce panier ne peut pas être repris tant que les conflits bloquants subsistent.", "This cart cannot be resumed until the points below are solved.", "Este carrinho não pode ser retomado enquanto houver conflitos que o bloqueiem."],
+    correctMessage: ["Reprenez le panier pour le corriger, puis encaissez-le.", "Resume the cart to correct it, then take the payment.", "Retome o carrinho para o corrigir e receba depois o pagamento."],
     draftMessage: ["Un panier sauvegardé peut être repris sans ressaisie.", "You can resume a saved cart without entering it again.", "Pode retomar um carrinho guardado sem voltar a introduzir os artigos."],
     updatedAt: ["Dernière sauvegarde : {date}", "Last saved: {date}", "Guardado pela última vez: {date}"],
     reference: ["Référence", "Reference", "Referência"],
@@ -331,7 +332,7 @@ export const posUi = {
     amountDiscount: ["Remise ligne en montant", "Line discount as an amount", "Desconto da linha em valor"],
     percentDiscount: ["Remise ligne en pourcentage", "Line discount as a percentage", "Desconto da linha em percentagem"],
     applyDiscount: ["Appliquer la remise ligne", "Apply line discount", "Aplicar o desconto da linha"],
-    permission: ["Autorisation superviseur requise.", "A supervisor must authorise this.", "É necessária a autorização do supervisor."],
+    permission: ["Votre rôle ne permet pas les remises sur une ligne.", "Your role does not allow line discounts.", "A sua função não permite descontos na linha."],
     remove: ["Retirer du panier", "Remove from cart", "Remover do carrinho"],
   },
   clearDialog: {
@@ -369,6 +370,7 @@ export const posUi = {
     eyebrow: ["Protection panier", "Cart protection", "Proteção do carrinho"],
     title: ["Un panier est en cours", "There is a cart in progress", "Há um carrinho em curso"],
     description: ["Suspendez ou videz le panier avant de créer un retour.", "Hold or clear the cart before you make a return.", "Suspenda ou esvazie o carrinho antes de criar uma devolução."],
+    permission: ["Votre rôle ne permet pas de faire des retours.", "Your role does not allow returns.", "A sua função não permite fazer devoluções."],
     suspend: ["Suspendre panier", "Hold cart", "Suspender carrinho"],
     clear: ["Vider panier", "Clear cart", "Esvaziar carrinho"],
   },
@@ -388,6 +390,7 @@ export const posUi = {
     applied: ["{code} appliqué{discount}", "{code} applied{discount}", "{code} aplicado{discount}"],
   },
   toasts: {
+    lateFailure: ["Vente {reference} : {error}", "Sale {reference}: {error}", "Venda {reference}: {error}"],
     saleRecorded: ["Vente {reference} enregistrée.", "Sale {reference} recorded.", "Venda {reference} registada."],
   },
 } as const satisfies TextTree;
