@@ -15,15 +15,10 @@ import { LineEditor } from "./ticket/line-editor.tsx";
 
 export function TillDialogs() {
   const dialog = useTillValue((state) => state.dialog);
-  return (
-    <>
-      {dialog && <OpenDialog dialog={dialog} />}
-      <QuickCustomerDialog open={dialog?.kind === "quickCustomer"} />
-    </>
-  );
+  return dialog && <OpenDialog dialog={dialog} />;
 }
 
-function OpenDialog({ dialog }: { dialog: Dialog }): ReactElement | null {
+function OpenDialog({ dialog }: { dialog: Dialog }): ReactElement {
   const till = useTill();
   switch (dialog.kind) {
     case "catalog":
@@ -45,7 +40,6 @@ function OpenDialog({ dialog }: { dialog: Dialog }): ReactElement | null {
     case "recovery":
       return <RecoveryDialog inspected={dialog.inspected} />;
     case "quickCustomer":
-      // It stays mounted, to keep what was typed for its next opening.
-      return null;
+      return <QuickCustomerDialog />;
   }
 }

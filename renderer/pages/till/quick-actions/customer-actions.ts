@@ -30,17 +30,15 @@ async function loadCustomer(till: Till, customerId: string, signal: AbortSignal)
   }
 }
 
-/** True when the customer was created and is on the ticket. */
-export async function createQuickCustomer(till: Till, form: QuickCustomerForm): Promise<boolean> {
+/** The new customer is then on the ticket. */
+export async function createQuickCustomer(till: Till, form: QuickCustomerForm): Promise<void> {
   till.set({ error: null, dialogError: null });
   try {
     const created = await till.service.customers.create({ token: till.token, customer: quickCustomerInput(form) });
     selectCustomer(till, created);
     till.set({ dialog: null });
     till.notify(till.t("sales.posUi.quickCustomer.created", { code: created.customerCode }), "good");
-    return true;
   } catch (failure) {
     showDialogFailure(till, failure);
-    return false;
   }
 }

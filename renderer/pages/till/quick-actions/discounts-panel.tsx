@@ -65,7 +65,7 @@ function GlobalDiscountForm() {
         </Button>
       </div>
       <div className={styles.outcome}>
-        {!isAllowed && <span>{t("sales.posUi.quick.supervisorRequired")}</span>}
+        {!isAllowed && <span>{t("sales.posUi.quick.discountPermission")}</span>}
         {fault ? (
           <span role="alert" className="due">
             {fault}

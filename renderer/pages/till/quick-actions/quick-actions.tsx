@@ -108,6 +108,7 @@ function ActionPanel({ action }: { action: QuickAction | null }): ReactElement {
   const { t } = useI18n();
   const till = useTill();
   const canSuspend = useTillValue((state) => state.ticket.lines.length > 0 && !isOccupied(state));
+  const canReturn = useTillValue((state) => state.can("returns.create"));
   const button = { type: "button", variant: "secondary", size: "sm", className: "push" } as const;
   switch (action) {
     case null:
@@ -121,8 +122,10 @@ function ActionPanel({ action }: { action: QuickAction | null }): ReactElement {
     case "return":
       return (
         <>
-          <span className="small">{t("sales.posUi.quick.returnDescription")}</span>
-          <Button {...button} onClick={() => openReturnFlow(till)}>
+          <span className="small">
+            {t(canReturn ? "sales.posUi.quick.returnDescription" : "sales.posUi.returnGuard.permission")}
+          </span>
+          <Button {...button} disabled={!canReturn} onClick={() => openReturnFlow(till)}>
             {t("sales.posUi.quick.open")}
           </Button>
         </>

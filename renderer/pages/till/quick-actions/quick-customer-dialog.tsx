@@ -34,8 +34,7 @@ interface Entry {
   maxLength?: number;
 }
 
-/** What was typed stays until a customer has been created from it. */
-export function QuickCustomerDialog({ open }: { open: boolean }) {
+export function QuickCustomerDialog() {
   const { t } = useI18n();
   const till = useTill();
   const error = useTillValue((state) => state.dialogError);
@@ -47,18 +46,19 @@ export function QuickCustomerDialog({ open }: { open: boolean }) {
   const create = () =>
     run(async () => {
       checkEmail(form.email, t);
-      if (await createQuickCustomer(till, form)) setForm(emptyQuickCustomerForm);
+      await createQuickCustomer(till, form);
     });
 
   return (
     <Modal
-      open={open}
+      open
       size="xl"
       aria-label={t("sales.posUi.quickCustomer.aria")}
       eyebrow={t("sales.posUi.quickCustomer.eyebrow")}
       title={t("sales.posUi.quickCustomer.title")}
       closeLabel={t("sales.posUi.quickCustomer.closeAria")}
       closesOnEscape={false}
+      closesOnOutsidePress={false}
       closeDisabled={isCreating}
       firstFocus="[name=lastName]"
       error={error}

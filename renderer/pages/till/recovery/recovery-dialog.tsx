@@ -41,13 +41,17 @@ function PendingTicket({ candidate }: { candidate: RecoveryCandidate }) {
   const isBlocked = status === "BLOCKED";
   const button = { type: "button", disabled: busy !== null } as const;
   const mainButton = useFocusWhenEnabled(!button.disabled);
-  const draftMessage = isBlocked ? "blockedMessage" : "draftMessage";
+  // The service gives a refused sale back as a draft.
+  const refusal = record.state === "DRAFT" ? dialogError : null;
+  const title = isSubmitting ? "submittingTitle" : refusal ? "refusedTitle" : "draftTitle";
+  const draftMessage = !isBlocked && !refusal ? "draftMessage" : resume ? "correctMessage" : "blockedMessage";
+  const message = t(`sales.posUi.recovery.${isSubmitting ? "submittingMessage" : draftMessage}`);
 
   return (
     <Modal
       open
       size={isSubmitting ? "lg" : "md"}
-      title={t(isSubmitting ? "sales.posUi.recovery.submittingTitle" : "sales.posUi.recovery.draftTitle")}
+      title={t(`sales.posUi.recovery.${title}`)}
       // The user's active ticket must be decided on; a suspended one is only being looked at.
       closeDisabled={button.disabled || !isSuspended}
       onClose={() => closeDialog(till)}
@@ -84,35 +88,46 @@ function PendingTicket({ candidate }: { candidate: RecoveryCandidate }) {
         </>
       }
     >
-      <Notice
-        tone={isBlocked || isSubmitting ? "warning" : "info"}
-        title={t(`sales.posUi.recovery.${isSubmitting ? "submittingMessage" : draftMessage}`)}
-      >
-        {t("sales.posUi.recovery.updatedAt", { date: dateTime(record.updatedAt) })}
-      </Notice>
+      {refusal ? (
+        <Notice tone="danger" title={refusal}>
+          {message}
+        </Notice>
+      ) : (
+        <Notice tone={isBlocked || isSubmitting ? "warning" : "info"} title={message}>
+          {t("sales.posUi.recovery.updatedAt", { date: dateTime(record.updatedAt) })}
+        </Notice>
+      )}
       {candidate.conflicts.length > 0 && <Conflicts candidate={candidate} />}
       {isSubmitting && <p className="small soft">{t("sales.posUi.recovery.retryGuidance")}</p>}
-      <ErrorLine>{dialogError}</ErrorLine>
+      {!refusal && <ErrorLine>{dialogError}</ErrorLine>}
     </Modal>
   );
 }
 
 function Conflicts({ candidate: { conflicts, products } }: { candidate: RecoveryCandidate }) {
   const { t } = useI18n();
+  // A price that has changed also changes the total, which then needs no line of its own.
+  const isTold = ({ code, productId }: (typeof conflicts)[number]) =>
+    !productId && conflicts.some((other) => other.code === code && other.productId);
   return (
     <section className={styles.conflicts}>
       <h3>{t("sales.posUi.recovery.conflictsTitle")}</h3>
       <ul>
-        {conflicts.map(({ code, severity, productId }, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the same conflict may stand twice
-          <li key={index} className="row">
-            <Sign tone={severity === "BLOCKING" ? "danger" : "warning"} />
-            <span>
-              {t(`sales.posUi.recovery.conflicts.${code}`)}{" "}
-              <span className="soft">{products.find(({ id }) => id === productId)?.name}</span>
-            </span>
-          </li>
-        ))}
+        {conflicts
+          .filter((conflict) => !isTold(conflict))
+          .map(({ code, severity, productId, availableQuantity: count }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the same conflict may stand twice
+            <li key={index} className="row">
+              <Sign tone={severity === "BLOCKING" ? "danger" : "warning"} />
+              <span>
+                {t(`sales.posUi.recovery.conflicts.${code}`)}{" "}
+                <span className="soft">
+                  {products.find(({ id }) => id === productId)?.name}
+                  {count !== undefined && ` · ${t("sales.inStock", { count })}`}
+                </span>
+              </span>
+            </li>
+          ))}
       </ul>
     </section>
   );

@@ -133,7 +133,12 @@ export async function discardSuspendedTicket(till: Till, { record }: RecoveryCan
 
 /** A ticket with lines must be suspended or cleared before the till is left for a return. */
 export function openReturnFlow(till: Till): void {
-  if (isOccupied(till.get())) return;
+  const state = till.get();
+  if (isOccupied(state)) return;
+  if (!state.can("returns.create")) {
+    till.notify(till.t("sales.posUi.returnGuard.permission"), "bad");
+    return;
+  }
   till.set({ quickAction: null });
   if (hasLines(till)) till.set({ dialog: { kind: "returnGuard" } });
   else till.navigate(newReturnPath);
