@@ -3,7 +3,8 @@ export interface BurstRules {
   maxInterKeyDelayMs: number;
 }
 
-type Keystroke = Pick<KeyboardEvent, "key" | "repeat" | "timeStamp">;
+/** The choice of a suggestion arrives as a keystroke without a key. */
+type Keystroke = Partial<Pick<KeyboardEvent, "key">> & Pick<KeyboardEvent, "repeat" | "timeStamp">;
 
 /** Fewer keys in quick succession also come from a hand, whatever length the shop's codes have. */
 const shortestBurst = 3;
@@ -14,7 +15,7 @@ export function createBurstDetector({ minCodeLength, maxInterKeyDelayMs }: Burst
   let lastMs = 0;
   return function placeInBurst({ key, repeat, timeStamp }: Keystroke): "start" | "end" | null {
     // Scanners hold Shift for capitals, and for digits on a French layout.
-    if (key !== "Enter" && key.length !== 1) return null;
+    if (key !== "Enter" && key?.length !== 1) return null;
     const lengthBefore = repeat || timeStamp - lastMs > maxInterKeyDelayMs ? 0 : length;
     length = key === "Enter" ? 0 : lengthBefore + 1;
     lastMs = timeStamp;
