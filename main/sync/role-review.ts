@@ -1,31 +1,33 @@
-// The review of a role ends when an administrator has saved the role with the rights that the cloud holds for it.
+// The review of a role ends when the role has the rights that the cloud holds for it.
 import { getDatabaseClient } from "../database/client.ts";
+import { ifGiven } from "../database/layer/index.ts";
 import { acknowledgeCloudRbacRoleFields, findMergeState, mergeIdentity } from "./access/merge-state.ts";
 import { accessEventType } from "./access/payload.ts";
 import { proofFor, proofOfDroppedRole } from "./access/proof.ts";
 import { differingFields } from "./access/three-way-merge.ts";
-import { findLocalRole, isSystemRole, type LocalRole, rightsFields, rightsOf } from "./access/values.ts";
+import { findLocalRole, type LocalRole, rightsFields, rightsOf } from "./access/values.ts";
 import { stablePayloadHash } from "./contract/digests.ts";
 import { mappedLocalId } from "./identity/entity-map.ts";
 import { createSyncLogOnce } from "./log/sync-log.ts";
 import { oweCollection } from "./outgoing/owed.ts";
 
-/** Call it in the transaction that saves the role. Returns whether a review was closed. */
-export function acknowledgeLocalRoleCloudReview(cloudStoreId: string, localRoleId: string): boolean {
-  const reviews = getDatabaseClient().many("CloudRbacRoleReview", { cloudStoreId, localRoleId });
-  const role = reviews.length > 0 && findLocalRole(localRoleId);
-  if (!role || isSystemRole(role)) return false;
-  return reviews.filter(({ cloudRoleId }) => closeReview(cloudStoreId, cloudRoleId, role)).length > 0;
+/** Call it in a transaction. Without a role it looks at all of them. */
+export function endRoleReviews(cloudStoreId: string, localRoleId?: string): void {
+  const reviews = getDatabaseClient().many("CloudRbacRoleReview", { cloudStoreId, localRoleId: ifGiven(localRoleId) });
+  for (const review of reviews) {
+    const role = findLocalRole(review.localRoleId);
+    if (role) endIfEqual(cloudStoreId, review.cloudRoleId, role);
+  }
 }
 
-function closeReview(cloudStoreId: string, cloudId: string, role: LocalRole): boolean {
-  if (cloudId !== role.id && mappedLocalId("Role", cloudId) !== role.id) return false;
+function endIfEqual(cloudStoreId: string, cloudId: string, role: LocalRole): void {
+  if (cloudId !== role.id && mappedLocalId("Role", cloudId) !== role.id) return;
   const record = mergeIdentity({ cloudStoreId, storeRevision: null }, "Role", cloudId, role.id);
   const state = findMergeState(record);
   const subject = state?.localId === role.id ? state : record;
   const proof = proofFor(subject) ?? proofOfDroppedRole(subject);
   // A role holds only permissions of this workstation, so equal rights also prove that it knows all of the cloud's.
-  if (proof?.row.entity !== "ROLE" || differingFields(rightsOf(role), rightsOf(proof.row)).length > 0) return false;
+  if (proof?.row.entity !== "ROLE" || differingFields(rightsOf(role), rightsOf(proof.row)).length > 0) return;
 
   const { storeRevision } = proof;
   acknowledgeCloudRbacRoleFields({ ...record, storeRevision }, rightsOf(role));
@@ -45,5 +47,4 @@ function closeReview(cloudStoreId: string, cloudId: string, role: LocalRole): bo
       changedFields: rightsFields,
     },
   );
-  return true;
 }

@@ -1,7 +1,7 @@
 // Saves a role's fields and permissions in one transaction, so that a role is never half changed.
 import { z } from "zod";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { acknowledgeLocalRoleCloudReview } from "../../sync/role-review.ts";
+import { endRoleReviews } from "../../sync/role-review.ts";
 import { requirePermission } from "../identity.ts";
 import { requireAuth } from "../session/session.ts";
 import { insertRole, writeRole } from "./role-changes.ts";
@@ -42,7 +42,7 @@ export function saveRole(token: string, input: z.input<typeof saveRoleSchema>): 
     if (before && role) writeRole(session, before, role);
     if (change) applyKeyChange(session, roleId, change);
     const { cloudExternalId } = getDatabaseClient().get("Store", { id: storeId });
-    if (before && change && cloudExternalId) acknowledgeLocalRoleCloudReview(cloudExternalId, roleId);
+    if (before && change && cloudExternalId) endRoleReviews(cloudExternalId, roleId);
     return loadRoleDetail(roleId);
   });
 }

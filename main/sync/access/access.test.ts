@@ -8,6 +8,7 @@ import { loseReply } from "../../../test/cloud/faults.ts";
 import { newestReceived } from "../../../test/fixtures/sync-rows.ts";
 import { addRole, addUser, password } from "../../../test/fixtures/users.ts";
 import type { TestShop } from "../../../test/shop.ts";
+import { reconcileRolePermissions } from "../../access/roles/system-roles.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { type AccessRow, type RoleRow, rolesOf, type UserRow, usersOf } from "./payload.ts";
@@ -168,6 +169,31 @@ describe("reviews", () => {
     await save(["products.read"]);
     await sync();
     expect(cloudRole("stock").permissionKeys).toEqual(["products.read"]);
+  });
+
+  test("of a system role ends once both sides are equal, and those to whom the cloud gave the role get it", async () => {
+    const roleId = (name: string) => db().get("Role", { name }).id;
+    addUser("awa", { roleId: roleId("MANAGER") });
+    await sync();
+    const newer = { ...cloudRole("CASHIER"), permissionKeys: ["sales.read" as const] };
+    await receive(newer, { ...cloudUser("awa"), roleId: newer.id }, user("moussa", { roleId: newer.id }));
+    const accounts = () =>
+      db()
+        .many("User", { username: is({ in: ["awa", "moussa"] }) }, { orderBy: { username: "asc" } })
+        .map((account) => [account.roleId, account.active]);
+    await publishAgain();
+    expect(accounts()).toEqual([
+      [roleId("MANAGER"), true],
+      [null, false],
+    ]);
+
+    reconcileRolePermissions(roleId("CASHIER"), newer.permissionKeys);
+    await sync();
+    expect(db().count("CloudRbacRoleReview")).toBe(0);
+    expect(accounts()).toEqual([
+      [roleId("CASHIER"), true],
+      [roleId("CASHIER"), true],
+    ]);
   });
 
   test("without a proof of the cloud's value the publication is held, until the next version brings one", async () => {

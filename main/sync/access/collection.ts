@@ -8,6 +8,7 @@ import type { RecordKind } from "../outgoing/record-kind.ts";
 import { takeFreedUsernames } from "./freed-usernames.ts";
 import { accessEventType } from "./payload.ts";
 import { localRoles } from "./values.ts";
+import { takeVerifiedRoles } from "./verified-roles.ts";
 
 /** Roles belong to no store. */
 const roleKind: RecordKind = {
@@ -47,6 +48,7 @@ export const accessCollection: typeof collection = {
   ...collection,
   *sendRecords(round) {
     takeFreedUsernames(round);
+    takeVerifiedRoles(round);
     yield* collection.sendRecords?.(round) ?? [];
   },
 };

@@ -6,7 +6,7 @@ import { unlessRefused } from "../identity/dependencies.ts";
 import type { Round } from "../outgoing/module.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import { identifyUsers, importUsers } from "./import-users.ts";
-import { contestedStates, forgetMergeState, isCollision, type MergeState, settlePostponed } from "./merge-state.ts";
+import { contestedStates, forgetMergeState, isCollision, type MergeState, settleFields } from "./merge-state.ts";
 import { accessEventType, type UserRow } from "./payload.ts";
 import { proofFor } from "./proof.ts";
 import { fingerprint } from "./three-way-merge.ts";
@@ -43,6 +43,6 @@ function rename(state: MergeState, local: Row<"User">, { username }: UserRow): b
     if (getDatabaseClient().count("User", { username }) > 0) return false;
     getDatabaseClient().update("User", { id: local.id }, { username });
   }
-  settlePostponed(state, "username");
+  settleFields(state, ["username"]);
   return true;
 }

@@ -58,7 +58,7 @@ export function recordPreservation(
 }
 
 export function recordApplied(
-  { cloudStoreId, sourceDeviceId, storeRevision }: ImportContext,
+  { cloudStoreId, sourceDeviceId, storeRevision }: Omit<ImportContext, "payloadJson">,
   row: AccessRow,
   changedFields: readonly string[],
 ): void {

@@ -7,6 +7,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { resolveSyncDependencyId } from "../identity/dependencies.ts";
 import { mappedLocalId, mappingInvalid } from "../identity/entity-map.ts";
 import { oweCollection } from "../outgoing/owed.ts";
+import { credentialsResetHere } from "./credential-resets.ts";
 import {
   type ImportContext,
   onlyFields,
@@ -130,7 +131,8 @@ function mergeUser(
   const denied = local.isRootSuperAdmin ? Object.keys(received) : withheld;
   const identity = mergeIdentity(context, "User", row.id, local.id);
   const postponed = isNameTaken ? ["username"] : [];
-  const plan = planCloudRbacMerge(identity, localUserValues(local, row.id), received, denied, postponed);
+  const values = localUserValues(local, row.id);
+  const plan = planCloudRbacMerge(identity, values, received, denied, postponed, credentialsResetHere(row, local));
   if (plan.apply.length > 0) {
     getDatabaseClient().update("User", { id: local.id }, onlyFields(columnsOf(row, received.roleId), plan.apply));
     if (sessionEndingFields.some((field) => plan.apply.includes(field))) endSessions({ userId: local.id }, now());

@@ -15,6 +15,7 @@ import {
   emptyPlan,
   type FieldStates,
   fingerprint,
+  isCredential,
   isUnderReview,
   type MergePlan,
   mergeFields,
@@ -83,6 +84,15 @@ export const contestedStates = (cloudStoreId: string): MergeState[] =>
           OR stateJson ->> '$.fields.username.reason' = 'postponed')`)
     .map(parseState);
 
+/** The accounts whose role or activation waits for the review of a role. */
+export const withheldStates = (cloudStoreId: string): MergeState[] =>
+  getDatabaseClient()
+    .query<Row<"CloudRbacMergeState">>(sql`
+      SELECT * FROM CloudRbacMergeState WHERE cloudStoreId = ${cloudStoreId} AND entityType = 'User'
+        AND 'protected_or_unverified_field' IN
+          (stateJson ->> '$.fields.roleId.reason', stateJson ->> '$.fields.active.reason')`)
+    .map(parseState);
+
 function storeState({ storeRevision, ...identity }: MergeIdentity, fields: FieldStates): void {
   const values = { lastStoreRevision: String(storeRevision), stateJson: JSON.stringify({ format: 1, fields }) };
   const key = ["cloudStoreId", "entityType", "cloudId"] as const;
@@ -98,6 +108,7 @@ export function planCloudRbacMerge(
   remote: Values,
   denied: readonly string[] = [],
   postponed: readonly string[] = [],
+  resetHere: readonly string[] = [],
 ): MergePlan {
   if (!revisionOf(identity)) {
     const differing = differingFields(local, remote);
@@ -112,7 +123,7 @@ export function planCloudRbacMerge(
     if (revisionOf(identity) === revisionOf(known)) assertSameValues(known, remote);
     return emptyPlan();
   }
-  const { plan, fields } = mergeFields(known?.fields ?? {}, local, remote, denied, postponed);
+  const { plan, fields } = mergeFields(known?.fields ?? {}, local, remote, denied, postponed, resetHere);
   storeState(identity, fields);
   return plan;
 }
@@ -156,14 +167,17 @@ export function acknowledgeCloudRbacRoleFields(identity: MergeIdentity, values: 
   storeState(identity, fields);
 }
 
-/** The postponed value is applied, or a later local change has made it obsolete. */
-export function settlePostponed({ fields, ...identity }: MergeState, field: string): void {
-  const { remoteHash } = fields[field] ?? {};
-  if (remoteHash) storeState(identity, { ...fields, [field]: convergedAt(remoteHash) });
+/** The cloud's values are applied, or a later local change has made them obsolete. */
+export function settleFields({ fields, ...identity }: MergeState, names: readonly string[]): void {
+  const settled = names.flatMap((name) => (fields[name] ? [[name, convergedAt(fields[name].remoteHash)]] : []));
+  storeState(identity, { ...fields, ...Object.fromEntries(settled) });
 }
 
+/** Earlier versions of the application left two resets of a credential in conflict. The next reset ends that. */
 export const fieldsUnderReview = ({ fields }: MergeState): string[] =>
-  Object.entries(fields).flatMap(([field, state]) => (isUnderReview(state) ? [field] : []));
+  Object.entries(fields).flatMap(([field, state]) =>
+    isUnderReview(state) && !(state.conflict && isCredential(field)) ? [field] : [],
+  );
 
 /** The state ties the cloud's user to another local account, which had the same username. */
 export const isCollision = (state: MergeState): boolean => fieldsUnderReview(state).includes("identity");

@@ -45,9 +45,12 @@ export const isConverged = (state: FieldState): boolean =>
 
 export const convergedAt = (hash: string): FieldState => ({ commonHash: hash, remoteHash: hash, conflict: false });
 
+const haveBothMoved = ({ commonHash, ...before }: FieldState, localHash: string, remoteHash: string): boolean =>
+  commonHash !== null && (before.conflict || (commonHash !== localHash && before.remoteHash !== remoteHash));
+
 /**
  * A denied field is never applied, whatever its history. A postponed one is applied as soon as it can be, unless it is
- * changed here first.
+ * changed here first. `resetHere` names the credentials whose local reset is later than the received one.
  */
 export function mergeFields(
   known: FieldStates,
@@ -55,12 +58,15 @@ export function mergeFields(
   remote: Values,
   denied: readonly string[],
   postponed: readonly string[] = [],
+  resetHere: readonly string[] = [],
 ) {
   const plan = emptyPlan();
   const fields = { ...known };
   for (const [field, value] of Object.entries(remote)) {
     const [localHash, remoteHash] = [fingerprint(local[field]), fingerprint(value)];
-    const before = known[field];
+    const before = isCredential(field)
+      ? withoutLostReset(known[field], localHash, remoteHash, resetHere.includes(field))
+      : known[field];
     const isDenied = denied.includes(field);
     const isUnchangedHere =
       before?.commonHash === localHash && !before.conflict && (before.remoteHash === localHash || isPostponed(before));
@@ -84,10 +90,24 @@ export function mergeFields(
   return { plan, fields };
 }
 
+const credentials: readonly string[] = ["passwordHash", "pinHash"];
+
+export const isCredential = (field: string): boolean => credentials.includes(field);
+
+/** Even equal PINs have different hashes, so two resets would be in conflict for ever. The later one wins. */
+function withoutLostReset(
+  before: FieldState | undefined,
+  localHash: string,
+  remoteHash: string,
+  isLaterHere: boolean,
+): FieldState | undefined {
+  if (!before || !haveBothMoved(before, localHash, remoteHash)) return before;
+  return convergedAt(isLaterHere ? remoteHash : localHash);
+}
+
 function preservedState(before: FieldState | undefined, localHash: string, remoteHash: string, isDenied: boolean) {
   const commonHash = before?.commonHash ?? null;
-  const haveBothMoved = commonHash !== null && commonHash !== localHash && before?.remoteHash !== remoteHash;
-  const state = { commonHash, remoteHash, conflict: Boolean(before?.conflict) || haveBothMoved };
+  const state = { commonHash, remoteHash, conflict: before ? haveBothMoved(before, localHash, remoteHash) : false };
   if (isDenied) return { ...state, reason: "protected_or_unverified_field" };
   if (state.conflict) return { ...state, reason: "concurrent_changes" };
   return { ...state, reason: commonHash ? "local_change_pending" : "initial_divergence" };

@@ -88,6 +88,32 @@ test("a field changed on both tills stays on each until one takes the other's va
   expect(userOn(a, "binta")).toMatchObject({ fullName: "Binta Sow", phone: "691000000" });
 });
 
+test.each([
+  ["A", "B"],
+  ["B", "A"],
+] as const)(
+  "of two PINs that were reset on both tills the later counts, first %s's and then %s's, and then the next",
+  async (first, last) => {
+    const till = { A: a, B: b };
+    const username = `rokia-${first}`.toLowerCase();
+    const { id: userId } = await hire(a, username, "CASHIER");
+    await settle();
+    const reset = (name: "A" | "B", newPin: string) =>
+      till[name].request("users:resetPin", { token: till[name].token, userId, newPin });
+    const signIn = (pin: string) =>
+      Promise.all([a, b].map(({ request }) => request("auth:loginWithPin", { username, pin })));
+    await reset(first, "2468");
+    await reset(last, "1357");
+    // The account's own time moves with every sign-in.
+    await b.request("auth:loginWithPin", { username, pin: first === "B" ? "2468" : "1357" });
+    await settle();
+    await signIn("1357");
+    await reset(first, "9753");
+    await settle();
+    await signIn("9753");
+  },
+);
+
 test("a username passes to a successor, while the account that had it is renamed and disabled", async () => {
   const { id: formerId } = await hire(a, "caisse", "CASHIER");
   await settle();
