@@ -5,7 +5,7 @@ import { focusScanField } from "../scanner/scanner-focus.ts";
 import { isScannerBlocked } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import type { Discount } from "../ticket/discount.ts";
-import { codeRefusalText } from "../ticket/quote.ts";
+import { codeRefusalText, priceTicket } from "../ticket/quote.ts";
 import { pricingItems } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
 import { globalDiscountCents } from "../ticket/totals.ts";
@@ -28,7 +28,7 @@ function expectArticle(till: Till): void {
 export async function applyPromotionCode(till: Till): Promise<void> {
   const state = till.get();
   const { t, token } = till;
-  const { lines, customerId, clientRequestId } = state.ticket;
+  const { lines, customerId, clientRequestId, promotionCode: applied } = state.ticket;
   const code = state.promotionCodeInput.trim();
   const refusal = (message: string) => ({ promotionFeedback: { tone: "bad", message } }) as const;
   if (code === "") return till.set(refusal(t("sales.posUi.promotion.enterCode")));
@@ -39,10 +39,14 @@ export async function applyPromotionCode(till: Till): Promise<void> {
   const input = { code, customerId, globalDiscountCents: globalDiscountCents(state), items: pricingItems(lines) };
   try {
     const check = await till.service.promotionCodes.validateCode({ token, input });
+    const refused = check.valid
+      ? applied && !(await savesMore(till, code, applied)) && t("sales.posUi.promotion.savesNoMore")
+      : codeRefusalText(check.reason, t);
     // The code of one customer must not land on the ticket of the next.
     if (till.get().ticket.clientRequestId !== clientRequestId) return;
-    if (!check.valid) {
-      return changeTicket(till, { promotionCode: null }, refusal(codeRefusalText(check.reason, t)));
+    if (refused) {
+      const kept = till.get().quote?.pricing.codeMasked;
+      return till.set(refusal(kept ? `${refused} ${t("sales.posUi.promotion.stays", { code: kept })}` : refused));
     }
     const gainCents = check.discountAmountCents ?? 0;
     const message = t("sales.posUi.promotion.applied", {
@@ -53,6 +57,15 @@ export async function applyPromotionCode(till: Till): Promise<void> {
   } catch (failure) {
     till.set(refusal(errorMessage(failure)));
   }
+}
+
+async function savesMore(till: Till, code: string, applied: string): Promise<boolean> {
+  const state = till.get();
+  const [withCode, withApplied] = await Promise.all([
+    priceTicket(till, state, code),
+    priceTicket(till, state, applied),
+  ]);
+  return withCode.totalCents < withApplied.totalCents;
 }
 
 export function removePromotionCode(till: Till): void {

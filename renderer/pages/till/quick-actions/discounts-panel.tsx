@@ -119,9 +119,11 @@ function PromotionCodeStatus() {
   const feedback = useTillValue((state) => state.promotionFeedback);
   const codeMasked = useTillValue(({ ticket, quote }) => ticket.promotionCode && quote?.pricing.codeMasked);
   if (codeMasked) {
+    // A refused code leaves the applied one on the ticket, and its refusal names both.
+    const refusal = feedback?.tone === "bad" && <span className="due">{feedback.message}</span>;
     return (
       <>
-        <b className="good cut">{codeMasked}</b>
+        {refusal || <b className="good cut">{codeMasked}</b>}
         <Button type="button" variant="ghost" size="sm" onClick={() => removePromotionCode(till)}>
           {t("sales.posUi.quick.remove")}
         </Button>

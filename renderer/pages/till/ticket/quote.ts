@@ -1,10 +1,12 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { applicationErrorCode, errorMessage, serviceSentence } from "../../../shell/errors.ts";
+import type { CartPricing } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
 import { runAfter, type Till, watch } from "../store/till.ts";
+import { discountCentsOf } from "./discount.ts";
 import { pricingItems } from "./ticket.ts";
 import { changeTicket } from "./ticket-actions.ts";
-import { globalDiscountCents, pricingKey } from "./totals.ts";
+import { discountableCents, globalDiscountCents, hasPercentDiscount, pricingKey } from "./totals.ts";
 
 const quoteDelayMs = 120;
 
@@ -13,8 +15,9 @@ export const watchQuote = (till: Till) =>
   watch(
     till,
     (state) => {
-      const { lines, customerId, promotionCode } = state.ticket;
-      return [lines, customerId, promotionCode, globalDiscountCents(state), state.pricingRevision, state.isLocked];
+      const { lines, customerId, promotionCode, discount } = state.ticket;
+      const mayDiscount = state.can("sales.apply_global_discount");
+      return [lines, customerId, promotionCode, discount, mayDiscount, state.pricingRevision, state.isLocked];
     },
     (state, signal) => {
       if (state.ticket.lines.length === 0) till.set({ quote: null, servicePriceStale: false });
@@ -23,11 +26,9 @@ export const watchQuote = (till: Till) =>
   );
 
 async function requestQuote(till: Till, state: TillState, signal: AbortSignal): Promise<void> {
-  const { lines, customerId, promotionCode } = state.ticket;
-  const items = pricingItems(lines);
-  const input = { customerId, globalDiscountCents: globalDiscountCents(state), promotionCode, items };
+  const { promotionCode } = state.ticket;
   try {
-    const pricing = await till.service.promotions.priceCart({ token: till.token, input });
+    const pricing = await priceTicket(till, state, promotionCode);
     if (signal.aborted) return;
     till.set({ quote: { pricing, pricingKey: pricingKey(state) }, servicePriceStale: false });
     if (promotionCode && pricing.invalidCodeReason) {
@@ -40,6 +41,18 @@ async function requestQuote(till: Till, state: TillState, signal: AbortSignal): 
     // A changed service price has a notice of its own with the same sentence.
     till.set({ quote: null, servicePriceStale, ...(!servicePriceStale && { error: errorMessage(failure) }) });
   }
+}
+
+/** Asks for the price of the ticket with this code. What a percentage is taken from, only a first answer can tell. */
+export async function priceTicket(till: Till, state: TillState, promotionCode: string | null): Promise<CartPricing> {
+  const { lines, customerId, discount } = state.ticket;
+  const items = pricingItems(lines);
+  const price = (discountCents: number) => {
+    const input = { customerId, globalDiscountCents: discountCents, promotionCode, items };
+    return till.service.promotions.priceCart({ token: till.token, input });
+  };
+  if (!hasPercentDiscount(state)) return price(globalDiscountCents(state));
+  return price(discountCentsOf(discount, discountableCents(await price(0))));
 }
 
 export function codeRefusalText(reason: string | null, t: Translate): string {

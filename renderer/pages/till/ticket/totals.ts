@@ -1,8 +1,8 @@
 // The ticket's amounts: those of the last quote, or the till's own estimate while there is none.
-import { sumCents } from "../../../../shared/pricing/amounts.ts";
+import { sumCents, sumOf } from "../../../../shared/pricing/amounts.ts";
 import type { CartPricing } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
-import { discountCentsOf } from "./discount.ts";
+import { discountCentsOf, discountNumber } from "./discount.ts";
 import { isService } from "./sellable.ts";
 import { grossCents, lineDiscountCents, type TicketLine } from "./ticket.ts";
 
@@ -20,8 +20,30 @@ export interface Totals {
 const subtotalOf = (lines: readonly TicketLine[]) => sumCents(lines.map(grossCents));
 const discountBaseOf = (lines: readonly TicketLine[]) => subtotalOf(lines) - sumCents(lines.map(lineDiscountCents));
 
-export const globalDiscountCents = ({ ticket, can }: TillState): number =>
-  can("sales.apply_global_discount") ? discountCentsOf(ticket.discount, discountBaseOf(ticket.lines)) : 0;
+const mayDiscount = ({ can }: TillState): boolean => can("sales.apply_global_discount");
+
+/** The promotions decide what a percentage comes to, so it needs a quote of the ticket. */
+export const hasPercentDiscount = (state: TillState): boolean =>
+  mayDiscount(state) && state.ticket.discount.mode === "PERCENT" && discountNumber(state.ticket.discount) > 0;
+
+/**
+ * The base of a percentage: what the articles cost after their promotions. A fixed amount off the whole ticket comes off
+ * first as well. A share off it need not, since two shares give the same total in either order.
+ */
+export function discountableCents(pricing: CartPricing): number {
+  const fixedAmounts = pricing.appliedPromotions.filter(
+    ({ lineKey, discountType }) => lineKey === null && discountType === "FIXED_AMOUNT",
+  );
+  const { subtotalCents, manualDiscountTotalCents, promotionLineTotalCents } = pricing;
+  const articlesCents = subtotalCents - manualDiscountTotalCents - promotionLineTotalCents;
+  return articlesCents - sumOf(fixedAmounts, "discountAmountCents");
+}
+
+export function globalDiscountCents(state: TillState): number {
+  const { lines, discount } = state.ticket;
+  if (state.quote && hasPercentDiscount(state)) return state.quote.pricing.globalDiscountCents;
+  return mayDiscount(state) ? discountCentsOf(discount, discountBaseOf(lines)) : 0;
+}
 
 export const totalsOf = (state: TillState): Totals =>
   state.quote ? quotedTotals(state.quote.pricing) : estimatedTotals(state);
@@ -52,9 +74,10 @@ function estimatedTotals(state: TillState): Totals {
 
 /** Equal for two tickets exactly when one quote holds for both. */
 export function pricingKey(state: TillState): string {
-  const { lines, customerId, promotionCode } = state.ticket;
+  const { lines, customerId, promotionCode, discount } = state.ticket;
   const items = lines.map((line) => [line.sellable.key, line.quantity, line.sellable.priceCents, line.discountCents]);
-  return JSON.stringify([customerId, globalDiscountCents(state), promotionCode, state.pricingRevision, items]);
+  const typedDiscount = mayDiscount(state) && [discount.mode, discountNumber(discount)];
+  return JSON.stringify([customerId, typedDiscount, promotionCode, state.pricingRevision, items]);
 }
 
 export const isQuoteCurrent = (state: TillState): boolean => state.quote?.pricingKey === pricingKey(state);
@@ -62,6 +85,10 @@ export const isQuoteCurrent = (state: TillState): boolean => state.quote?.pricin
 /** Products may be paid against the previous quote. The price of a service must be confirmed for this very ticket. */
 export const servicePricingCurrent = (state: TillState): boolean =>
   !state.ticket.lines.some((line) => isService(line.sellable)) || isQuoteCurrent(state);
+
+/** A percentage must not be that of the ticket as it was one article ago. */
+export const discountPricingCurrent = (state: TillState): boolean =>
+  !hasPercentDiscount(state) || isQuoteCurrent(state);
 
 /** How a quote names the line at this position. */
 export const quoteLineKey = ({ sellable }: TicketLine, index: number): string =>
