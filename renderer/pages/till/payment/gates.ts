@@ -2,13 +2,13 @@
 import { isAccountPaymentMethod, paidCents } from "../../../../shared/sales/payments.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { readAmount } from "../../../shell/typed-numbers.ts";
 import { accountBalances } from "../quick-actions/customer.ts";
 import { isOccupied, isReady, type TillState } from "../store/state.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
-import { servicePricingCurrent, totalsOf } from "../ticket/totals.ts";
-import { parsePaymentEntryAmount } from "./amount-text.ts";
+import { discountPricingCurrent, servicePricingCurrent, totalsOf } from "../ticket/totals.ts";
 import { typedMethodOf } from "./methods.ts";
-import { buildPaymentDraft, paymentBalance, pointsOf } from "./payments.ts";
+import { buildPaymentDraft, excessPayment, paymentBalance, pointsOf } from "./payments.ts";
 
 export const balanceOf = (state: TillState) => paymentBalance(state.ticket.payments, totalsOf(state).totalCents);
 
@@ -44,10 +44,9 @@ export const customerBlockedForAccount = (state: TillState): boolean =>
 export function paymentDraft(state: TillState, t: Translate): { payment?: TicketPayment; error?: string } {
   const { entry, ticket } = state;
   if (entry?.kind !== "amount" || entry.text.trim() === "") return {};
-  const enteredCents = parsePaymentEntryAmount(entry.text);
-  if (enteredCents === null) {
-    return { error: t("sales.posUi.validation.invalidAmount", { label: t("sales.posUi.payment.enteredAmount") }) };
-  }
+  const invalid = t("sales.posUi.validation.invalidAmount", { label: t("sales.posUi.payment.enteredAmount") });
+  const { value: enteredCents, fault } = readAmount(entry.text, { min: 1, invalid });
+  if (enteredCents === null) return { error: fault };
   const draft = buildPaymentDraft({
     method: entry.method,
     enteredCents,
@@ -59,9 +58,22 @@ export function paymentDraft(state: TillState, t: Translate): { payment?: Ticket
   return typeof draft === "string" ? { error: t(`sales.posUi.paymentErrors.${draft}`) } : { payment: draft };
 }
 
+/** Why the service would refuse a ticket on which nothing is due. Each has its text under `sales.posUi.paymentErrors`. */
+export function checkoutRefusal(state: TillState) {
+  const { lines, payments } = state.ticket;
+  const { totalCents } = totalsOf(state);
+  const { creditCents, points } = accountBalances(state.customer);
+  if (lines.length > 0 && totalCents === 0) return "nothingToPay";
+  if (excessPayment(payments, totalCents)) return "tooHigh";
+  if (customerBlockedForAccount(state)) return "inactiveCustomer";
+  if (paidCents(payments, "CUSTOMER_CREDIT") > (creditCents ?? Infinity)) return "creditInsufficient";
+  return pointsOf(paidCents(payments, "LOYALTY_POINTS")) > (points ?? Infinity) ? "loyaltyInsufficient" : null;
+}
+
 export const canPay = (state: TillState): boolean =>
   canTakePayments(state) &&
   state.entry === null &&
   state.ticket.payments.length > 0 &&
   balanceOf(state).remainingCents === 0 &&
-  !customerBlockedForAccount(state);
+  discountPricingCurrent(state) &&
+  checkoutRefusal(state) === null;

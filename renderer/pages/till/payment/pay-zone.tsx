@@ -1,28 +1,30 @@
 import { Banknote } from "lucide-react";
 import { type ReactElement, useLayoutEffect, useRef } from "react";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
-import { Amount } from "../../../shell/amount.tsx";
+import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, classNames } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
+import { leftoversText } from "../ticket/leftovers.ts";
+import { totalsOf } from "../ticket/totals.ts";
 import { AmountPanel, SoonPanel } from "./amount-panel.tsx";
-import { balanceOf, canPay, canSelectMethod } from "./gates.ts";
+import { balanceOf, canPay, canSelectMethod, checkoutRefusal } from "./gates.ts";
 import { PaymentMethodIcon } from "./method-icon.tsx";
 import { displayedPaymentMethods, type Entry, entryMethod } from "./methods.ts";
 import { MobileMoneyEntry } from "./mobile-money-picker.tsx";
 import { OpeningForm } from "./opening-form.tsx";
 import styles from "./pay-zone.module.css";
 import { selectPaymentMethod } from "./payment-actions.ts";
-import { PaymentSummary } from "./payment-summary.tsx";
+import { PaymentSummary, paymentName } from "./payment-summary.tsx";
+import { excessPayment, receivedCents } from "./payments.ts";
 import { TotalsCard } from "./totals-card.tsx";
 
 export function PayZone() {
-  const { t } = useI18n();
   const till = useTill();
-  const { entry, dialog, cashSession, isCashDayKnown, ticket } = useTillState();
+  const { entry, dialog, cashSession, isCashDayKnown } = useTillState();
   const method = entry && entryMethod(entry);
   const content = useFocusOnMethodAfter(method);
   // Only the cash panel fits above the footer. Pay is off while a panel is open anyway.
@@ -44,7 +46,7 @@ export function PayZone() {
             {isCashDayKnown && !cashSession && <OpeningForm />}
             <MethodButtons />
             <PaymentSummary />
-            {ticket.payments.length === 0 && <p className="small soft">{t("sales.paymentRequired")}</p>}
+            <NextStep />
           </>
         )}
       </div>
@@ -102,6 +104,27 @@ function MethodButtons() {
       ))}
     </section>
   );
+}
+
+/** What to do before Pay, in words. */
+function NextStep() {
+  const { t } = useI18n();
+  const amountText = useAmountText();
+  const state = useTillState();
+  const { lines, payments } = state.ticket;
+  const refusal = checkoutRefusal(state);
+  const excess = excessPayment(payments, totalsOf(state).totalCents);
+  const warning = (text: string | null) => (
+    <p role="alert" className="small due">
+      {text}
+    </p>
+  );
+  if (lines.length === 0 && payments.length > 0) return warning(leftoversText(state, t));
+  if (refusal) {
+    const payment = excess ? `${paymentName(excess, t)} ${amountText(receivedCents(excess))}` : "";
+    return warning(t(`sales.posUi.paymentErrors.${refusal}`, { payment }));
+  }
+  return payments.length === 0 && <p className="small soft">{t("sales.paymentRequired")}</p>;
 }
 
 function CheckoutFooter() {

@@ -1,6 +1,7 @@
 import { Phone, TriangleAlert, X } from "lucide-react";
 import { useEffect, useMemo, useRef } from "react";
 import { isValidMobileMoneyCustomerPhone } from "../../../../shared/settings/mobile-money-config.ts";
+import type { Translate } from "../../../../shared/translations/index.ts";
 import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, ConfirmDialog } from "../../../shell/kit/index.ts";
@@ -67,6 +68,10 @@ function CustomerBadge() {
   );
 }
 
+/** What the cashier calls a payment: the provider of mobile money, else the method. */
+export const paymentName = (payment: TicketPayment, t: Translate): string =>
+  payment.method === "MOBILE_MONEY" ? payment.reference : paymentMethodLabel(payment.method, t);
+
 /** The points that a payment uses and the change that it gives. */
 function usePaymentDetails(): (payment: TicketPayment) => string[] {
   const { t } = useI18n();
@@ -92,7 +97,7 @@ function PaymentRow({ payment, index }: { payment: TicketPayment; index: number 
   // A ticket saved by an older version may lack the provider or the buyer's phone.
   const isIncomplete = mobile !== null && !(mobile.mobileMoneyProviderId && isValidMobileMoneyCustomerPhone(phone));
   const reconfirm = isIncomplete ? t("sales.posUi.mobileMoney.reconfirmLegacy") : undefined;
-  const name = mobile?.reference ?? paymentMethodLabel(payment.method, t);
+  const name = paymentName(payment, t);
   const title = t("sales.removePaymentTitle", {
     method: name,
     amount: amountText(receivedCents(payment)),

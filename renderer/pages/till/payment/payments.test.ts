@@ -7,6 +7,7 @@ import {
   checkoutPayments,
   paymentBalance,
   paymentBreakdown,
+  settlePayments,
   type TypedPayment,
 } from "./payments.ts";
 
@@ -45,7 +46,8 @@ test.each<[string, TicketPayment[], number, boolean]>([
   ["got cheaper by more than the last payment", [cash(1000), cash(500, 2000)], 800, false],
   ["grew after change was given", [cash(1000, 5000), cash(500)], 1500, false],
   ["grew after change was given, and the rest goes on credit", [cash(1000, 5000), credit(500)], 1500, false],
-])("the service records the change that is shown for a ticket that %s", (_, payments, totalCents, staysAsItIs) => {
+])("the service records the change that is shown for a ticket that %s", (_, taken, totalCents, staysAsItIs) => {
+  const payments = settlePayments(taken, totalCents);
   const sale = { totalCents, customerId: "awa", enabledPaymentMethods: paymentMethodCodes };
   const submitted = checkoutPayments(payments, sale);
   const recorded = normalizeSalePayments(submitted, sale);
@@ -63,5 +65,6 @@ test.each<[string, TicketPayment[], number, number]>([
   ["credit", [credit(3100)], 1850, 0],
   ["more credit than cash", [credit(2000), cash(1100)], 1850, 1100],
 ])("a ticket that got cheaper gives back no more than the cash on it: %s", (_, payments, totalCents, changeCents) => {
-  expect(paymentBalance(payments, totalCents)).toMatchObject({ remainingCents: 0, changeCents });
+  const settled = settlePayments(payments, totalCents);
+  expect(paymentBalance(settled, totalCents)).toMatchObject({ remainingCents: 0, changeCents });
 });

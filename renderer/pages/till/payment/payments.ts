@@ -1,6 +1,6 @@
 // The rules of the payments on a ticket. The service checks all of them again when it records the sale.
 
-import { clamp, sumCents } from "../../../../shared/pricing/amounts.ts";
+import { sumCents } from "../../../../shared/pricing/amounts.ts";
 import { centsSchema } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { loyaltyPointValueCents } from "../../../../shared/sales/loyalty.ts";
 import { normalizeSalePayments, paidCents, type SalePaymentOptions } from "../../../../shared/sales/payments.ts";
@@ -69,16 +69,37 @@ export const changeCents = (payment: TicketPayment): number =>
   (payment.method === "CASH" ? payment.changeAmountCents : null) ?? 0;
 
 /**
- * A payment is never computed again. What a ticket has become cheaper by since is owed to the customer as change, as far
- * as it was paid in cash.
+ * What each payment settles of this total, however the ticket and its payments have changed since it was taken. Cash
+ * comes after the others, because only cash can be given back.
  */
-export function paymentBalance(payments: readonly TicketPayment[], totalCents: number) {
-  const surplusCents = paidCents(payments) - totalCents;
-  return {
-    receivedCents: sumCents(payments.map(receivedCents)),
-    remainingCents: Math.max(0, -surplusCents),
-    changeCents: sumCents(payments.map(changeCents)) + clamp(surplusCents, 0, paidCents(payments, "CASH")),
-  };
+export function settlePayments(payments: readonly TicketPayment[], totalCents: number): readonly TicketPayment[] {
+  let leftCents = Math.max(0, totalCents - paidCents(payments.filter(({ method }) => method !== "CASH")));
+  return payments.map((payment) => {
+    if (payment.method !== "CASH") return payment;
+    const receivedAmountCents = receivedCents(payment);
+    const amountCents = Math.min(receivedAmountCents, leftCents);
+    leftCents -= amountCents;
+    return {
+      ...payment,
+      amountCents,
+      receivedAmountCents,
+      changeAmountCents: receivedAmountCents - amountCents || null,
+    };
+  });
+}
+
+/** The sums of settled payments. */
+export const paymentBalance = (payments: readonly TicketPayment[], totalCents: number) => ({
+  receivedCents: sumCents(payments.map(receivedCents)),
+  remainingCents: Math.max(0, totalCents - paidCents(payments)),
+  changeCents: sumCents(payments.map(changeCents)),
+});
+
+/** The payment for which a ticket that has become cheaper has no room. Of cash, only one that is change as a whole. */
+export function excessPayment(payments: readonly TicketPayment[], totalCents: number): TicketPayment | undefined {
+  const others = payments.filter(({ method }) => method !== "CASH");
+  const tooHigh = others.find((_, index) => paidCents(others.slice(0, index + 1)) > totalCents);
+  return tooHigh ?? (paidCents(others) >= totalCents ? payments.find(({ method }) => method === "CASH") : undefined);
 }
 
 /**

@@ -1,5 +1,5 @@
 import type { CartRecoveryPayment } from "../../../../shared/sales/cart-recovery-draft.ts";
-import type { Discount, DiscountMode } from "./discount.ts";
+import { type Discount, type DiscountMode, discountNumber } from "./discount.ts";
 import type { Sellable } from "./sellable.ts";
 
 export interface TicketLine {
@@ -37,6 +37,15 @@ export const emptyTicket = (discountMode: DiscountMode): Ticket => ({
   payments: [],
   clientRequestId: createClientRequestId(),
 });
+
+/** Whether it holds anything of a customer, be it only a payment that was taken before the last line was removed. */
+export const isBegun = ({ lines, payments, customerId, discount, promotionCode, note }: Ticket): boolean =>
+  lines.length > 0 ||
+  payments.length > 0 ||
+  customerId !== null ||
+  discountNumber(discount) > 0 ||
+  promotionCode !== null ||
+  note.trim() !== "";
 
 export const findLine = (lines: readonly TicketLine[], key: string): TicketLine | undefined =>
   lines.find((line) => line.sellable.key === key);

@@ -1,0 +1,209 @@
+// Customers who have paid change their minds: what the till then asks for or gives back is what the service records.
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { table } from "../../../../bridge/table.ts";
+import { allPermissionKeys } from "../../../../shared/access/permission-catalog.ts";
+import { sumCents, sumOf } from "../../../../shared/pricing/amounts.ts";
+import { type Translate, translate } from "../../../../shared/translations/index.ts";
+import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
+import { insertCustomer } from "../../../../test/fixtures/customers.ts";
+import { insertProduct, setPrice } from "../../../../test/fixtures/products.ts";
+import { addPromotion } from "../../../../test/fixtures/promotion-form.ts";
+import { configureMobileMoney } from "../../../../test/fixtures/till.ts";
+import { openTestShop, type TestShop } from "../../../../test/shop.ts";
+import type { CustomerRecord } from "../../customers/records.ts";
+import { validateSale } from "../checkout/checkout-actions.ts";
+import { selectCustomer } from "../quick-actions/customer-actions.ts";
+import { refreshServiceTariffs, resumeActiveRecovery } from "../recovery/recovery-actions.ts";
+import { startTill } from "../store/start-till.ts";
+import { activeRecovery } from "../store/state.ts";
+import { createTill, type Till } from "../store/till.ts";
+import { flattenProducts } from "../ticket/sellable.ts";
+import { addSellable, changeTicket, removeLine } from "../ticket/ticket-actions.ts";
+import { isQuoteCurrent, totalsOf } from "../ticket/totals.ts";
+import { balanceOf, canPay, checkoutRefusal } from "./gates.ts";
+import type { TypedMethod } from "./methods.ts";
+import {
+  addPayment,
+  confirmMobileMoneyReceived,
+  selectMobileMoneyProvider,
+  selectPaymentMethod,
+  typePaymentAmount,
+} from "./payment-actions.ts";
+import { excessPayment } from "./payments.ts";
+
+vi.stubGlobal("localStorage", { getItem: () => "fr" });
+vi.stubGlobal("document", { documentElement: { lang: "fr" }, querySelector: () => null });
+
+const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
+
+let shop: TestShop;
+let rice: string;
+let oil: string;
+let customers: { rich: CustomerRecord; poor: CustomerRecord };
+const codes: string[] = [];
+beforeAll(async () => {
+  shop = await openTestShop();
+  configureMobileMoney();
+  await openCashDay(shop);
+  const { token, request } = shop;
+  rice = insertProduct({ name: "Riz", salePriceCents: 100_000, stockQuantity: 1000 }).id;
+  oil = insertProduct({ name: "Huile", salePriceCents: 50_000, stockQuantity: 1000 }).id;
+  const insert = (name: string, accounts: object) =>
+    request("customers:getById", { token, customerId: insertCustomer({ name, ...accounts }).id });
+  customers = {
+    rich: await insert("Awa", { creditLimitCents: 100_000_000, loyaltyPoints: 1_000_000 }),
+    poor: await insert("Paul", {}),
+  };
+  const coupon = { triggerType: "CODE", discountType: "FIXED_AMOUNT", discountValue: "200" } as const;
+  const { id: promotionId } = await addPromotion(shop, coupon);
+  const batch = { promotionId, name: "Marché", quantity: 10, expiresAt: "2099-01-01T00:00:00.000Z" };
+  const { generatedCodes } = await request("promotion-codes:generate-batch", { token, batch });
+  codes.push(...generatedCodes.map(({ code }) => code));
+});
+afterAll(() => shop.close());
+
+const until = (condition: () => unknown) =>
+  vi.waitFor(() => expect(condition()).toBeTruthy(), { interval: 5, timeout: 10_000 });
+
+/** The till of a cashier who may do everything. */
+async function openTill(token = shop.signInWith(allPermissionKeys)): Promise<Till> {
+  const service = Object.fromEntries(
+    Object.entries(table).map(([group, methods]) => [
+      group,
+      Object.fromEntries(
+        Object.entries(methods).map(([method, { channel }]) => [
+          method,
+          (payload: unknown) => shop.requestUnchecked(channel, payload),
+        ]),
+      ),
+    ]),
+  ) as unknown as Till["service"];
+  const settings = await service.settings.getRuntime({ token });
+  const nothing = () => {};
+  const outside = { notify: nothing, confirm: async () => true, navigate: nothing, refocusScanner: nothing };
+  const till = createTill({ service, token, t, ...outside }, { settings, can: () => true, isLocked: false });
+  startTill(till);
+  await until(() => till.get().cashSession && till.get().recovery.status !== "asking");
+  return till;
+}
+
+async function scan(till: Till, productId: string): Promise<void> {
+  const product = await till.service.products.get({ token: till.token, id: productId });
+  for (const sellable of flattenProducts([product])) addSellable(till, sellable);
+}
+
+const quoted = (till: Till) => until(() => till.get().ticket.lines.length === 0 || isQuoteCurrent(till.get()));
+
+function take(till: Till, method: TypedMethod, francs: number): void {
+  selectPaymentMethod(till, method);
+  typePaymentAmount(till, String(francs));
+  addPayment(till);
+}
+function takeMobileMoney(till: Till, francs: number): void {
+  selectMobileMoneyProvider(till, "mtn-momo");
+  confirmMobileMoneyReceived(till, { amount: String(francs), phone: "97001234" });
+}
+
+/** Ways to pay 1500 francs. */
+const payments: Readonly<Record<string, (till: Till) => void>> = {
+  "5000 in cash": (till) => take(till, "CASH", 5000),
+  "mobile money": (till) => takeMobileMoney(till, 1500),
+  credit: (till) => take(till, "CUSTOMER_CREDIT", 1500),
+  points: (till) => take(till, "LOYALTY_POINTS", 1500),
+  "1000 on credit and 1000 in cash": (till) => {
+    take(till, "CUSTOMER_CREDIT", 1000);
+    take(till, "CASH", 1000);
+  },
+  "1000 in cash and mobile money": (till) => {
+    take(till, "CASH", 1000);
+    takeMobileMoney(till, 500);
+  },
+};
+
+type Change = (till: Till) => unknown;
+const discount =
+  (mode: "AMOUNT" | "PERCENT", text: string): Change =>
+  (till) =>
+    changeTicket(till, { discount: { mode, text } });
+
+/** The till offers the ticket again with the new price. */
+async function waitForPrice(till: Till): Promise<void> {
+  setPrice(rice, 120_000);
+  await refreshServiceTariffs(till);
+  await resumeActiveRecovery(till);
+  onTestFinished(() => void setPrice(rice, 100_000));
+}
+
+/** What the till then shows for each way of paying: francs to give back, or to ask for (negative), or why Pay is off. */
+test.each<[string, Change, (number | string)[]]>([
+  ["changes nothing", () => {}, [3500, 0, 0, 0, 500, 0]],
+  ["takes another bag of rice", (till) => scan(till, rice), [2500, -1000, -1000, -1000, -500, -1000]],
+  ["leaves the oil", (till) => removeLine(till, oil), [4000, "tooHigh", "tooHigh", "tooHigh", "tooHigh", 500]],
+  ["gets 20 % off", discount("PERCENT", "20"), [3800, "tooHigh", "tooHigh", "tooHigh", 800, 300]],
+  ["gets 100 off", discount("AMOUNT", "100"), [3600, "tooHigh", "tooHigh", "tooHigh", 600, 100]],
+  ["gets it for nothing", discount("PERCENT", "100"), Array(6).fill("nothingToPay")],
+  [
+    "hands over a coupon of 200",
+    (till) => changeTicket(till, { promotionCode: codes.pop() ?? "" }),
+    [3700, "tooHigh", "tooHigh", "tooHigh", 700, 200],
+  ],
+  [
+    "takes the first payment back",
+    (till) => changeTicket(till, { payments: till.get().ticket.payments.slice(1) }),
+    [-1500, -1500, -1500, -1500, -500, -1000],
+  ],
+  [
+    "lets a friend pay",
+    (till) => selectCustomer(till, customers.poor),
+    [3500, 0, "creditInsufficient", "loyaltyInsufficient", "creditInsufficient", 0],
+  ],
+  ["waits until the rice costs 1200", waitForPrice, [3300, -200, -200, -200, 300, -200]],
+  [
+    "takes everything out, and then some oil",
+    async (till) => {
+      removeLine(till, rice);
+      removeLine(till, oil);
+      await scan(till, oil);
+    },
+    [4500, "tooHigh", "tooHigh", "tooHigh", "tooHigh", "tooHigh"],
+  ],
+])("a customer who has paid %s", async (_, change, expected) => {
+  const paidTicket = async (pay: (till: Till) => void) => {
+    const till = await openTill();
+    await scan(till, rice);
+    await scan(till, oil);
+    selectCustomer(till, customers.rich);
+    await quoted(till);
+    pay(till);
+    await change(till);
+    await quoted(till);
+    const { remainingCents, changeCents } = balanceOf(till.get());
+    const shown = checkoutRefusal(till.get()) ?? (remainingCents > 0 ? -remainingCents : changeCents) / 100;
+    await finish(till);
+    return shown;
+  };
+  const shown = await Promise.all(Object.values(payments).map(paidTicket));
+  expect(shown).toEqual(expected);
+});
+
+/** Does what the till asks for, and expects the sale to be recorded with the change that it shows. */
+async function finish(till: Till): Promise<void> {
+  const { totalCents } = totalsOf(till.get());
+  if (totalCents === 0) return expect(canPay(till.get())).toBe(false);
+  for (let refused = checkoutRefusal(till.get()); refused; refused = checkoutRefusal(till.get())) {
+    expect(canPay(till.get())).toBe(false);
+    const wrong = excessPayment(till.get().ticket.payments, totalCents) ?? till.get().ticket.payments[0];
+    changeTicket(till, { payments: till.get().ticket.payments.filter((payment) => payment !== wrong) });
+  }
+  const { remainingCents } = balanceOf(till.get());
+  if (remainingCents > 0) take(till, "CASH", remainingCents / 100);
+  const { changeCents } = balanceOf(till.get());
+  expect(canPay(till.get())).toBe(true);
+  await validateSale(till);
+
+  const sale = activeRecovery(till.get())?.sale;
+  const recorded = await till.service.sales.get({ token: till.token, id: sale?.id ?? "" });
+  expect(recorded.totalCents).toBe(totalCents);
+  expect(sumOf(recorded.payments, "amountCents")).toBe(totalCents);
+  expect(sumCents(recorded.payments.map((payment) => payment.changeAmountCents ?? 0))).toBe(changeCents);
+}
