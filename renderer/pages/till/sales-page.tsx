@@ -2,8 +2,10 @@ import { useEffect, useLayoutEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import { translate } from "../../../shared/translations/index.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../shell/contexts/runtime-settings.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
+import { useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
 import { ask } from "../../shell/kit/index.ts";
 import { activeLanguage } from "../../shell/language.ts";
@@ -22,6 +24,7 @@ import { startTill } from "./store/start-till.ts";
 import { isScannerBlocked, type Surroundings } from "./store/state.ts";
 import { createTill, type Till } from "./store/till.ts";
 import { TillContext, useTill, useTillValue } from "./store/use-till.ts";
+import { leftoversText } from "./ticket/leftovers.ts";
 import { TicketTable } from "./ticket/ticket-table.tsx";
 import { TillDialogs } from "./till-dialogs.tsx";
 
@@ -66,6 +69,7 @@ function TillProvider({ token, settings, can, isLocked }: Surroundings & { token
 function TillLayout() {
   const till = useTill();
   const isCovered = useTillValue(({ dialog }) => dialog?.kind === "catalog");
+  useLeftoversGuard();
   useTouchSizes();
   useShortcuts();
   useFocusAfterPress();
@@ -85,6 +89,18 @@ function TillLayout() {
       <TillDialogs />
     </div>
   );
+}
+
+/** The service keeps a ticket that has lines. What is left of any other would be gone without a word. */
+function useLeftoversGuard() {
+  const { t } = useI18n();
+  const leftovers = useTillValue((state) => leftoversText(state, t));
+  useLeaveGuard(leftovers !== null, {
+    title: t("sales.posUi.returnGuard.title"),
+    text: `${leftovers} ${t("sales.posUi.cart.notKept")}`,
+    confirmLabel: t("sales.posUi.cart.leave"),
+    tone: "danger",
+  });
 }
 
 /** On the body, so that the dialogs get the till's larger controls too. */

@@ -8,7 +8,7 @@ import { visibleSuspendedRecoveries } from "../recovery/candidate.ts";
 import { openReturnFlow, openSuspendedList, openSuspensionDialog } from "../recovery/suspension-actions.ts";
 import { isOccupied, type QuickAction } from "../store/state.ts";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
-import { noteMaxLength } from "../ticket/ticket.ts";
+import { isBegun, noteMaxLength } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
 import { CustomerPanel } from "./customer-panel.tsx";
 import { DiscountsPanel } from "./discounts-panel.tsx";
@@ -86,7 +86,7 @@ function Toolbar() {
         icon={Trash2}
         title={t("sales.posUi.quick.clearTitle")}
         className={styles.danger}
-        disabled={state.ticket.lines.length === 0 || isOccupied(state)}
+        disabled={!isBegun(state.ticket) || isOccupied(state)}
         onClick={() => till.set({ dialog: { kind: "clear" } })}
       >
         {t("sales.posUi.quick.clear")}

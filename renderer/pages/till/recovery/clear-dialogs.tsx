@@ -4,13 +4,16 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, ConfirmDialog, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
+import { leftoversText } from "../ticket/leftovers.ts";
 import { clearTicket } from "./recovery-actions.ts";
 import { clearTicketForReturn, openSuspensionDialog } from "./suspension-actions.ts";
 
 export function ClearTicketDialog() {
   const { t } = useI18n();
   const till = useTill();
-  const { ticket, busy, dialogError } = useTillState();
+  const state = useTillState();
+  const { ticket, busy, dialogError } = state;
+  const contents = { items: ticket.lines.length, payments: ticket.payments.length };
   return (
     <ConfirmDialog
       open
@@ -24,9 +27,7 @@ export function ClearTicketDialog() {
       onConfirm={() => clearTicket(till)}
       onCancel={() => closeDialog(till)}
     >
-      <p>
-        {t("sales.posUi.clearDialog.description", { items: ticket.lines.length, payments: ticket.payments.length })}
-      </p>
+      <p>{leftoversText(state, t) ?? t("sales.posUi.clearDialog.description", contents)}</p>
     </ConfirmDialog>
   );
 }
@@ -34,7 +35,8 @@ export function ClearTicketDialog() {
 export function ReturnGuard() {
   const { t } = useI18n();
   const till = useTill();
-  const { busy, dialogError } = useTillState();
+  const state = useTillState();
+  const { ticket, busy, dialogError } = state;
   const close = () => closeDialog(till);
   const button = { type: "button", disabled: busy !== null } as const;
   return (
@@ -54,13 +56,15 @@ export function ReturnGuard() {
           <Button {...button} variant="secondary" onClick={() => clearTicketForReturn(till)}>
             {t("sales.posUi.returnGuard.clear")}
           </Button>
-          <Button {...button} autoFocus onClick={() => openSuspensionDialog(till, "return")}>
-            {t("sales.posUi.returnGuard.suspend")}
-          </Button>
+          {ticket.lines.length > 0 && (
+            <Button {...button} autoFocus onClick={() => openSuspensionDialog(till, "return")}>
+              {t("sales.posUi.returnGuard.suspend")}
+            </Button>
+          )}
         </>
       }
     >
-      <Notice tone="warning">{t("sales.posUi.returnGuard.description")}</Notice>
+      <Notice tone="warning">{leftoversText(state, t) ?? t("sales.posUi.returnGuard.description")}</Notice>
       <ErrorLine>{dialogError}</ErrorLine>
     </Modal>
   );

@@ -8,7 +8,8 @@ import type { RecoveryCandidate } from "../store/records.ts";
 import { activeRecovery } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
-import { countUnits } from "../ticket/ticket.ts";
+import { leftoversText } from "../ticket/leftovers.ts";
+import { countUnits, isBegun } from "../ticket/ticket.ts";
 import { shortReference, visibleSuspendedRecoveries } from "./candidate.ts";
 import styles from "./recovery.module.css";
 import {
@@ -25,12 +26,18 @@ export function SuspendedList() {
   const candidates = visibleSuspendedRecoveries(state);
   const isBusy = state.busy !== null;
   const hasActive = activeRecovery(state) !== null;
-  const hasLines = state.ticket.lines.length > 0;
+  const hasTicket = isBegun(state.ticket);
+  const leftovers = leftoversText(state, t);
   const close = () => closeDialog(till);
   const button = { type: "button", variant: "secondary", disabled: isBusy } as const;
   const showActive = (
     <Button {...button} size="sm" onClick={() => till.set({ dialog: { kind: "recovery" } })}>
       {t("sales.posUi.suspended.reviewActive")}
+    </Button>
+  );
+  const clearCurrent = (
+    <Button {...button} size="sm" onClick={() => till.set({ dialog: { kind: "clear" } })}>
+      {t("sales.posUi.quick.clear")}
     </Button>
   );
   const suspendCurrent = (
@@ -68,9 +75,9 @@ export function SuspendedList() {
           {t("sales.posUi.suspended.activeRecoveryGuidance")}
         </Notice>
       )}
-      {hasLines && (
-        <Notice slim role="status" action={suspendCurrent}>
-          {t("sales.posUi.suspended.activeCartGuidance")}
+      {hasTicket && (
+        <Notice slim role="status" action={leftovers ? clearCurrent : suspendCurrent}>
+          {leftovers ?? t("sales.posUi.suspended.activeCartGuidance")}
         </Notice>
       )}
       {candidates.length === 0 ? (
@@ -82,7 +89,7 @@ export function SuspendedList() {
               key={candidate.record.draftId}
               candidate={candidate}
               disabled={isBusy || state.isSuspendedListLoading}
-              canResume={!hasActive && !hasLines}
+              canResume={!hasActive && !hasTicket}
             />
           ))}
         </ul>

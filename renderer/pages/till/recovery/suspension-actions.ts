@@ -3,6 +3,7 @@ import { errorMessage } from "../../../shell/errors.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { type AfterSuspension, activeRecovery, isOccupied } from "../store/state.ts";
 import { closeDialog, type Till, watch } from "../store/till.ts";
+import { isBegun } from "../ticket/ticket.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { canOpenRecoveryForEdit, isSuspensionExpired, type SuspensionExpiry, shortReference } from "./candidate.ts";
 import { buildRecoveryDraft } from "./draft.ts";
@@ -19,10 +20,9 @@ import {
 const newReturnPath = "/returns/new?source=pos";
 const minuteMs = 60_000;
 
-const hasLines = (till: Till) => till.get().ticket.lines.length > 0;
-
 export function openSuspensionDialog(till: Till, next: AfterSuspension = null): void {
-  if (hasLines(till) && !isOccupied(till.get())) till.set({ dialog: { kind: "suspension", next } });
+  const state = till.get();
+  if (state.ticket.lines.length > 0 && !isOccupied(state)) till.set({ dialog: { kind: "suspension", next } });
 }
 
 export async function suspendTicket(till: Till, expiry: SuspensionExpiry, next: AfterSuspension): Promise<void> {
@@ -90,7 +90,7 @@ export function watchSuspendedTickets(till: Till): () => void {
 export async function restoreSuspendedTicket(till: Till, candidate: RecoveryCandidate, acceptConflicts = false) {
   if (isOccupied(till.get())) return;
   if (activeRecovery(till.get())) till.set({ dialog: { kind: "recovery" } });
-  else if (hasLines(till) || isSuspensionExpired(candidate, Date.now())) await openSuspendedList(till);
+  else if (isBegun(till.get().ticket) || isSuspensionExpired(candidate, Date.now())) await openSuspendedList(till);
   else if (candidate.status === "BLOCKED" && !acceptConflicts) {
     till.set({ dialog: { kind: "recovery", inspected: candidate } });
   } else if (canOpenRecoveryForEdit(candidate)) await restore(till, candidate);
@@ -131,7 +131,7 @@ export async function discardSuspendedTicket(till: Till, { record }: RecoveryCan
   if (isDiscarded) await refreshSuspendedList(till);
 }
 
-/** A ticket with lines must be suspended or cleared before the till is left for a return. */
+/** A ticket must be suspended or cleared before the till is left for a return. */
 export function openReturnFlow(till: Till): void {
   const state = till.get();
   if (isOccupied(state)) return;
@@ -140,7 +140,7 @@ export function openReturnFlow(till: Till): void {
     return;
   }
   till.set({ quickAction: null });
-  if (hasLines(till)) till.set({ dialog: { kind: "returnGuard" } });
+  if (isBegun(till.get().ticket)) till.set({ dialog: { kind: "returnGuard" } });
   else till.navigate(newReturnPath);
 }
 

@@ -1,4 +1,7 @@
+import { sumCents } from "../../../../shared/pricing/amounts.ts";
 import { CART_RECOVERY_MAX_ITEMS } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { money } from "../../../shell/format.ts";
+import { receivedCents } from "../payment/payments.ts";
 import { isOccupied, type TillState } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import { canUseQuantity, type Sellable, stockLimitMessage } from "./sellable.ts";
@@ -29,8 +32,18 @@ export function addSellable(till: Till, sellable: Sellable): void {
       ? [...lines, { sellable, quantity, discountCents: 0 }]
       : withLineChanged(lines, key, { quantity });
     changeTicket(till, { lines: added }, { selectedKey: key, addedKey: key });
+    if (lines.length === 0) reportEarlierMoney(till);
     setTimeout(() => till.get().addedKey === key && till.set({ addedKey: null }), flashMs);
   }
+}
+
+/** Money on a ticket without lines may be that of the customer before, who has gone. */
+function reportEarlierMoney(till: Till): void {
+  const { ticket, settings } = till.get();
+  const receivedTotalCents = sumCents(ticket.payments.map(receivedCents));
+  if (receivedTotalCents === 0) return;
+  const amount = money(receivedTotalCents, settings.currency, { exact: true });
+  till.notify(till.t("sales.posUi.cart.moneyCounts", { amount }), "bad");
 }
 
 export function openLineEditor(till: Till, key: string): void {
