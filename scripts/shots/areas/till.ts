@@ -21,7 +21,7 @@ export async function prepare(): Promise<void> {
   getDatabaseClient().update(
     "CompanySettings",
     {},
-    { posProductTilesEnabled: true, paymentQuickAmountsCents: "[50000,100000,1000000]" },
+    { posProductTilesEnabled: true, paymentQuickAmountsCents: "[50000,100000,200000,500000,1000000]" },
   );
   const accounts = { creditLimitCents: 15_000_000, loyaltyPoints: 340 };
   insertCustomer({ name: "Mireille Zinsou-Dossou", salutation: "MRS", phone: "01 96 40 12 77", ...accounts });

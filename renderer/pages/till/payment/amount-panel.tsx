@@ -9,7 +9,6 @@ import { paymentMethodIcons, paymentMethodLabel } from "../../../shell/statuses.
 import { customerDisplayName } from "../../customers/customer-identity.ts";
 import { CustomerAvatar, focusClientAction } from "../quick-actions/customer-panel.tsx";
 import { useTill, useTillState } from "../store/use-till.ts";
-import { entryTextOf } from "./amount-text.ts";
 import styles from "./entry.module.css";
 import { EntryFrame } from "./entry-frame.tsx";
 import { balanceOf, canTakePayments, customerBlockedForAccount, paymentDraft, remainingBalances } from "./gates.ts";
@@ -72,7 +71,7 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
         label={t(isCash ? "sales.posUi.payment.receivedAmount" : "sales.posUi.methodPanel.paymentAmount")}
         text={text}
         onText={(typed) => typePaymentAmount(till, typed)}
-        exactText={entryTextOf(frame.remainingCents)}
+        exactCents={frame.remainingCents}
         invalid={error !== undefined}
         disabled={disabled}
       />

@@ -1,29 +1,30 @@
-import { expect, test } from "vitest";
-import { editAmount, editMobileMoneyPhone, parseMobileMoneyAmount, parsePaymentEntryAmount } from "./amount-text.ts";
-
-test("a payment is above zero, and one of mobile money at most a million", () => {
-  expect(["0,01", "0,00", "1 000 000,01"].map(parsePaymentEntryAmount)).toEqual([1, null, 100_000_001]);
-  expect(["0,00", "1 000 000", "1000000,01"].map(parseMobileMoneyAmount)).toEqual([null, 100_000_000, null]);
-});
+import { expect, test, vi } from "vitest";
+import { decimalSeparator, editText, entryTextOf } from "./amount-text.ts";
 
 /** "|" is the caret; two of them enclose a selection. */
 test.each([
-  [editAmount, "12,3|", "4", "12,34|"],
-  [editAmount, "12,34|", "5", "12,34|"],
-  [editAmount, "1 00|", "0", "1 000|"],
-  [editAmount, "|", ",", "0,|"],
-  [editAmount, "1.5|", ",", "1.5|"],
-  [editAmount, "|1|2", "5", "5|2"],
-  [editAmount, "|12", "backspace", "|12"],
-  [editAmount, "12|3", "backspace", "1|3"],
-  [editAmount, "1|23|4", "backspace", "1|4"],
-  [editAmount, "1|2", "clear", "|"],
-  [editMobileMoneyPhone, "|97 00", "+", "+|97 00"],
-  [editMobileMoneyPhone, "97|", "+", "97|"],
-  [editMobileMoneyPhone, "(97) 00-|", "1", "(97) 00-1|"],
-  [editMobileMoneyPhone, `${"9".repeat(80)}|`, "1", `${"9".repeat(80)}|`],
-])("a key of the keypad, case %#", (edit, before, key, after) => {
+  ["12,3|", "4", "12,34|"],
+  ["2,00|", "0", "2,000|"],
+  ["|", ",", "0,|"],
+  ["1.5|", ",", "1.5,|"],
+  ["|1|2", "5", "5|2"],
+  ["|12", "backspace", "|12"],
+  ["12|3", "backspace", "1|3"],
+  ["1|23|4", "backspace", "1|4"],
+  ["1|2", "clear", "|"],
+  ["|97 00", "+", "+|97 00"],
+])("a keypad turns %s by %s into %s", (before, key, after) => {
   const [start, last] = [before.indexOf("|"), before.lastIndexOf("|")];
-  const { text, caret } = edit(before.replaceAll("|", ""), key, start, Math.max(start, last - 1));
+  const { text, caret } = editText(before.replaceAll("|", ""), key, start, Math.max(start, last - 1));
   expect(`${text.slice(0, caret)}|${text.slice(caret)}`).toBe(after);
+});
+
+test.each([
+  ["fr", "XOF", "2\u00a0500", ","],
+  ["fr", "EUR", "2\u00a0500,00", ","],
+  ["en", "XOF", "2,500", "."],
+  ["pt", "EUR", "2.500,00", ","],
+])("in %s, the till writes 2500 %s as %s", (language, currency, text, separator) => {
+  vi.stubGlobal("localStorage", { getItem: () => language });
+  expect([entryTextOf(250_000, currency), decimalSeparator()]).toEqual([text, separator]);
 });

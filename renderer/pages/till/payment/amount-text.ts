@@ -1,47 +1,39 @@
 // How the till reads typed amounts, and what a key of its keypad does to a text.
 import { clamp } from "../../../../shared/pricing/amounts.ts";
+import { formatNumber, moneyParts } from "../../../shell/format.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
 
 const maxMobileMoneyCents = 100_000_000;
 export const phoneMaxLength = 80;
 
-/** Null for a text that is no amount above zero. */
-export const parsePaymentEntryAmount = (text: string): number | null => readAmount(text, { min: 1 }).value;
-
 export const parseMobileMoneyAmount = (text: string): number | null =>
   readAmount(text, { min: 1, max: maxMobileMoneyCents }).value;
 
-/** An amount as the keypad would type it, such as "12,50". */
-export const entryTextOf = (cents: number): string =>
-  `${Math.floor(cents / 100)},${String(cents % 100).padStart(2, "0")}`;
+/** An amount as the page prints it, without its currency: "2 500" in F CFA, "12,50" in euros. */
+export const entryTextOf = (cents: number, currency: string): string =>
+  moneyParts(cents, currency, { exact: true })
+    .filter(({ isCurrency }) => !isCurrency)
+    .map(({ value }) => value)
+    .join("")
+    .trim();
+
+export const decimalSeparator = (): string => formatNumber(1.5).replaceAll(/\d/g, "");
 
 export interface EditedText {
   text: string;
   caret: number;
 }
 
-type KeyEditor = (text: string, key: string, selectionStart?: number, selectionEnd?: number) => EditedText;
-
-/** Builds the editing of a field that takes only the texts which `accepts` lets through. */
-function keyEditor(accepts: (text: string) => boolean): KeyEditor {
-  return (text, key, selectionStart = text.length, selectionEnd = selectionStart) => {
-    const start = clamp(selectionStart, 0, text.length);
-    const end = clamp(selectionEnd, start, text.length);
-    if (key === "clear") return { text: "", caret: 0 };
-    if (key === "backspace") {
-      const caret = start === end ? Math.max(0, start - 1) : start;
-      return { text: text.slice(0, caret) + text.slice(end), caret };
-    }
-    const candidate = text.slice(0, start) + key + text.slice(end);
-    return accepts(candidate) ? { text: candidate, caret: start + 1 } : { text, caret: start };
-  };
+/** What a key of the keypad does to the text of its field. The field then says what is wrong with it, if anything is. */
+export function editText(text: string, key: string, selectionStart = text.length, selectionEnd = selectionStart) {
+  const start = clamp(selectionStart, 0, text.length);
+  const end = clamp(selectionEnd, start, text.length);
+  const replace = (from: number, typed: string): EditedText => ({
+    text: text.slice(0, from) + typed + text.slice(end),
+    caret: from + typed.length,
+  });
+  if (key === "clear") return { text: "", caret: 0 };
+  if (key === "backspace") return replace(start === end ? Math.max(0, start - 1) : start, "");
+  // ",5" is no number.
+  return replace(start, start === 0 && /[.,]/.test(key) ? `0${key}` : key);
 }
-
-const editDigits = keyEditor((text) => /^[\d\s]*(?:[.,]\d{0,2})?$/.test(text));
-
-export const editAmount: KeyEditor = (text, key, ...selection) => {
-  const edited = editDigits(text, key, ...selection);
-  return key === "," && edited.text === "," ? { text: "0,", caret: 2 } : edited;
-};
-
-export const editMobileMoneyPhone = keyEditor((text) => text.length <= phoneMaxLength && /^\+?[\d\s().-]*$/.test(text));

@@ -9,7 +9,7 @@ import { currencySign, formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
 import { useTillValue } from "../store/use-till.ts";
-import { type EditedText, editAmount, editMobileMoneyPhone, entryTextOf, phoneMaxLength } from "./amount-text.ts";
+import { decimalSeparator, type EditedText, editText, entryTextOf, phoneMaxLength } from "./amount-text.ts";
 import styles from "./entry.module.css";
 import { quickAmountsCents } from "./methods.ts";
 
@@ -22,54 +22,61 @@ interface KeypadFieldProps extends Pick<ComponentProps<typeof Input>, "autoFocus
 /** Writes into a field as its keys do: the field has the focus afterwards, and its caret follows. */
 function useKeypadField(onText: (text: string) => void) {
   const field = useRef<HTMLInputElement>(null);
-  function write({ text, caret }: EditedText) {
+  function write({ text, caret }: EditedText, selectionStart = caret) {
     flushSync(() => onText(text));
     field.current?.focus({ preventScroll: true });
-    field.current?.setSelectionRange(caret, caret);
+    field.current?.setSelectionRange(selectionStart, caret);
   }
   return {
     field,
-    replace: (text: string) => write({ text, caret: text.length }),
-    press(edit: typeof editAmount, key: string) {
+    /** Selects what it writes: a digit behind "2 500" would not be meant. */
+    replace: (text: string) => write({ text, caret: text.length }, 0),
+    press(key: string) {
       const { value = "", selectionStart, selectionEnd } = field.current ?? {};
-      write(edit(value, key, selectionStart ?? undefined, selectionEnd ?? undefined));
+      write(editText(value, key, selectionStart ?? undefined, selectionEnd ?? undefined));
     },
   };
 }
 
-const amountRows = [
-  ["7", "8", "9", "backspace"],
+/** The quick amounts stand beside them. The upper rows take two when there are more than three. */
+const lowerRows = (separator: string) => [
   ["4", "5", "6"],
   ["1", "2", "3"],
-  ["clear", "0", ","],
+  ["clear", "0", separator],
 ];
+
+function quickAmountsBeside(row: number, amounts: readonly number[]): readonly number[] {
+  const pairs = Math.max(0, amounts.length - 3);
+  const firstOf = (one: number) => one + Math.min(one, pairs);
+  return amounts.slice(firstOf(row), firstOf(row + 1));
+}
 
 /** An amount field with its "exact" button and its keypad. */
 export function AmountKeypadField({
   label,
   text,
   onText,
-  exactText,
+  exactCents,
   ...rest
-}: KeypadFieldProps & { exactText: string }) {
+}: KeypadFieldProps & { exactCents: number }) {
   const { t } = useI18n();
   const currency = useCurrency();
   const amountText = useAmountText();
   const quickAmounts = quickAmountsCents(useTillValue((state) => state.settings));
   const { field, replace, press } = useKeypadField(onText);
 
-  function quickKey(cents: number | undefined) {
-    if (cents === undefined) return <span key="quick" />;
-    function add(addedCents: number) {
-      const { value } = readAmount(text, { empty: 0 });
-      // A text that can't be read stays with its error.
-      if (value !== null) replace(entryTextOf(value + addedCents));
-    }
+  const textKey = (key: string) => <TextKey key={key} name={key} onPress={() => press(key)} />;
+  function add(cents: number) {
+    const { value } = readAmount(text, { empty: 0 });
+    // A text that can't be read stays with its error.
+    if (value !== null) replace(entryTextOf(value + cents, currency));
+  }
+  function quickKey(cents: number) {
     const name = t("sales.posUi.methodPanel.addAmount", { amount: amountText(cents) });
     const face = `+${formatNumber(cents / 100, { maximumFractionDigits: 2 })}`;
     return (
       <Key
-        key="quick"
+        key={cents}
         name={name}
         className={styles.quick}
         style={cssVariables({ characters: face.length })}
@@ -90,22 +97,30 @@ export function AmountKeypadField({
           onText={onText}
           inputMode="decimal"
           unit={currencySign(currency)}
-          placeholder="0,00"
+          placeholder={entryTextOf(0, currency)}
         />
         <Button
           type="button"
           variant="secondary"
           className={styles.exact}
           disabled={rest.disabled}
-          onClick={() => replace(exactText)}
+          onClick={() => replace(entryTextOf(exactCents, currency))}
         >
           {t("sales.posUi.payment.exactAmount")}
         </Button>
       </div>
-      <Keypad label={t("sales.posUi.payment.keypadAria")} columns={4} disabled={rest.disabled}>
-        {amountRows.map((keys, row) => [
-          ...keys.map((key) => <TextKey key={key} name={key} onPress={() => press(editAmount, key)} />),
-          row > 0 && quickKey(quickAmounts[row - 1]),
+      <Keypad
+        label={t("sales.posUi.payment.keypadAria")}
+        columns={4}
+        isWide={quickAmounts.length > 3}
+        disabled={rest.disabled}
+      >
+        {["7", "8", "9", "backspace"].map(textKey)}
+        {lowerRows(decimalSeparator()).map((keys, row) => [
+          ...keys.map(textKey),
+          <div key="quick" className={styles.quickKeys}>
+            {quickAmountsBeside(row, quickAmounts).map(quickKey)}
+          </div>,
         ])}
       </Keypad>
     </>
@@ -132,7 +147,7 @@ export function PhoneKeypadField({ label, text, onText, ...rest }: KeypadFieldPr
       </div>
       <Keypad label={t("touchKeyboard.modes.phone")} columns={3} disabled={rest.disabled}>
         {phoneKeys.map((key) => (
-          <TextKey key={key} name={key} onPress={() => press(editMobileMoneyPhone, key)} />
+          <TextKey key={key} name={key} onPress={() => press(key)} />
         ))}
       </Keypad>
     </>
@@ -156,10 +171,23 @@ function LargeInput({ label, text, onText, ...rest }: KeypadFieldProps & Compone
   );
 }
 
-function Keypad(props: { label: string; columns: number; disabled?: boolean; children: ReactNode }) {
-  const { label, columns, disabled, children } = props;
+interface KeypadProps {
+  label: string;
+  columns: number;
+  /** Whether the last column has room for two keys side by side. */
+  isWide?: boolean;
+  disabled?: boolean;
+  children: ReactNode;
+}
+
+function Keypad({ label, columns, isWide, disabled, children }: KeypadProps) {
   return (
-    <fieldset className={styles.keypad} style={cssVariables({ columns })} aria-label={label} disabled={disabled}>
+    <fieldset
+      className={classNames(styles.keypad, isWide && styles.wide)}
+      style={cssVariables({ columns })}
+      aria-label={label}
+      disabled={disabled}
+    >
       {children}
     </fieldset>
   );

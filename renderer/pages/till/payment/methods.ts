@@ -36,8 +36,7 @@ export const displayedPaymentMethods = ({ enabledPaymentMethods }: RuntimeSettin
 
 const fallbackQuickAmountsCents = [1000, 2000, 5000];
 
-/** The keypad has three keys for them. */
 export function quickAmountsCents({ paymentQuickAmountsCents }: RuntimeSettings): number[] {
   const amounts = paymentQuickAmountsCents.length > 0 ? paymentQuickAmountsCents : fallbackQuickAmountsCents;
-  return amounts.filter((cents) => Number.isSafeInteger(cents) && cents > 0).slice(0, 3);
+  return amounts.filter((cents) => Number.isSafeInteger(cents) && cents > 0);
 }

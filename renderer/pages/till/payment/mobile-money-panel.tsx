@@ -1,7 +1,6 @@
 import { Check, Keyboard, QrCode } from "lucide-react";
 import { type MouseEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import {
   isMobileMoneyAccountConfigured,
   isValidMobileMoneyCustomerPhone,
@@ -12,7 +11,7 @@ import { currencySign } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Field, isTouch, Notice, Thumb } from "../../../shell/kit/index.ts";
 import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
-import { phoneMaxLength } from "./amount-text.ts";
+import { entryTextOf, phoneMaxLength } from "./amount-text.ts";
 import { EntryFrame } from "./entry-frame.tsx";
 import { balanceOf } from "./gates.ts";
 import { AmountKeypadField, PhoneKeypadField } from "./keypad.tsx";
@@ -32,7 +31,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
   const { t } = useI18n();
   const till = useTill();
   const state = useTillState();
-  const { form, fields, shownRemainingCents, exactText, touchPhone } = useMobileMoneyForm();
+  const { form, fields, remainingCents, shownRemainingCents, touchPhone } = useMobileMoneyForm();
   const [keypad, setKeypad] = useState<FieldName | null>(null);
   const review = useRef<HTMLElement>(null);
   const disabled = !canTakeMobileMoney(state);
@@ -104,9 +103,14 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
             label={`${fields.amount.label} (${currencySign(state.settings.currency)})`}
             aria-label={fields.amount.label}
             inputMode="decimal"
-            placeholder="0,00"
+            placeholder={entryTextOf(0, state.settings.currency)}
           />
-          <Button type="button" variant="secondary" disabled={disabled} onClick={() => fields.amount.onText(exactText)}>
+          <Button
+            type="button"
+            variant="secondary"
+            disabled={disabled}
+            onClick={() => fields.amount.onText(entryTextOf(remainingCents, state.settings.currency))}
+          >
             {t("sales.posUi.payment.exactAmount")}
           </Button>
         </div>
@@ -116,7 +120,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
         <>
           <b className="small">{fields[keypad].label}</b>
           {keypad === "amount" ? (
-            <AmountKeypadField {...keypadField("amount")} exactText={exactText} />
+            <AmountKeypadField {...keypadField("amount")} exactCents={remainingCents} />
           ) : (
             <PhoneKeypadField {...keypadField("phone")} onBlur={touchPhone} />
           )}
@@ -142,8 +146,8 @@ function useMobileMoneyForm() {
   const isPhoneValid = isValidMobileMoneyCustomerPhone(phone);
   return {
     form: { amount, phone },
+    remainingCents,
     shownRemainingCents: remainingCents - (cents ?? 0),
-    exactText: decimalFromCents(remainingCents),
     touchPhone: () => setPhoneTouched(true),
     fields: {
       amount: {
