@@ -229,13 +229,10 @@ test("the change follows a ticket that shrinks or grows after cash was taken", a
   await takeCash(5000);
   await scanAll("HUILE");
   await expectAmount("Total", 1500);
-  await takeCash(100);
-  await button(/^Confirmer le retrait de Cash 100/).click();
-  await button("Retirer").click();
-  await takeCash(500);
+  await waitForText("À rendre 3 500 F CFA", page.getByRole("complementary"));
   await pay();
-  await expectAmount("À rendre au client", 4000);
-  expect(lastSale().payments).toMatchObject([{ amountCents: 150_000, changeAmountCents: 400_000 }]);
+  await expectAmount("À rendre au client", 3500);
+  expect(lastSale().payments).toMatchObject([{ amountCents: 150_000, changeAmountCents: 350_000 }]);
 });
 
 test("the change of a sale is the recorded one, also when Pay was quicker than the new total", async () => {

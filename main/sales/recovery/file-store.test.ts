@@ -66,7 +66,8 @@ test("older records stay valid: a provider known by its name, a suspension witho
   expect(
     serializeRecord({ ...record, ...(paidWith({ method: "MOBILE_MONEY", reference: "M-Pesa" }) as object) }),
   ).toContain("M-Pesa");
-  const suspended = { ...record, state: "SUSPENDED", updatedAt: "2025-03-01T09:15:00.000Z" } as const;
+  const unpaid = { ...draft, payments: [] };
+  const suspended = { ...record, draft: unpaid, state: "SUSPENDED", updatedAt: "2025-03-01T09:15:00.000Z" } as const;
   expect(suspendedRecoveryExpiresAt(suspended)).toBe("2025-03-02T09:15:00.000Z");
 });
 

@@ -121,9 +121,12 @@ export function createEmptyRecoveryRecord(
   };
 }
 
-/** Older suspended records store no expiry and last one day. */
-export function suspendedRecoveryExpiresAt({ state, expiresAt, updatedAt }: CartRecoveryRecord): string | null {
-  if (state !== "SUSPENDED") return null;
+/**
+ * A ticket on which money was taken never expires: somebody has to give it back. Older suspended records store no expiry
+ * and last one day.
+ */
+export function suspendedRecoveryExpiresAt({ state, expiresAt, updatedAt, draft }: CartRecoveryRecord): string | null {
+  if (state !== "SUSPENDED" || draft.payments.length > 0) return null;
   return expiresAt ?? new Date(Date.parse(updatedAt) + LEGACY_SUSPENDED_DURATION_MS).toISOString();
 }
 

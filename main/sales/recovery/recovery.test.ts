@@ -9,6 +9,7 @@ import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
 import { draftOf } from "../../../test/fixtures/sales.ts";
+import { openSession } from "../../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
@@ -134,22 +135,26 @@ describe("a draft", () => {
     expect(await ask("restore", suspended)).toMatchObject({ state: "DRAFT", cashSessionId: thirdDay, expiresAt: null });
   });
 
-  test("that is suspended until the end of the day expires at local midnight", async () => {
+  test("that is suspended until the end of the day expires at local midnight, unless it holds money", async () => {
     const midnight = new Date("2025-04-01T00:00");
     shop.setTime(new Date("2025-03-31T23:59:30"));
     token = shop.signInWith(["sales.create"]);
-    const draft = await save();
+    const paid = await suspend(await save());
+    const draft = await save(draftOf(rice, 1, { payments: [] }));
     await expect(suspend(draft, 59)).rejects.toThrow("VALIDATION_ERROR");
     const suspended = await shop.request("recovery:suspend", {
       token,
       input: { ...named(draft), untilEndOfDay: true },
     });
     expect(suspended.expiresAt).toBe(midnight.toISOString());
-    expect((await available()).suspended).toHaveLength(1);
+    expect((await available()).suspended).toHaveLength(2);
 
     shop.setTime(midnight);
     await expect(ask("restore", suspended)).rejects.toThrow("RECOVERY_EXPIRED");
-    expect((await available()).suspended).toEqual([]);
+    shop.setTime(new Date("2025-05-01T09:00"));
+    token = openSession(paid.userId);
+    expect((await available()).suspended).toMatchObject([{ record: { draftId: paid.draftId, expiresAt: null } }]);
+    await ask("discard", paid);
     expect(readdirSync(getRecoveryDirectory())).toEqual(["quarantine"]);
   });
 });

@@ -1,9 +1,6 @@
 // Customers who have paid change their minds: what the till then asks for or gives back is what the service records.
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
-import { table } from "../../../../bridge/table.ts";
-import { allPermissionKeys } from "../../../../shared/access/permission-catalog.ts";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { sumCents, sumOf } from "../../../../shared/pricing/amounts.ts";
-import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../../test/fixtures/customers.ts";
 import { insertProduct, setPrice } from "../../../../test/fixtures/products.ts";
@@ -14,12 +11,11 @@ import type { CustomerRecord } from "../../customers/records.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { selectCustomer } from "../quick-actions/customer-actions.ts";
 import { refreshServiceTariffs, resumeActiveRecovery } from "../recovery/recovery-actions.ts";
-import { startTill } from "../store/start-till.ts";
 import { activeRecovery } from "../store/state.ts";
-import { createTill, type Till } from "../store/till.ts";
-import { flattenProducts } from "../ticket/sellable.ts";
-import { addSellable, changeTicket, removeLine } from "../ticket/ticket-actions.ts";
-import { isQuoteCurrent, totalsOf } from "../ticket/totals.ts";
+import type { Till } from "../store/till.ts";
+import { openTestTill, quoted, scan } from "../test-till.ts";
+import { changeTicket, removeLine } from "../ticket/ticket-actions.ts";
+import { totalsOf } from "../ticket/totals.ts";
 import { balanceOf, canPay, checkoutRefusal } from "./gates.ts";
 import type { TypedMethod } from "./methods.ts";
 import {
@@ -30,11 +26,6 @@ import {
   typePaymentAmount,
 } from "./payment-actions.ts";
 import { excessPayment } from "./payments.ts";
-
-vi.stubGlobal("localStorage", { getItem: () => "fr" });
-vi.stubGlobal("document", { documentElement: { lang: "fr" }, querySelector: () => null });
-
-const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 
 let shop: TestShop;
 let rice: string;
@@ -61,38 +52,6 @@ beforeAll(async () => {
   codes.push(...generatedCodes.map(({ code }) => code));
 });
 afterAll(() => shop.close());
-
-const until = (condition: () => unknown) =>
-  vi.waitFor(() => expect(condition()).toBeTruthy(), { interval: 5, timeout: 10_000 });
-
-/** The till of a cashier who may do everything. */
-async function openTill(token = shop.signInWith(allPermissionKeys)): Promise<Till> {
-  const service = Object.fromEntries(
-    Object.entries(table).map(([group, methods]) => [
-      group,
-      Object.fromEntries(
-        Object.entries(methods).map(([method, { channel }]) => [
-          method,
-          (payload: unknown) => shop.requestUnchecked(channel, payload),
-        ]),
-      ),
-    ]),
-  ) as unknown as Till["service"];
-  const settings = await service.settings.getRuntime({ token });
-  const nothing = () => {};
-  const outside = { notify: nothing, confirm: async () => true, navigate: nothing, refocusScanner: nothing };
-  const till = createTill({ service, token, t, ...outside }, { settings, can: () => true, isLocked: false });
-  startTill(till);
-  await until(() => till.get().cashSession && till.get().recovery.status !== "asking");
-  return till;
-}
-
-async function scan(till: Till, productId: string): Promise<void> {
-  const product = await till.service.products.get({ token: till.token, id: productId });
-  for (const sellable of flattenProducts([product])) addSellable(till, sellable);
-}
-
-const quoted = (till: Till) => until(() => till.get().ticket.lines.length === 0 || isQuoteCurrent(till.get()));
 
 function take(till: Till, method: TypedMethod, francs: number): void {
   selectPaymentMethod(till, method);
@@ -169,7 +128,7 @@ test.each<[string, Change, (number | string)[]]>([
   ],
 ])("a customer who has paid %s", async (_, change, expected) => {
   const paidTicket = async (pay: (till: Till) => void) => {
-    const till = await openTill();
+    const till = await openTestTill(shop);
     await scan(till, rice);
     await scan(till, oil);
     selectCustomer(till, customers.rich);

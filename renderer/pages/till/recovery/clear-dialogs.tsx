@@ -5,6 +5,7 @@ import { Button, ConfirmDialog, ErrorLine, Modal, Notice } from "../../../shell/
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { leftoversText } from "../ticket/leftovers.ts";
+import { receivedMoneyText } from "./received-money.ts";
 import { clearTicket } from "./recovery-actions.ts";
 import { clearTicketForReturn, openSuspensionDialog } from "./suspension-actions.ts";
 
@@ -12,7 +13,7 @@ export function ClearTicketDialog() {
   const { t } = useI18n();
   const till = useTill();
   const state = useTillState();
-  const { ticket, busy, dialogError } = state;
+  const { ticket, settings, busy, dialogError } = state;
   const contents = { items: ticket.lines.length, payments: ticket.payments.length };
   return (
     <ConfirmDialog
@@ -27,7 +28,10 @@ export function ClearTicketDialog() {
       onConfirm={() => clearTicket(till)}
       onCancel={() => closeDialog(till)}
     >
-      <p>{leftoversText(state, t) ?? t("sales.posUi.clearDialog.description", contents)}</p>
+      <p>
+        {leftoversText(state, t) ??
+          `${t("sales.posUi.clearDialog.description", contents)} ${receivedMoneyText(ticket.payments, settings.currency, t)}`}
+      </p>
     </ConfirmDialog>
   );
 }

@@ -1,4 +1,5 @@
 // What the cashier decides about a ticket that the service holds: resume it, copy it, clear it or give it up.
+import type { CartRecoveryRecordView } from "../../../../shared/sales/cart-recovery.ts";
 import { errorMessage, TranslatedError } from "../../../shell/errors.ts";
 import { entryFor } from "../payment/methods.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
@@ -9,6 +10,7 @@ import { canOpenRecoveryForEdit } from "./candidate.ts";
 import { ticketFromRecovery } from "./draft.ts";
 import { flushRecoveryDraft, revisionOf } from "./draft-writer.ts";
 import { reloadAfterRemoval, reloadRecoveries } from "./listing.ts";
+import { receivedMoneyText } from "./received-money.ts";
 
 /**
  * Runs one recovery action at a time; true when it has succeeded. A failure is shown, and `recover` then brings the
@@ -85,12 +87,15 @@ export async function resumeActiveRecoveryForEdit(till: Till): Promise<void> {
   );
 }
 
-export const confirmDiscard = (till: Till, text: string): Promise<boolean> =>
-  till.confirm({ title: till.t("sales.posUi.recovery.discard"), text, tone: "danger" });
+export function confirmDiscard(till: Till, question: string, { draft }: CartRecoveryRecordView): Promise<boolean> {
+  const received = receivedMoneyText(draft.payments, till.get().settings.currency, till.t);
+  const text = `${question} ${received}`.trim();
+  return till.confirm({ title: till.t("sales.posUi.recovery.discard"), text, tone: "danger" });
+}
 
 export async function discardActiveRecovery(till: Till): Promise<void> {
   const record = activeRecovery(till.get())?.record;
-  if (!record || !(await confirmDiscard(till, till.t("sales.posUi.recovery.discardConfirm")))) return;
+  if (!record || !(await confirmDiscard(till, till.t("sales.posUi.recovery.discardConfirm"), record))) return;
   await runRecoveryAction(
     till,
     async () => {

@@ -2,6 +2,7 @@ import { Clock, RefreshCw } from "lucide-react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { dateTime, formatNumber } from "../../../shell/format.ts";
 import { Button, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
@@ -11,6 +12,7 @@ import { useTill, useTillState } from "../store/use-till.ts";
 import { leftoversText } from "../ticket/leftovers.ts";
 import { countUnits, isBegun } from "../ticket/ticket.ts";
 import { shortReference, visibleSuspendedRecoveries } from "./candidate.ts";
+import { receivedMoneyText } from "./received-money.ts";
 import styles from "./recovery.module.css";
 import {
   discardSuspendedTicket,
@@ -112,6 +114,7 @@ function SuspendedTicket({ candidate, disabled, canResume }: SuspendedTicketProp
   const reference = t("sales.posUi.suspended.reference", { reference: shortReference(draftId) });
   const note = draft.note?.trim();
   const { customerId, observedTotalCents } = draft;
+  const received = receivedMoneyText(draft.payments, useCurrency(), t);
   return (
     <li className={styles.suspended}>
       <div>
@@ -136,6 +139,7 @@ function SuspendedTicket({ candidate, disabled, canResume }: SuspendedTicketProp
             {typeof observedTotalCents === "number"
               ? t("sales.posUi.suspended.savedTotal", { amount: amountText(observedTotalCents) })
               : t("sales.posUi.suspended.totalUnknown")}
+            {received && ` · ${received}`}
           </b>
         </p>
       </div>

@@ -118,7 +118,7 @@ function restore(till: Till, { record }: RecoveryCandidate): Promise<boolean> {
 
 export async function discardSuspendedTicket(till: Till, { record }: RecoveryCandidate): Promise<void> {
   const question = till.t("sales.posUi.suspended.discardConfirm", { reference: shortReference(record.draftId) });
-  if (!(await confirmDiscard(till, question))) return;
+  if (!(await confirmDiscard(till, question, record))) return;
   const isDiscarded = await runRecoveryAction(
     till,
     async () => {

@@ -26,11 +26,13 @@ const minuteMs = 60_000;
 export function SuspensionDialog({ next }: { next: AfterSuspension }) {
   const { t } = useI18n();
   const till = useTill();
-  const { busy, dialogError } = useTillState();
+  const { ticket, busy, dialogError } = useTillState();
   const [choice, setChoice] = useState<SuspensionChoice>("24h");
   const [hours, setHours] = useState("");
   const expiry = suspensionExpiry(choice, hours);
   const isBusy = busy !== null;
+  // Money keeps a ticket waiting, however long that takes.
+  const isPaid = ticket.payments.length > 0;
   const close = () => closeDialog(till);
   const max = maxSuspensionHours;
   const hoursError = !expiry && hours !== "" && t("sales.posUi.suspension.invalidHours", { max });
@@ -54,9 +56,9 @@ export function SuspensionDialog({ next }: { next: AfterSuspension }) {
         </>
       }
     >
-      <p className="small soft">{t("sales.posUi.suspension.description")}</p>
+      <p className="small soft">{t(isPaid ? "sales.posUi.suspension.paid" : "sales.posUi.suspension.description")}</p>
       <TicketSummary />
-      <fieldset className={styles.durations} disabled={isBusy}>
+      <fieldset className={styles.durations} disabled={isBusy} hidden={isPaid}>
         <legend>{t("sales.posUi.suspension.duration")}</legend>
         {suspensionChoices.map((one) => (
           <DurationOption key={one} choice={one} isChosen={one === choice} onChoose={() => setChoice(one)} />
@@ -71,7 +73,7 @@ export function SuspensionDialog({ next }: { next: AfterSuspension }) {
           onValue={setHours}
         />
       )}
-      <ExpiryPreview expiry={expiry} />
+      {!isPaid && <ExpiryPreview expiry={expiry} />}
     </Modal>
   );
 }

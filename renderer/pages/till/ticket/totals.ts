@@ -1,5 +1,5 @@
 // The ticket's amounts: those of the last quote, or the till's own estimate while there is none.
-import { sumCents, sumOf } from "../../../../shared/pricing/amounts.ts";
+import { sumCents } from "../../../../shared/pricing/amounts.ts";
 import type { CartPricing } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
 import { discountCentsOf, discountNumber } from "./discount.ts";
@@ -26,18 +26,9 @@ const mayDiscount = ({ can }: TillState): boolean => can("sales.apply_global_dis
 export const hasPercentDiscount = (state: TillState): boolean =>
   mayDiscount(state) && state.ticket.discount.mode === "PERCENT" && discountNumber(state.ticket.discount) > 0;
 
-/**
- * The base of a percentage: what the articles cost after their promotions. A fixed amount off the whole ticket comes off
- * first as well. A share off it need not, since two shares give the same total in either order.
- */
-export function discountableCents(pricing: CartPricing): number {
-  const fixedAmounts = pricing.appliedPromotions.filter(
-    ({ lineKey, discountType }) => lineKey === null && discountType === "FIXED_AMOUNT",
-  );
-  const { subtotalCents, manualDiscountTotalCents, promotionLineTotalCents } = pricing;
-  const articlesCents = subtotalCents - manualDiscountTotalCents - promotionLineTotalCents;
-  return articlesCents - sumOf(fixedAmounts, "discountAmountCents");
-}
+/** What a percentage is taken from: the price of the articles after their own promotions. */
+export const discountableCents = ({ subtotalCents, ...pricing }: CartPricing): number =>
+  subtotalCents - pricing.manualDiscountTotalCents - pricing.promotionLineTotalCents;
 
 export function globalDiscountCents(state: TillState): number {
   const { lines, discount } = state.ticket;

@@ -1,0 +1,60 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
+import { insertProduct } from "../../../../test/fixtures/products.ts";
+import { addPromotion } from "../../../../test/fixtures/promotion-form.ts";
+import { openTestShop, type TestShop } from "../../../../test/shop.ts";
+import { openTestTill, quoted, scan } from "../test-till.ts";
+import { totalsOf } from "../ticket/totals.ts";
+import { applyGlobalDiscount, applyPromotionCode } from "./discount-actions.ts";
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await openTestShop();
+  await openCashDay(shop);
+});
+afterAll(() => shop.close());
+
+const addProduct = (francs: number) => insertProduct({ salePriceCents: francs * 100, stockQuantity: 10 }).id;
+
+test("half off an article that is already at half price leaves a quarter", async () => {
+  const [shirt, tea] = [addProduct(1000), addProduct(400)];
+  await addPromotion(shop, {
+    scope: "PRODUCT",
+    discountType: "FIXED_AMOUNT",
+    discountValue: "500",
+    targets: [{ productId: shirt }],
+  });
+  const till = await openTestTill(shop);
+  await scan(till, shirt);
+  await quoted(till);
+  applyGlobalDiscount(till, { mode: "PERCENT", text: "50" });
+  await quoted(till);
+  expect(totalsOf(till.get()).totalCents).toBe(25_000);
+  await scan(till, tea);
+  await quoted(till);
+  expect(totalsOf(till.get())).toMatchObject({ totalCents: 45_000, promotionCents: 50_000 });
+});
+
+test("an accepted coupon stays until another one saves more", async () => {
+  async function newCode(francs: number): Promise<string> {
+    const coupon = { triggerType: "CODE", discountType: "FIXED_AMOUNT", discountValue: String(francs) } as const;
+    const { id: promotionId } = await addPromotion(shop, coupon);
+    const batch = { promotionId, name: "Marché", quantity: 1, expiresAt: "2099-01-01T00:00:00.000Z" };
+    const { generatedCodes } = await shop.request("promotion-codes:generate-batch", { token: shop.token, batch });
+    return generatedCodes[0]?.code ?? "";
+  }
+  const till = await openTestTill(shop);
+  await scan(till, addProduct(1000));
+  for (const [code, francs, message] of [
+    [await newCode(200), 800, /appliqué · 200/],
+    ["INCONNU", 800, /^Code promo introuvable. .+ reste appliqué.$/],
+    [await newCode(100), 800, /^Ce code ne fait pas économiser plus. .+ reste appliqué.$/],
+    [await newCode(300), 700, /appliqué · 300/],
+  ] as const) {
+    till.set({ promotionCodeInput: code });
+    await applyPromotionCode(till);
+    await quoted(till);
+    expect(totalsOf(till.get()).totalCents).toBe(francs * 100);
+    expect(till.get().promotionFeedback?.message).toMatch(message);
+  }
+});
