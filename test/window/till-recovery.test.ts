@@ -14,6 +14,7 @@ import {
   goTo,
   holdReplies,
   intercept,
+  link,
   openSignedInPage,
   page,
   refuseRequests,
@@ -101,10 +102,7 @@ test("tickets are suspended, exchanged and given up, and a return waits for an e
   await paidTicket();
   await tool("Suspendre").click();
   await page.locator("#pos-suspend-cart-button").click();
-  await page.getByLabel("Personnalisée").check();
-  await field("Durée en heures").fill("721");
-  await waitForText("entre 1 et 720");
-  await field("Durée en heures").fill("2");
+  await waitForText("Ce panier a un paiement : il reste en attente", dialog());
   await button("Suspendre le panier").click();
   await scanAll("HUILE");
   await expectTicket("1 Huile");
@@ -112,7 +110,12 @@ test("tickets are suspended, exchanged and given up, and a return waits for an e
   const card = (text: string) => dialog().getByRole("listitem").filter({ hasText: text });
   await tool("En attente (1)").click();
   expect(await button("Reprendre").isDisabled()).toBe(true);
+  await waitForText("Déjà reçu : 2 000 F CFA", card("1 × Riz"));
   await button("Suspendre le panier en cours").click();
+  await page.getByLabel("Personnalisée").check();
+  await field("Durée en heures").fill("721");
+  await waitForText("entre 1 et 720");
+  await field("Durée en heures").fill("2");
   await button("Suspendre le panier").click();
   await button("Abandonner", card("1 × Huile")).click();
   await button("Abandonner", dialog("Abandonner")).last().click();
@@ -131,6 +134,34 @@ test("tickets are suspended, exchanged and given up, and a return waits for an e
   await goTo("/sales");
   await paidTicket();
   await tool("En attente (0)").waitFor();
+});
+
+test("money on a ticket without articles is asked about, and never pays for the next customer unseen", async () => {
+  await openTill();
+  await paidTicket();
+  await button("Ajuster Riz").click();
+  await button("Retirer du panier").click();
+  const advice = "2 000 F CFA reçus pour un panier sans article";
+  await waitForText(advice, page.getByRole("complementary"));
+
+  await button("Afficher le menu").click();
+  await link("Produits").click();
+  await waitForText(advice, dialog("Un panier est en cours"));
+  await button("Annuler").click();
+  expect(await currentPath()).toBe("/sales");
+  await scanAll("HUILE");
+  await waitForToast("2 000 F CFA déjà reçus comptent pour ce panier.");
+  await button("Ajuster Huile").click();
+  await button("Retirer du panier").click();
+
+  await page.keyboard.press("F6");
+  await waitForText(advice, dialog());
+  await button("Vider panier", dialog()).click();
+  await expect.poll(currentPath).toBe("/returns/new?source=pos");
+  await goTo("/sales");
+  await scanAll("HUILE");
+  await expectAmount("Total", 500);
+  expect(await button(/^Payer/).isDisabled()).toBe(true);
 });
 
 test("clearing waits for a first save that is under way, and leaves no ticket behind", async () => {
