@@ -3,7 +3,7 @@
 export const refreshEvent = "orvela-pos-refresh";
 export const addServiceEvent = "orvela-pos-add-service";
 export const settingsRefreshEvent = "orvela-pos-settings-refresh";
-/** A scanner has ended a code where nothing takes it. */
+/** A scanner has ended a code where nothing takes it. The detail is the code, unless a text field now holds it. */
 export const strayScanEvent = "orvela-pos-stray-scan";
 export const openTouchKeyboardEvent = "orvela-pos-touch-keyboard-open";
 /** The field has all it needs. The keys are gone when this returns, so that the focus can move on. */

@@ -34,14 +34,19 @@ import {
 
 setUpTillShop();
 
-/** A key every 2 ms. Unlike the driver's keyboard, a scanner does not wait until the page has handled the last one. */
+/**
+ * A key every 2 ms by its time stamp. Unlike the driver's keyboard, a scanner does not wait until the page has handled
+ * the last one.
+ */
 async function sendAsScanner(keys: string): Promise<void> {
   const browser = await page.context().newCDPSession(page);
   const sent: Promise<unknown>[] = [];
+  let timestamp = Date.now() / 1000;
   for (const text of keys) {
     const key = text === "\r" ? "Enter" : text;
-    sent.push(browser.send("Input.dispatchKeyEvent", { type: "keyDown", key, text }));
-    sent.push(browser.send("Input.dispatchKeyEvent", { type: "keyUp", key }));
+    timestamp += 0.002;
+    sent.push(browser.send("Input.dispatchKeyEvent", { type: "keyDown", key, text, timestamp }));
+    sent.push(browser.send("Input.dispatchKeyEvent", { type: "keyUp", key, timestamp }));
     await wait(2);
   }
   await Promise.all(sent);

@@ -22,6 +22,7 @@ export function DateField({ withTime = false, max, ...rest }: DateFieldProps) {
       lang={language}
       type={withTime ? "datetime-local" : "date"}
       max={max || lastDay}
+      rejectsCodes
       onClick={openCalendar}
       {...rest}
     />

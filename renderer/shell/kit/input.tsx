@@ -55,7 +55,7 @@ export interface InputProps
   selectsOnEntry?: boolean;
   /** A scanner's Enter reaches this field and sends its form. In every other field it does nothing. */
   takesCodes?: boolean;
-  /** For a name or an amount: a code that is scanned into it by mistake is taken out again. */
+  /** For a name: a code that is scanned into it by mistake is taken out again. Numbers and dates always do this. */
   rejectsCodes?: boolean;
   /** Width in characters. */
   nativeSize?: number;
@@ -97,7 +97,7 @@ function TextInput({
   zero,
   selectsOnEntry = zero !== undefined,
   takesCodes,
-  rejectsCodes,
+  rejectsCodes = keyboard === "numeric" || keyboard === "integer",
   onValue,
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {

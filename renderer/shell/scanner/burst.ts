@@ -6,20 +6,38 @@ export interface BurstRules {
 /** The choice of a suggestion arrives as a keystroke without a key. */
 type Keystroke = Partial<Pick<KeyboardEvent, "key">> & Pick<KeyboardEvent, "repeat" | "timeStamp">;
 
+type Place = { kind: "start" } | { kind: "end"; code: string } | null;
+
 /** Fewer keys in quick succession also come from a hand, whatever length the shop's codes have. */
 const shortestBurst = 3;
+/** Within a word, a hand is now and then as fast as a scanner. Before it pulls the trigger, it rests. */
+const restBeforeScanMs = 250;
+/** The radio of a scanner may stop in the middle of a code. */
+const longestStallMs = 500;
 
-/** Takes every keystroke, and tells the key with which a code may begin and the Enter with which a scanner ends it. */
+/** Takes every keystroke, and tells the key with which a code may begin and the Enter or Tab with which a scanner ends it. */
 export function createBurstDetector({ minCodeLength, maxInterKeyDelayMs }: BurstRules) {
-  let length = 0;
-  let lastMs = 0;
-  return function placeInBurst({ key, repeat, timeStamp }: Keystroke): "start" | "end" | null {
+  let burst = "";
+  let isTyping = false;
+  let lastMs = Number.NEGATIVE_INFINITY;
+
+  function takeEnd(code: string): Place {
+    burst = "";
+    lastMs = Number.NEGATIVE_INFINITY;
+    return !isTyping && code.length >= Math.max(minCodeLength, shortestBurst) ? { kind: "end", code } : null;
+  }
+  return function placeInBurst({ key, repeat, timeStamp }: Keystroke): Place {
+    const isEnd = key === "Enter" || key === "Tab";
     // Scanners hold Shift for capitals, and for digits on a French layout.
-    if (key !== "Enter" && key?.length !== 1) return null;
-    const lengthBefore = repeat || timeStamp - lastMs > maxInterKeyDelayMs ? 0 : length;
-    length = key === "Enter" ? 0 : lengthBefore + 1;
+    if (!isEnd && key?.length !== 1) return null;
+    const gapMs = timeStamp - lastMs;
+    const isStalled = !isEnd && !isTyping && burst.length >= shortestBurst && gapMs <= longestStallMs;
+    const before = !repeat && (gapMs <= maxInterKeyDelayMs || isStalled) ? burst : "";
+    if (isEnd) return takeEnd(before);
+    burst = before + key;
     lastMs = timeStamp;
-    if (length === 1) return "start";
-    return key === "Enter" && lengthBefore >= Math.max(minCodeLength, shortestBurst) ? "end" : null;
+    if (before !== "") return null;
+    isTyping = gapMs < restBeforeScanMs;
+    return { kind: "start" };
   };
 }

@@ -1,55 +1,92 @@
 import { useEffect } from "react";
-import { defaultPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
+import { defaultPeripheralConfig, scannerSubmitMatches } from "../../../shared/settings/peripheral-config.ts";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { resetValue } from "../touch-keyboard/writing.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../window-events.ts";
 import { type BurstRules, createBurstDetector } from "./burst.ts";
 
 /**
- * A scanner types into whatever has the focus and then presses Enter, which would save a product under a garbled name or
- * confirm a dialog. That Enter acts only in a field with `takesCodes`. A field with `rejectsCodes` also gets its
- * former text back.
+ * A scanner types into whatever has the focus and then presses Enter or Tab, which would save a product under a garbled
+ * name or confirm a dialog. That key acts only in a field with `takesCodes`, where Tab does what Enter does. The code
+ * takes the place of the text there and in the fields for codes; a field with `rejectsCodes` gets its former text back.
  */
 export function ScannerEnterGuard() {
   const scanner = useRuntimeSettings().settings?.peripheralConfig.scanner;
-  const { minCodeLength, maxInterKeyDelayMs } = scanner ?? defaultPeripheralConfig.scanner;
-  useEffect(() => guardEnter({ minCodeLength, maxInterKeyDelayMs }), [minCodeLength, maxInterKeyDelayMs]);
+  const { minCodeLength, maxInterKeyDelayMs, submitKey } = scanner ?? defaultPeripheralConfig.scanner;
+  const endsWithTab = scannerSubmitMatches(submitKey, "Tab");
+  useEffect(
+    () => guardKeys({ minCodeLength, maxInterKeyDelayMs }, endsWithTab),
+    [minCodeLength, maxInterKeyDelayMs, endsWithTab],
+  );
   return null;
 }
 
-function guardEnter(rules: BurstRules): () => void {
-  const placeInBurst = createBurstDetector(rules);
+/** The shop's own rules are for scans outside of fields: in a field, they could take quick typing for a scan. */
+const rulesInFields: BurstRules = { minCodeLength: 1, maxInterKeyDelayMs: 80 };
+
+function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
+  const placeInField = createBurstDetector(rulesInFields);
+  const placeOutside = createBurstDetector(rulesOutside);
   const guarding = new AbortController();
   const { signal } = guarding;
-  let strayEnter: KeyboardEvent | null = null;
   let textBeforeBurst = "";
+  /** What becomes of a key once the page has had it. */
+  let pending: { event: KeyboardEvent; finish: () => void } | null = null;
 
   function beforePage(event: KeyboardEvent) {
-    const { target } = event;
-    const place = placeInBurst(event);
+    const { target, key } = event;
+    const [inField, outside] = [placeInField(event), placeOutside(event)];
     // A payment panel sends the first digit on into its field, which is still empty.
-    if (place === "start") textBeforeBurst = target instanceof HTMLInputElement ? target.value : "";
-    if (place !== "end" || !(target instanceof Element)) return;
-    if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
-      // The next code replaces this one instead of being appended to it.
-      target.select();
+    if (inField?.kind === "start") textBeforeBurst = target instanceof HTMLInputElement ? target.value : "";
+    if (!(target instanceof Element) || (key === "Tab" && !endsWithTab)) return;
+    const isField = target.matches("input, textarea, select");
+    const place = isField ? inField : outside;
+    if (place?.kind !== "end") return;
+    const { code } = place;
+    // Outside of fields a page may collect the code itself, as the till does: it still receives this key.
+    if (!isField) pending = { event, finish: () => drop(event, code) };
+    else if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
+      replaceText(target, code);
       // The keys would cover what the code has found.
-      return emitWindowEvent(closeTouchKeyboardEvent);
+      emitWindowEvent(closeTouchKeyboardEvent);
+      if (key === "Tab") pending = { event, finish: () => event.defaultPrevented || pressEnter(target, event) };
+    } else {
+      event.stopPropagation();
+      drop(event, writeStrayCode(target, code, textBeforeBurst) ? undefined : code);
     }
-    if (target instanceof HTMLInputElement && target.matches("[data-rejects-codes]"))
-      resetValue(target, textBeforeBurst);
-    strayEnter = event;
-    // Outside of fields a page may collect the code itself, as the till does: it still receives this Enter.
-    if (!target.matches("input, textarea, select")) return;
-    event.stopPropagation();
-    drop(event);
-  }
-  function drop(event: KeyboardEvent) {
-    event.preventDefault();
-    emitWindowEvent(strayScanEvent);
   }
 
-  addEventListener("keydown", beforePage, { capture: true, signal });
-  addEventListener("keydown", (event) => event === strayEnter && drop(event), { signal });
+  const listen = (listener: (event: KeyboardEvent) => void, capture: boolean) =>
+    addEventListener("keydown", listener, { capture, signal });
+  listen(beforePage, true);
+  listen((event) => event === pending?.event && pending.finish(), false);
   return () => guarding.abort();
+}
+
+/** `code` is given when no field holds it now, so that a page may take it. */
+function drop(event: KeyboardEvent, code?: string): void {
+  event.preventDefault();
+  emitWindowEvent(strayScanEvent, code);
+}
+
+/** False where the field is no place for a code. */
+function writeStrayCode(field: Element, code: string, textBefore: string): boolean {
+  if (!(field instanceof HTMLInputElement)) return field instanceof HTMLTextAreaElement;
+  if (field.matches("[data-touch-keyboard=code]")) replaceText(field, code);
+  if (!field.matches("[data-rejects-codes]")) return true;
+  resetValue(field, textBefore);
+  return false;
+}
+
+/** The next code replaces this one instead of being appended to it. */
+function replaceText(field: HTMLInputElement, code: string): void {
+  const text = field.maxLength >= 0 ? code.slice(0, field.maxLength) : code;
+  if (field.value !== text) resetValue(field, text);
+  field.select();
+}
+
+function pressEnter(field: HTMLInputElement, tab: KeyboardEvent): void {
+  tab.preventDefault();
+  const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  if (field.dispatchEvent(enter)) field.form?.querySelector<HTMLButtonElement>("button:not([type=button])")?.click();
 }

@@ -33,6 +33,8 @@ export function ScannerCard({ editor, test }: { editor: SettingsEditor; test: De
 
   // The test reads the draft, so that a suffix or a length can be tried before it is saved.
   function judgeScan(event: KeyboardEvent) {
+    // The scanner's Tab must not leave the field when the draft expects Enter.
+    if (event.key === "Tab" && scanned) event.preventDefault();
     if (!scannerSubmitMatches(scanner.submitKey, event.key)) return;
     event.preventDefault();
     const code = scanned.trim();

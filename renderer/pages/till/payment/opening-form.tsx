@@ -34,7 +34,7 @@ export function OpeningForm() {
         <span className="eyebrow">{t("sales.posUi.opening.eyebrow")}</span>
         <h2>{t("sales.posUi.opening.title")}</h2>
       </div>
-      <AmountField {...field("openingAmount")} label={label} size="xl" zero="0.00" rejectsCodes />
+      <AmountField {...field("openingAmount")} label={label} size="xl" zero="0.00" />
       <Field
         {...field("openingNote")}
         label={t("sales.posUi.opening.note")}

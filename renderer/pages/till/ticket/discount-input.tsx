@@ -23,7 +23,6 @@ export function DiscountInput({ id, discount, onChange, labels, invalid, disable
         id={id}
         keyboard="numeric"
         selectsOnEntry
-        rejectsCodes
         className="num"
         placeholder={discount.mode === "PERCENT" ? "0" : "0.00"}
         data-touch-label={labels.field}

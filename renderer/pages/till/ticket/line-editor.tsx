@@ -106,7 +106,6 @@ function QuantityForm({ line }: { line: TicketLine }) {
           className={styles.quantity}
           data-touch-label={t("sales.posUi.lineEditor.quantity")}
           autoFocus
-          rejectsCodes
           invalid={fault !== undefined}
           value={text}
           onValue={(typed) => {
