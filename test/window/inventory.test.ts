@@ -18,6 +18,7 @@ import {
   refuseRequests,
   row,
   rows,
+  scan,
   searchField,
   waitForText,
   waitForToast,
@@ -69,6 +70,38 @@ test("supplies a product by touch, once however often it is pressed, and exports
   await waitForToast("Le fichier n’a pas été enregistré. Le disque est peut-être plein.");
   await exportedLines();
   await errorLine().waitFor({ state: "detached" });
+});
+
+test("books article after article with a scanner, each on its own stock", async () => {
+  const [sugar, butter, sandals] = ["Sucre en poudre 1 kg", "Beurre 200 g", "Sandales"].map(productNamed);
+  await openSignedInPage(shop, { path: `/inventory?productId=${sandals?.id}`, touch: false });
+  await button("Filtrer (1)").waitFor();
+  await searchField().fill("sucre");
+  for (const [product, end, quantity] of [
+    [sugar, "Enter", "12"],
+    [butter, "Tab", "7"],
+    [sugar, "Tab", "3"],
+  ] as const) {
+    await scan(product?.barcode ?? "", end);
+    await waitForText(product?.name ?? "", panel());
+    expect(await searchField().inputValue()).toBe(product?.barcode);
+    await page.locator("input:focus[inputmode=numeric]").waitFor();
+    await page.keyboard.type(quantity);
+    await expect.poll(async () => (await outcome())[1]).toBe(`+${quantity}`);
+    await page.keyboard.press("Enter");
+    await expect.poll(async () => (await outcome())[1]).toBe("—");
+  }
+  expect(productNamed("Sucre en poudre 1 kg").stockQuantity).toBe((sugar?.stockQuantity ?? 0) + 15);
+  expect(productNamed("Beurre 200 g").stockQuantity).toBe((butter?.stockQuantity ?? 0) + 7);
+
+  // An amount that was not booked is not taken along to the next article.
+  await field("Quantité à ajouter").fill("40");
+  await scan(butter?.barcode ?? "");
+  await waitForToast("Sucre en poudre 1 kg : la quantité saisie n’a pas été enregistrée.");
+  await waitForText("Beurre 200 g", panel());
+  expect(await field("Quantité à ajouter").inputValue()).toBe("");
+  await scan("0000000000000");
+  await waitForText("Aucun produit sélectionné");
 });
 
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {

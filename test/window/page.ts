@@ -186,16 +186,16 @@ export async function pressTwice(target: Locator, replacement: Locator): Promise
 }
 
 /**
- * Types a code and Enter into whatever has the focus, as a barcode scanner does. The keys carry one time stamp, so
- * they count as scanned however slowly a busy machine delivers them.
+ * Types a code and Enter or Tab into whatever has the focus, as a barcode scanner does. The keys carry one time stamp,
+ * so they count as scanned however slowly a busy machine delivers them.
  */
-export async function scan(code: string): Promise<void> {
+export async function scan(code: string, end: "Enter" | "Tab" = "Enter"): Promise<void> {
   const input = await page.context().newCDPSession(page);
   const timestamp = Date.now() / 1000;
-  for (const text of `${code}\r`) {
-    const key = text === "\r" ? "Enter" : text;
-    await input.send("Input.dispatchKeyEvent", { type: "keyDown", key, text, timestamp });
-    await input.send("Input.dispatchKeyEvent", { type: "keyUp", key, timestamp });
+  const endKey = { Enter: { key: end, text: "\r" }, Tab: { key: end, windowsVirtualKeyCode: 9 } }[end];
+  for (const key of [...[...code].map((text) => ({ key: text, text })), endKey]) {
+    await input.send("Input.dispatchKeyEvent", { type: "keyDown", ...key, timestamp });
+    await input.send("Input.dispatchKeyEvent", { type: "keyUp", ...key, timestamp });
   }
   await input.detach();
 }

@@ -54,13 +54,13 @@ describe("the list of products", () => {
   });
 });
 
-test("a search lists the product with exactly this code, however many others contain it", async () => {
+test("a search lists the product with exactly this code first, however many others contain it", async () => {
   insertProduct({ id: "simple", name: "Zeste", sku: "12A" });
   insertProduct({ id: "varied", name: "Zeste" }, [{ barcode: "12B" }]);
   for (let number = 10; number < 60; number++) insertProduct({ sku: `${number}12A`, barcode: `${number}12B` });
-  const search = (query: string) => shop.request("products:list", { token: shop.token, query });
-  const [simple, varied] = [await search("12a"), await search("12b")];
-  expect([simple.length, simple.at(-1)?.id, varied.at(-1)?.id]).toEqual([50, "simple", "varied"]);
+  const [simple, ...others] = await shop.request("products:list", { token: shop.token, query: "12a" });
+  expect([simple?.id, others.length]).toEqual(["simple", 49]);
+  expect((await list({ query: " 12b ", pageSize: 2 }))[0]).toBe("varied");
 });
 
 test("the shown stock counts what can be sold", async () => {

@@ -37,7 +37,8 @@ export function findProductsPage(storeId: string, options: ProductSearchOptions)
   const { skip } = pageWindow({ page, pageSize });
   if (skip >= total) return { items: [], total, page, pageSize };
   const isNearStart = !hasText && (skip + pageSize) * 10 < total;
-  return { items: readInNameOrder(storeId, where, { take: pageSize, skip, isNearStart }), total, page, pageSize };
+  const items = readInNameOrder(storeId, where, { code: query, take: pageSize, skip, isNearStart });
+  return { items, total, page, pageSize };
 }
 
 /** For lists without pages: up to 50 products that contain the text, or 500 when none is given. */
@@ -45,28 +46,30 @@ export function findProducts(storeId: string, options: ProductSearchOptions): Pr
   const { query, kind = "PRODUCT", categoryId } = options;
   const text = query?.trim();
   const where = productSearchWhere(storeId, options);
-  const isNearStart = kind === "PRODUCT" && !categoryId;
-  if (!text) return readInNameOrder(storeId, where, { take: 500, skip: 0, isNearStart });
-  // Hundreds of barcodes contain a short code such as "12": the product that has exactly this code is never cut off.
-  const kept = sql`SELECT p.id FROM Product p WHERE ${where} ORDER BY ${hasCode(text)} DESC, p.name, p.id LIMIT 50`;
-  return readInNameOrder(storeId, sql`p.id IN (${kept})`, { take: 50, skip: 0, isNearStart: false });
+  const isNearStart = !text && kind === "PRODUCT" && !categoryId;
+  return readInNameOrder(storeId, where, { code: text, take: text ? 50 : 500, skip: 0, isNearStart });
 }
 
-const hasCode = (code: string): Sql => sql`(p.id IN (
+/** Hundreds of barcodes contain a short code such as "12": the product that has exactly this code comes first. */
+const exactCodeFirst = (code: string): Sql => sql`p.id IN (
   SELECT id FROM Product WHERE ${code} COLLATE NOCASE IN (sku, barcode)
-  UNION ALL SELECT productId FROM ProductVariant WHERE deletedAt IS NULL AND ${code} COLLATE NOCASE IN (sku, barcode)))`;
+  UNION ALL SELECT productId FROM ProductVariant WHERE deletedAt IS NULL AND ${code} COLLATE NOCASE IN (sku, barcode)
+) DESC,`;
 
 interface Slice {
+  /** The text that is searched, which may be a code. */
+  code: string | undefined;
   take: number;
   skip: number;
   /** True for an early page of a large result, where scanning the name index is faster than sorting. */
   isNearStart: boolean;
 }
 
-function readInNameOrder(storeId: string, where: Sql, { take, skip, isNearStart }: Slice): Product[] {
+function readInNameOrder(storeId: string, where: Sql, { code, take, skip, isNearStart }: Slice): Product[] {
+  const first = code?.trim() ? exactCodeFirst(code.trim()) : sql``;
   const found = getDatabaseClient().query<{ id: string }>(
     sql`SELECT p.id FROM Product p ${isNearStart ? sql`INDEXED BY Product_name_idx` : sql``}
-      WHERE ${where} ORDER BY p.name, p.id LIMIT ${take} OFFSET ${skip}`,
+      WHERE ${where} ORDER BY ${first} p.name, p.id LIMIT ${take} OFFSET ${skip}`,
   );
   const ids = found.map(({ id }) => id);
   const products = new Map(findProductsByIds(storeId, ids).map((product) => [product.id, product]));

@@ -1,6 +1,7 @@
 // The stock lines that match a search or a selection. This may run in a worker thread.
 
 import type { z } from "zod";
+import { hasStockCode } from "../../../shared/catalog/stock-codes.ts";
 import { getStockStatus, type StockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -46,11 +47,17 @@ interface TargetSearch {
   pageSize: number;
 }
 
-/** One page of the search result plus every selected line, and the number of matches on all pages. */
+/**
+ * One page of the search result plus every selected line, and the number of matches on all pages. What has exactly the
+ * searched code is on that page.
+ */
 export function findInventoryTargets(storeId: string, { query, selectedTargets, pageSize }: TargetSearch) {
   const products = findProductsPage(storeId, { query, pageSize });
   const variants = findVariants(storeId, query, pageSize);
-  const found = [...products.items.map(productLine), ...variants.lines].sort(byName).slice(0, pageSize);
+  const isExact = (line: InventoryTarget) => Number(hasStockCode(line, query));
+  const found = [...products.items.map(productLine), ...variants.lines]
+    .sort((a, b) => isExact(b) - isExact(a) || byName(a, b))
+    .slice(0, pageSize);
   const chosen = selectedTargets.flatMap((target) => findSelectedLines(storeId, target));
   const lines = new Map([...found, ...chosen].map((line) => [line.key, line]));
   return { targets: [...lines.values()].sort(byName), targetTotal: products.total + variants.total };
@@ -62,10 +69,11 @@ function findVariants(storeId: string, query: string, take: number): { total: nu
   const fits = query
     ? sql`AND (v.name ${part} OR v.sku ${part} OR v.barcode ${part} OR p.name ${part} OR p.sku ${part} OR p.barcode ${part})`
     : sql``;
+  const exactFirst = query ? sql`${query} COLLATE NOCASE IN (v.sku, v.barcode) DESC,` : sql``;
   const matching = sql`${variantsWithProduct}
     WHERE p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL AND v.deletedAt IS NULL ${fits}`;
   const found = db.query<{ id: string; productId: string }>(sql`
-    SELECT v.id, v.productId FROM ${matching} ORDER BY p.name, v.name, v.id LIMIT ${take}`);
+    SELECT v.id, v.productId FROM ${matching} ORDER BY ${exactFirst} p.name, v.name, v.id LIMIT ${take}`);
   const products = findProductsByIds(storeId, [...new Set(found.map(({ productId }) => productId))]);
   const ids = new Set(found.map(({ id }) => id));
   const lines = products.flatMap(variantLines).filter(({ variantId }) => variantId && ids.has(variantId));

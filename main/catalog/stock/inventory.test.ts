@@ -77,6 +77,11 @@ describe("the overview", () => {
     expect(await labels({ query: "Sel", selectedTargets: [{ productId: "shirt" }] })).toHaveLength(5);
   });
 
+  test("never cuts off what has exactly the searched code", async () => {
+    const { targets } = await overview({ query: "619", pageSize: 1 });
+    expect(targets.map(({ key }) => key)).toEqual(["variant:shirt:M"]);
+  });
+
   test("hides costs from those who may not see them", async () => {
     const { summary, targets } = await overview({}, shop.signInWith(["stock.read"]));
     expect([summary.stockValueCents, ...targets.map((target) => target.purchasePriceCents)]).toEqual(Array(9).fill(0));

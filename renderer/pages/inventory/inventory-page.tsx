@@ -1,6 +1,7 @@
 import { ChartColumn, Download } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useSearchParams } from "react-router";
+import { hasStockCode } from "../../../shared/catalog/stock-codes.ts";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -38,6 +39,10 @@ export function InventoryPage() {
   const [openedKey, setOpenedKey] = useState(addressKey);
   const [selectedKey, setSelectedKey] = useState(addressKey);
   const [quickKey, setQuickKey] = useState("");
+  /** A search whose article the panel will show. */
+  const [soughtCode, setSoughtCode] = useState("");
+  const [timesFound, setTimesFound] = useState(0);
+  const amount = useRef<HTMLInputElement>(null);
   const [draft, setDraft] = useState<MovementFilters>({ ...emptyFilters, targetKey: addressKey });
   const [search, setSearch] = useState<MovementSearch>({ ...draft, query: "", page: 1 });
   const [dialog, setDialog] = useState<DialogOpening | null>(null);
@@ -49,6 +54,16 @@ export function InventoryPage() {
     showOnly({ ...emptyFilters, targetKey: addressKey });
   }
 
+  if (soughtCode && overview?.query === soughtCode) {
+    setSoughtCode("");
+    const found = targets.filter((target) => hasStockCode(target, soughtCode));
+    select(found.length === 1 && found[0] ? found[0].key : "");
+    if (found.length === 1) setTimesFound(timesFound + 1);
+  }
+  useEffect(() => {
+    if (timesFound > 0) amount.current?.focus();
+  }, [timesFound]);
+
   function load(change: Partial<MovementSearch>) {
     failure.report(null);
     setSearch((now) => ({ ...now, ...change }));
@@ -56,6 +71,14 @@ export function InventoryPage() {
   function find(change: Partial<MovementSearch>) {
     load({ page: 1, ...change });
     journalCard.current?.scrollIntoView({ block: "start" });
+  }
+  function seek(query: string) {
+    // An alert has put its article among the filters, which may be closed.
+    setDraft({ ...draft, targetKey: "" });
+    find({ query, targetKey: "" });
+    // Nothing is booked on the last article while the next one is looked up.
+    if (query) select("");
+    setSoughtCode(query);
   }
   function select(key: string) {
     setSelectedKey(key);
@@ -83,8 +106,8 @@ export function InventoryPage() {
         draft={draft}
         onDraft={changeDraft}
         overview={overview}
-        isLoading={isLoading}
         onFind={find}
+        onSearch={seek}
       />
       <ErrorLine>{(dialog ? null : failure.text) ?? loadError}</ErrorLine>
       <div className="split">
@@ -107,6 +130,7 @@ export function InventoryPage() {
           />
         </div>
         <TargetPanel
+          amountRef={amount}
           target={target}
           targets={targets}
           movements={journal?.items ?? []}

@@ -10,6 +10,7 @@ import {
   SelectField,
   submitOnly,
 } from "../../shell/kit/index.ts";
+import { useStrayScan } from "../../shell/scanner/use-stray-scan.ts";
 import styles from "./inventory.module.css";
 import {
   activeFilterCount,
@@ -27,17 +28,23 @@ interface InventorySearchProps {
   draft: MovementFilters;
   onDraft: (draft: MovementFilters) => void;
   overview: InventoryOverview | null;
-  isLoading: boolean;
   onFind: (change: Partial<MovementSearch>) => void;
+  /** Receives a typed text or a scanned code. */
+  onSearch: (query: string) => void;
 }
 
-export function InventorySearch({ search, draft, onDraft, overview, isLoading, onFind }: InventorySearchProps) {
+export function InventorySearch({ search, draft, onDraft, overview, onFind, onSearch }: InventorySearchProps) {
   const { t } = useI18n();
   const [text, setText] = useState("");
   const [areFiltersOpen, setFiltersOpen] = useState(false);
   const change = (changed: Partial<MovementFilters>) => onDraft({ ...draft, ...changed });
   const count = activeFilterCount(search);
 
+  // The next article may be scanned while the quantity of the last one still has the focus.
+  useStrayScan((code) => {
+    setText(code);
+    onSearch(code);
+  });
   function reset() {
     setText("");
     onDraft(emptyFilters);
@@ -51,11 +58,13 @@ export function InventorySearch({ search, draft, onDraft, overview, isLoading, o
         placeholder={t("inventory.search.placeholder")}
         value={text}
         onValue={setText}
-        applied={search.query}
-        busy={isLoading}
-        onSearch={(query) => onFind({ query })}
+        onSearch={onSearch}
       >
-        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
+        <FiltersButton
+          count={activeFilterCount({ ...search, query: "" })}
+          isOpen={areFiltersOpen}
+          onOpen={setFiltersOpen}
+        >
           {t("common.actions.filter")}
         </FiltersButton>
       </SearchForm>

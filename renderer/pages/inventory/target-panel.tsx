@@ -1,6 +1,7 @@
 import { Boxes } from "lucide-react";
-import { useState } from "react";
+import { type Ref, useEffect, useEffectEvent, useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useToast } from "../../shell/contexts/toast.tsx";
 import { textFields } from "../../shell/form-fields.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import {
@@ -28,6 +29,7 @@ import { TargetSummary } from "./target-summary.tsx";
 import { useAllowedModes, useStockChange } from "./use-stock-change.ts";
 
 interface TargetPanelProps {
+  amountRef: Ref<HTMLInputElement>;
   target: InventoryTarget | undefined;
   targets: readonly InventoryTarget[];
   movements: readonly StockMovement[];
@@ -41,8 +43,12 @@ interface TargetPanelProps {
 
 const untyped = { amount: "", reference: "", reason: "" };
 
-/** The selected target and the quick form that supplies or counts it. What is typed stays when the target changes. */
+/**
+ * The selected target and the quick form that supplies or counts it. Reference and reason stay when the target changes,
+ * as for the next article of a delivery. The amount was typed for the last one, and goes.
+ */
 export function TargetPanel({
+  amountRef,
   target,
   targets,
   movements,
@@ -57,6 +63,14 @@ export function TargetPanel({
   const [form, setForm] = useState<StockChangeForm>({ mode: "SUPPLY", ...untyped });
   const changed = writableTarget(target, variantKey, targets);
   const change = useStockChange(changed, form, failure);
+  const notify = useToast();
+  const { key, label: product = "" } = target ?? {};
+  const dropAmount = useEffectEvent((typedFor: string) => {
+    if (form.amount.trim() === "") return;
+    notify(t("inventory.toasts.notRecorded", { product: typedFor }), "bad");
+    setForm({ ...form, amount: "" });
+  });
+  useEffect(() => (key ? () => dropAmount(product) : undefined), [key, product]);
   if (!target) return <NoTarget />;
 
   const field = textFields({ form, setForm, failure });
@@ -94,6 +108,7 @@ export function TargetPanel({
               onValue={setMode}
             />
             <QuantityField
+              ref={amountRef}
               label={t(isSupply ? "inventory.selected.quantityToAdd" : "inventory.selected.countedStock")}
               required
               {...field("amount")}

@@ -36,8 +36,8 @@ export function PromotionSearch({ filters, onFilters, hidden }: PromotionSearchP
           value={query}
           onValue={change("query")}
         />
-        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
-          {t("promotions.filters.title") + (count > 0 ? ` (${count})` : "")}
+        <FiltersButton count={count} isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
+          {t("promotions.filters.title")}
         </FiltersButton>
       </div>
       {areFiltersOpen && (

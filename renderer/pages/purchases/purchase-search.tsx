@@ -54,9 +54,8 @@ export function PurchaseSearch({ filters, onFilters, suppliers, isLoading }: Pur
         busy={isLoading}
         onSearch={field("search").onValue}
       >
-        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
+        <FiltersButton count={count} isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
           {t("common.actions.filter")}
-          {count > 0 && ` (${count})`}
         </FiltersButton>
       </SearchForm>
       {areFiltersOpen && (

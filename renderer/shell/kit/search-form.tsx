@@ -39,16 +39,19 @@ export function SearchForm({ applied, busy, onSearch, children, ...field }: Sear
 }
 
 interface FiltersButtonProps {
+  /** The filters in force. While they are closed, only this number tells that they hide rows. */
+  count?: number;
   isOpen: boolean;
   onOpen: (isOpen: boolean) => void;
   children: ReactNode;
 }
 
 /** Shows and hides the row of filters under a search. */
-export function FiltersButton({ isOpen, onOpen, children }: FiltersButtonProps) {
+export function FiltersButton({ count = 0, isOpen, onOpen, children }: FiltersButtonProps) {
   return (
     <Button type="button" variant="secondary" icon={ListFilter} aria-expanded={isOpen} onClick={() => onOpen(!isOpen)}>
       {children}
+      {count > 0 && ` (${count})`}
     </Button>
   );
 }

@@ -63,10 +63,10 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
   return () => guarding.abort();
 }
 
-/** `code` is given when no field holds it now, so that a page may take it. */
+/** `code` is given when no field holds it now: the page may take it, unless a dialog covers the page. */
 function drop(event: KeyboardEvent, code?: string): void {
   event.preventDefault();
-  emitWindowEvent(strayScanEvent, code);
+  emitWindowEvent(strayScanEvent, document.querySelector(".modal") ? undefined : code);
 }
 
 /** False where the field is no place for a code. */

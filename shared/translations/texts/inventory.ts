@@ -248,5 +248,6 @@ export const inventory = {
     exported: ["Export CSV généré.", "CSV file exported.", "Ficheiro CSV exportado."],
     supplied: ["Approvisionnement enregistré.", "Stock entry recorded.", "Entrada de stock registada."],
     adjusted: ["Ajustement enregistré.", "Adjustment recorded.", "Ajuste registado."],
+    notRecorded: ["{product} : la quantité saisie n’a pas été enregistrée.", "{product}: the quantity you entered was not recorded.", "{product}: a quantidade introduzida não foi registada."],
   },
 } as const satisfies TextTree;

@@ -6,11 +6,13 @@ import { Button, FiltersButton, SearchField, submitOnly } from "../../../shell/k
 interface ProductSearchFormProps {
   onType: (query: string) => void;
   onSubmit: (query: string) => void;
+  filterCount: number;
   areFiltersOpen: boolean;
   onFiltersOpen: (isOpen: boolean) => void;
 }
 
-export function ProductSearchForm({ onType, onSubmit, areFiltersOpen, onFiltersOpen }: ProductSearchFormProps) {
+export function ProductSearchForm(props: ProductSearchFormProps) {
+  const { onType, onSubmit, filterCount, areFiltersOpen, onFiltersOpen } = props;
   const { t } = useI18n();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
@@ -34,7 +36,7 @@ export function ProductSearchForm({ onType, onSubmit, areFiltersOpen, onFiltersO
         onValue={type}
       />
       <Button variant="secondary">{t("common.actions.search")}</Button>
-      <FiltersButton isOpen={areFiltersOpen} onOpen={onFiltersOpen}>
+      <FiltersButton count={filterCount} isOpen={areFiltersOpen} onOpen={onFiltersOpen}>
         {t("products.filters.title")}
       </FiltersButton>
     </form>

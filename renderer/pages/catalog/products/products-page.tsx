@@ -69,6 +69,7 @@ export function ProductsPage() {
       <ProductSearchForm
         onType={(query) => catalog.type({ query })}
         onSubmit={submitSearch}
+        filterCount={[shown.status !== "ALL", shown.categoryId !== ""].filter(Boolean).length}
         areFiltersOpen={areFiltersOpen}
         onFiltersOpen={setFiltersOpen}
       />

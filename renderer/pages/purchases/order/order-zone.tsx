@@ -1,5 +1,5 @@
 import { Lock } from "lucide-react";
-import { type Dispatch, type SetStateAction, useRef, useState } from "react";
+import { type Dispatch, type KeyboardEvent, type SetStateAction, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
@@ -66,6 +66,16 @@ export function OrderZone(props: OrderZoneProps) {
     return order;
   }
 
+  /** Enter would create the order, which can't be changed any more, after its first price. */
+  function goToNextField(event: KeyboardEvent<HTMLFormElement>) {
+    if (event.key !== "Enter" || event.defaultPrevented || !(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    const fields = [...event.currentTarget.querySelectorAll<HTMLElement>("input, textarea")];
+    const next = fields[fields.indexOf(event.target) + 1];
+    if (next) next.focus();
+    else picker.current?.focus();
+  }
+
   const state = isValid ? "purchases.create.ready" : "purchases.create.incomplete";
   const card = {
     heading: t("purchases.create.orderTitle"),
@@ -85,6 +95,7 @@ export function OrderZone(props: OrderZoneProps) {
           className="with-aside"
           style={cssVariables({ aside: "300px" })}
           noValidate
+          onKeyDown={goToNextField}
           onSubmit={submitOnly(() => isValid && onSubmit(send))}
         >
           <Card flush {...card}>

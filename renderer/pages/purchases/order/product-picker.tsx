@@ -7,6 +7,7 @@ import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { money } from "../../../shell/format.ts";
 import { Badge, Button, EmptyState, Finder, InlineRecord, SearchField, Section } from "../../../shell/kit/index.ts";
+import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { statusTone } from "../../../shell/statuses.ts";
 import { exactProductCodeMatch, type ProductChoice } from "./product-choices.ts";
 import { useProductSearch } from "./use-product-search.ts";
@@ -63,6 +64,14 @@ export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProp
     if (box.current?.value === text) add(best);
     else onAdd(best);
   }
+
+  /** The next article may be scanned while the quantity or the price of the last one has the focus. */
+  async function addScanned(code: string) {
+    const match = exactProductCodeMatch(await search.find(code), code);
+    if (!match) throw new TranslatedError(t("purchases.validation.productNotFound"));
+    onAdd(match);
+  }
+  useStrayScan((code) => void addScanned(code).catch(report));
 
   function takeKey(event: KeyboardEvent) {
     if (event.key === "Escape") return clear();

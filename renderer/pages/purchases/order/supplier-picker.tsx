@@ -57,8 +57,6 @@ export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPi
           value={text}
           onValue={type}
           onFocus={() => setOpen(true)}
-          // Enter in this field must not create the order.
-          onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
         />
       )}
       {isOpen && <SupplierResults suppliers={matchingSuppliers(suppliers, text)} chosen={chosen} onChoose={choose} />}
