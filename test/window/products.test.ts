@@ -44,7 +44,6 @@ const find = async (text: string) => {
 test("finds a product by name, code and filter, and changes what it costs", async () => {
   await find("riz parfumé 5");
   expect(await opened().count()).toBe(0);
-  await searchField().selectText();
   for (const [code, name] of [
     ["6180000000690", "Beurre 200 g"],
     ["art-00011", "Huile végétale 1 L"],
@@ -85,11 +84,13 @@ test("adds a variant and sees its stock come in", async () => {
   await row("Sandales").click();
   await button("Variantes").click();
   await field("Nom variante").fill("46");
-  await field("Code-barres").click();
+  await field("Code-barres").fill("6190000000452");
   await scan("6190000000469");
   await field("Stock initial").fill("5");
+  await scan("6190000000452");
   await button("Ajouter la variante").click();
   await waitForToast("Variante ajoutée.");
+  expect(getDatabaseClient().get("ProductVariant", { name: "46" }).barcode).toBe("6190000000469");
   await row("5 variante(s)").waitFor();
   expect(await field("Nom variante").inputValue()).toBe("");
   await button("Historique").click();

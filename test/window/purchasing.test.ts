@@ -34,7 +34,13 @@ let token: string;
 beforeAll(async () => {
   shop = await openTestShop();
   await fillShop({ products: 80, customers: 2, movements: 120, sales: 10, days: 2 });
-  token = shop.signInWith(["suppliers.create", "purchases.create", "purchases.receive", "purchases.cost.view"]);
+  token = shop.signInWith([
+    "suppliers.create",
+    "purchases.create",
+    "purchases.read",
+    "purchases.receive",
+    "purchases.cost.view",
+  ]);
   for (let number = 100; number < 201; number++) {
     await shop.request("suppliers:create", { token, supplier: { name: `Dépôt ${number}` } });
   }
@@ -143,6 +149,29 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   expect(productNamed("Beurre 200 g").stockQuantity).toBe(stock + 12);
   await link("Stock").tap();
   await heading("Mouvements de stock").waitFor();
+});
+
+test("an order is typed from field to field, and scanned on while a price has the focus", async () => {
+  const count = () => shop.request("purchases:list", { token }).then(({ length }) => length);
+  const orders = await count();
+  await openSignedInPage(shop, { path: "/purchases", touch: false });
+  await stage("Créer achat fournisseur").click();
+  await field("Rechercher fournisseur").fill("port");
+  await button(/^Grossiste du Port/).click();
+  await searchField().click();
+  await scan("6180000000690", "Tab");
+  const price = field("Prix d’achat Beurre 200 g");
+  await price.fill("600");
+  await scan("6180000000225");
+  await field("Quantité commandée Sucre en poudre 1 kg").waitFor();
+  expect(await price.inputValue()).toBe("600");
+  await price.press("Enter");
+  await page.locator("[aria-label='Quantité commandée Sucre en poudre 1 kg']:focus").waitFor();
+  await page.keyboard.press("Enter");
+  await page.locator("[aria-label='Prix d’achat Sucre en poudre 1 kg']:focus").fill("450");
+  await page.keyboard.press("Enter");
+  await page.locator("[type=search]:focus").waitFor();
+  expect(await count()).toBe(orders);
 });
 
 test("a refused receipt keeps its entry and shows what another till has received meanwhile", async () => {
