@@ -23,22 +23,29 @@ const openingContext = () => shop.request("cashSessions:openingContext", { token
 const list = (limit?: number, token = shop.token) => shop.request("cashSessions:list", { token, limit });
 const rice = [{ productId: "rice", quantity: 1 }];
 
-test("the first day expects an empty drawer, and a count of 0 wins over the older field", async () => {
+test("the first day differs from nothing, and a count of 0 wins over the older field", async () => {
   expect(await current()).toBeNull();
   expect(await openingContext()).toMatchObject({ source: "NO_PREVIOUS_SESSION", openingExpectedCashCents: 0 });
   await expect(open({})).rejects.toThrow("OPENING_CASH_REQUIRED");
-  await expect(open({ openingAmountCents: 500, openingExpectedCashCents: 500, openingNote: "  " })).rejects.toThrow(
+  const first = await open({ openingAmountCents: 500, openingExpectedCashCents: 0 });
+  expect(first).toMatchObject({ openingDifferenceCents: 0, expectedCashCents: 500 });
+  await close({ cashSessionId: first.id, countedCashCents: 500 });
+  await expect(open({ openingAmountCents: 600, openingExpectedCashCents: 600, openingNote: "  " })).rejects.toThrow(
     "OPENING_NOTE_REQUIRED",
   );
 
-  const day = await open({ openingCountedCashCents: 0, openingAmountCents: 500 });
+  const day = await open({ openingCountedCashCents: 0, openingAmountCents: 500, openingNote: "Coffre" });
   expect(day).toMatchObject({ status: "OPEN", openingAmountCents: 0, expectedCashCents: 0, closedAt: null });
   expect(day.reference).toMatch(/^Z-\d{8}-\d{6}-\d{4}$/);
   await expect(open({ openingAmountCents: 0 })).rejects.toThrow("CASH_SESSION_OPEN");
 
   await expect(close({ cashSessionId: day.id })).rejects.toThrow("CLOSING_CASH_REQUIRED");
   await close({ cashSessionId: day.id, closingCountedCashCents: 0, countedCashCents: 500 });
-  expect(auditRowsOf(day.id).map(({ action }) => action)).toEqual(["cash.opened", "cash.closed"]);
+  expect(auditRowsOf(day.id).map(({ action }) => action)).toEqual([
+    "cash.opened",
+    "cash.opening_difference_detected",
+    "cash.closed",
+  ]);
   await expect(close({ cashSessionId: day.id, countedCashCents: 0 })).rejects.toThrow(
     "NOT_FOUND: Aucune session de caisse ouverte à fermer.",
   );

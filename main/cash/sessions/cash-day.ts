@@ -56,11 +56,13 @@ export async function closeCashSession(token: string, closing: CashClosingInput)
 
 /** Returns the id of the new session. */
 function recordOpening({ storeId, userId }: SessionContext, countedCents: number, openingNote: string | null): string {
-  const { registerId, openingExpectedCashCents, previousCashSessionId, previousCashSessionReference } =
-    readOpeningContext(storeId);
+  const context = readOpeningContext(storeId);
+  const { registerId, previousCashSessionId, previousCashSessionReference } = context;
   if (findOpenCashSession(storeId, registerId)) {
     throw new AppError("CASH_SESSION_OPEN", "Une journée de caisse est déjà ouverte.");
   }
+  // Without an earlier closing there is nothing that the count could differ from.
+  const openingExpectedCashCents = previousCashSessionId === null ? countedCents : context.openingExpectedCashCents;
   const differenceCents = countedCents - openingExpectedCashCents;
   if (differenceCents !== 0 && !openingNote) {
     throw new AppError("OPENING_NOTE_REQUIRED", "La note d’ouverture est obligatoire en cas d’écart d’ouverture.");

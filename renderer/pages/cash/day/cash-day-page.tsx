@@ -12,7 +12,7 @@ import { service } from "../../../shell/service.ts";
 import type { CashSessionView } from "../records.ts";
 import { ClosingDialog } from "./closing-dialog.tsx";
 import { type Count, type CountForm, emptyCountForm, isComplete, readCount } from "./count.ts";
-import { ClosingCard, OpeningCard } from "./count-cards.tsx";
+import { ClosingCard, expectedAtOpening, OpeningCard } from "./count-cards.tsx";
 import { CashSessionBanner } from "./session-banner.tsx";
 import { SessionHistory } from "./session-history.tsx";
 
@@ -28,7 +28,7 @@ async function loadCashDay(token: string) {
   return { current: open ?? sessions.find(({ status }) => status === "OPEN") ?? null, context, sessions };
 }
 
-function useCountForm(expectedCents: number) {
+function useCountForm(expectedCents: number | null) {
   const [form, setForm] = useState(emptyCountForm);
   const onChange = (change: Partial<CountForm>) => setForm((now) => ({ ...now, ...change }));
   return { form, count: readCount(form, expectedCents), onChange };
@@ -43,7 +43,7 @@ export function CashSessionsPage() {
   const failure = useFailure(day.error);
   const submitting = useAction(failure);
   const { current = null, context = null, sessions = noSessions } = day.data ?? {};
-  const opening = useCountForm(context?.openingExpectedCashCents ?? 0);
+  const opening = useCountForm(expectedAtOpening(context));
   const closing = useCountForm(current?.expectedCashCents ?? 0);
   const [isConfirming, setConfirming] = useState(false);
 

@@ -10,8 +10,13 @@ interface CountCardProps extends CountProps {
   onSubmit: () => void;
 }
 
+/** Null for the first day of a register. */
+export const expectedAtOpening = (context: CashOpeningContext | null): number | null =>
+  context?.source === "PREVIOUS_CLOSING" ? context.openingExpectedCashCents : null;
+
 export function OpeningCard({ context, onSubmit, ...fields }: CountCardProps & { context: CashOpeningContext | null }) {
   const { t } = useI18n();
+  const expectedCents = expectedAtOpening(context);
   return (
     <Card
       as="form"
@@ -24,7 +29,7 @@ export function OpeningCard({ context, onSubmit, ...fields }: CountCardProps & {
         <Section>
           <Ledger>
             <LedgerLine sum="large" label={t("cashSession.amounts.expectedOpeningFund")}>
-              <Amount cents={context?.openingExpectedCashCents ?? 0} />
+              {expectedCents === null ? "-" : <Amount cents={expectedCents} />}
             </LedgerLine>
           </Ledger>
           <p className="small soft">{openingSource(context, t)}</p>

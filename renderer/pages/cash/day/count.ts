@@ -16,11 +16,11 @@ export interface Count {
   note: string | null;
 }
 
-/** Null while the amount can't be read. */
-export function readCount({ amount, note }: CountForm, expectedCents: number): Count | null {
+/** Null while the amount can't be read. Where nothing is known to be expected, no count differs. */
+export function readCount({ amount, note }: CountForm, expectedCents: number | null): Count | null {
   const countedCents = readAmount(amount).value;
   if (countedCents === null) return null;
-  return { countedCents, differenceCents: countedCents - expectedCents, note: note.trim() || null };
+  return { countedCents, differenceCents: countedCents - (expectedCents ?? countedCents), note: note.trim() || null };
 }
 
 /** A difference of even one cent must be explained. */
