@@ -25,7 +25,7 @@ import styles from "./inventory.module.css";
 import type { ChangeMode, StockChangeForm } from "./stock-change.ts";
 import type { DialogOpening } from "./stock-change-dialog.tsx";
 import { type InventoryTarget, variantsOf, writableTarget } from "./stock-targets.ts";
-import { TargetSummary } from "./target-summary.tsx";
+import { TargetNotes, TargetSummary } from "./target-summary.tsx";
 import { useAllowedModes, useStockChange } from "./use-stock-change.ts";
 
 interface TargetPanelProps {
@@ -88,8 +88,9 @@ export function TargetPanel({
   return (
     <Card as="form" aria-label={t("inventory.selected.title")} onSubmit={submitOnly(submit)}>
       <ScrollArea shown={target.key}>
-        <TargetSummary target={target} movements={movements} />
+        <TargetSummary target={target} />
         <Section
+          className={styles.operation}
           heading={t("inventory.selected.operation")}
           description={target.writable && `${t("inventory.selected.target")} ${target.label}`}
         >
@@ -131,6 +132,7 @@ export function TargetPanel({
             </Button>
           )}
         </Section>
+        <TargetNotes target={target} movements={movements} />
       </ScrollArea>
       <Section as="footer">
         <ChangeOutcome

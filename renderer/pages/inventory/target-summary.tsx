@@ -19,30 +19,12 @@ const levels = {
   OUT_OF_STOCK: { tone: "danger", className: "due" },
 } as const;
 
-interface TargetSummaryProps {
-  target: InventoryTarget;
-  /** The movements of the journal's current page. */
-  movements: readonly StockMovement[];
-}
-
-export function TargetSummary({ target, movements }: TargetSummaryProps) {
+export function TargetSummary({ target }: { target: InventoryTarget }) {
   const { t } = useI18n();
   const { stockQuantity: stock, lowStockThreshold: threshold } = target;
   const status = getStockStatus(stock, threshold);
   const sku = target.variantSku ?? target.productSku ?? "—";
   const barcode = target.variantBarcode ?? target.productBarcode ?? t("inventory.selected.noBarcode");
-  const last = movements.find(
-    ({ productId, variantId }) =>
-      productId === target.productId && (!target.variantId || variantId === target.variantId),
-  );
-  const lastMovement = last
-    ? [movementTypeLabel(last.type, t), dateTime(last.createdAt)]
-    : ["—", t("inventory.selected.noCurrentMovement")];
-  const filing = [
-    target.categoryName ?? t("inventory.selected.noCategory"),
-    t(target.active ? "common.status.active" : "common.status.inactive"),
-    target.supplierName ?? t("inventory.selected.noSupplier"),
-  ];
   return (
     <Section eyebrow={t("inventory.selected.title")} actions={<StatusBadge of="stock" status={status} />}>
       <div className="banner">
@@ -68,6 +50,33 @@ export function TargetSummary({ target, movements }: TargetSummaryProps) {
         </div>
         <Bar percent={fillPercent(stock, threshold)} tone={levels[status].tone} />
       </div>
+    </Section>
+  );
+}
+
+interface TargetNotesProps {
+  target: InventoryTarget;
+  /** The movements of the journal's current page. */
+  movements: readonly StockMovement[];
+}
+
+/** Stands under the quick form, whose required fields would be out of sight on a low screen otherwise. */
+export function TargetNotes({ target, movements }: TargetNotesProps) {
+  const { t } = useI18n();
+  const last = movements.find(
+    ({ productId, variantId }) =>
+      productId === target.productId && (!target.variantId || variantId === target.variantId),
+  );
+  const lastMovement = last
+    ? [movementTypeLabel(last.type, t), dateTime(last.createdAt)]
+    : ["—", t("inventory.selected.noCurrentMovement")];
+  const filing = [
+    target.categoryName ?? t("inventory.selected.noCategory"),
+    t(target.active ? "common.status.active" : "common.status.inactive"),
+    target.supplierName ?? t("inventory.selected.noSupplier"),
+  ];
+  return (
+    <Section>
       <p className="footnote">
         {t("inventory.selected.lastMovement")} {lastMovement.join(" • ")}
         <br />
