@@ -1,6 +1,7 @@
 // Promotion coupons: previewed, or printed through the print dialog.
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import { couponsPerJob } from "../../shared/printing/print-parts.ts";
 import { supportedLanguageCodes } from "../../shared/translations/index.ts";
 import { writeAuditLog } from "../access/audit/audit.ts";
 import { forbidden } from "../access/identity.ts";
@@ -28,7 +29,7 @@ const couponPrintSchema = z.object({
   title: text(200),
   language: z.string().trim().pipe(z.enum(supportedLanguageCodes)),
   printerName: printerNameSchema,
-  coupons: z.array(couponSchema).min(1).max(100),
+  coupons: z.array(couponSchema).min(1).max(couponsPerJob),
 });
 export type PromotionCouponPrintJob = z.input<typeof couponPrintSchema>;
 

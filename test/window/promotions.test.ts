@@ -58,13 +58,13 @@ test("the code of a generated coupon lowers a ticket once, and is refused the se
   await button("Codes", row("Bienvenue")).click();
   await field("Nom campagne").fill("Marché");
   await field("Préfixe").fill("ete");
-  await field("Quantité").fill("3");
+  await field("Quantité").fill("101");
   await field("Expiration").fill("2001-01-01T20:00");
   await button("Générer les codes").click();
   await waitForText("La date d’expiration doit être dans le futur.", dialog());
   await field("Expiration").fill("2099-01-01T20:00");
   await button("Générer les codes").click();
-  await waitForToast("3 codes générés.");
+  await waitForToast("101 codes générés.");
 
   const csv = await download(button("Exporter CSV immédiat"));
   const release = holdReplies("printer:printPromotionCoupons");
@@ -81,7 +81,8 @@ test("the code of a generated coupon lowers a ticket once, and is refused the se
     .click();
   const code = await dialog("Coupons · Marché").locator("code").innerText();
   expect(csv.content.toString().split("\n")[2]).toContain(code);
-  expect(printedBy(shop.desktop).map(({ html }) => html.includes(code))).toEqual([true]);
+  // One document holds 100 coupons.
+  expect(printedBy(shop.desktop).map(({ html }) => html.includes(code))).toEqual([true, false]);
   const image = await download(button("Télécharger PNG"));
   expect(image.name).toBe(`coupon-${code.toLowerCase()}.png`);
   expect([image.content.readUInt32BE(16), image.content.readUInt32BE(20)]).toEqual([1880, 1120]);

@@ -221,6 +221,7 @@ export const promotions = {
     archived: ["Archivage effectué.", "Archived.", "Arquivada."],
     printWindowError: ["La fenêtre d’impression n’a pas pu s’ouvrir.", "The print window could not be opened.", "Não foi possível abrir a janela de impressão."],
     printSent: ["Coupon envoyé au service d’impression.", "Coupon sent to the printer.", "Cupão enviado para impressão."],
+    couponsSent: ["{count} coupons sur {total} envoyés à l’imprimante.", "{count} of {total} coupons sent to the printer.", "{count} de {total} cupões enviados para a impressora."],
     imageDownloaded: ["Image coupon téléchargée.", "Coupon image downloaded.", "Imagem do cupão transferida."],
   },
   type: {

@@ -47,7 +47,7 @@ export type LabelAction =
 export const previewItem = ({ queue, previewKey }: LabelSelection): LabelQueueItem | undefined =>
   queue.find(({ key }) => key === previewKey) ?? queue[0];
 
-export const labelCount = ({ queue }: LabelSelection): number =>
+export const labelCount = ({ queue }: Pick<LabelSelection, "queue">): number =>
   queue.reduce((sum, item) => sum + (item.quantity ?? 0), 0);
 
 export function labelSelectionReducer(selection: LabelSelection, action: LabelAction): LabelSelection {

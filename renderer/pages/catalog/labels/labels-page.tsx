@@ -14,7 +14,9 @@ export function ProductLabelsPage() {
   const failure = useFailure();
   const [selection, dispatch] = useReducer(labelSelectionReducer, emptySelection);
   const [isMultiple, setMultiple] = useState(false);
-  const job = useLabelJob(selection.queue, failure);
+  const job = useLabelJob(selection.queue, failure, (printed) => {
+    for (const { key } of printed) dispatch({ type: "remove", key });
+  });
   const catalog = useLabelCatalog(failure, (product) =>
     dispatch(hasVariants(product) ? { type: "clear" } : { type: "replace", target: labelTarget(product) }),
   );

@@ -1,5 +1,6 @@
 import { useState } from "react";
-import type { LabelContent, LabelFormatId } from "../../../../shared/printing/label.ts";
+import { type LabelContent, type LabelFormatId, labelJobLimits } from "../../../../shared/printing/label.ts";
+import { partsOf } from "../../../../shared/printing/print-parts.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { usePrintToast } from "../../../shell/contexts/toast.tsx";
@@ -8,7 +9,7 @@ import { useAction } from "../../../shell/hooks/use-action.ts";
 import { type Failure, useReportedError } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { service } from "../../../shell/service.ts";
-import type { LabelQueueItem } from "./label-selection.ts";
+import { type LabelQueueItem, labelCount } from "./label-selection.ts";
 
 const usualContent: LabelContent = {
   showCompanyName: true,
@@ -21,7 +22,11 @@ const usualContent: LabelContent = {
 export type LabelJob = ReturnType<typeof useLabelJob>;
 
 /** How and where the queue is printed. Printing changes nothing here, so the same job can be sent again. */
-export function useLabelJob(queue: readonly LabelQueueItem[], failure: Failure) {
+export function useLabelJob(
+  queue: readonly LabelQueueItem[],
+  failure: Failure,
+  onPartPrinted: (printed: readonly LabelQueueItem[]) => void,
+) {
   const { t } = useI18n();
   const token = useToken();
   const notifyPrinted = usePrintToast();
@@ -38,15 +43,33 @@ export function useLabelJob(queue: readonly LabelQueueItem[], failure: Failure) 
   const hasVariantEntry = queue.some(({ variantName }) => variantName !== null);
   if (content.showVariant && !hasVariantEntry) setContent({ ...content, showVariant: false });
 
-  async function send() {
-    const items = queue.map(({ productId, variantId, quantity }) => ({
+  const sendPart = (part: readonly LabelQueueItem[]) => {
+    const items = part.map(({ productId, variantId, quantity }) => ({
       productId,
       variantId,
       // Nothing is printed while one is null.
       quantity: quantity ?? 0,
     }));
-    const sent = await service.labels.print({ token, job: { items, format, printerName, ...content } });
-    notifyPrinted(sent, t("labels.toasts.sent", { count: sent.labelCount }));
+    return service.labels.print({ token, job: { items, format, printerName, ...content } });
+  };
+
+  async function send() {
+    const printed: LabelQueueItem[] = [];
+    const tellCount = (reply: { warningCode?: string }) =>
+      notifyPrinted(reply, t("labels.toasts.sent", { count: labelCount({ queue: printed }) }));
+    let reply = {};
+    try {
+      for (const part of partsOf(queue, labelJobLimits.items)) {
+        reply = { ...reply, ...(await sendPart(part)) };
+        printed.push(...part);
+      }
+    } catch (error) {
+      // The next attempt prints only the rest.
+      if (printed.length > 0) tellCount(reply);
+      onPartPrinted(printed);
+      throw error;
+    }
+    tellCount(reply);
   }
 
   return {

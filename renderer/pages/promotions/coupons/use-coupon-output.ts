@@ -1,3 +1,4 @@
+import { couponsPerJob, partsOf } from "../../../../shared/printing/print-parts.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFailureToast, usePrintToast, useToast } from "../../../shell/contexts/toast.tsx";
@@ -47,9 +48,22 @@ export function useCouponOutput(failure: Failure) {
     /** Shows a failure of the work on the error line and as a toast. */
     attempt,
     printOne: (source: CouponSource) => print(async () => jobOf(await source())),
-    printCampaign: (name: string, coupons: readonly CouponViewData[]) =>
-      print(async () =>
-        promotionCouponPrintJob(coupons, t("promotions.coupon.printDocumentTitle", { name }), language),
+    /** `from` is the first coupon to print, and `onSent` hears how many are out after each part. */
+    printCampaign: (name: string, coupons: readonly CouponViewData[], from: number, onSent: (count: number) => void) =>
+      whilePrinting(() =>
+        attempt(async () => {
+          const title = t("promotions.coupon.printDocumentTitle", { name });
+          let count = from;
+          for (const part of partsOf(coupons.slice(from), couponsPerJob)) {
+            const job = promotionCouponPrintJob(part, title, language);
+            const sent = await service.printer.printPromotionCoupons({ token, job });
+            count += part.length;
+            onSent(count);
+            const total = coupons.length;
+            const done = t("promotions.toasts.printSent");
+            notifyPrinted(sent, count < total ? t("promotions.toasts.couponsSent", { count, total }) : done);
+          }
+        }),
       ),
     preview: (coupon: CouponViewData) =>
       attempt(() => service.printer.previewPromotionCoupons({ token, job: jobOf(coupon) })),

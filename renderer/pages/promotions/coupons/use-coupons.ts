@@ -32,6 +32,9 @@ export function useCoupons(
   const ownLines = codes?.batchId === generation?.batch.id ? codes?.lines : undefined;
   const positions = useMemo(() => matchLinesToCodes(ownLines ?? [], generated), [ownLines, generated]);
 
+  /** Where a print of the whole campaign has stopped. The next one goes on from there. */
+  const [printed, setPrinted] = useState({ batchId: "", count: 0 });
+
   const couponOf = (code: PlainCode) =>
     couponViewData(
       code,
@@ -64,7 +67,12 @@ export function useCoupons(
     shown: shown && { coupon: couponOf(shown.code), index: shown.index },
     showGenerated: (index: number) => setShown(generatedAt(index)),
     hide: () => setShown(null),
-    printGenerated: () => generation && output.printCampaign(generation.batch.name, generated.map(couponOf)),
+    printGenerated() {
+      if (!generation) return;
+      const { id: batchId, name } = generation.batch;
+      const from = printed.batchId === batchId ? printed.count % generated.length : 0;
+      output.printCampaign(name, generated.map(couponOf), from, (count) => setPrinted({ batchId, count }));
+    },
     saveGenerated: () =>
       generation && output.attempt(() => saveTextFile(generation.csvFileName, generation.csvContent)),
     obstacleOf,
