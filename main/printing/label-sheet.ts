@@ -13,7 +13,7 @@ import {
   priceLengthClass,
 } from "../../shared/printing/label.ts";
 import { labelBarcode } from "../../shared/printing/label-barcode.ts";
-import type { Language } from "../../shared/translations/index.ts";
+import { type LabelKey, type Language, translate } from "../../shared/translations/index.ts";
 
 export interface LabelSheet {
   items: readonly LabelRenderItem[];
@@ -29,7 +29,7 @@ export function productLabelHtml(sheet: LabelSheet): string {
 <html lang="${sheet.settings.displayLanguage}">
 <head>
 <meta charset="utf-8">
-<title>Étiquettes produits</title>
+<title>${translate(sheet.settings.displayLanguage, "labels.sheet.title")}</title>
 <style>${new Html(labelStyle(sheet.format))}</style>
 </head>
 <body>${labels}</body>
@@ -41,13 +41,14 @@ function renderLabel(item: LabelRenderItem, sheet: LabelSheet): Html {
   const { content, settings, training } = sheet;
   const code = labelScanCode(item);
   const sku = content.showSku && labelExtraSku(item);
+  const t = (key: LabelKey) => translate(settings.displayLanguage, key);
   return html`<article>
-${training && html`<p class="stamp">FORMATION</p>`}
+${training && html`<p class="stamp">${t("labels.sheet.training")}</p>`}
 ${content.showCompanyName && html`<p class="brand">${labelCompanyName(settings.companyName)}</p>`}
 ${copyRow(item, sheet)}
 <div class="bars">${barcodeSvg(code)}</div>
 <footer>
-${code ? html`<p class="code ${codeLengthClass(code)}">${code}</p>` : html`<p class="code missing">Sans code</p>`}
+${code ? html`<p class="code ${codeLengthClass(code)}">${code}</p>` : html`<p class="code missing">${t("labels.catalog.noCode")}</p>`}
 ${sku && html`<p class="sku">SKU ${sku}</p>`}
 </footer>
 </article>`;

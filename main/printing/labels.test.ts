@@ -63,6 +63,14 @@ test("each copy is a label with the article's own price and codes", async () => 
   ]);
 });
 
+test("a label speaks the shop's language and hides no cents of its price", async () => {
+  getDatabaseClient().update("CompanySettings", {}, { displayLanguage: "en" });
+  getDatabaseClient().update("Store", {}, { currency: "XOF" });
+  getDatabaseClient().updateOne("Product", { id: "bare" }, { salePriceCents: 123_450 });
+  await print([target("bare")]);
+  expect(labelsOf(printedBy(shop.desktop)[0]?.html)).toEqual(["Vrac / F CFA 1,234.50 / No code"]);
+});
+
 test("a label shows only what was asked for", async () => {
   getDatabaseClient().update("CompanySettings", {}, { companyName: " " });
   const shown = { showCompanyName: true, showProductName: false, showVariant: false, showPrice: false, showSku: false };

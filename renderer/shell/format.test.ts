@@ -21,7 +21,7 @@ test.each([
 describe("amounts and dates follow the language of the workstation", () => {
   test.each([
     ["fr", "1 234,50 €", "12,50 %", "1 mars 2026"],
-    ["en", "€1,234.50", "12.50 %", "Mar 1, 2026"],
+    ["en", "€1,234.50", "12.50 %", "1 Mar 2026"],
     ["de", "1 234,50 €", "12,50 %", "1 mars 2026"],
   ])("%s", (language, amount, percent, day) => {
     storage.set(languageStorageKey, language);

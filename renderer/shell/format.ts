@@ -1,4 +1,5 @@
-import { localeForLanguage, type ParameterValues } from "../../shared/translations/index.ts";
+import { currencyFormat } from "../../shared/money.ts";
+import { dateLocaleForLanguage, localeForLanguage, type ParameterValues } from "../../shared/translations/index.ts";
 import { readStoredLanguage } from "./language.ts";
 
 /** Read at each call, so that every amount follows a change of language. */
@@ -35,32 +36,12 @@ export function currencySign(currency: string): string {
 /** French groups thousands with a blank so narrow that 18 880 reads as 18880 from where the customer stands. */
 const widenBlanks = (text: string) => text.replaceAll("\u202f", "\u00a0");
 
-const formats = new Map<string, Intl.NumberFormat>();
-
-// A table draws hundreds of amounts, and making a format costs more than using it.
-function currencyFormat(locale: string, currency: string, showsCents: boolean): Intl.NumberFormat {
-  const key = `${locale} ${currency} ${showsCents}`;
-  const format = formats.get(key) ?? newCurrencyFormat(locale, currency, showsCents);
-  formats.set(key, format);
-  return format;
-}
-
-function newCurrencyFormat(locale: string, currency: string, showsCents: boolean): Intl.NumberFormat {
-  try {
-    const usual = new Intl.NumberFormat(locale, { style: "currency", currency });
-    const hidesCents = (usual.resolvedOptions().maximumFractionDigits ?? 0) < 2;
-    if (!showsCents || !hidesCents) return usual;
-    return new Intl.NumberFormat(locale, { style: "currency", currency, minimumFractionDigits: 2 });
-  } catch {
-    // A damaged currency code would otherwise throw while a page is drawn and take the whole window with it.
-    return new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
-  }
-}
+const numberFormats = new Map<string, Intl.NumberFormat>();
 
 export function formatNumber(value: number, options?: Intl.NumberFormatOptions): string {
   const key = JSON.stringify([displayLocale(), options]);
-  const format = formats.get(key) ?? new Intl.NumberFormat(displayLocale(), options);
-  formats.set(key, format);
+  const format = numberFormats.get(key) ?? new Intl.NumberFormat(displayLocale(), options);
+  numberFormats.set(key, format);
   return widenBlanks(format.format(value));
 }
 
@@ -109,11 +90,11 @@ const dateFormats = new Map<string, Intl.DateTimeFormat>();
 export function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
   if (Number.isNaN(date.getTime())) return "-";
   // The offset is part of the key, because a format keeps the time zone in which it was made.
-  const key = JSON.stringify([displayLocale(), options, date.getTimezoneOffset()]);
-  const format = dateFormats.get(key) ?? new Intl.DateTimeFormat(displayLocale(), options);
+  const locale = dateLocaleForLanguage(readStoredLanguage());
+  const key = JSON.stringify([locale, options, date.getTimezoneOffset()]);
+  const format = dateFormats.get(key) ?? new Intl.DateTimeFormat(locale, options);
   dateFormats.set(key, format);
-  // "4:08 PM" stays on one line.
-  return format.format(date).replace(/ (?=[AP]M$)/, "\u00a0");
+  return format.format(date);
 }
 
 /** One or two letters that stand for somebody in a small circle. */

@@ -1,4 +1,5 @@
 // The rules of a shelf label that the printed sheet and the preview on the screen share.
+import { exactMoney } from "../money.ts";
 import type { Language } from "../translations/index.ts";
 
 export const labelFormatIds = ["COMPACT_40X30", "STANDARD_50X30", "LARGE_70X40"] as const;
@@ -84,7 +85,7 @@ export const labelCompanyName = (companyName: string | undefined): string => com
 const priceLocales: Readonly<Record<Language, string>> = { fr: "fr-CA", en: "en-CA", pt: "pt-PT" };
 
 export const labelPriceText = (cents: number, language: Language, currency: string): string =>
-  new Intl.NumberFormat(priceLocales[language], { style: "currency", currency }).format(cents / 100);
+  exactMoney(cents, priceLocales[language], currency);
 
 /** Long texts are set smaller, so that they keep to one line. */
 export const lengthClassScales = { normal: 1, long: 0.86, veryLong: 0.72 } as const;

@@ -1,7 +1,9 @@
 // What sale and return receipts have in common: formats, header, footer and lines.
 
+import { exactMoney } from "../money.ts";
 import { normalizeReceiptConfig, type ReceiptConfig } from "../settings/receipt-config.ts";
 import {
+  dateLocaleForLanguage,
   type Language,
   localeForLanguage,
   type Translate,
@@ -41,10 +43,9 @@ export interface ReceiptWriter {
 export function receiptWriter(settings: ReceiptSettings): ReceiptWriter {
   const language = settings.displayLanguage;
   const locale = localeForLanguage(language);
-  const amount = new Intl.NumberFormat(locale, { style: "currency", currency: settings.currency });
   const rate = new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
-  const moment = new Intl.DateTimeFormat(locale, { dateStyle: "short", timeStyle: "short" });
-  const money = (cents: number) => amount.format(cents / 100);
+  const moment = new Intl.DateTimeFormat(dateLocaleForLanguage(language), { dateStyle: "short", timeStyle: "short" });
+  const money = (cents: number) => exactMoney(cents, locale, settings.currency);
   return {
     language,
     config: normalizeReceiptConfig(settings.receiptConfig),

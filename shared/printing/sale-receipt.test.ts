@@ -122,7 +122,7 @@ test.each<[string, Parameters<typeof print>[0], string[]]>([
   ).toEqual(expected);
 });
 
-test("promotions: snapshots speak for an item even when they took nothing off", () => {
+test("the promotions of an article give its total, also with its share of the cart's", () => {
   const [item] = buildReceiptPreviewSale({ displayLanguage: "fr", taxMode: "" }).items;
   if (!item) throw new Error("The sample sale has items.");
   const snapshot = {
@@ -131,11 +131,23 @@ test("promotions: snapshots speak for an item even when they took nothing off", 
     discountAmountCents: 150,
     applicationLevel: "CART" as const,
   };
-  const withSnapshots = (promotionSnapshots: (typeof snapshot)[]) =>
-    linesOf(print({ sale: { items: [{ ...item, promotionTotalCents: 300, promotionSnapshots }] } })).join("\n");
-  expect(withSnapshots([])).toContain("Promotion -3,00 €");
-  expect(withSnapshots([{ ...snapshot, discountAmountCents: 0 }])).not.toMatch(/Promotion -|Été/);
+  const promotionsOf = (promotionSnapshots: (typeof snapshot)[]) =>
+    linesOf(print({ sale: { items: [{ ...item, promotionTotalCents: 300, promotionSnapshots }] } })).filter((line) =>
+      /^(Promotion|Été) /.test(line),
+    );
+  expect(promotionsOf([])).toEqual(["Promotion -3,00 €"]);
+  expect(promotionsOf([snapshot])).toEqual(["Été · Code ****-EFGH -1,50 €", "Promotion -1,50 €"]);
+  expect(promotionsOf([{ ...snapshot, discountAmountCents: 0 }])).toEqual(["Promotion -3,00 €"]);
+  expect(promotionsOf([snapshot, snapshot])).toEqual(Array(2).fill("Été · Code ****-EFGH -1,50 €"));
   expect(linesOf(print({ sale: { promotionSnapshots: [snapshot] } }))).toContain("Été · Code ****-EFGH -1,50 €");
+});
+
+test("an English receipt in F CFA has the day first and hides no cents", () => {
+  const sale = buildReceiptPreviewSale({ displayLanguage: "en", taxMode: "ADDED" }, new Date(2026, 2, 4, 18, 20));
+  const lines = linesOf(receiptHtml(sale, { ...settings, displayLanguage: "en", currency: "XOF" }));
+  expect(lines).toContain("Date: 04/03/2026, 18:20");
+  expect(lines).toContain("Change: F CFA 10");
+  expect(lines).toContain("Total: F CFA 78.14");
 });
 
 test("what a sale still owes or got back is always said", () => {

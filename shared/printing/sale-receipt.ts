@@ -1,3 +1,4 @@
+import { sumOf } from "../pricing/amounts.ts";
 import type { TaxMode } from "../pricing/taxes.ts";
 import { collectedCents, creditCents } from "../sales/payments.ts";
 import type { LabelKey, Translate } from "../translations/index.ts";
@@ -194,17 +195,20 @@ ${rows}
 </section>`;
 }
 
+/** What the snapshots leave unnamed has a line of its own, such as an article's share of the cart's promotion. */
 function buildPromotionLines(
   { t, deduction }: ReceiptWriter,
   snapshots: readonly ReceiptPromotion[],
-  fallbackCents: number,
+  totalCents: number,
 ): Html[] {
-  if (snapshots.length === 0) {
-    return fallbackCents > 0 ? [muted(`${t("receiptDocument.promotion")} ${deduction(fallbackCents)}`)] : [];
-  }
-  return snapshots
-    .filter((snapshot) => snapshot.discountAmountCents > 0)
-    .map((snapshot) => muted(`${promotionSnapshotLabel(t, snapshot)} ${deduction(snapshot.discountAmountCents)}`));
+  const named = snapshots.filter((snapshot) => snapshot.discountAmountCents > 0);
+  const restCents = totalCents - sumOf(named, "discountAmountCents");
+  return [
+    ...named.map((snapshot) =>
+      muted(`${promotionSnapshotLabel(t, snapshot)} ${deduction(snapshot.discountAmountCents)}`),
+    ),
+    ...(restCents > 0 ? [muted(`${t("receiptDocument.promotion")} ${deduction(restCents)}`)] : []),
+  ];
 }
 
 const promotionSnapshotLabel = (t: Translate, { promotionName, promotionCodeMasked }: ReceiptPromotion): string =>

@@ -28,6 +28,12 @@ export function localeForLanguage(value: unknown): string {
   return languageLocales[normalizeLanguageCode(value)];
 }
 
+/** Shops that work in English write the day before the month. */
+export function dateLocaleForLanguage(value: unknown): string {
+  const locale = localeForLanguage(value);
+  return locale === "en" ? "en-GB" : locale;
+}
+
 /** Returns the translated text, or the key itself if it has none. */
 export function translate<Key extends TranslationKey | StoredKey>(
   language: unknown,

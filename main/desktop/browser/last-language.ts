@@ -5,7 +5,7 @@ import { writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { Language } from "../../../shared/translations/index.ts";
 
-const locales: Readonly<Record<Language, string>> = { fr: "fr", en: "en-US", pt: "pt-PT" };
+const locales: Readonly<Record<Language, string>> = { fr: "fr", en: "en-GB", pt: "pt-PT" };
 const isLanguage = (value: unknown): value is Language => typeof value === "string" && Object.hasOwn(locales, value);
 const fileIn = (folder: string) => path.join(folder, "window-language.txt");
 

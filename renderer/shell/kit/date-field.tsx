@@ -1,4 +1,5 @@
 import type { MouseEvent } from "react";
+import { dateLocaleForLanguage } from "../../../shared/translations/index.ts";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Field, type FieldProps } from "./field.tsx";
 import { isTouch } from "./input.tsx";
@@ -19,7 +20,7 @@ export function DateField({ withTime = false, max, ...rest }: DateFieldProps) {
   const lastDay = withTime ? "9999-12-31T23:59" : "9999-12-31";
   return (
     <Field
-      lang={language}
+      lang={dateLocaleForLanguage(language)}
       type={withTime ? "datetime-local" : "date"}
       max={max || lastDay}
       rejectsCodes

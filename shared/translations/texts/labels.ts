@@ -42,6 +42,10 @@ export const labels = {
     next: ["Étiquette suivante", "Next label", "Etiqueta seguinte"],
     position: ["Aperçu {current} sur {total}", "Preview {current} of {total}", "Pré-visualização {current} de {total}"],
   },
+  sheet: {
+    title: ["Étiquettes produits", "Product labels", "Etiquetas de produtos"],
+    training: ["FORMATION", "TRAINING", "FORMAÇÃO"],
+  },
   multiple: {
     confirmTitle: ["Revenir à la sélection simple ?", "Go back to a single label?", "Voltar à seleção simples?"],
     confirmDescription: ["Les autres sélections seront retirées. « {name} » restera dans la file d’impression.", "The other labels will be removed. “{name}” stays in the print queue.", "As outras seleções serão removidas. “{name}” ficará na fila de impressão."],

@@ -4,6 +4,7 @@ import {
   type LabelFormatId,
   labelCompanyName,
   labelExtraSku,
+  labelPriceText,
   labelScanCode,
   lengthClassScales,
   priceLengthClass,
@@ -12,7 +13,6 @@ import {
 import { labelBarcode } from "../../../../shared/printing/label-barcode.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency, useRuntimeSettings } from "../../../shell/contexts/runtime-settings.tsx";
-import { money } from "../../../shell/format.ts";
 import { classNames, cssVariables } from "../../../shell/kit/index.ts";
 import styles from "./label-preview.module.css";
 import type { LabelQueueItem } from "./label-selection.ts";
@@ -27,9 +27,9 @@ interface LabelPreviewProps {
 
 /** The printed label, enlarged: its style sheet works with the measures of the format. */
 export function LabelPreview({ item, format, content }: LabelPreviewProps) {
-  const { t } = useI18n();
+  const { language, t } = useI18n();
   const { settings } = useRuntimeSettings();
-  const price = money(item.priceCents, useCurrency());
+  const price = labelPriceText(item.priceCents, language, useCurrency());
   const code = labelScanCode(item);
   const sku = content.showSku && labelExtraSku(item);
   const variant = content.showVariant && item.variantName;
