@@ -220,8 +220,8 @@ export interface PrintPage extends OpenWindow {
   onPageGone(listener: Listener<void>): Stop;
 }
 
-/** Lays the document out for a print head, and returns the size of its page if it has one. */
-export type LayOut = (head: PrintHead) => Promise<Size | null>;
+/** Lays the document out for a print head and the paper in use, and returns the size of its page if it has one. */
+export type LayOut = (head: PrintHead, paper: Size) => Promise<Size | null>;
 
 export interface PrintOrder {
   /** The print dialog proposes it where it can. With null, the user chooses one there. */

@@ -18,7 +18,7 @@ interface CouponSheet {
   coupons: Coupon[];
 }
 
-/** Two columns of cards to cut out. The sheet loads nothing and runs no script. */
+/** Cards to cut out, in as many columns as the paper has room for. The sheet loads nothing and runs no script. */
 export function promotionCouponDocumentHtml({ language, title, coupons }: CouponSheet): string {
   return html`<!doctype html>
 <html lang="${language}">
@@ -28,7 +28,7 @@ export function promotionCouponDocumentHtml({ language, title, coupons }: Coupon
 <title>${title}</title>
 <style>${new Html(style)}</style>
 </head>
-<body><main>
+<body><main data-receipt-root>
 ${coupons.map(couponHtml)}
 </main></body>
 </html>
@@ -51,9 +51,10 @@ function couponHtml({ code, couponLabel, promotionName, offerLabel, batchName, c
 const style = `
 @page { margin: 10mm; }
 * { box-sizing: border-box; }
-body { margin: 0; padding: 24px; background: #eef2f7; color: #111; font: 12px / 1.35 Arial, Helvetica, sans-serif; }
+html { padding: 24px; background: #eef2f7; }
+body { margin: 0; color: #111; font: 12px / 1.35 Arial, Helvetica, sans-serif; }
 h1, p, ul { margin: 0; padding: 0; }
-main { display: grid; grid-template-columns: repeat(2, minmax(0, 1fr)); gap: 18px; }
+main { display: grid; grid-template-columns: repeat(auto-fill, minmax(min(100%, 78mm), 1fr)); gap: 18px; }
 article {
   min-height: 242px;
   padding: 14px;
@@ -73,8 +74,17 @@ h1 { margin: 2px 0; font-size: 18px; line-height: 1.15; }
 .promotion-coupon-barcode-svg { display: block; width: 100%; max-width: 430px; height: 72px; margin: 0 auto; fill: #000; }
 .code { margin-top: 6px; font: 700 14px ui-monospace, Consolas, monospace; letter-spacing: 0.12em; text-align: center; }
 ul { color: #333; font-size: 11px; list-style: none; }
+
+/* On a roll the coupons follow one another, and its edges are the sides of the card. */
+.on-roll main { gap: 0; }
+.on-roll article { min-height: 0; padding: 12px 8px; border-width: 0 0 1px; border-style: dashed; border-radius: 0; }
+.on-roll header { display: block; }
+.on-roll .batch { max-width: none; padding: 0; border: 0; }
+.on-roll .panel { padding: 0; border: 0; }
+
 @media print {
-  body { padding: 0; background: #fff; }
+  html { padding: 0; background: #fff; }
+  * { border-color: #000 !important; color: #000 !important; }
   article { box-shadow: none; }
 }
 `;

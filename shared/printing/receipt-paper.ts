@@ -4,11 +4,14 @@ import type { ReceiptConfig } from "../settings/receipt-config.ts";
 export type ReceiptWidth = ReceiptConfig["appearance"]["width"];
 export type Receipt58Profile = PeripheralConfig["printer"]["receipt58Profile"];
 
-/** The paper width and printable width of a roll; null for sheets. */
-export function receiptRollGeometry(
-  width: ReceiptWidth,
-  profile: Receipt58Profile = "STANDARD",
-): { paperWidthMm: number; layoutWidthMm: number } | null {
+export interface RollGeometry {
+  paperWidthMm: number;
+  /** What the receipt takes of it. */
+  layoutWidthMm: number;
+}
+
+/** Null for sheets. */
+export function receiptRollGeometry(width: ReceiptWidth, profile: Receipt58Profile = "STANDARD"): RollGeometry | null {
   if (width === "58MM") return { paperWidthMm: 58, layoutWidthMm: profile === "NARROW_48MM" ? 48 : 58 };
   return width === "80MM" ? { paperWidthMm: 80, layoutWidthMm: 80 } : null;
 }

@@ -33,7 +33,7 @@ beforeAll(async () => {
   spooler.addPrinter("coarse", { sideMarginMm: 4, dotsPerInch: 180 });
   spooler.addPrinter("fine", { dotsPerInch: 300 });
   const name = "Riz parfumé long grain, qualité supérieure, sac de 25 kg";
-  insertProduct({ id: "rice", name, sku: "RIZ-25", barcode, salePriceCents: 1_850_000, stockQuantity: 100 });
+  insertProduct({ id: "rice", name, sku: "RIZ-25", barcode, salePriceCents: 1_850_000, stockQuantity: 300 });
   await openCashDay(shop);
 });
 afterAll(async () => {
@@ -123,6 +123,35 @@ test("a receipt printed through the dialog, as in a new shop, has nothing cut an
     const pages = await spooler.takePages(printer);
     for (const page of pages) expectWholeWidth(page);
     expect(pages.flatMap((page) => page.scan())).toEqual([reference]);
+  }
+});
+
+test("a receipt that is too long for one page is shared evenly between two", async () => {
+  chooseReceiptPrinter("thermal");
+  const { id: saleId } = await sell(shop, Array(88).fill({ productId: "rice", quantity: 1 }));
+  await shop.request("peripherals:completeSale", { token: shop.token, saleId });
+  const pages = await spooler.takePages("thermal");
+  expect(pages).toHaveLength(2);
+  for (const page of pages) expect(page.blankMm()?.bottom).toBeLessThan(60);
+});
+
+test("coupons stand in one column on a roll and in two on a sheet, and each one scans", async () => {
+  spooler.addPrinter("office", { sideMarginMm: 4, maxWidthMm: 210, dotsPerInch: 600 });
+  const codes = ["NOEL-7K3M-9QW1", "NOEL-7K3M-9QW2"];
+  const words = { promotionName: "Fêtes de fin d’année", batchName: "Décembre", offerLabel: "10 %" };
+  const coupons = codes.map((code) => ({ code, ...words, couponLabel: "Coupon", conditions: ["Usage unique"] }));
+  const job = { title: "Coupons", language: "fr", coupons } as const;
+  for (const [printer, tallestMm] of [
+    ["margins", 200],
+    ["small", 200],
+    ["office", 100],
+  ] as const) {
+    spooler.makeDefault(printer);
+    chooseReceiptPrinter(null);
+    await shop.request("printer:printPromotionCoupons", { token: shop.token, job });
+    const [page = expect.fail("no page"), ...more] = await spooler.takePages(printer);
+    expect([more, page.scan().sort()]).toEqual([[], codes]);
+    expect(page.heightMm - (page.blankMm()?.bottom ?? 0)).toBeLessThan(tallestMm);
   }
 });
 

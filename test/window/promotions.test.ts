@@ -126,7 +126,7 @@ test("makes a promotion on a product, shows its price, and names its target when
   await waitForText("entre 0 et 100", page.locator(".field", { has: field("Valeur (%)") }));
   await field("Valeur (%)").fill("12,5");
   await button("Créer la promotion").click();
-  await waitForText("12.50 %", row("Semaine du riz"));
+  await waitForText("12,5 %", row("Semaine du riz"));
 
   await button("Voir les cibles de Semaine du riz").click();
   await field(/^Prix promo : 875\sF/, dialog()).waitFor();

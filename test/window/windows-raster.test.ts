@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { type Desktop, setDesktop } from "../../main/desktop/desktop.ts";
 import type { PrintedDocument, Printers } from "../../main/desktop/system.ts";
-import { type PrintArea, printHeadOf } from "../../main/desktop/windows/paper.ts";
+import { type PrintArea, paperOf, printHeadOf } from "../../main/desktop/windows/paper.ts";
 import { type PlacedRaster, rasterise } from "../../main/desktop/windows/raster.ts";
 import { labelFormatIds } from "../../shared/printing/label.ts";
 import { openCashDay } from "../fixtures/cash-day.ts";
@@ -36,7 +36,7 @@ const printers: Printers = {
     shownBy: "system",
     async print({ layOutAgain, documentFor }) {
       dialogCount++;
-      const page = (await layOutAgain?.(printHeadOf(area))) ?? expect.fail("no page size");
+      const page = (await layOutAgain?.(printHeadOf(area), paperOf(area))) ?? expect.fail("no page size");
       return print("thermal", await documentFor(page));
     },
   },
@@ -77,6 +77,8 @@ afterAll(async () => {
 
 test.each([
   ["silently", true, "TV-MAGASIN1-CAI1-A1B2C-20261226-000001"],
+  // At this length the last digits of the bars' sums once gave some of them another dot.
+  ["silently", true, "TV-MAGASIN1-CAI1-A1B"],
   ["through the dialog", false, "TV-MAIN-CAISSE-20261226-000002"],
 ])("a receipt printed %s has nothing cut and a barcode that scans", async (_, silent, reference) => {
   configurePeripherals(silent ? "thermal" : null, { printer: { mode: "SYSTEM_DIALOG" } });
@@ -87,6 +89,16 @@ test.each([
   expect(pages.map((page) => page.scan())).toEqual([[reference]]);
   for (const blankMm of Object.values(pages[0]?.blankMm() ?? expect.fail("no ink")))
     expect(blankMm).toBeGreaterThan(0.5);
+});
+
+test("coupons on a roll come out on one page of their length, and scan", async () => {
+  const codes = ["NOEL-7K3M-9QW1", "NOEL-7K3M-9QW2"];
+  const words = { promotionName: "Noël", batchName: "Décembre", offerLabel: "10 %", couponLabel: "Coupon" };
+  const coupons = codes.map((code) => ({ code, ...words, conditions: ["Une fois"] }));
+  const job = { title: "Coupons", language: "fr", coupons } as const;
+  await shop.request("printer:printPromotionCoupons", { token: shop.token, job });
+  expect(pages.map((page) => page.scan().sort())).toEqual([codes]);
+  expect(pages[0]?.blankMm()?.bottom).toBeLessThan(5);
 });
 
 test.each(labelFormatIds)("a label of the format %s scans", async (format) => {

@@ -26,9 +26,9 @@ export const printers: Printers = {
 async function printWithDialog(spooler: Spooler, order: DialogOrder): Promise<PrintOutcome> {
   const chosen = await spooler.askUser(order.printer);
   if (!chosen) return { sent: false, reason: "cancelled" };
-  const { head } = await spooler.fitPage(chosen, order.paperMicrons);
+  const usual = await spooler.fitPage(chosen, order.paperMicrons);
   // A narrower print head makes a receipt longer.
-  const paperMicrons = (await order.layOutAgain?.(head)) ?? order.paperMicrons;
+  const paperMicrons = (await order.layOutAgain?.(usual.head, usual.pageMicrons)) ?? order.paperMicrons;
   const { setup, pageMicrons } = await spooler.fitPage(chosen, paperMicrons);
   return spooler.printWith(setup, await order.documentFor(pageMicrons));
 }

@@ -10,13 +10,14 @@ const usualDotsPerInch = 203;
  */
 export const barcodeLayoutScript = ({ dotsPerInch, widensShapes }: PrintHead): string => `{
   const dotPx = 96 / ${dotsPerInch ?? usualDotsPerInch};
-  // Never quite a whole dot, or nothing would be left of the narrowest bar.
-  const trimDots = ${widensShapes ? 0.98 : 0};
+  // Never quite a whole dot, or nothing would be left of the narrowest bar. On Windows a bar's width is rounded up to
+  // whole dots: one that came out wider by the last digit of its sum would get another dot.
+  const trimDots = ${widensShapes ? 0.98 : 0.05};
   const receipt = document.querySelector("[data-receipt-root]");
   // The margins of a print head are rounded to its dots, so the outermost dots of a receipt may be lost.
   const receiptPx = receipt && receipt.clientWidth - 4 * dotPx;
   // All are measured before the first one changes: a sheet of 500 labels is then laid out twice, not 500 times.
-  const barcodes = [...document.querySelectorAll(".receipt-barcode-svg, .label-barcode")].map((svg) => ({
+  const barcodes = [...document.querySelectorAll(".receipt-barcode-svg, .label-barcode, .promotion-coupon-barcode-svg")].map((svg) => ({
     svg,
     box: svg.getBoundingClientRect(),
     parentPx: svg.parentElement.clientWidth,
@@ -42,7 +43,7 @@ export const barcodeLayoutScript = ({ dotsPerInch, widensShapes }: PrintHead): s
     svg.setAttribute("preserveAspectRatio", "none");
     const marginInline = (parentPx - widthPx) / 2 + "px";
     Object.assign(svg.style, { width: widthPx + "px", maxWidth: "none", height: box.height + "px", marginInline });
-    if (receipt && trimDots) {
+    if (receipt && ${widensShapes}) {
       // The print dialog enlarges a page by less than a dot. Bars that begin early in a dot stay within theirs.
       const firstBarPx = Math.round(svg.getBoundingClientRect().left) + (valueOf(bars[0], "x") - viewLeft) * unitPx;
       viewLeft += (((firstBarPx / dotPx + 0.9) % 1) * dotPx) / unitPx;

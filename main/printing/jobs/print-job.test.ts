@@ -5,7 +5,7 @@ import { FakeDesktop, FakePrintPage } from "../../desktop/fake-desktop.ts";
 import { isPrinterJobDefinitelyNotSent } from "./job-errors.ts";
 import { previewHtmlReceipt } from "./preview.ts";
 import { printHtmlWithSystemPrinter, type SystemPrintRequest } from "./print-job.ts";
-import { receiptPaperSize } from "./receipt-layout.ts";
+import { rollPageLength } from "./receipt-layout.ts";
 import { listSystemPrinters } from "./system-printers.ts";
 
 let desktop: FakeDesktop;
@@ -173,13 +173,24 @@ describe("a failure tells whether paper may have come out", () => {
 });
 
 test.each([
-  ["80MM", 1000, { width: 80_000, height: 266_584 }],
-  ["58MM", 20, { width: 58_000, height: 10_000 }],
-  ["80MM", 8000, { width: 80_000, height: 2_000_000 }],
-  ["A4_COMPACT", Number.NaN, { width: 210_000, height: 297_000 }],
-  ["AUTO", 1000, null],
-] as const)("the page of a receipt on %s, %d px high", (width, heightPx, size) => {
-  expect(receiptPaperSize(width, heightPx)).toEqual(size);
+  [1000, { receiptWidth: "80MM" }, { width: 80_000, height: 266_584 }],
+  [20, { receiptWidth: "58MM" }, { width: 58_000, height: 10_000 }],
+  [Number.NaN, { receiptWidth: "A4_COMPACT" }, { width: 210_000, height: 297_000 }],
+  [1000, { receiptWidth: "AUTO" }, undefined],
+] as const)("the page of a document %i px high: %o", async (heightPx, request, paperMicrons) => {
+  desktop.answerScript = () => heightPx;
+  expect(await print(request)).toBe("Caisse");
+  expect(printedBy(desktop)[0]?.paperMicrons).toEqual(paperMicrons);
+});
+
+test.each([
+  [1_998_000, 0, 2_000_000],
+  // Just too long for one page: two halves, each with room for a line that moves to the next one.
+  [1_998_001, 20_000, 1_021_001],
+  [5_900_000, 20_000, 1_988_667],
+  [5_980_000, 20_000, 1_517_000],
+])("the pages of a roll for %i microns, whose tallest part has %i", (contentMicrons, tallestMicrons, length) => {
+  expect(rollPageLength(contentMicrons, tallestMicrons)).toBe(length);
 });
 
 test("a preview replaces the one before, also on a double press", async () => {

@@ -116,7 +116,7 @@ async function printOnPage(
 
   if (!silent) requireApplicationWindow();
   const order = { printer, silent, ...(paperMicrons && { paperMicrons }) };
-  const layOutAgain = (chosen: PrintHead) => load().then(() => layOut(run, request, chosen));
+  const layOutAgain = (chosen: PrintHead, paper: Size) => load().then(() => layOut(run, request, chosen, paper));
   const outcome = await job.submit(() => page.print(order, layOutAgain));
   if (!outcome.sent) throw printerJobFailureError(outcome.reason);
 }
@@ -131,13 +131,35 @@ async function printHeadFor(printer: string | null, { receiptWidth, silent }: Sy
 
 const unknownHead: PrintHead = { dotsPerInch: null, leftMicrons: 0, rightMicrons: 0, widensShapes: false };
 
-/** Prepares a receipt or a sheet of labels, and answers the size of its page. Null keeps the driver's paper. */
-async function layOut(run: RunScript, request: SystemPrintRequest, head: PrintHead): Promise<Size | null> {
-  const { receiptWidth: width, receipt58Profile: profile, pageSizeMicrons, silent } = request;
+const a4: Size = { width: 210_000, height: 297_000 };
+const widestRollMicrons = 120_000;
+
+/** Fits the document to the printer, and answers the size of its page. Null keeps the driver's paper. */
+async function layOut(
+  run: RunScript,
+  { receiptWidth, receipt58Profile, pageSizeMicrons, silent }: SystemPrintRequest,
+  head: PrintHead,
+  chosenPaper?: Size,
+): Promise<Size | null> {
   const sheet = (!silent && head.dialogPaper) || null;
-  if (width) return prepareReceiptPrintLayout(run, { width, profile, head, sheet });
-  if (pageSizeMicrons) await run(barcodeLayoutScript(head));
-  return pageSizeMicrons ?? null;
+  if (pageSizeMicrons) {
+    await run(barcodeLayoutScript(head));
+    return pageSizeMicrons;
+  }
+  if (receiptWidth) {
+    const roll = receiptRollGeometry(receiptWidth, receipt58Profile);
+    return prepareReceiptPrintLayout(run, { roll, page: receiptWidth === "A4_COMPACT" ? a4 : null, head, sheet });
+  }
+  // Coupons are cut out of whatever the user prints them on. On a roll they are laid out as a receipt.
+  const paper = chosenPaper ?? sheet;
+  if (!paper || paper.width > widestRollMicrons) return null;
+  const widthMm = paper.width / 1000;
+  return prepareReceiptPrintLayout(run, {
+    roll: { paperWidthMm: widthMm, layoutWidthMm: widthMm },
+    page: null,
+    head,
+    sheet,
+  });
 }
 
 const pageClosed = () =>

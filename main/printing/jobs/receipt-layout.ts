@@ -1,9 +1,5 @@
 // Measures a loaded receipt and gives it a page of exactly its length.
-import {
-  type Receipt58Profile,
-  type ReceiptWidth,
-  receiptRollGeometry,
-} from "../../../shared/printing/receipt-paper.ts";
+import type { RollGeometry } from "../../../shared/printing/receipt-paper.ts";
 import type { PrintHead, Size } from "../../desktop/desktop.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { barcodeLayoutScript } from "./barcode-layout.ts";
@@ -13,15 +9,15 @@ import { withinTimeLimit } from "./time-limit.ts";
 export type RunScript = (script: string) => Promise<unknown>;
 
 interface ReceiptPaper {
-  width: ReceiptWidth;
-  profile: Receipt58Profile | undefined;
+  roll: RollGeometry | null;
+  /** The page of a receipt that isn't on a roll; null keeps the driver's paper. */
+  page: Size | null;
   head: PrintHead;
   /** The paper of the print dialog, which a receipt can't choose. */
   sheet: Size | null;
 }
 
 const layoutTimeoutMs = 15_000;
-const a4: Size = { width: 210_000, height: 297_000 };
 const rollLengthMicrons = { min: 10_000, max: 2_000_000 };
 // The browser and the driver both round: without some spare paper the last line would start a second page.
 const spareMicrons = 2000;
@@ -40,12 +36,40 @@ export async function prepareReceiptPrintLayout(run: RunScript, paper: ReceiptPa
 
 async function layOut(run: RunScript, paper: ReceiptPaper): Promise<Size | null> {
   const heightPx = await run(receiptMeasurementScript(paper));
-  const page = receiptPaperSize(paper.width, typeof heightPx === "number" ? heightPx : Number.NaN);
+  const page = paper.roll ? await rollPage(run, paper.roll, heightPx) : paper.page;
   if (!page) return null;
   const { width, height } = cssPageFor(page, paper.sheet);
   await run(addStyleScript(`@page { size: ${width / 1000}mm ${height / 1000}mm; margin: 0; }`));
   return page;
 }
+
+async function rollPage(run: RunScript, { paperWidthMm }: RollGeometry, heightPx: unknown): Promise<Size> {
+  if (typeof heightPx !== "number" || !(heightPx > 0)) {
+    throw layoutFailed("Le contenu du reçu n’a pas pu être préparé pour l’impression.");
+  }
+  const contentMicrons = micronsOf(heightPx);
+  const isLong = contentMicrons + spareMicrons > rollLengthMicrons.max;
+  const tallestMicrons = isLong ? micronsOf(Number(await run(tallestPartScript))) : 0;
+  return { width: paperWidthMm * 1000, height: rollPageLength(contentMicrons, tallestMicrons) };
+}
+
+const micronsOf = (px: number) => Math.ceil((px * 25_400) / 96);
+
+/**
+ * A document that is too long for one page is shared evenly between several, or the last one would be mostly blank.
+ * Each keeps room for the tallest part, which moves to the next page where it would be split.
+ */
+export function rollPageLength(contentMicrons: number, tallestPartMicrons: number): number {
+  const { min, max } = rollLengthMicrons;
+  if (contentMicrons + spareMicrons <= max) return Math.max(min, contentMicrons + spareMicrons);
+  const roomMicrons = tallestPartMicrons + spareMicrons;
+  const pages = Math.ceil(contentMicrons / Math.max(min, max - roomMicrons));
+  return Math.min(max, Math.ceil(contentMicrons / pages) + roomMicrons);
+}
+
+const tallestPartScript = `Math.max(0, ...[...document.querySelectorAll("tr, li, footer, article, .receipt-scan-code")].map(
+  (part) => part.getBoundingClientRect().height,
+))`;
 
 /**
  * On a roll that is cut to another length, the print dialog would centre the receipt or shrink it, and its barcode could
@@ -54,23 +78,11 @@ async function layOut(run: RunScript, paper: ReceiptPaper): Promise<Size | null>
 const cssPageFor = (receipt: Size, sheet: Size | null): Size =>
   sheet && Math.abs(sheet.width - receipt.width) < 2000 ? sheet : receipt;
 
-export function receiptPaperSize(width: ReceiptWidth, contentHeightPx: number): Size | null {
-  const roll = receiptRollGeometry(width);
-  if (!roll) return width === "A4_COMPACT" ? a4 : null;
-  if (!Number.isFinite(contentHeightPx) || contentHeightPx <= 0) {
-    throw layoutFailed("Le contenu du reçu n’a pas pu être préparé pour l’impression.");
-  }
-  const length = Math.ceil((contentHeightPx * 25_400) / 96) + spareMicrons;
-  const { min, max } = rollLengthMicrons;
-  return { width: roll.paperWidthMm * 1000, height: Math.min(max, Math.max(min, length)) };
-}
-
-function receiptMeasurementScript({ width, profile, head }: ReceiptPaper): string {
-  const roll = receiptRollGeometry(width, profile);
+function receiptMeasurementScript({ roll, head }: ReceiptPaper): string {
   return `(async () => {
   const root = document.querySelector("[data-receipt-root]");
   if (!root) throw new Error("Missing receipt print root");
-  ${roll ? addStyleScript(rollStyle(roll.paperWidthMm, roll.layoutWidthMm)) : ""}
+  ${roll ? `document.documentElement.classList.add("on-roll"); ${addStyleScript(rollStyle(roll))}` : ""}
   ${head.leftMicrons + head.rightMicrons > 0 ? addStyleScript(marginStyle(head)) : ""}
   ${roll || head.dotsPerInch ? barcodeLayoutScript(head) : ""}
   await document.fonts.ready;
@@ -80,7 +92,7 @@ function receiptMeasurementScript({ width, profile, head }: ReceiptPaper): strin
 }
 
 /** Takes away what only a screen shows, and moves the receipt to the left edge, where the print head begins. */
-const rollStyle = (paperWidthMm: number, layoutWidthMm: number) => `
+const rollStyle = ({ paperWidthMm, layoutWidthMm }: RollGeometry) => `
 html, body { width: ${paperWidthMm}mm !important; min-height: 0 !important; height: auto !important; }
 html { padding: 0 !important; background: #fff !important; }
 body { margin: 0 !important; }

@@ -14,7 +14,8 @@ export function promotionTypeLabel({ type, discountType }: Promotion, t: Transla
 }
 
 export function promotionValueLabel({ discountType, discountValue }: Promotion, currency: string): string {
-  return discountType === "PERCENTAGE" ? `${discountValue} %` : money(centsFromDecimal(discountValue), currency);
+  const value = centsFromDecimal(discountValue);
+  return discountType === "PERCENTAGE" ? shortPercent(value) : money(value, currency, { exact: true });
 }
 
 /** A percentage without trailing zeros, such as "12,5 %". */
@@ -22,7 +23,7 @@ export const shortPercent = (bps: number) => formatNumber(bps / 10_000, { style:
 
 /** The least that a ticket must hold for the promotion to apply. */
 export function minimumLabels({ minCartSubtotal, minQuantity }: Promotion, t: Translate, currency: string): string[] {
-  const amount = minCartSubtotal && money(centsFromDecimal(minCartSubtotal), currency);
+  const amount = minCartSubtotal && money(centsFromDecimal(minCartSubtotal), currency, { exact: true });
   return [
     ...(amount ? [t("promotions.coupon.minCart", { amount })] : []),
     ...(minQuantity ? [t("promotions.coupon.minQuantity", { count: minQuantity })] : []),

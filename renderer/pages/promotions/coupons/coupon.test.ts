@@ -20,7 +20,7 @@ test("a coupon lists the terms of its code and, where that is known, of its prom
   expect(
     couponViewData({ ...code, startsAt: "2027-01-15T12:00:00.000Z", maxRedemptions: 5 }, promotion, t, "EUR"),
   ).toMatchObject({
-    offerLabel: "Pourcentage · 12.50 %",
+    offerLabel: "Pourcentage · 12,5\u00a0%",
     conditions: [
       expires,
       "5 utilisations maximum",
