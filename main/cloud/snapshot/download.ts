@@ -113,7 +113,7 @@ function storePage(settings: CloudSettings, items: readonly CloudJournalItem[]):
       const replacedCount = getDatabaseClient().run(
         sql`DELETE FROM ${unappliedRows} AND idempotencyKey ${among(items.map(keyOf))}`,
       );
-      return persistCloudEvents(settings, hydrated, { strict: true }).insertedCount - replacedCount;
+      return persistCloudEvents(settings, hydrated, { strict: true }) - replacedCount;
     }),
   );
 }

@@ -357,12 +357,16 @@ test("what has not arrived applies to nothing: neither a discount on it nor, in 
   setTaxMode("DISABLED");
 });
 
-test("received settings keep this till's paper width", async () => {
+test("received settings keep this till's paper width, and bring no currency that a receipt can't print", async () => {
   const receiptConfig = (width: string, fontSize: string) => JSON.stringify({ appearance: { width, fontSize } });
+  const { currency } = db.get("Store", {});
   db.update("CompanySettings", {}, { receiptConfig: receiptConfig("80MM", "LARGE") });
   const events = await sendChanges();
   db.update("CompanySettings", {}, { receiptConfig: receiptConfig("58MM", "SMALL") });
-  await receive(events);
+  await receive(
+    events.map((event) => ({ ...event, payloadJson: event.payloadJson.replaceAll(`"${currency}"`, '"F CFA"') })),
+  );
+  expect([db.get("Store", {}).currency, db.get("CompanySettings", {}).currency]).toEqual([currency, currency]);
   expect(JSON.parse(db.get("CompanySettings", {}).receiptConfig).appearance).toEqual({
     width: "58MM",
     fontSize: "LARGE",

@@ -1,5 +1,6 @@
 // Store settings, suppliers, customers and audit entries: the types whose payloads have a strict form of their own.
 import type { z } from "zod";
+import { isSupportedCurrencyCode } from "../../../shared/settings/currencies.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import {
   auditLogEventSchema,
@@ -31,10 +32,14 @@ export function applyStoreSettingsSnapshot(event: ReceivedEvent): void {
     "L’événement reçu ne correspond pas au magasin cloud configuré.",
   );
   const db = getDatabaseClient();
-  db.update("Store", { id: storeId }, { ...store, currency: settings.currency, ...synced });
+  // No receipt prints with an unknown currency.
+  const currency = isSupportedCurrencyCode(settings.currency)
+    ? settings.currency
+    : db.get("Store", { id: storeId }).currency;
+  db.update("Store", { id: storeId }, { ...store, currency, ...synced });
   const storedReceipt = db.one("CompanySettings", { storeId })?.receiptConfig ?? null;
   const receiptConfig = mergeSyncedReceiptConfig(settings.receiptConfig, storedReceipt);
-  const changes = { ...settings, receiptConfig, ...synced };
+  const changes = { ...settings, currency, receiptConfig, ...synced };
   db.upsert("CompanySettings", ["storeId"], { storeId, ...changes }, changes);
 }
 

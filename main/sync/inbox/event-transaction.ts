@@ -17,6 +17,7 @@ import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { parseRevision, positiveRevision } from "../contract/revisions.ts";
 import { awaitsProof } from "../identity/received-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { hydrateStoredEvent } from "../media/asset-download.ts";
 import { compactPayload, withEventFiles } from "../media/event-files.ts";
 import { confirmEdits } from "../outgoing/merged-collections.ts";
 import { oweCollection } from "../outgoing/owed.ts";
@@ -39,8 +40,9 @@ export interface ApplyContext {
 export const applyEvent = (row: InboxRow, context: ApplyContext, files: EventFiles = []): Outcome =>
   transaction(() => applyUnlessHeld(row, files, context));
 
-export async function applyEventWithFiles(row: InboxRow, context: ApplyContext): Promise<Outcome> {
-  if (obstacleTo(row, context.bootstrap)) return applyEvent(row, context);
+export async function applyEventWithFiles(stored: InboxRow, context: ApplyContext): Promise<Outcome> {
+  if (obstacleTo(stored, context.bootstrap)) return applyEvent(stored, context);
+  const row = await hydrateStoredEvent(context.settings, stored);
   // A sale can come while the files are written. The event is then held, and the old image must stay.
   const held = new Error("The event is held");
   try {

@@ -14,7 +14,7 @@ export function recordInboxFailure(row: InboxRow, error: unknown): void {
   const { failureClass, permanent } = classifySyncFailure(error);
   const message = syncFailureMessage(error);
   const retryCount = row.retryCount + 1;
-  const isFinal = permanent || retryCount >= maxInboxRetryCount;
+  const isFinal = permanent || (retryCount >= maxInboxRetryCount && failureClass !== "NETWORK");
   const changes = {
     status: isFinal ? "QUARANTINED" : "FAILED",
     retryCount,

@@ -212,7 +212,7 @@ describe("a snapshot", () => {
 
   test("is applied in the order of its arrival, whatever the versions and the local changes", async () => {
     const [first, second] = [receive(1, "Dernier", { ...chunk(2) }), receive(1, "Premier")];
-    expect(store({ ...second, aggregateVersion: "5" }, first, first)).toEqual({ insertedCount: 2, duplicateCount: 1 });
+    expect(store({ ...second, aggregateVersion: "5" }, first, first)).toBe(2);
     await shop.request("suppliers:create", { token: shop.token, supplier: { name: "Local" } });
     expect(await applyBootstrapInboxEvents(ensureLocalSettings())).toMatchObject({ appliedCount: 2, failedCount: 0 });
     expect([supplierNames(), checkpointVersion(chunk(1))]).toEqual([["Dernier", "Local"], "5"]);
@@ -221,7 +221,7 @@ describe("a snapshot", () => {
   test("is refused whole when an event is not understood, and fails while one can't be applied", async () => {
     const sound = receive(1, "Moulin");
     expect(() => store(sound, receive(2, "Futur", { schemaVersion: 2 }))).toThrow("SUPPLIERS_SNAPSHOT_V1 v2.");
-    expect(store(sound, receive(3, 404)).insertedCount).toBe(2);
+    expect(store(sound, receive(3, 404))).toBe(2);
     await expect(applyBootstrapInboxEvents(ensureLocalSettings())).rejects.toThrow(
       "Première synchronisation incomplète: 1 élément(s) restant(s). SUPPLIERS_SNAPSHOT_V1: ",
     );

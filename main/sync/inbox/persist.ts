@@ -16,16 +16,16 @@ export const skipped = {
 } as const;
 
 /**
- * All or nothing; the caller moves its cursor in the same transaction. The items are read one by one, so they need not
- * be in memory together. With `strict`, which a snapshot needs, an event that is not understood refuses them all.
+ * All or nothing. The items are read one by one, so they need not be in memory together. With `strict`, which a snapshot
+ * needs, an event that is not understood refuses them all. Returns how many events are new.
  */
 export function persistCloudEvents(
   settings: CloudSettings,
   items: Iterable<CloudJournalItem>,
   { strict = false } = {},
-) {
+): number {
   const enabledTypes: string[] = enabledIncomingEventTypes(settings.modulesJson);
-  const counts = { insertedCount: 0, duplicateCount: 0 };
+  let insertedCount = 0;
   transaction(() => {
     for (const item of items) {
       const event = inboxColumnsOf(item);
@@ -36,11 +36,10 @@ export function persistCloudEvents(
         throw new AppError("CLOUD_BOOTSTRAP_PROTOCOL_UNSUPPORTED", message);
       }
       const state = !isSupported ? blocked(contract) : enabledTypes.includes(event.changeType) ? {} : skipped;
-      const isNew = getDatabaseClient().insertOrKeep("SyncInbox", { ...event, ...state });
-      counts[isNew ? "insertedCount" : "duplicateCount"]++;
+      if (getDatabaseClient().insertOrKeep("SyncInbox", { ...event, ...state })) insertedCount++;
     }
   });
-  return counts;
+  return insertedCount;
 }
 
 const blocked = (contract: string) =>

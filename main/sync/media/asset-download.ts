@@ -11,6 +11,7 @@ import { getDataDirectory } from "../../runtime/profile.ts";
 import type { ReceivedEvent } from "../appliers/received-event.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
+import { enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { exchange } from "../transport/http.ts";
 import { isConfirmed, stringValue } from "../transport/reply.ts";
@@ -32,6 +33,12 @@ interface Item {
 const assetOf = ({ eventType, payload }: Item): CloudImageAsset | null =>
   isImageEventType(eventType.trim()) ? parseCloudImageAsset(onlyRowOf(payload)?.asset) : null;
 
+/** The images of a disabled module stay in the cloud until it is enabled. */
+const wantedAssets = ({ modulesJson }: CloudSettings) => {
+  const enabledTypes: string[] = enabledIncomingEventTypes(modulesJson);
+  return (item: Item) => (enabledTypes.includes(item.eventType.trim()) ? assetOf(item) : null);
+};
+
 const withImageData = <I extends Item>(item: I, imageData: string): I => ({
   ...item,
   payload: { ...item.payload, rows: [{ ...onlyRowOf(item.payload), imageData }] },
@@ -48,13 +55,14 @@ export async function hydrateCloudImageAssets<I extends Item, T>(
 ): Promise<T> {
   const folder = path.join(getDataDirectory(), ".cloud-downloads");
   const fileOf = (asset: CloudImageAsset) => path.join(folder, `${asset.assetId}-${asset.sha256}`);
-  const assets = new Map(items.flatMap((item) => assetOf(item) ?? []).map((asset) => [fileOf(asset), asset]));
+  const wantedAssetOf = wantedAssets(settings);
+  const assets = new Map(items.flatMap((item) => wantedAssetOf(item) ?? []).map((asset) => [fileOf(asset), asset]));
   const link = assets.size > 0 && settings.apiUrl ? await storedLink(settings) : null;
   if (!link?.headers.Authorization) return use(items);
 
   function* hydrated(): Generator<I> {
     for (const item of items) {
-      const asset = assetOf(item);
+      const asset = wantedAssetOf(item);
       yield asset ? withImageData(item, dataUrlOf(asset.contentType, readFileSync(fileOf(asset)))) : item;
     }
   }
@@ -69,10 +77,13 @@ export async function hydrateCloudImageAssets<I extends Item, T>(
   }
 }
 
-/** For a row of the queues, which has lost its image once it was uploaded or applied. */
-export async function hydrateStoredEvent(settings: CloudSettings, event: ReceivedEvent): Promise<ReceivedEvent> {
+/**
+ * For a row of the queues, which has lost its image once it was uploaded or applied, or which was received while its
+ * module was disabled.
+ */
+export async function hydrateStoredEvent<E extends ReceivedEvent>(settings: CloudSettings, event: E): Promise<E> {
   const payload = recordOrEmpty(readJson(event.payloadJson));
-  if (typeof onlyRowOf(payload)?.imageData === "string") return event;
+  if (!isImageEventType(event.changeType) || typeof onlyRowOf(payload)?.imageData === "string") return event;
   return hydrateCloudImageAssets(settings, [{ eventType: event.changeType, payload }], ([item]) => ({
     ...event,
     payloadJson: canonicalJson(item?.payload),

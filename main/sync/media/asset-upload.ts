@@ -9,7 +9,7 @@ import { sha256 } from "../contract/digests.ts";
 import { parseOutboxPayload } from "../queue/outbox.ts";
 import type { OutboxRow } from "../queue/rows.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../transport/cloud-request.ts";
-import { exchange } from "../transport/http.ts";
+import { exchange, NoReplyError } from "../transport/http.ts";
 import { isConfirmed, stringValue } from "../transport/reply.ts";
 import {
   type CloudImageAsset,
@@ -19,11 +19,31 @@ import {
   parseCloudImageAsset,
 } from "./image-payload.ts";
 
-/** Each row is stored as soon as its upload is confirmed, so a later failure does not cost that upload again. */
-export async function prepareOutboxImageAssets(settings: CloudSettings, rows: OutboxRow[]): Promise<OutboxRow[]> {
-  const prepared: OutboxRow[] = [];
-  for (const row of rows) prepared.push(isImageEventType(row.eventType) ? await withAsset(settings, row) : row);
-  return prepared;
+export interface FailedUpload {
+  row: OutboxRow;
+  error: unknown;
+}
+
+/**
+ * An image that can't be uploaded keeps no other event back. Each row is stored as soon as its upload is confirmed, so a
+ * later failure does not cost that upload again.
+ */
+export async function prepareOutboxImageAssets(settings: CloudSettings, rows: readonly OutboxRow[]) {
+  const ready: OutboxRow[] = [];
+  const failed: FailedUpload[] = [];
+  for (const row of rows) {
+    const outage = failed.find(({ error }) => error instanceof NoReplyError);
+    if (!isImageEventType(row.eventType)) ready.push(row);
+    // Every further image would wait for the whole time-out.
+    else if (outage) failed.push({ row, error: outage.error });
+    else {
+      await withAsset(settings, row).then(
+        (prepared) => ready.push(prepared),
+        (error) => failed.push({ row, error }),
+      );
+    }
+  }
+  return { ready, failed };
 }
 
 async function withAsset(settings: CloudSettings, outboxRow: OutboxRow): Promise<OutboxRow> {

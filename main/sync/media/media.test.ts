@@ -2,6 +2,7 @@ import { existsSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
+import { modulesJsonOf } from "../../../test/cloud/connect.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { answering, changingReply, type Fault } from "../../../test/cloud/faults.ts";
 import type { Json } from "../../../test/cloud/route.ts";
@@ -12,7 +13,7 @@ import * as imageChanges from "../../catalog/images/image-changes.ts";
 import { getDatabaseClient as db } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { getBackupDirectory, getProductImageDirectory } from "../../runtime/profile.ts";
-import { ensureLocalSettings } from "../connection/settings.ts";
+import { ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { envelopeOf } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
@@ -80,14 +81,17 @@ test.each<[string, Fault, string]>([
   ["URL ou checksum R2 absent.", changingReply(({ asset }) => ({ checksumSha256Base64: asset.sha256 })), "FAILED"],
   ["refusé l’image (HTTP 403)", changingReply(({ uploadUrl }) => ({ uploadUrl: `${uploadUrl}0` })), "FAILED"],
   ["métadonnées R2 incohérentes", changingReply(({ asset }) => ({ asset: { ...asset, sizeBytes: 1 } })), "QUARANTINED"],
-])("an upload that fails with “%s” pushes nothing, and the till is not offline", async (message, fault, status) => {
-  await saveImage("ours");
-  cloud.failNext("/assets/upload-intents", fault);
-  expect((await sync()).message).toContain(message);
-  expect(db().get("SyncOutbox", { eventType: imageType }).status).toBe(status);
-  expect(cloud.calls.map((call) => call.path)).not.toContain("/sync/push");
-  expect(ensureLocalSettings().offlineSince).toBeNull();
-});
+])(
+  "an upload that fails with “%s” keeps nothing else back, and the till is not offline",
+  async (message, fault, status) => {
+    await saveImage("ours");
+    cloud.failNext("/assets/upload-intents", fault);
+    expect((await sync()).message).toContain(message);
+    expect(db().get("SyncOutbox", { eventType: imageType }).status).toBe(status);
+    expect(db().get("SyncOutbox", { eventType: "CATALOG_SNAPSHOT_V1" }).status).toBe("SYNCED");
+    expect(ensureLocalSettings().offlineSince).toBeNull();
+  },
+);
 
 describe("a received image", () => {
   test("that fails its checks keeps the whole page out, until the storage hands out the right bytes", async () => {
@@ -109,6 +113,21 @@ describe("a received image", () => {
     }
     store("theirs", false);
     expect([(await sync()).success, imageOf(id)]).toEqual([true, "theirs"]);
+  });
+
+  test("stays in the cloud while its module is off, and is fetched once it is on", async () => {
+    const id = await publishedProduct();
+    const { modulesJson } = ensureLocalSettings();
+    updateLocalSettings({ modulesJson: modulesJsonOf(["receiveProductsCatalog"]) });
+    const received = appendImage(id);
+    cloud.calls.length = 0;
+    await sync();
+    expect(received()).toMatchObject({ status: "SKIPPED", payloadJson: expect.not.stringContaining("imageData") });
+    expect(cloud.calls.map((call) => call.path)).not.toContainEqual(expect.stringContaining("/download"));
+
+    updateLocalSettings({ modulesJson });
+    await syncNowFromScheduler();
+    expect([received().status, imageOf(id)]).toEqual(["APPLIED", "theirs"]);
   });
 
   test("that is malformed or too large is refused alone, and stops no other", { timeout: 120_000 }, async () => {

@@ -15,6 +15,8 @@ const daysAgo = (days: number) => new Date(now().getTime() - days * dayMs);
 
 interface ExpiredRows {
   table: Sql;
+  /** What becomes of the rows, if they are not deleted. */
+  emptied?: Sql;
   /** The conditions call the table's row `old`. */
   where: Sql;
   age: Sql;
@@ -43,14 +45,13 @@ export const expiredRows = (): ExpiredRows[] => [
           AND c.lastEventId = old.remoteId)
       AND NOT EXISTS (SELECT 1 FROM CloudRbacMergeState m WHERE m.lastStoreRevision = old.storeRevision)`,
   },
-  // The backups of other workstations would fill this database. The applied revision must have passed them, since it
-  // stops at a gap.
+  // The backups of other workstations would fill this database. The rows stay, since the applied revision stops at a gap.
   {
     table: sql`SyncInbox`,
+    emptied: sql`status = 'APPLIED', payloadJson = '{}'`,
     age: sql`createdAt`,
     where: sql`status = 'SKIPPED' AND changeType = ${backupEventType}
-      AND createdAt < ${daysAgo(skippedBackupRetentionDays)}
-      AND storeRevisionNumber <= (SELECT CAST(appliedRevision AS INTEGER) FROM CloudConnectionSettings)`,
+      AND createdAt < ${daysAgo(skippedBackupRetentionDays)}`,
   },
   { table: sql`SyncLog`, age: sql`createdAt`, where: sql`createdAt < ${daysAgo(historyRetentionDays)}` },
   {

@@ -9,6 +9,7 @@ import { NoReplyError } from "../transport/http.ts";
 /** The first match decides: "CLOUD_API_TOKEN_INVALID" is a validation failure, not one of authentication. */
 const classesByCode = [
   [/^SYNC_LOCAL_CHANGES_PENDING$/, "LOCAL_CHANGES"],
+  [/^CLOUD_R2_DOWNLOAD/, "NETWORK"],
   [/SCHEMA_UNSUPPORTED|PROTOCOL_UNSUPPORTED|EVENT_UNSUPPORTED|MODULE_MISMATCH/, "PROTOCOL"],
   [/STORE_SCOPE|INVALID|MISMATCH/, "VALIDATION"],
   [/DEPENDENCY|MAPPING/, "DEPENDENCY"],
@@ -16,7 +17,7 @@ const classesByCode = [
   [/TOKEN|AUTH|FORBIDDEN/, "AUTH"],
 ] as const;
 
-type FailureClass = (typeof classesByCode)[number][1] | "NETWORK" | "UNKNOWN";
+type FailureClass = (typeof classesByCode)[number][1] | "UNKNOWN";
 
 export function classifySyncFailure(error: unknown): { failureClass: FailureClass; permanent: boolean } {
   const failureClass = classOf(error);
@@ -29,10 +30,13 @@ function classOf(error: unknown): FailureClass {
   return error instanceof DatabaseError || isBusy(error) ? "DEPENDENCY" : "UNKNOWN";
 }
 
+/** A received id can stand in the message. One that the inbox has to read back is shorter. */
+const maxMessageLength = 500;
+
 export function syncFailureMessage(error: unknown): string {
   if (error instanceof NoReplyError && error.isTimeout) return noReplyMessages.runTimedOut;
   if (error instanceof ZodError) return `Données de synchronisation invalides: ${refusedMembers(error)}.`;
-  if (error instanceof Error && error.message) return error.message;
+  if (error instanceof Error && error.message) return error.message.slice(0, maxMessageLength);
   return "Synchronisation API Cloud impossible. Les événements restent dans la file locale.";
 }
 

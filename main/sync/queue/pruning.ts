@@ -9,17 +9,18 @@ const search = readInWorker<typeof expiredHistory>(new URL("./expired-history.ts
 const intervalMs = 60 * 60_000;
 let lastPrunedMs = Number.NEGATIVE_INFINITY;
 
-/** Deletes one batch of old sync history. Call it after every successful run: it acts at most once an hour. */
+/** Deletes one batch of old sync history. Call it after every run: it acts at most once an hour. */
 export async function pruneLocalSyncHistory(): Promise<void> {
   const startedMs = now().getTime();
   if (Math.abs(startedMs - lastPrunedMs) < intervalMs) return;
   lastPrunedMs = startedMs;
   const found = await search.findExpiredIds();
   transaction(() => {
-    expiredRows().forEach(({ table, where }, index) => {
+    expiredRows().forEach(({ table, emptied, where }, index) => {
+      const change = emptied ? sql`UPDATE ${table} AS old SET ${emptied}` : sql`DELETE FROM ${table} AS old`;
       // The conditions are tested again: a row may have been queued anew during the search.
       for (const id of found[index] ?? []) {
-        getDatabaseClient().run(sql`DELETE FROM ${table} AS old WHERE id = ${id} AND ${where}`);
+        getDatabaseClient().run(sql`${change} WHERE id = ${id} AND ${where}`);
       }
     });
   });

@@ -4,7 +4,6 @@ import { openTestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { DatabaseError } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { updateLocalSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { envelopeSchema } from "../contract/envelope.ts";
 import { NoReplyError } from "../transport/http.ts";
@@ -154,9 +153,7 @@ test("old history is pruned once an hour, except what is unfinished or proves so
   const afterDays = (days: number) => shop.setTime(new Date(start.getTime() + days * 86_400_000));
   afterDays(0);
   confirm("1");
-  updateLocalSettings({ appliedRevision: "7" });
-  const foreignBackup = (storeRevisionNumber: bigint) =>
-    insertInboxRow({ status: "SKIPPED", changeType: "CLOUD_BACKUP_CHUNK_V1", storeRevisionNumber });
+  const foreignBackup = insertInboxRow({ status: "SKIPPED", changeType: "CLOUD_BACKUP_CHUNK_V1", payloadJson: "[1]" });
   const [disputed, merged] = [insertOutboxRow({ status: "SUPERSEDED" }), insertOutboxRow({ status: "SUPERSEDED" })];
   const kept = [
     disputed,
@@ -165,14 +162,12 @@ test("old history is pruned once an hour, except what is unfinished or proves so
     insertOutboxRow({ status: "SUPERSEDED", failureClass: "REVIEW" }),
     insertOutboxRow({ ...sale, status: "SYNCED", payloadHash: "h" }),
     insertInboxRow({ status: "SKIPPED" }),
-    foreignBackup(8n),
     insertInboxRow({ status: "APPLIED", remoteId: "disputed" }),
     insertInboxRow({ ...sale, status: "APPLIED", remoteId: "e" }),
     insertConflict({ outboxId: disputed.id, remoteEventId: "disputed" }),
     insertConflict({ outboxId: merged.id, status: "RESOLVED", resolution: "USERS_RBAC_RECONCILED", resolvedAt: start }),
   ];
   const resolved = insertConflict({ status: "RESOLVED", resolvedAt: start });
-  foreignBackup(7n);
   insertOutboxRow({ ...sale, status: "SYNCED", payloadHash: "older" });
   insertInboxRow({ ...sale, status: "APPLIED", remoteId: "older" });
   db.insert("SyncLog", { level: "INFO", message: "old" });
@@ -188,9 +183,10 @@ test("old history is pruned once an hour, except what is unfinished or proves so
     ]);
   };
 
-  expect(await pruneAfterDays(1.99)).toHaveLength(kept.length + 5);
-  const all = await pruneAfterDays(89.99);
-  expect(all).toHaveLength(kept.length + 4);
+  const contentOfBackup = () => db.get("SyncInbox", { id: foreignBackup.id }).payloadJson;
+  const all = await pruneAfterDays(1.99);
+  expect([all.length, contentOfBackup()]).toEqual([kept.length + 5, "[1]"]);
+  expect([await pruneAfterDays(89.99), contentOfBackup()]).toEqual([all, "{}"]);
   expect(await pruneAfterDays(90.01)).toEqual(all);
   expect(await pruneAfterDays(91)).toEqual(idsOf([...kept, resolved]));
   expect(await pruneAfterDays(181)).toEqual(idsOf(kept));

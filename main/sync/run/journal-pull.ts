@@ -1,13 +1,13 @@
-// Fetches one page of the journal into the inbox. A pull that fails stores nothing, and the next asks for the same
-// page.
-import { transaction } from "../../database/client.ts";
+// Fetches one page of the journal into the inbox. The cursor moves once all of it is stored, so after a failure the next
+// pull asks for the same page.
 import { now } from "../../runtime/clock.ts";
 import { type CloudSettings, ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { persistCloudEvents } from "../inbox/persist.ts";
 import { hydrateCloudImageAssets } from "../media/asset-download.ts";
+import { inSlices, type Steps } from "../outgoing/slices.ts";
 import { cloudRequest, storedLink } from "../transport/cloud-request.ts";
-import { readJournalPage, syncPullBatchSize } from "../transport/journal-page.ts";
+import { type CloudJournalItem, readJournalPage, syncPullBatchSize } from "../transport/journal-page.ts";
 import { isRefused, syncRefusal } from "../transport/reply.ts";
 
 export interface JournalPullResult {
@@ -51,22 +51,21 @@ async function pullPage(settings: CloudSettings): Promise<JournalPullResult> {
     throw syncRefusal(reply, "CLOUD_API_SYNC_PULL_FAILED", `API Cloud a rejeté le pull HTTP ${reply.status}.`);
   }
   const { items, nextCursor, headRevision, protocol, bridgedRevision } = readJournalPage(reply.body, settings);
-  const counts = await hydrateCloudImageAssets(settings, items, (hydrated) =>
-    transaction(() => {
-      updateLocalSettings({
-        pullCursor: nextCursor,
-        remoteHeadRevision: headRevision,
-        appliedRevision: bridgedRevision ?? undefined,
-        serverMaxProtocolVersion: protocol,
-        lastConnectedAt: now(),
-        offlineSince: null,
-      });
-      return persistCloudEvents(settings, hydrated);
-    }),
+  const insertedCount = await hydrateCloudImageAssets(settings, items, (hydrated) =>
+    inSlices(storeItems(settings, hydrated)),
   );
+  updateLocalSettings({
+    pullCursor: nextCursor,
+    remoteHeadRevision: headRevision,
+    appliedRevision: bridgedRevision ?? undefined,
+    serverMaxProtocolVersion: protocol,
+    lastConnectedAt: now(),
+    offlineSince: null,
+  });
   const { hasMore, capabilities, referenceAliasesVersion } = reply.body ?? {};
   return {
-    ...counts,
+    insertedCount,
+    duplicateCount: items.length - insertedCount,
     pulledCount: items.length,
     nextCursor,
     headRevision,
@@ -74,6 +73,16 @@ async function pullPage(settings: CloudSettings): Promise<JournalPullResult> {
     capabilities: isTextList(capabilities) ? capabilities : null,
     referenceAliasesVersion: referenceAliasesVersion === 1 ? 1 : null,
   };
+}
+
+/** One by one, since each can bring an image of several megabytes. Returns how many are new. */
+function* storeItems(settings: CloudSettings, items: Iterable<CloudJournalItem>): Steps<number> {
+  let insertedCount = 0;
+  for (const item of items) {
+    insertedCount += persistCloudEvents(settings, [item]);
+    yield;
+  }
+  return insertedCount;
 }
 
 const isTextList = (value: unknown): value is string[] =>

@@ -17,14 +17,16 @@ type Claim = Pick<
   "id" | "eventType" | "aggregateType" | "aggregateId" | "createdAt" | "firstFailedAt" | "failureClass"
 >;
 
-/** Sends the events of an interrupted push again, except a state that a later one has overtaken. */
+/** Sends the events of an interrupted or abandoned push again, except a state that a later one has overtaken. */
 export function recoverExpiredClaims(): void {
   const db = getDatabaseClient();
   transaction(() => {
     const claims = db.query<Claim>(sql`
       SELECT id, eventType, aggregateType, aggregateId, createdAt, firstFailedAt, failureClass FROM SyncOutbox
       WHERE ${expiredClaims()}`);
-    let recoveredCount = 0;
+    // Earlier versions of the application gave an event up after twenty failed pushes.
+    const givenUp = { status: "QUARANTINED", failureClass: is({ in: ["NETWORK", "UNKNOWN"] }) } as const;
+    let recoveredCount = db.update("SyncOutbox", givenUp, { status: "FAILED", nextRetryAt: null });
     for (const claim of claims) {
       if (hasLaterState(claim)) supersede(claim.id, replacedByLaterState, claim.failureClass);
       else recoveredCount += db.update("SyncOutbox", { id: claim.id }, interrupted(claim));

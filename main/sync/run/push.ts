@@ -5,7 +5,8 @@ import { AppError } from "../../runtime/errors.ts";
 import { buildCloudEndpointUrl, maskApiUrl } from "../connection/api-url.ts";
 import { type CloudSettings, updateLocalSettings } from "../connection/settings.ts";
 import { createSyncLog } from "../log/sync-log.ts";
-import { classifySyncFailure } from "../queue/failures.ts";
+import type { FailedUpload } from "../media/asset-upload.ts";
+import { classifySyncFailure, syncFailureMessage } from "../queue/failures.ts";
 import { parseOutboxPayload } from "../queue/outbox.ts";
 import type { OutboxRow } from "../queue/rows.ts";
 import { cloudRequest, storedLink, transportProtocol } from "../transport/cloud-request.ts";
@@ -15,7 +16,6 @@ import { failedAttempt, recordPushResult, recordUnconfirmed } from "./push-outco
 import { auditRun, type Run, recordRunFailure } from "./run-context.ts";
 
 const pushPath = "/sync/push";
-const maxOutboxRetryCount = 20;
 
 export interface PushReport {
   message: string;
@@ -86,24 +86,42 @@ function reportOf(rows: OutboxRow[], results: PushEventResult[]): PushReport {
 
 const pushUrlOf = ({ apiUrl }: CloudSettings) => apiUrl && buildCloudEndpointUrl(apiUrl, pushPath);
 
-/** Returns the failure's text. A row whose result is already recorded keeps it. */
-export function recordFailedPush(
-  run: Run,
-  rows: OutboxRow[],
-  error: unknown,
-  phase: "ASSET_PREPARATION" | "PUSH",
-): string {
+/**
+ * Returns the failure's text. A push that fails as a whole says nothing about its events, so they are sent again without
+ * limit. A row whose result is already recorded keeps it.
+ */
+export function recordFailedPush(run: Run, rows: OutboxRow[], error: unknown): string {
   const { failureClass, permanent } = classifySyncFailure(error);
-  const details = { phase, sentCount: rows.length };
-  return transaction(() => {
-    const isOffline = phase === "PUSH" && !permanent && failureClass !== "AUTH";
-    const lastError = recordRunFailure(run, error, { ...details, pushUrl: pushUrlOf(run.settings), isOffline });
-    for (const row of rows) {
-      const isFinal = permanent || row.retryCount + 1 >= maxOutboxRetryCount;
-      const changes = failedAttempt(row, now(), { isFinal, failureClass, lastError });
-      getDatabaseClient().update("SyncOutbox", { id: row.id, status: "SYNCING" }, changes);
+  const isOffline = !permanent && failureClass !== "AUTH";
+  return recordFailure(run, error, { phase: "PUSH", sentCount: rows.length, isOffline }, (lastError) => {
+    for (const row of rows) recordAttempt(row, { isFinal: false, failureClass, lastError });
+  });
+}
+
+/** Returns the text of the first failure. Only an image that is itself unusable is given up. */
+export function recordFailedUploads(run: Run, failed: readonly FailedUpload[]): string {
+  const details = { phase: "ASSET_PREPARATION", sentCount: failed.length };
+  return recordFailure(run, failed[0]?.error, details, () => {
+    for (const { row, error } of failed) {
+      const { failureClass, permanent } = classifySyncFailure(error);
+      recordAttempt(row, { isFinal: permanent, failureClass, lastError: syncFailureMessage(error) });
     }
-    auditRun(run, "cloud_api.sync_failed", { ...details, apiUrl: maskApiUrl(run.settings.apiUrl), reason: lastError });
-    return lastError;
+  });
+}
+
+const recordAttempt = (row: OutboxRow, failure: Parameters<typeof failedAttempt>[2]) =>
+  getDatabaseClient().update("SyncOutbox", { id: row.id, status: "SYNCING" }, failedAttempt(row, now(), failure));
+
+function recordFailure(
+  run: Run,
+  error: unknown,
+  { isOffline, ...details }: { phase: string; sentCount: number; isOffline?: boolean },
+  recordRows: (lastError: string) => void,
+): string {
+  return transaction(() => {
+    const reason = recordRunFailure(run, error, { ...details, pushUrl: pushUrlOf(run.settings), isOffline });
+    recordRows(reason);
+    auditRun(run, "cloud_api.sync_failed", { ...details, apiUrl: maskApiUrl(run.settings.apiUrl), reason });
+    return reason;
   });
 }

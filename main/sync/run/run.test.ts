@@ -148,21 +148,26 @@ describe("the push", () => {
     expect(rows.map((row) => reread(row).status)).toEqual(["QUARANTINED", "SYNCED"]);
   });
 
-  test.each<[string, Fault, number, string, string, boolean]>([
-    ["no reply", cutConnection, 18, "FAILED", "NETWORK", true],
-    ["the twentieth failure", answering(500), 19, "QUARANTINED", "UNKNOWN", true],
-    ["no usable result", answering(200, { protocolVersion: 2 }), 0, "FAILED", "UNKNOWN", true],
-    ["a refused token", answering(401), 0, "FAILED", "AUTH", false],
-    ["an old protocol", answering(426), 0, "QUARANTINED", "PROTOCOL", false],
-  ])("fails as a whole on %s", async (_, fault, retryCount, status, failureClass, isOffline) => {
+  test.each<[string, Fault, number, string, boolean]>([
+    ["no reply", cutConnection, 18, "NETWORK", true],
+    ["the hundredth failure", answering(500), 99, "UNKNOWN", true],
+    ["no usable result", answering(200, { protocolVersion: 2 }), 0, "UNKNOWN", true],
+    ["a refused token", answering(401), 0, "AUTH", false],
+    ["an old protocol", answering(426), 0, "PROTOCOL", false],
+  ])("fails as a whole on %s, and is tried again", async (_, fault, retryCount, failureClass, isOffline) => {
     const row = queueFact("1", { retryCount });
     cloud.failNext("/sync/push", fault);
     const { success, message } = await sync();
-    const nextRetryAt = status === "FAILED" ? expect.any(Date) : null;
-    const failure = { status, failureClass, nextRetryAt, retryCount: retryCount + 1, lastError: message };
-    expect(reread(row)).toMatchObject({ ...failure, claimToken: null });
+    const failure = { failureClass, nextRetryAt: expect.any(Date), retryCount: retryCount + 1, lastError: message };
+    expect(reread(row)).toMatchObject({ ...failure, status: "FAILED", claimToken: null });
     expect([success, ensureLocalSettings().offlineSince !== null]).toEqual([false, isOffline]);
     expect(audited().slice(-2)).toEqual(["sync_requested", "sync_failed"]);
+  });
+
+  test("takes up what an earlier version of the application has given up", async () => {
+    const row = queueFact("1", { status: "QUARANTINED", failureClass: "NETWORK", retryCount: 20 });
+    await sync();
+    expect(reread(row).status).toBe("SYNCED");
   });
 
   test("records each result on its row, and reopens an earlier conflict", async () => {

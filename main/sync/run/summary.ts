@@ -131,7 +131,7 @@ async function finish(run: Run, totals: JournalCatchUpResult, counts: OpenCounts
     createSyncLog(success ? "INFO" : "ERROR", message, { ...summary.logged, ...details });
     auditRun(run, success ? "cloud_api.sync_completed" : "cloud_api.sync_failed", { ...summary.audited, ...details });
   });
-  if (success) await pruneHistory();
+  await pruneHistory();
   const failedCount = counts.failed + blockingCount(counts);
   return resultOf(message, { success, skipped, failedCount, pulledCount: totals.insertedCount }, counts);
 }

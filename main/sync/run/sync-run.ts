@@ -23,7 +23,7 @@ import { recordCapabilities } from "./capability-resume.ts";
 import { addTotals, catchUpCloudJournal, type JournalCatchUpResult } from "./catch-up.ts";
 import { claimDueRows } from "./claim.ts";
 import { confirmLostReplies, recoverExpiredClaims } from "./lost-replies.ts";
-import { pushClaimedRows, recordFailedPush } from "./push.ts";
+import { pushClaimedRows, recordFailedPush, recordFailedUploads } from "./push.ts";
 import { auditRun, blockingCount, type Run, type RunContext, recordRunFailure, resultOf } from "./run-context.ts";
 import { type SyncRunResult, shareSyncRun } from "./single-flight.ts";
 import { type Received, summarizeAfterPush, summarizeWithoutPush } from "./summary.ts";
@@ -122,11 +122,14 @@ async function pullBeforePush(run: Run, protectLocalChanges?: () => Promise<unkn
   return { totals, media: await reconcileMedia(ensureLocalSettings()) };
 }
 
-function uploadAndPush(run: Run, claimed: OutboxRow[], before: Received): Promise<SyncRunResult> {
-  return prepareOutboxImageAssets(run.settings, claimed).then(
-    (rows) => pushAndPull(run, rows, before).catch((error) => resultOf(recordFailedPush(run, rows, error, "PUSH"))),
-    (error) => resultOf(recordFailedPush(run, claimed, error, "ASSET_PREPARATION")),
-  );
+async function uploadAndPush(run: Run, claimed: OutboxRow[], before: Received): Promise<SyncRunResult> {
+  const { ready, failed } = await prepareOutboxImageAssets(run.settings, claimed);
+  const result =
+    ready.length > 0
+      ? await pushAndPull(run, ready, before).catch((error) => resultOf(recordFailedPush(run, ready, error)))
+      : null;
+  if (result && failed.length === 0) return result;
+  return resultOf(recordFailedUploads(run, failed), { pulledCount: result?.pulledCount ?? 0 });
 }
 
 /** A pull that fails after the push does not undo it: the run goes on and reports both. */

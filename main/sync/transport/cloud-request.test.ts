@@ -10,11 +10,11 @@ async function ask(respond: Responder, request?: CloudRequest) {
 }
 
 test("a request says who sends it, and a refusal comes back as a reply", async () => {
-  const { reply, seen } = await ask(() => [409, { message: " Trop tard. " }], {
+  const { reply, seen } = await ask(() => [409, { message: ` Trop tard. ${"x".repeat(1000)}` }], {
     query: { limit: 50, cursor: null },
     body: { a: 1 },
   });
-  expect(reply).toMatchObject({ status: 409, isSuccess: false, message: "Trop tard." });
+  expect(reply).toMatchObject({ status: 409, isSuccess: false, message: `Trop tard. ${"x".repeat(289)}` });
   expect(seen).toMatchObject({
     method: "POST",
     url: "/api/sync/push?limit=50",

@@ -11,6 +11,8 @@ export const transportProtocol = { minimum: 1, maximum: 2 } as const;
 
 /** In characters. */
 const maxReplyLengths = { small: 4096, bulk: 8 * 1024 * 1024 };
+/** A refusal's text is stored with every event that it concerns. */
+const maxMessageLength = 300;
 
 /** Where requests go, and the headers that say who sends them. */
 export interface CloudLink {
@@ -73,6 +75,7 @@ export async function cloudRequest(link: CloudLink, path: string, request: Cloud
   return exchange(url, sent, timeout, async (response) => {
     const { text, isCut } = await readBoundedText(response, maxReplyLengths[replySize]);
     const body = isCut && request.wholeOrNothing ? null : safeJsonObject(text);
-    return { status: response.status, isSuccess: response.ok, body, message: stringValue(body?.message) };
+    const message = stringValue(body?.message)?.slice(0, maxMessageLength) ?? null;
+    return { status: response.status, isSuccess: response.ok, body, message };
   });
 }
