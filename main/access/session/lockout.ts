@@ -31,11 +31,13 @@ export function registerFailedPasswordAttempt(userId: string): void {
   });
 }
 
-export function registerFailedPinAttempt(userId: string, action: "PIN_LOGIN_FAILED" | "SESSION_UNLOCKED_FAILED"): void {
+type PinFailure = "PIN_LOGIN_FAILED" | "SESSION_UNLOCKED_FAILED" | "cash_drawer.pin_refused";
+
+export function registerFailedPinAttempt(userId: string, action: PinFailure): void {
   transaction(() => auditFailure(loadUser(userId), action, countFailedPin(userId)));
 }
 
-/** Sign-in, unlock and approval share this count. Call it in the transaction that audits the failure. */
+/** Sign-in, unlock, drawer and approval share this count. Call it in the transaction that audits the failure. */
 export function countFailedPin(userId: string) {
   const failedPinAttempts = loadUser(userId).failedPinAttempts + 1;
   const counted = { failedPinAttempts, pinLockedUntil: lockAfter(failedPinAttempts, pinLockMinutes) };
@@ -45,7 +47,7 @@ export function countFailedPin(userId: string) {
 
 export function auditFailure(
   user: { id: string; storeId: string; username: string },
-  action: "LOGIN_FAILED" | "PIN_LOGIN_FAILED" | "SESSION_UNLOCKED_FAILED",
+  action: PinFailure | "LOGIN_FAILED",
   metadata: object,
 ): void {
   writeAuditLog({

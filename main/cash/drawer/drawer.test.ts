@@ -88,15 +88,21 @@ test("a refused opening neither moves the drawer nor leaves a record", async () 
   await expect(open({ reason: "OTHER", note: " " })).rejects.toThrow("CASH_DRAWER_NOTE_REQUIRED");
   await expect(open({ userPin: " " })).rejects.toThrow("CASH_DRAWER_PIN_REQUIRED");
   await expect(open({ userPin: "0000" })).rejects.toThrow("CASH_DRAWER_PIN_INVALID");
-  const db = getDatabaseClient();
-  db.update("User", { id: userId }, { pinLockedUntil: new Date(Date.now() + 60_000) });
-  await expect(open()).rejects.toThrow("PIN_LOCKED");
-  db.update("User", { id: userId }, { pinLockedUntil: null });
   expect((await current()).events).toEqual([]);
   await closeCashDay(shop);
   await expect(open()).rejects.toThrow("CASH_SESSION_REQUIRED");
   expect(await current()).toEqual({ cashSession: null, events: [] });
   expect(shop.desktop.printPages).toEqual([]);
+});
+
+test("wrong PINs are audited, and five lock the PIN", async () => {
+  await open();
+  const attempts = await Promise.allSettled(Array.from({ length: 7 }, () => open({ userPin: "0000" })));
+  const refusals = attempts.map((attempt) => attempt.status === "rejected" && attempt.reason.message.split(":")[0]);
+  expect(refusals.sort()).toEqual([...Array(5).fill("CASH_DRAWER_PIN_INVALID"), ...Array(2).fill("PIN_LOCKED")]);
+  await expect(open()).rejects.toThrow("PIN_LOCKED");
+  expect(auditedAs("cash_drawer.pin_refused").at(-1)).toMatchObject({ failedPinAttempts: 5 });
+  getDatabaseClient().update("User", { id: userId }, { failedPinAttempts: 0, pinLockedUntil: null });
 });
 
 test("the hardware test needs the PIN but no cash day, and is only audited", async () => {

@@ -4,9 +4,10 @@ import { cashDrawerReasons } from "../../../shared/cash/cash-drawer.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { loadUser } from "../../access/identity.ts";
 import { secretMatches } from "../../access/secrets.ts";
-import { isInForce, pinLocked } from "../../access/session/lockout.ts";
+import { isInForce, noPinFailures, pinLocked, registerFailedPinAttempt } from "../../access/session/lockout.ts";
 import { requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getSettingsForStore } from "../../access/settings/settings.ts";
+import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { clearedText } from "../../runtime/schemas.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
@@ -94,14 +95,21 @@ export async function testCashDrawer(token: string, userPin: string): Promise<Ca
   return hardware;
 }
 
-/** Honours a lock on the PIN, but counts no failures: the user is signed in already. */
+/** Wrong PINs count as at the sign-in: whoever finds a till unlocked must not be able to try them all. */
 async function verifyCurrentUserPin(userId: string, pin: string | null): Promise<void> {
   if (!pin) throw new AppError("CASH_DRAWER_PIN_REQUIRED", "PIN utilisateur requis.");
-  const invalid = () => new AppError("CASH_DRAWER_PIN_INVALID", "PIN utilisateur invalide.");
+  const invalid = new AppError("CASH_DRAWER_PIN_INVALID", "PIN utilisateur invalide.");
   const { deletedAt, active, pinHash, pinLockedUntil } = loadUser(userId);
-  if (deletedAt || !active || !pinHash) throw invalid();
+  if (deletedAt || !active || !pinHash) throw invalid;
   if (isInForce(pinLockedUntil)) throw pinLocked();
-  if (!(await secretMatches(pin, pinHash))) throw invalid();
+  const matches = await secretMatches(pin, pinHash);
+  // Read again: other guesses may have locked the PIN while this one was compared.
+  if (isInForce(loadUser(userId).pinLockedUntil)) throw pinLocked();
+  if (!matches) {
+    registerFailedPinAttempt(userId, "cash_drawer.pin_refused");
+    throw invalid;
+  }
+  getDatabaseClient().update("User", { id: userId }, noPinFailures);
 }
 
 function logIfFailed(
