@@ -1,6 +1,6 @@
 // From the request to the dots at the print head: the real browser, a real spooler, and a barcode reader.
 import { randomBytes } from "node:crypto";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, readlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
@@ -221,6 +221,18 @@ test("a job that arrives while the print browser is closing gets a new one", asy
   await print();
   await spooler.takePages("thermal");
   await Promise.all([printing.desktop.stop(), print()]);
+  expect(await spooler.takePages("thermal")).toHaveLength(1);
+});
+
+test("a print browser that hangs is ended with its job, and the next job gets a new one", async () => {
+  const print = () => printHtmlWithSystemPrinter({ html: "<p>.", deviceName: "thermal", silent: true });
+  await print();
+  const page = await printing.desktop.openPrintPage();
+  const lock = readlinkSync(path.join(shop.dataDirectory, "window", "printing", "SingletonLock"));
+  process.kill(Number(lock.split("-").at(-1)), "SIGSTOP");
+  await page.close();
+  await spooler.takePages("thermal");
+  await print();
   expect(await spooler.takePages("thermal")).toHaveLength(1);
 });
 

@@ -157,6 +157,11 @@ export class Browser {
     clearTimeout(timeout);
   }
 
+  /** For a browser that answers nothing any more. */
+  kill(): void {
+    this.#pipe.kill();
+  }
+
   #nextPage(): Promise<BrowserPage> {
     return new Promise((resolve, reject) => {
       const stop = this.ended.subscribe((code) => reject(new Error(`The browser ended with code ${code}`)));

@@ -8,6 +8,9 @@ import type { BrowserPage } from "./browser-page.ts";
 
 // Starting the browser takes over a second, which no customer should wait for while the shop is selling.
 const idleMs = 15 * 60_000;
+// A browser that takes longer hangs, and would cost each later job its whole time. The next job gets a new one.
+const openingLimitMs = 30_000;
+const closingLimitMs = 5000;
 const micronsPerInch = 25_400;
 const a4: Size = { width: 210_000, height: 297_000 };
 
@@ -16,6 +19,8 @@ export class PrintBrowser {
   readonly #options: BrowserOptions;
   /** Starts and ends take turns, since both use the one profile folder. */
   #browser: Promise<Browser | null> = Promise.resolve(null);
+  /** The browser that was started last, also before it has opened its first page. */
+  #latest: Browser | null = null;
   #idle: NodeJS.Timeout | undefined;
   #lentPages = 0;
   /** The page of the last job. Using it again saves the start of a page process for each receipt. */
@@ -31,7 +36,7 @@ export class PrintBrowser {
     const spare = this.#spare;
     this.#spare = null;
     try {
-      return spare?.isOpen() ? spare : await this.#newPage();
+      return spare?.isOpen() ? spare : await this.#killIfSlower(openingLimitMs, this.#newPage());
     } catch (error) {
       this.#countReturn();
       throw error;
@@ -42,7 +47,12 @@ export class PrintBrowser {
   async takeBack(page: BrowserPage, hasPrinted: boolean): Promise<void> {
     this.#countReturn();
     if (hasPrinted && !this.#spare) this.#spare = page;
-    else await page.close();
+    else await this.#killIfSlower(closingLimitMs, page.close());
+  }
+
+  async #killIfSlower<T>(limitMs: number, work: Promise<T>): Promise<T> {
+    const timer = setTimeout(() => this.#latest?.kill(), limitMs);
+    return work.finally(() => clearTimeout(timer));
   }
 
   async #newPage(): Promise<BrowserPage> {
@@ -57,6 +67,7 @@ export class PrintBrowser {
   async #start(): Promise<Browser> {
     mkdirSync(this.#options.folder, { recursive: true });
     const browser = new Browser(this.#options, "", null);
+    this.#latest = browser;
     // The first page stays open, because the browser would exit without any page.
     await browser.firstPage();
     return browser;

@@ -31,6 +31,8 @@ const integerTags = [0x21, 0x23];
 const booleanTag = 0x22;
 const resolutionTag = 0x32;
 const perCentimetre = 4;
+// Every caller has given up long before. A service that hangs must not collect open sockets.
+const hungMs = 120_000;
 
 export const isSuccess = ({ status }: IppReply): boolean => status < 0x100;
 
@@ -72,7 +74,8 @@ async function send(path: string, body: Buffer): Promise<IppReply> {
   const socketPath = named?.startsWith("/") ? named : "/run/cups/cups.sock";
   const headers = { "content-type": "application/ipp", "content-length": body.length, host: "localhost" };
   return new Promise((resolve, reject) => {
-    const sent = request({ socketPath, path, method: "POST", headers }, (response) => {
+    const signal = AbortSignal.timeout(hungMs);
+    const sent = request({ socketPath, path, method: "POST", headers, signal }, (response) => {
       const pieces: Buffer[] = [];
       response.on("data", (piece) => pieces.push(piece));
       response.on("error", reject);
