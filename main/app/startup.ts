@@ -16,6 +16,7 @@ import { answerRequest } from "../runtime/dispatcher.ts";
 import { ensureRuntimeDirectories, resetTrainingProfileBeforeBootstrap } from "../runtime/profile.ts";
 import { finishBeforeQuit, isQuitting } from "../runtime/quitting.ts";
 import { clearBackupRecoveryMode } from "../runtime/restore-state.ts";
+import { storageTroubleOf } from "../runtime/storage-trouble.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { bootstrapDatabase } from "./bootstrap.ts";
 import { registerCatalogImageProtocol } from "./image-scheme.ts";
@@ -155,9 +156,11 @@ export async function handleStartupFailure(error: unknown): Promise<void> {
     const message = {
       title: "Orvela POS",
       message: "Le démarrage de Orvela POS a échoué.",
-      detail: correlationId
-        ? `La base locale n’a pas été modifiée de façon partielle. Contactez l’assistance avec l’identifiant ${correlationId}.`
-        : "Consultez les logs support ou contactez l’assistance.",
+      detail:
+        storageTroubleOf(error) ??
+        (correlationId
+          ? `La base locale n’a pas été modifiée de façon partielle. Contactez l’assistance avec l’identifiant ${correlationId}.`
+          : "Consultez les logs support ou contactez l’assistance."),
     };
     const shown = closeStartupTransition().then(() => getDesktop().showMessage(message));
     // Closing the last window quits the application, so delay that until the user has read the message. If no window

@@ -4,6 +4,7 @@ import { requireSettingsPermissions } from "../access/settings/settings.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { AppError } from "../runtime/errors.ts";
 import { ensureRuntimeDirectories } from "../runtime/profile.ts";
+import { storageTroubleOf } from "../runtime/storage-trouble.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
 import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
@@ -93,7 +94,7 @@ async function warnOnFailure(event: string, message: string, task: () => unknown
 /** Records the failure and returns the error for the user. */
 function recordFailure(attempt: Attempt, error: unknown): AppError {
   const { backupId, packagePath, userId, storeId, source, context } = attempt;
-  const message = error instanceof AppError ? error.message : "Backup impossible.";
+  const message = error instanceof AppError ? error.message : (storageTroubleOf(error) ?? "Backup impossible.");
   void technicalLogger.error({
     category: "backup",
     event: "backup.creation_failed",

@@ -4,6 +4,7 @@ import { dataLossConfirmation, restoreConfirmation } from "../../shared/backups/
 import { now } from "../runtime/clock.ts";
 import { AppError } from "../runtime/errors.ts";
 import { clearBackupRecoveryMode, getRecoveryModeReason } from "../runtime/restore-state.ts";
+import { storageTroubleOf } from "../runtime/storage-trouble.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { shortChecksum } from "./audit.ts";
 import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
@@ -49,7 +50,7 @@ async function restoreUnlocked(request: ReadRestoreRequest): Promise<BackupEntry
     chosen = await resolveDiskBackupPackageForRestore(request.backupId);
     return await restorePackage(request, chosen);
   } catch (error) {
-    const reason = (error instanceof Error && error.message) || "Restauration impossible.";
+    const reason = storageTroubleOf(error) ?? ((error instanceof Error && error.message) || "Restauration impossible.");
     const resolvedBackupId = chosen?.manifest.backupId ?? null;
     writeRecoveryTrace("BACKUP_RESTORE_FAILED", { backupId: request.backupId, resolvedBackupId, reason });
     throw error instanceof AppError ? error : new AppError("BACKUP_RESTORE_FAILED", reason);

@@ -7,6 +7,7 @@ import type { SessionContext } from "../access/session/session.ts";
 import { requireSettingsPermissions } from "../access/settings/settings.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { AppError, assertFound } from "../runtime/errors.ts";
+import { storageTroubleOf } from "../runtime/storage-trouble.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
 import { createBackupRecordUnlocked } from "./create.ts";
@@ -153,7 +154,8 @@ function auditDenial(
 
 /** Audits the failure in whichever database is live, and returns the error for the user. */
 function recordFailure(session: SessionContext, chosen: BackupPackage | undefined, error: unknown): AppError {
-  const refusal = error instanceof AppError ? error : new AppError("BACKUP_RESTORE_FAILED", "Restauration impossible.");
+  const message = storageTroubleOf(error) ?? "Restauration impossible.";
+  const refusal = error instanceof AppError ? error : new AppError("BACKUP_RESTORE_FAILED", message);
   if (refusal.code === denied) return refusal;
   void technicalLogger.error({
     category: "backup",

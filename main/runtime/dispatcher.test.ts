@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { z } from "zod";
+import { storageTroubles } from "../../shared/runtime/storage-trouble.ts";
 import { answerRequest, handle, withoutBlockingRestore, withRequestsHeld } from "./dispatcher.ts";
 import { AppError, assertFound, UserValidationError } from "./errors.ts";
 import { runIdempotentlyInProcess } from "./idempotency.ts";
@@ -52,6 +53,17 @@ describe("a failure reaches the page as one line", () => {
       correlationId: reference,
       error: { message: "disk I/O error" },
       data: { operationFingerprint: fingerprintSensitiveValue("key-2") },
+    });
+  });
+
+  test.each([
+    ["ENOSPC", storageTroubles.full],
+    ["SQLITE_READONLY_DIRECTORY", storageTroubles.forbidden],
+    ["SQLITE_BUSY", storageTroubles.locked],
+  ])("%s is named in words that the shop can act on", async (code, sentence) => {
+    const cause = Object.assign(new Error("write failed"), { code });
+    expect(await answerOf(failing(new Error("The image was not stored", { cause })))).toEqual({
+      refusal: `INTERNAL_ERROR: ${sentence}`,
     });
   });
 

@@ -18,6 +18,14 @@ describe("what people read about a failure", () => {
       "en",
       translate("en", "errors.STOCK_INSUFFICIENT"),
     ],
+    [
+      "a full disk, whatever failed by it",
+      remote(
+        "RECOVERY_PERSISTENCE_REQUIRED: Le disque de l’ordinateur est plein. Libérez de la place, puis réessayez.",
+      ),
+      "en",
+      "The computer’s disk is full. Free some space, then try again.",
+    ],
     ["a text that stands elsewhere", remote("ROLE_IN_USE: Rôle utilisé."), "en", translate("en", "users.role.inUse")],
     [
       "an unknown code, French",

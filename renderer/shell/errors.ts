@@ -1,5 +1,6 @@
 import type { UserIssue } from "../../shared/access/user-issues.ts";
 import { isPrinterErrorCode, printerErrorText } from "../../shared/printing/printer-errors.ts";
+import { isStorageTrouble } from "../../shared/runtime/storage-trouble.ts";
 import {
   type LabelKey,
   type Language,
@@ -94,6 +95,8 @@ export const errorMessageIfAny = (error: unknown): string | null => (error ? err
 
 function codedMessage(code: string, message: string, text: string, language: Language): string {
   if (code === "USER_VALIDATION_ERROR") return userIssuesText(text, language);
+  // It says more than the text of the code.
+  if (isStorageTrouble(message)) return translateSentence(language, message) ?? message;
   if (isPrinterErrorCode(code))
     return printerErrorText(code, message, (key, ...rest) => translate(language, key, ...rest));
   const key = codesWithTextsElsewhere[code];

@@ -1,6 +1,7 @@
 import Sqlite from "better-sqlite3";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { Row } from "../../../schema/tables.ts";
+import { storageTroubles } from "../../../shared/runtime/storage-trouble.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
@@ -309,9 +310,13 @@ test("a sale waits out a busy database, but not a change of cash day", async () 
     });
   const sellRice = () => sell(shop, [rice], { payments: cash(1000) });
 
-  meanwhile(() => {
-    throw new Sqlite.SqliteError("database is locked", "SQLITE_BUSY");
-  });
+  const meetBusyDatabase = () =>
+    meanwhile(() => {
+      throw new Sqlite.SqliteError("database is locked", "SQLITE_BUSY");
+    });
+  for (let attempt = 0; attempt < 3; attempt++) meetBusyDatabase();
+  await expect(sellRice()).rejects.toThrow(`SALE_REFERENCE_FAILED: ${storageTroubles.locked}`);
+  meetBusyDatabase();
   const { cashSessionId } = await sellRice();
   const { id: _, ...day } = db().get("CashSession", { id: cashSessionId ?? "" });
   meanwhile(() => {

@@ -14,6 +14,7 @@ import { ensureGlobalDiscountPermission } from "../../pricing/quotes/ticket-pric
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { assertIdempotencyRequestMatches, throwIdempotencyPayloadMismatch } from "../../runtime/idempotency.ts";
+import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
 import { enqueueSaleCreated } from "../../sync/sale-created.ts";
 import {
   applyCustomerSaleAdjustments,
@@ -68,6 +69,7 @@ function replaySale(storeId: string, clientRequestId: string, requestHash: strin
 
 function commitSale(checkout: Checkout): SaleDetail {
   const { session, input, requestHash } = checkout;
+  let failure: unknown;
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {
     let saleId: string;
     try {
@@ -77,12 +79,14 @@ function commitSale(checkout: Checkout): SaleDetail {
         // When this store has no sale with the key, another store's sale holds it.
         return replaySale(session.storeId, input.clientRequestId, requestHash) ?? throwIdempotencyPayloadMismatch();
       }
-      if (isBusy(error) || isTaken(error, "Sale", "reference")) continue;
-      throw error;
+      if (!isBusy(error) && !isTaken(error, "Sale", "reference")) throw error;
+      failure = error;
+      continue;
     }
     return mapSale(loadSaleById(saleId, session.storeId));
   }
-  throw new AppError("SALE_REFERENCE_FAILED", "Impossible de générer un numéro de vente unique.");
+  const message = storageTroubleOf(failure) ?? "Impossible de générer un numéro de vente unique.";
+  throw new AppError("SALE_REFERENCE_FAILED", message);
 }
 
 /** Returns the id of the sale. */

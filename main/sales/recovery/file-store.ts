@@ -4,6 +4,7 @@ import { now } from "../../runtime/clock.ts";
 import { newCorrelationId } from "../../runtime/correlation.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { getRecoveryDirectory } from "../../runtime/profile.ts";
+import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
 import { fingerprintSensitiveValue, type LogInput, technicalLogger } from "../../runtime/technical-log.ts";
 import { type CartRecoveryRecord, isSuspensionExpired, type NewRecoveryRecord } from "./record.ts";
 import { type FaultInjector, type QuarantineReason, RecordFiles } from "./record-files.ts";
@@ -173,7 +174,8 @@ function assertLatest({ draftId, revision: actualRevision }: CartRecoveryRecord,
 
 function persistenceError(cause: unknown): AppError {
   if (cause instanceof AppError) return cause;
-  const message = "La sauvegarde de reprise locale est indisponible. La vente n’a pas été lancée.";
+  const message =
+    storageTroubleOf(cause) ?? "La sauvegarde de reprise locale est indisponible. La vente n’a pas été lancée.";
   return Object.assign(new AppError("RECOVERY_PERSISTENCE_REQUIRED", message), { cause });
 }
 

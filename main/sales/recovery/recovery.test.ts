@@ -3,6 +3,7 @@ import { readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import type { Row } from "../../../schema/tables.ts";
+import { storageTroubles } from "../../../shared/runtime/storage-trouble.ts";
 import type { CartRecoveryRecordView } from "../../../shared/sales/cart-recovery.ts";
 import { type CartRecoveryDraft, saleInputFromDraft } from "../../../shared/sales/cart-recovery-draft.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
@@ -73,7 +74,9 @@ async function startNextCashDay(): Promise<string> {
 function failFromWrite(first: number): void {
   let writes = 0;
   defaultStore.faultInjector = (step: FileStep) => {
-    if (step === "before_temp_open" && ++writes >= first) throw new Error("ENOSPC");
+    if (step === "before_temp_open" && ++writes >= first) {
+      throw Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
+    }
   };
 }
 
@@ -204,7 +207,7 @@ describe("a submission", () => {
   ])("whose write number %i meets a full disk is %s afterwards", async (write, status, sales) => {
     const draft = await save();
     failFromWrite(write);
-    await expect(submit(draft)).rejects.toThrow("RECOVERY_PERSISTENCE_REQUIRED");
+    await expect(submit(draft)).rejects.toThrow(`RECOVERY_PERSISTENCE_REQUIRED: ${storageTroubles.full}`);
     if (sales > 0) await expect(available()).rejects.toThrow("RECOVERY_RECONCILIATION_FAILED");
     defaultStore.faultInjector = undefined;
 

@@ -64,8 +64,14 @@ export function Messages() {
         </Notice>
       )}
       {state.saveError && (
-        <Notice slim tone="warning" role="alert" action={showDetails}>
-          {t("sales.posUi.recovery.persistenceWarning")}
+        <Notice
+          slim
+          tone="warning"
+          role="alert"
+          title={t("sales.posUi.recovery.persistenceWarning")}
+          action={showDetails}
+        >
+          {state.saveError}
         </Notice>
       )}
     </>

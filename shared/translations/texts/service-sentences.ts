@@ -3,6 +3,19 @@ import type { TextTree } from "../text.ts";
 
 export const serviceSentences = {
   invalidData: ["Données invalides.", "Some of what was entered is not valid.", "Alguns dos dados introduzidos não são válidos."],
+  storage: {
+    full: ["Le disque de l’ordinateur est plein. Libérez de la place, puis réessayez.", "The computer’s disk is full. Free some space, then try again.", "O disco do computador está cheio. Liberte espaço e tente novamente."],
+    forbidden: [
+      "L’utilisateur de cet ordinateur n’a pas le droit d’écrire dans les fichiers de la caisse. Ouvrez la session habituelle de l’ordinateur, puis réessayez.",
+      "This user of the computer may not write to the till’s files. Sign in to the computer as the usual user, then try again.",
+      "Este utilizador do computador não pode escrever nos ficheiros da caixa. Inicie sessão no computador com o utilizador habitual e tente novamente.",
+    ],
+    locked: [
+      "Un autre programme occupe les fichiers de la caisse, comme un antivirus ou une copie. Attendez qu’il ait fini, puis réessayez.",
+      "Another program is using the till’s files, such as a virus scanner or a copy. Wait until it has finished, then try again.",
+      "Outro programa está a usar os ficheiros da caixa, como um antivírus ou uma cópia. Aguarde que termine e tente novamente.",
+    ],
+  },
   access: {
     wrongUnlock: ["NIP ou mot de passe invalide.", "Wrong PIN or password.", "PIN ou palavra-passe inválidos."],
     managerRequired: ["Validation manager requise.", "A manager must approve this. Check the username and the PIN.", "É necessária a aprovação do gestor. Verifique o utilizador e o PIN."],

@@ -90,7 +90,7 @@ function PendingTicket({ candidate }: { candidate: RecoveryCandidate }) {
     >
       {refusal ? (
         <Notice tone="danger" title={refusal}>
-          {message}
+          {candidate.conflicts.length > 0 && message}
         </Notice>
       ) : (
         <Notice tone={isBlocked || isSubmitting ? "warning" : "info"} title={message}>
