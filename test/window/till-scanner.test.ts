@@ -163,7 +163,7 @@ test("a code that the till can't take is reported, wherever its keys have landed
   expect(await field("Montant reçu").inputValue()).toBe("");
 
   await field("Montant reçu").fill("1000");
-  await button("Confirmer le montant reçu").click();
+  await page.keyboard.press("Enter");
   await scannerIs("prêt");
   const release = holdReplies("recovery:submit");
   await page.keyboard.press("F9");

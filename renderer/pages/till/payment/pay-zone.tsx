@@ -1,6 +1,5 @@
 import { Banknote } from "lucide-react";
-import { type ReactElement, useLayoutEffect, useRef } from "react";
-import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
+import type { ReactElement } from "react";
 import { Amount, useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, classNames } from "../../../shell/kit/index.ts";
@@ -26,7 +25,6 @@ export function PayZone() {
   const till = useTill();
   const { entry, dialog, cashSession, isCashDayKnown } = useTillState();
   const method = entry && entryMethod(entry);
-  const content = useFocusOnMethodAfter(method);
   // Only the cash panel fits above the footer. Pay is off while a panel is open anyway.
   const isTall = entry !== null && entry.kind !== "soon" && method !== "CASH";
   return (
@@ -38,7 +36,7 @@ export function PayZone() {
       onClickCapture={() => dialog?.kind === "catalog" && closeDialog(till)}
     >
       <TotalsCard />
-      <div ref={content} className={classNames("scroll", styles.content)}>
+      <div className={classNames("scroll", styles.content)}>
         {entry ? (
           <EntryPanel key={method} entry={entry} />
         ) : (
@@ -53,21 +51,6 @@ export function PayZone() {
       <CheckoutFooter />
     </aside>
   );
-}
-
-/** When a panel closes, the button that opened it has been drawn anew. It gets the focus back. */
-function useFocusOnMethodAfter(openMethod: PaymentMethod | null) {
-  const content = useRef<HTMLDivElement>(null);
-  const lastMethod = useRef(openMethod);
-  useLayoutEffect(() => {
-    if (!openMethod && document.activeElement === document.body) {
-      content.current
-        ?.querySelector<HTMLElement>(`[data-method=${lastMethod.current}]`)
-        ?.focus({ preventScroll: true });
-    }
-    lastMethod.current = openMethod;
-  }, [openMethod]);
-  return content;
 }
 
 function EntryPanel({ entry }: { entry: Entry }): ReactElement {
@@ -94,7 +77,6 @@ function MethodButtons() {
           type="button"
           title={paymentMethodLabel(method, t)}
           aria-haspopup="dialog"
-          data-method={method}
           disabled={!canSelectMethod(state, method)}
           onClick={() => selectPaymentMethod(till, method)}
         >

@@ -87,17 +87,18 @@ export function useScannerStatus(): ScannerStatus {
 }
 
 /**
- * The next code may follow a closed dialog at once, so the scan field takes the focus without a delay. Only the
- * suspension dialog gives it back to the button that opened it.
+ * The next code may follow a closed dialog or payment panel at once, so the scan field takes the focus without a delay.
+ * Only the suspension dialog gives it back to the button that opened it.
  */
 export function useFocusAfterDialog(): void {
   const blocked = useTillValue(isScannerBlocked);
   const dialog = useTillValue((state) => state.dialog?.kind);
+  const isPaymentOpen = useTillValue((state) => state.entry !== null);
   const wasSuspending = useRef(false);
   useEffect(() => {
-    if (!wasSuspending.current) focusScanField({ blocked });
+    if (!isPaymentOpen && !wasSuspending.current) focusScanField({ blocked });
     wasSuspending.current = dialog === "suspension";
-  }, [blocked, dialog]);
+  }, [blocked, dialog, isPaymentOpen]);
 }
 
 /** After a press on anything but a field or the menu, the next code goes to the scan field. */
