@@ -1,4 +1,4 @@
-// The drawer, seen through the cash sessions that were opened or closed in a period, or through the one that is named.
+// The drawer, seen through the cash sessions that were open in a period, or through the one that is named.
 import type { Row } from "../../schema/tables.ts";
 import { sumOf } from "../../shared/pricing/amounts.ts";
 import type { CashSessionSummary, PaymentsSummary } from "../../shared/reports/report-record.ts";
@@ -42,8 +42,9 @@ export function readCashSessionSummary(scope: ReportScope, payments: PaymentsSum
 
 function isChosenSession({ storeId, period }: ReportScope): Sql {
   if (period.cashSessionId) return sql`c.storeId = ${storeId} AND c.id = ${period.cashSessionId}`;
-  return sql`c.storeId = ${storeId}
-    AND (${isInPeriod(sql`c.openedAt`, period)} OR ${isInPeriod(sql`c.closedAt`, period)})`;
+  const { fromInclusive, toExclusive } = period;
+  return sql`c.storeId = ${storeId} AND c.openedAt < ${new Date(toExclusive)}
+    AND (coalesce(c.closedAt, c.openedAt) >= ${new Date(fromInclusive)} OR c.status = 'OPEN')`;
 }
 
 // Older sessions were closed without the closing columns.

@@ -232,9 +232,14 @@ test("a return counts on its own day, with its share of the promotion after the 
     shares.push((await report(day)).salesSummary?.promotionReturnedCents);
   }
   expect(shares).toEqual([33, 34, 33]);
-  expect(await report("2025-04-01")).toMatchObject({ salesSummary: { refundsCents: 0, returnedSalesCount: 1 } });
+  expect(await report("2025-04-01")).toMatchObject({ salesSummary: { refundsCents: 0, returnedSalesCount: 0 } });
   expect(await report("2025-04-02")).toMatchObject({
-    salesSummary: { completedSalesCount: 0, netSalesAfterReturnsCents: -967, netPromotionDiscountsCents: -33 },
+    salesSummary: {
+      completedSalesCount: 0,
+      returnedSalesCount: 1,
+      netSalesAfterReturnsCents: -967,
+      netPromotionDiscountsCents: -33,
+    },
     productSales: { topProducts: [{ productName: "Thé", quantityGross: 0, quantityNet: -1 }] },
   });
   const whole = await report("2025-04-01", { toDate: "2025-04-04" });
@@ -334,7 +339,7 @@ test("keeps the twenty best items in the order of the language, and a renamed pr
   expect(serviceSales?.salesCount).toBe(1);
 });
 
-test("chooses cash sessions by their opening or closing day, or one session with all its operations", async () => {
+test("chooses the cash sessions that were open on a day, or one session with all its operations", async () => {
   const first = await beginDay("2025-08-01", 5000);
   const sale = await sell(shop, [line(product("Pain", 300), 2)]);
   await operate({ type: "DEPOSIT", amountCents: 1000 });
@@ -350,7 +355,7 @@ test("chooses cash sessions by their opening or closing day, or one session with
   const cashOf = async (day: string, more?: ReportPeriodInput) => (await report(day, more)).cashSessionSummary;
   const closed = { sessionsCount: 1, expectedCashCents: 6300, countedCashCents: 6250, varianceCents: -50 };
   expect(await cashOf("2025-08-01")).toMatchObject({ ...closed, cashSalesCents: 600, cashOperationsNetCents: 1000 });
-  expect(await cashOf("2025-08-02")).toMatchObject({ sessionsCount: 0 });
+  expect(await cashOf("2025-08-02")).toMatchObject({ ...closed, cashSalesCents: 0 });
   expect(await cashOf("2025-08-03")).toMatchObject({
     openedSessionsCount: 1,
     closedSessionsCount: 1,

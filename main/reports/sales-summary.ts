@@ -21,7 +21,6 @@ interface SalesGroup {
 
 export function readSalesSummary(scope: ReportScope): SalesSummary {
   const groups = readSalesGroups(scope);
-  const withStatus = (...statuses: string[]) => groups.filter(({ status }) => statuses.includes(status));
   const sales = groups.filter(({ status }) => status !== "CANCELLED");
   const returns = readReturnTotals(scope);
   const promotionReturnedCents = readReturnedPromotionCents(scope);
@@ -47,8 +46,8 @@ export function readSalesSummary(scope: ReportScope): SalesSummary {
     taxReturnedCents: returns.taxCents,
     taxNetCollectedCents: taxCents - returns.taxCents,
     completedSalesCount: sumOf(sales, "count"),
-    cancelledSalesCount: sumOf(withStatus("CANCELLED"), "count"),
-    returnedSalesCount: sumOf(withStatus("PARTIALLY_REFUNDED", "REFUNDED"), "count"),
+    cancelledSalesCount: sumOf(groups, "count") - sumOf(sales, "count"),
+    returnedSalesCount: returns.salesCount,
     salesByCashier: salesByCashier(sales),
     taxLines: readTaxLines(scope, returns.taxCents),
   };
@@ -62,11 +61,13 @@ const readSalesGroups = (scope: ReportScope) =>
     FROM Sale s WHERE ${salesOfPeriod(scope)} GROUP BY s.userId, s.status, s.taxModeSnapshot`);
 
 function readReturnTotals(scope: ReportScope) {
-  const [totals] = getDatabaseClient().query<Record<"refundCents" | "taxCents" | "beforeTaxCents", number>>(sql`
-    SELECT sum(r.refundAmountCents) AS refundCents, sum(r.taxAmountCents) AS taxCents,
+  const [totals] = getDatabaseClient().query<
+    Record<"salesCount" | "refundCents" | "taxCents" | "beforeTaxCents", number>
+  >(sql`
+    SELECT count(DISTINCT r.saleId) AS salesCount, sum(r.refundAmountCents) AS refundCents, sum(r.taxAmountCents) AS taxCents,
       sum(max(0, r.totalAmountCents - r.taxAmountCents)) AS beforeTaxCents
     FROM ${countedReturns(scope)} HAVING count(*) > 0`);
-  return totals ?? { refundCents: 0, taxCents: 0, beforeTaxCents: 0 };
+  return totals ?? { salesCount: 0, refundCents: 0, taxCents: 0, beforeTaxCents: 0 };
 }
 
 /** What `returnedPromotionCents` answers for each returned item. */

@@ -5,6 +5,7 @@ import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage, isForbidden } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { useToday } from "../../shell/hooks/use-today.ts";
 import { Badge, Button, Card, EmptyState, PageHead, Segmented } from "../../shell/kit/index.ts";
 import { datePresetLabels, periodOf } from "../../shell/period/period.ts";
 import { service } from "../../shell/service.ts";
@@ -19,7 +20,8 @@ export function DashboardPage() {
   const { t } = useI18n();
   const token = useToken();
   const [preset, setPreset] = useState<Preset>("TODAY");
-  const { data, isLoading, reload } = useLatest(() => loadDashboard(token, preset), [token, preset]);
+  const today = useToday();
+  const { data, isLoading, reload } = useLatest(() => loadDashboard(token, preset), [token, preset, today]);
   const report = data && "report" in data ? data.report : null;
   const isLimited = report !== null && report.permissions.hiddenBlocks.length > 0;
 

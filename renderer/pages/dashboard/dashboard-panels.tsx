@@ -24,6 +24,7 @@ import {
   type Tone,
 } from "../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../shell/statuses.ts";
+import { cashDaysLabel } from "../reports/report-texts.ts";
 import styles from "./dashboard.module.css";
 
 export function CashPanel({ cash, meta }: { cash: CashSessionSummary; meta: MainReport["meta"] }) {
@@ -41,8 +42,8 @@ export function CashPanel({ cash, meta }: { cash: CashSessionSummary; meta: Main
       }
     >
       <Facts look="even large">
-        <Fact label={t("dashboard.cash.expectedCash")}>{amount(cash.expectedCashCents)}</Fact>
-        <Fact label={t("dashboard.cash.variance")}>
+        <Fact label={cashDaysLabel(t("dashboard.cash.expectedCash"), cash, t)}>{amount(cash.expectedCashCents)}</Fact>
+        <Fact label={cashDaysLabel(t("dashboard.cash.variance"), cash, t)}>
           {cash.varianceCents === null ? (
             <span className="soft">{t("common.notAvailable")}</span>
           ) : (

@@ -4,7 +4,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../shell/format.ts";
 import { Badge, Card, Figure, Figures } from "../../shell/kit/index.ts";
 import { MoneyFigure, WarningNote } from "./panel-parts.tsx";
-import { reportModeLabel, varianceTone } from "./report-texts.ts";
+import { cashDaysLabel, reportModeLabel, varianceTone } from "./report-texts.ts";
 import styles from "./reports.module.css";
 
 interface CashHealthPanelProps {
@@ -18,6 +18,7 @@ interface CashHealthPanelProps {
 export function CashHealthPanel({ cash, period, currency, compact }: CashHealthPanelProps) {
   const { t } = useI18n();
   const tone = varianceTone(cash.varianceCents);
+  const sumLabel = (figure: "expected" | "counted" | "variance") => cashDaysLabel(t(`reports.cash.${figure}`), cash, t);
   return (
     <Card
       eyebrow={t("reports.cash.eyebrow")}
@@ -27,15 +28,9 @@ export function CashHealthPanel({ cash, period, currency, compact }: CashHealthP
       <div className="stack">
         <Figures even={!compact} className={compact ? styles.cashOverview : undefined}>
           <Figure label={t("reports.cash.sessions")}>{formatNumber(cash.sessionsCount)}</Figure>
-          <MoneyFigure label={t("reports.cash.expected")} cents={cash.expectedCashCents} currency={currency} />
-          <MoneyFigure label={t("reports.cash.counted")} cents={cash.countedCashCents} currency={currency} />
-          <MoneyFigure
-            exact
-            label={t("reports.cash.variance")}
-            cents={cash.varianceCents}
-            currency={currency}
-            tone={tone}
-          />
+          <MoneyFigure label={sumLabel("expected")} cents={cash.expectedCashCents} currency={currency} />
+          <MoneyFigure label={sumLabel("counted")} cents={cash.countedCashCents} currency={currency} />
+          <MoneyFigure exact label={sumLabel("variance")} cents={cash.varianceCents} currency={currency} tone={tone} />
           {!compact && (
             <>
               <MoneyFigure label={t("reports.cash.cashIn")} cents={cash.cashInCents} currency={currency} />

@@ -6,7 +6,7 @@ import type { Translate } from "../../../shared/translations/index.ts";
 import { money } from "../../shell/format.ts";
 import type { Tone } from "../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../shell/statuses.ts";
-import { formatPercent, formatShare, reportWarningLabel } from "./report-texts.ts";
+import { formatPercent, formatShare, reportWarningLabel, shareTotal } from "./report-texts.ts";
 
 interface ReportInsight {
   kicker: string;
@@ -40,13 +40,13 @@ const missingCosts: Rule = ({ profitSummary: profit }, t) => {
 
 const dominantPayment: Rule = ({ paymentsSummary: payments }, t) => {
   // The service lists the largest amount first.
-  const dominant = payments?.byMethod[0];
-  if (!dominant || dominant.amountCents <= 0) return null;
+  const [dominant] = payments?.byMethod ?? [];
+  if (!payments || !dominant || dominant.amountCents <= 0) return null;
   return {
     kicker: t("reports.insights.payments"),
     title: t("reports.insights.dominantTitle", { method: paymentMethodLabel(dominant.method, t) }),
     body: t("reports.insights.dominantBody", {
-      share: formatShare(dominant.amountCents, payments.totalCollectedCents),
+      share: formatShare(dominant.amountCents, shareTotal(payments.byMethod.map(({ amountCents }) => amountCents))),
     }),
     tone: "neutral",
   };

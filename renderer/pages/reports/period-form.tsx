@@ -1,6 +1,6 @@
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Button, ChoiceField, classNames, DateField, SelectField, submitOnly } from "../../shell/kit/index.ts";
-import { type DatePreset, datePresetLabels, type Period, periodOf } from "../../shell/period/period.ts";
+import { type DatePreset, datePresetLabels, daysOf, type Period, periodOf } from "../../shell/period/period.ts";
 import styles from "./reports.module.css";
 
 const presets: readonly DatePreset[] = [
@@ -27,10 +27,11 @@ interface PeriodFormProps {
 /** The service checks the dates, so the form sends whatever it holds. */
 export function PeriodForm({ period, isLoading, onChange, onSubmit }: PeriodFormProps) {
   const { t } = useI18n();
+  const days = reportDaysOf(period);
   const dateField = (name: "from" | "to") => ({
     label: t(`reports.filters.${name}`),
-    value: period[name],
-    onValue: (day: string) => onChange({ ...period, [name]: day, datePreset: "CUSTOM" }),
+    value: days[name],
+    onValue: (day: string) => onChange({ ...days, [name]: day, datePreset: "CUSTOM" }),
   });
   return (
     <form noValidate className={classNames("filters", styles.periodForm)} onSubmit={submitOnly(onSubmit)}>
@@ -39,9 +40,7 @@ export function PeriodForm({ period, isLoading, onChange, onSubmit }: PeriodForm
         values={presets}
         labelOf={(preset) => t(preset === "ALL" ? "reports.filters.all" : datePresetLabels[preset])}
         value={period.datePreset}
-        onValue={(datePreset) =>
-          onChange(datePreset === "CUSTOM" ? { ...period, datePreset } : reportPeriodOf(datePreset))
-        }
+        onValue={(datePreset) => onChange({ ...days, datePreset })}
       />
       <DateField {...dateField("from")} />
       <DateField {...dateField("to")} />
@@ -57,5 +56,5 @@ export function PeriodForm({ period, isLoading, onChange, onSubmit }: PeriodForm
 }
 
 /** Unlike a search, a report has both its days also for all time. */
-const reportPeriodOf = (datePreset: Exclude<DatePreset, "CUSTOM">): Period =>
-  datePreset === "ALL" ? { ...periodOf("TODAY"), datePreset, from: "1970-01-01" } : periodOf(datePreset);
+export const reportDaysOf = (period: Period): Period =>
+  period.datePreset === "ALL" ? { ...periodOf("TODAY"), datePreset: "ALL", from: "1970-01-01" } : daysOf(period);

@@ -1,5 +1,10 @@
 // How the figures of a report are written.
-import type { MainReport, ProfitSummary, ReportPeriod } from "../../../shared/reports/report-record.ts";
+import type {
+  CashSessionSummary,
+  MainReport,
+  ProfitSummary,
+  ReportPeriod,
+} from "../../../shared/reports/report-record.ts";
 import { reportWarningKind } from "../../../shared/reports/report-warnings.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { dateOnly, formatNumber } from "../../shell/format.ts";
@@ -37,6 +42,10 @@ export const costLinesText = (profit: ProfitSummary, t: Translate): string =>
   t("reports.common.costLines", { covered: profit.snapshotCostLineCount, total: profit.totalCostLineCount });
 
 export const salesCountText = (count: number, t: Translate): string => t("reports.common.salesCount", { count });
+
+/** The label of a figure that adds up the cash days of the period. */
+export const cashDaysLabel = (label: string, { sessionsCount: count }: CashSessionSummary, t: Translate): string =>
+  count > 1 ? t("reports.cash.severalDays", { label, count }) : label;
 
 export const reportModeLabel = ({ mode }: ReportPeriod, t: Translate): string => t(`reports.filters.${mode}`);
 

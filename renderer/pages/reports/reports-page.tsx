@@ -8,7 +8,7 @@ import { type Period, periodOf } from "../../shell/period/period.ts";
 import { service } from "../../shell/service.ts";
 import { KpiCards } from "./kpi-cards.tsx";
 import { buildKpis, buildServiceKpis } from "./kpis.ts";
-import { PeriodForm } from "./period-form.tsx";
+import { PeriodForm, reportDaysOf } from "./period-form.tsx";
 import { ReliabilityPanel } from "./reliability-panel.tsx";
 import { type ReportView, reportViews, ViewPanels } from "./report-views.tsx";
 
@@ -61,5 +61,13 @@ export function ReportsPage() {
   );
 }
 
-const loadReport = (token: string, { datePreset, from, to }: Period) =>
-  service.reports.range({ token, fromDate: from, toDate: to, mode: "calendar", allTime: datePreset === "ALL" });
+function loadReport(token: string, period: Period) {
+  const { datePreset, from, to } = reportDaysOf(period);
+  return service.reports.range({
+    token,
+    fromDate: from,
+    toDate: to,
+    mode: "calendar",
+    allTime: datePreset === "ALL",
+  });
+}

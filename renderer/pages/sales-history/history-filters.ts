@@ -1,7 +1,7 @@
 import { endOfDayIso, startOfDayIso } from "../../../shared/days.ts";
 import type { ReturnFilter, SaleStatus } from "../../../shared/sales/sale-detail.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
-import { type Period, periodOf } from "../../shell/period/period.ts";
+import { daysOf, type Period, periodOf } from "../../shell/period/period.ts";
 
 export interface SalesHistoryFilters extends Period {
   /** As typed: the service trims it. */
@@ -25,9 +25,8 @@ export const initialFilters = (): SalesHistoryFilters => ({
 });
 
 export function isTodayDefaultView(filters: SalesHistoryFilters): boolean {
-  return Object.entries(initialFilters()).every(
-    ([name, value]) => filters[name as keyof SalesHistoryFilters] === value,
-  );
+  const shown = { ...filters, ...daysOf(filters) };
+  return Object.entries(initialFilters()).every(([name, value]) => shown[name as keyof SalesHistoryFilters] === value);
 }
 
 /** The first character of a search widens the period to all dates. Clearing the search leaves it so. */
@@ -36,7 +35,8 @@ export function withQuery(filters: SalesHistoryFilters, query: string): SalesHis
   return { ...filters, query, ...(beginsSearch && periodOf("ALL")) };
 }
 
-export function listRequest({ datePreset: _, query, from, to, cashierId, ...others }: SalesHistoryFilters) {
+export function listRequest(filters: SalesHistoryFilters) {
+  const { datePreset: _, query, from, to, cashierId, ...others } = { ...filters, ...daysOf(filters) };
   return {
     ...others,
     query: query || undefined,

@@ -1,6 +1,6 @@
 import { useI18n } from "../contexts/i18n.tsx";
 import { ChoiceField, DateField } from "../kit/index.ts";
-import { type DatePreset, datePresetLabels, type Period, periodOf } from "./period.ts";
+import { type DatePreset, datePresetLabels, daysOf, type Period, periodOf } from "./period.ts";
 
 interface PeriodFieldsProps {
   /** Those that this page offers, "CUSTOM" among them. */
@@ -12,6 +12,7 @@ interface PeriodFieldsProps {
 /** A preset and the two days that it stands for, in a row of filters. */
 export function PeriodFields({ presets, period, onChange }: PeriodFieldsProps) {
   const { t } = useI18n();
+  const days = daysOf(period);
   return (
     <>
       <ChoiceField
@@ -19,17 +20,17 @@ export function PeriodFields({ presets, period, onChange }: PeriodFieldsProps) {
         values={presets}
         labelOf={(preset) => t(datePresetLabels[preset])}
         value={period.datePreset}
-        onValue={(datePreset) => onChange(datePreset === "CUSTOM" ? { datePreset } : periodOf(datePreset))}
+        onValue={(datePreset) => onChange(datePreset === "CUSTOM" ? { ...days, datePreset } : periodOf(datePreset))}
       />
       <DateField
         label={t("audit.filters.from")}
-        value={period.from}
-        onValue={(from) => onChange({ datePreset: "CUSTOM", from })}
+        value={days.from}
+        onValue={(from) => onChange({ ...days, datePreset: "CUSTOM", from })}
       />
       <DateField
         label={t("audit.filters.to")}
-        value={period.to}
-        onValue={(to) => onChange({ datePreset: "CUSTOM", to })}
+        value={days.to}
+        onValue={(to) => onChange({ ...days, datePreset: "CUSTOM", to })}
       />
     </>
   );

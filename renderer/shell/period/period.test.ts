@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { periodOf } from "./period.ts";
+import { daysOf, periodOf } from "./period.ts";
 
 test.each([
   ["ALL", "", ""],
@@ -22,4 +22,10 @@ test.each([
   ["LAST_MONTH", "2024-01-15", "2023-12-01", "2023-12-31"],
 ] as const)("%s on %s runs from %s to %s", (datePreset, today, from, to) => {
   expect(periodOf(datePreset, today)).toEqual({ datePreset, from, to });
+});
+
+test("a period that a page chose yesterday is today's at the next request", () => {
+  const yesterday = { from: "2026-02-28", to: "2026-02-28" };
+  expect(daysOf({ ...yesterday, datePreset: "TODAY" })).toEqual(periodOf("TODAY"));
+  expect(daysOf({ ...yesterday, datePreset: "CUSTOM" })).toMatchObject(yesterday);
 });

@@ -51,3 +51,8 @@ export function periodOf(datePreset: Exclude<DatePreset, "CUSTOM">, today = dayO
       return since(addDays(today, -29));
   }
 }
+
+/** The days that the period stands for now: "today" is another day after midnight. Ask for it at each request. */
+export function daysOf({ datePreset, from, to }: Period): Period {
+  return datePreset === "CUSTOM" ? { datePreset, from, to } : periodOf(datePreset);
+}

@@ -49,7 +49,7 @@ export const dashboard = {
     netSalesPeriod: ["Ventes nettes période", "Period net sales", "Vendas líquidas do período"],
     completedSalesDetail: ["{count} vente(s), retours soustraits", "{count} sale(s), less returns", "{count} venda(s), menos devoluções"],
     netReturns: ["Net retours", "After returns", "Após devoluções"],
-    returnsDetail: ["{count} retour(s)", "{count} return(s)", "Devoluções: {count}"],
+    returnsDetail: ["Sur {count} vente(s)", "On {count} sale(s)", "Em {count} venda(s)"],
     discountsApplied: ["Remises appliquées", "Discounts given", "Descontos aplicados"],
     manualAndPromotionsNet: ["Manuelles + promotions nettes", "Manual + net promotions", "Manuais + promoções líquidas"],
     collections: ["Encaissements", "Payments received", "Recebimentos"],

@@ -1,5 +1,5 @@
 import { endOfDayIso, startOfDayIso } from "../../../../shared/days.ts";
-import { type Period, periodOf } from "../../../shell/period/period.ts";
+import { daysOf, type Period, periodOf } from "../../../shell/period/period.ts";
 import type { PayloadOf } from "../../../shell/service.ts";
 
 type OperationsPayload = Required<PayloadOf<"cashOperations:list">>;
@@ -37,9 +37,10 @@ export const initialFilters = (): CashControlFilters => ({
 });
 
 export function listPayloads(filters: CashControlFilters, pages: Record<ControlTab, number>) {
+  const { from, to } = daysOf(filters);
   const common = {
-    from: startOfDayIso(filters.from),
-    to: endOfDayIso(filters.to),
+    from: startOfDayIso(from),
+    to: endOfDayIso(to),
     userId: filters.user?.id,
     cashSessionId: filters.cashSession?.id,
     search: filters.search.trim() || undefined,
