@@ -1,5 +1,6 @@
 // What a manager types to approve a cash operation or a return.
-import { FieldError } from "./errors.ts";
+import type { Translate } from "../../shared/translations/index.ts";
+import { applicationErrorCode, FieldError, TranslatedError } from "./errors.ts";
 
 export interface Approval {
   managerUsername: string;
@@ -24,6 +25,14 @@ export function requireApproval(form: Approval, missingText: string): Approval {
   const approval = wholeApproval(form);
   if (!approval) throw new FieldError(form.managerUsername.trim() ? "managerPin" : "managerUsername", missingText);
   return approval;
+}
+
+/** For a request that carries an approval: the service answers a wrong PIN like a missing one. */
+export function explainRefusedApproval(t: Translate): (error: unknown) => never {
+  return (error) => {
+    if (applicationErrorCode(error) !== "MANAGER_APPROVAL_REQUIRED") throw error;
+    throw new TranslatedError(t("returns.messages.invalidManager"), { cause: error });
+  };
 }
 
 export const withoutPin = <Form extends Approval>(form: Form): Form => ({ ...form, managerPin: "" });

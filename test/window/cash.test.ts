@@ -36,9 +36,9 @@ beforeEach(async () => {
 });
 
 const operationsFor = (reason: string) => getDatabaseClient().many("CashOperation", { reason });
-const deposit = (reason: string) =>
+const deposit = (reason: string, token = shop.token) =>
   shop.request("cashOperations:create", {
-    token: shop.token,
+    token,
     operation: { type: "DEPOSIT", amountCents: 50_000, reason },
   });
 
@@ -86,6 +86,31 @@ test("the day is closed with an explained difference, and the next opens on that
   expect(await field("Espèces comptées").inputValue()).toBe("");
 });
 
+test("cash that moves while the drawer is counted shows before the day is closed, also without its history", async () => {
+  await openSignedInPage(shop);
+  const otherTill = shop.signInWith(["cash_operations.create_deposit"]);
+  refuseRequests("cashSessions:list", "INTERNAL_ERROR: Erreur interne.");
+  await goTo("/cash");
+  await waitForText("Clôturer la journée");
+  await field("Espèces comptées").fill("10000");
+  await waitForText("Aucun écart");
+  await deposit("Autre caisse", otherTill);
+  await button("Confirmer la clôture").click();
+  await waitForText(/Manquant -500\sF\sCFA/);
+  expect(await dialog().count()).toBe(0);
+
+  await field("Espèces comptées").fill("10500");
+  await button("Confirmer la clôture").click();
+  await waitForText("Aucun écart détecté.", dialog());
+  await deposit("Autre caisse", otherTill);
+  await button("Confirmer la clôture", dialog()).click();
+  await waitForText("La caisse a bougé pendant le comptage.");
+  await field("Espèces comptées").fill("11000");
+  await button("Confirmer la clôture").click();
+  await button("Confirmer la clôture", dialog()).click();
+  await waitForToast("Journée clôturée sans écart.");
+});
+
 test("a cashier without the permissions sees no differences and can't close the day", async () => {
   await openSignedInPage(shop, { path: "/cash", permissions: ["cash_session.read"] });
   await waitForText("Permission insuffisante pour clôturer la journée.");
@@ -101,7 +126,7 @@ test("a deposit is recorded and cancelled at the till, and Escape gives the scan
   await button("Annuler l’opération").click();
   await field("Raison d’annulation").fill("Erreur de saisie");
   await approve("0000", "Confirmer l’annulation");
-  await waitForText("Validation manager requise.", dialog().last());
+  await waitForText("Identifiant ou PIN manager invalide.", dialog().last());
   expect(await field("PIN manager").inputValue()).toBe("");
   await approve(pin, "Confirmer l’annulation");
   await waitForText("Annulation : Erreur de saisie");
@@ -133,6 +158,8 @@ test("by touch, the keypad leaves the whole form in sight, and no toast lies on 
 
 test("a withdrawal whose reply is lost holds the panel open, and its retry records nothing twice", async () => {
   await prepareWithdrawal("Banque");
+  await approve("0000", "Confirmer le retrait");
+  await waitForText("Identifiant ou PIN manager invalide.", confirmation());
   const stopLosing = intercept("cashOperations:create", async (askService) => {
     await askService();
     return { refusal: "INTERNAL_ERROR: Réponse perdue." };

@@ -18,6 +18,7 @@ const mapCashDrawerEvent = (event: ReturnType<typeof readEvent>) => ({
   cashSessionId: event.cashSessionId,
   cashSessionReference: event.cashSession.reference,
   reason: event.reason,
+  isAutomatic: event.triggerKey !== null,
   note: event.note,
   openedByUserId: event.openedByUserId,
   openedByName: event.openedBy.fullName,

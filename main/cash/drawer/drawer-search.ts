@@ -1,6 +1,6 @@
 // Which openings of the drawer match the filters of the cash control page. This may run in a worker thread.
 import { z } from "zod";
-import { cashDrawerHardwareStatuses, cashDrawerReasons } from "../../../shared/cash/cash-drawer.ts";
+import { cashDrawerHardwareStatuses, cashDrawerOccasions } from "../../../shared/cash/cash-drawer.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { choiceFilter } from "../../runtime/schemas.ts";
@@ -17,7 +17,7 @@ export interface CashDrawerEventSummary {
 
 export const listCashDrawerEventsSchema = z.object({
   ...controlFilters,
-  reason: choiceFilter(cashDrawerReasons),
+  reason: choiceFilter(cashDrawerOccasions),
   hardwareStatus: choiceFilter(cashDrawerHardwareStatuses),
 });
 export type Filters = z.output<typeof listCashDrawerEventsSchema>;
@@ -36,12 +36,18 @@ function matchingEvents(storeId: string, filters: Filters): Sql {
     userId && sql`openedByUserId = ${userId}`,
     from && sql`createdAt >= ${from}`,
     to && sql`createdAt <= ${to}`,
-    // Unary + stops SQLite from using the index on the reason, which is the same for nearly every row.
-    reason !== "ALL" && sql`+reason = ${reason}`,
+    reason !== "ALL" && isOccasion(reason),
     hardwareStatus !== "ALL" && sql`hardwareStatus = ${hardwareStatus}`,
     search && searchCondition(search),
   );
   return sql`CashDrawerEvent WHERE ${conditions}`;
+}
+
+/** An opening after a sale is stored with a reason that is also given by hand; only its trigger tells them apart. */
+function isOccasion(reason: (typeof cashDrawerOccasions)[number]): Sql {
+  if (reason === "AUTOMATIC") return sql`triggerKey IS NOT NULL`;
+  // Unary + stops SQLite from using the index on the reason, which is the same for nearly every row.
+  return sql`+reason = ${reason} AND triggerKey IS NULL`;
 }
 
 const searchCondition = (search: string): Sql =>

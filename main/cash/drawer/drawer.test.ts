@@ -142,5 +142,8 @@ test("the control list filters, pages, and counts all that matches", async () =>
     total: 3,
     summary: { count: 3, notConfiguredCount: 1, sentCount: 2, failedCount: 0, simulatedCount: 0, otherReasonCount: 1 },
   });
+  getDatabaseClient().update("CashDrawerEvent", { note: "a" }, { triggerKey: "SALE:a" });
+  expect(await notes({ reason: "CASH_CHECK" })).toBe("c");
+  expect((await list({ reason: "AUTOMATIC" })).items).toMatchObject([{ note: "a", isAutomatic: true }]);
   await expect(shop.request("cashDrawer:list", { token })).rejects.toThrow("FORBIDDEN");
 });

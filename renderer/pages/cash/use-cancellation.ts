@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { noApproval, requireApproval, withoutPin } from "../../shell/approval.ts";
+import { explainRefusedApproval, noApproval, requireApproval, withoutPin } from "../../shell/approval.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useFailureToast, useToast } from "../../shell/contexts/toast.tsx";
@@ -36,7 +36,9 @@ export function useCancellation({ operation, busy, onClose, onCancelled }: Cance
     const reason = form.reason.trim();
     if (!reason) throw new FieldError("reason", t("cashOperations.validation.cancelReason"));
     const approval = requireApproval(form, t("cashOperations.validation.cancelManager"));
-    await service.cashOperations.cancel({ token, input: { operationId: operation.id, reason, ...approval } });
+    await service.cashOperations
+      .cancel({ token, input: { operationId: operation.id, reason, ...approval } })
+      .catch(explainRefusedApproval(t));
     notify(t("cashOperations.toasts.cancelled"), "good");
     if (isMounted()) onClose();
     await onCancelled();

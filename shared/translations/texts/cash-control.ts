@@ -71,6 +71,7 @@ export const cashControl = {
     CASH_CHECK: ["Vérification caisse", "Cash check", "Verificação da caixa"],
     DRAWER_TEST: ["Test tiroir", "Drawer test", "Teste da gaveta"],
     OTHER: ["Autre", "Other", "Outro"],
+    AUTOMATIC: ["Automatique après vente", "Automatic after a sale", "Automática após venda"],
   },
   hardwareStatus: {
     NOT_CONFIGURED: ["Tiroir non configuré", "Drawer not set up", "Gaveta não configurada"],

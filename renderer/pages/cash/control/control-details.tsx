@@ -10,7 +10,7 @@ import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { type CancellationProps, useCancellation } from "../use-cancellation.ts";
 import {
   directionLabel,
-  drawerReasonLabel,
+  drawerOccasionLabel,
   hardwareStatusLabel,
   operationStatusLabel,
   operationTypeLabel,
@@ -101,7 +101,7 @@ export function DrawerDetail({ opening, onClose }: { opening: CashDrawerEventVie
       onClose={onClose}
     >
       <Facts look="quiet" across={2}>
-        <Fact label={t("tables.columns.reason")}>{drawerReasonLabel(opening.reason, t)}</Fact>
+        <Fact label={t("tables.columns.reason")}>{drawerOccasionLabel(opening, t)}</Fact>
         <Fact label={t("tables.columns.note")}>{opening.note ?? "—"}</Fact>
         <Fact label={t("tables.columns.user")}>{opening.openedByName}</Fact>
         <Fact label={t("tables.columns.cashSession")}>{opening.cashSessionReference}</Fact>

@@ -1,4 +1,4 @@
-import { cashDrawerHardwareStatuses, cashDrawerReasons } from "../../../../shared/cash/cash-drawer.ts";
+import { cashDrawerHardwareStatuses, cashDrawerOccasions } from "../../../../shared/cash/cash-drawer.ts";
 import { cashOperationTypes } from "../../../../shared/cash/cash-operations.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, ChoiceField, SelectField, submitOnly } from "../../../shell/kit/index.ts";
@@ -127,7 +127,7 @@ function DrawerFilters({ filters, onChange }: FilterProps) {
     <>
       <ChoiceField
         label={t("tables.columns.reason")}
-        values={["ALL", ...cashDrawerReasons] as const}
+        values={["ALL", ...cashDrawerOccasions] as const}
         labelOf={(reason) => (reason === "ALL" ? t("common.filters.allFeminine") : drawerReasonLabel(reason, t))}
         value={filters.drawerReason}
         onValue={(drawerReason) => onChange({ drawerReason })}

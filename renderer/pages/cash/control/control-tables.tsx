@@ -5,7 +5,12 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Button, Card, type Column, DataTable, EmptyState, Pager, type Tone } from "../../../shell/kit/index.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
-import { drawerReasonLabel, hardwareStatusLabel, operationStatusLabel, operationTypeLabel } from "./control-labels.ts";
+import {
+  drawerOccasionLabel,
+  hardwareStatusLabel,
+  operationStatusLabel,
+  operationTypeLabel,
+} from "./control-labels.ts";
 
 interface ListProps<Row> {
   /** Absent until the first reply. */
@@ -134,7 +139,7 @@ const drawerColumns = (t: Translate): Column<CashDrawerEventView>[] => [
   {
     key: "reason",
     header: t("tables.columns.reason"),
-    render: ({ reason }) => <Badge plain>{drawerReasonLabel(reason, t)}</Badge>,
+    render: (opening) => <Badge plain>{drawerOccasionLabel(opening, t)}</Badge>,
   },
   {
     key: "note",

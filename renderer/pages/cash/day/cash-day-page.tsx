@@ -4,6 +4,7 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
+import { errorMessageIfAny, TranslatedError } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -16,16 +17,21 @@ import { ClosingCard, expectedAtOpening, OpeningCard } from "./count-cards.tsx";
 import { CashSessionBanner } from "./session-banner.tsx";
 import { SessionHistory } from "./session-history.tsx";
 
-const noSessions: readonly CashSessionView[] = [];
-
-/** Only the history must be readable: somebody without access to the till may still close the open day from it. */
+/** The open day or the history is enough: somebody without access to the till may still close the day from the latter. */
 async function loadCashDay(token: string) {
-  const [open, context, sessions] = await Promise.all([
-    service.cashSessions.current({ token }).catch(() => null),
-    service.cashSessions.openingContext({ token }).catch(() => null),
+  const [open, context, history] = await Promise.allSettled([
+    service.cashSessions.current({ token }),
+    service.cashSessions.openingContext({ token }),
     service.cashSessions.list({ token, limit: 120 }),
   ]);
-  return { current: open ?? sessions.find(({ status }) => status === "OPEN") ?? null, context, sessions };
+  if (open.status === "rejected" && history.status === "rejected") throw history.reason;
+  const sessions = history.status === "fulfilled" ? history.value : null;
+  return {
+    current: (open.status === "fulfilled" && open.value) || sessions?.find(({ status }) => status === "OPEN") || null,
+    context: context.status === "fulfilled" ? context.value : null,
+    sessions,
+    historyError: history.status === "rejected" ? history.reason : null,
+  };
 }
 
 function useCountForm(expectedCents: number | null) {
@@ -42,7 +48,7 @@ export function CashSessionsPage() {
   const day = useLatest(() => loadCashDay(token), [token]);
   const failure = useFailure(day.error);
   const submitting = useAction(failure);
-  const { current = null, context = null, sessions = noSessions } = day.data ?? {};
+  const { current = null, context = null, sessions = [], historyError } = day.data ?? {};
   const opening = useCountForm(expectedAtOpening(context));
   const closing = useCountForm(current?.expectedCashCents ?? 0);
   const [isConfirming, setConfirming] = useState(false);
@@ -63,7 +69,18 @@ export function CashSessionsPage() {
     notify(t("cashSession.toasts.opened", { reference }), "good");
   }
 
-  async function closeDay({ id }: CashSessionView, { countedCents, note }: Count) {
+  /** What was counted against what is expected now: another till may have sold in the meantime. */
+  async function countAgain(): Promise<Count | null> {
+    const latest = await loadCashDay(token);
+    day.setData(latest);
+    const count = latest.current && readCount(closing.form, latest.current.expectedCashCents);
+    setConfirming(isComplete(count));
+    return count;
+  }
+
+  async function closeDay({ id }: CashSessionView, { countedCents, differenceCents, note }: Count) {
+    const latest = await countAgain();
+    if (latest?.differenceCents !== differenceCents) throw new TranslatedError(t("cashSession.close.changed"));
     const session = { cashSessionId: id, closingCountedCashCents: countedCents, closingNote: note };
     const cents = (await service.cashSessions.close({ token, session })).closingDifferenceCents ?? 0;
     setConfirming(false);
@@ -76,8 +93,8 @@ export function CashSessionsPage() {
 
   const { count: openingCount } = opening;
   const { count: closingCount } = closing;
-  // Until the first answer nobody knows which count is due, and one typed early would go to the wrong form.
-  const isKnown = Boolean(day.data) || !day.isLoading;
+  // Without an answer nobody knows which count is due, and one typed early would go to the wrong form.
+  const isKnown = day.data !== null;
   const state = { isLoading: day.isLoading, isBusy: submitting.isBusy };
   return (
     <main className="page">
@@ -90,14 +107,7 @@ export function CashSessionsPage() {
       </PageHead>
       <ErrorLine>{failure.text}</ErrorLine>
       {isKnown && <CashSessionBanner session={current} />}
-      {current && (
-        <ClosingCard
-          session={current}
-          {...closing}
-          {...state}
-          onSubmit={() => setConfirming(isComplete(closingCount))}
-        />
-      )}
+      {current && <ClosingCard session={current} {...closing} {...state} onSubmit={() => submitting.run(countAgain)} />}
       {isKnown && !current && (
         <OpeningCard
           context={context}
@@ -106,7 +116,8 @@ export function CashSessionsPage() {
           onSubmit={() => isComplete(openingCount) && submitting.run(() => openDay(openingCount))}
         />
       )}
-      <SessionHistory sessions={sessions} isLoading={day.isLoading} />
+      {sessions && <SessionHistory sessions={sessions} isLoading={day.isLoading} />}
+      <ErrorLine>{errorMessageIfAny(historyError)}</ErrorLine>
       {isConfirming && current && closingCount && (
         <ClosingDialog
           session={current}

@@ -1,6 +1,7 @@
 import { Wallet } from "lucide-react";
 import { useEffect, useId, useState } from "react";
 import type { CashOperationType } from "../../../../shared/cash/cash-operations.ts";
+import { explainRefusedApproval } from "../../../shell/approval.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
@@ -65,7 +66,9 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
 
   async function submit(operation: CashOperationInput) {
     if (operation.type !== "WITHDRAWAL") {
-      return finishOperation(await service.cashOperations.create({ token, operation }));
+      return finishOperation(
+        await service.cashOperations.create({ token, operation }).catch(explainRefusedApproval(t)),
+      );
     }
     const fresh = await readSession();
     list.setData(fresh);

@@ -44,7 +44,7 @@ export function WithdrawalDialog({ open, withdrawal, busy, ...on }: WithdrawalDi
       .catch((error: unknown) => {
         on.onStatus(statusAfterFailure(status, error));
         setForm(withoutPin);
-        throw withdrawalError(error, t);
+        throw withdrawalError(error, approval.managerPin !== "", t);
       });
     await on.onRecorded(recorded);
   }

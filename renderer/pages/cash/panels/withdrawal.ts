@@ -63,12 +63,15 @@ export function statusAfterFailure(status: WithdrawalStatus, error: unknown): Wi
 
 const refusalTexts: Readonly<Record<string, LabelKey>> = {
   CASH_SESSION_CHANGED: "cashOperations.validation.sessionChanged",
-  MANAGER_APPROVAL_REQUIRED: "cashOperations.validation.approvalRequired",
   IDEMPOTENCY_KEY_REUSED_WITH_DIFFERENT_PAYLOAD: "cashOperations.validation.requestConflict",
 };
 
 /** Some refusals have words of their own when they concern a withdrawal. */
-export function withdrawalError(error: unknown, t: Translate): unknown {
-  const key = refusalTexts[applicationErrorCode(error) ?? ""];
+export function withdrawalError(error: unknown, hasPin: boolean, t: Translate): unknown {
+  const code = applicationErrorCode(error) ?? "";
+  const key = code === "MANAGER_APPROVAL_REQUIRED" ? approvalText(hasPin) : refusalTexts[code];
   return key ? new TranslatedError(t(key)) : error;
 }
+
+const approvalText = (hasPin: boolean): LabelKey =>
+  hasPin ? "returns.messages.invalidManager" : "cashOperations.validation.approvalRequired";
