@@ -6,7 +6,19 @@ import { insertProduct, storeId } from "../fixtures/products.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
 import { addRole, addUser, openSession } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
-import { button, dialog, field, goTo, heading, openSignedInPage, page, row, waitForToast } from "./page.ts";
+import {
+  button,
+  dialog,
+  field,
+  goTo,
+  heading,
+  link,
+  openSignedInPage,
+  page,
+  row,
+  searchField,
+  waitForToast,
+} from "./page.ts";
 
 let shop: TestShop;
 
@@ -128,4 +140,46 @@ test("a refresh shows the user and the role as they are now, and a save keeps wh
     "sales.read",
     "stock.read",
   ]);
+});
+
+test("one tap on the menu or on another row asks before it drops what was typed", async () => {
+  const question = () => dialog("Modifications non enregistrées");
+  const stay = () => button("Annuler", question()).click();
+  insertProduct({ name: "Café" });
+  insertProduct({ name: "Thé" });
+  addRole("Magasinier", []);
+
+  await openSignedInPage(shop, { path: "/products", touch: false });
+  await row("Café").click();
+  await field("Prix vente").fill("900");
+  await row("Thé").click();
+  await stay();
+  await searchField().fill("Thé");
+  await row("Café").waitFor({ state: "detached" });
+  expect(await field("Prix vente").inputValue()).toBe("900");
+  await button("Nouveau produit").click();
+  await button("Quitter sans enregistrer", question()).click();
+
+  await field("Nom du produit").fill("Savon noir");
+  await link("Stock").click();
+  await stay();
+  expect(await field("Nom du produit").inputValue()).toBe("Savon noir");
+  await link("Étiquettes").click();
+  await button("Quitter sans enregistrer", question()).click();
+
+  await field("Sélection multiple").check();
+  await field("Sélectionner Café").check();
+  await field("Sélectionner Thé").check();
+  await link("Stock").click();
+  await button("Annuler", dialog("File d’impression non imprimée")).click();
+
+  await openSignedInPage(shop, { path: "/users", touch: false });
+  await button("Rôles & permissions").click();
+  await button("Nouveau rôle").first().click();
+  await field("Nom du rôle").fill("Renfort");
+  await page.locator(".record", { hasText: "Magasinier" }).click();
+  await stay();
+  await link("Stock").click();
+  await stay();
+  expect(await field("Nom du rôle").inputValue()).toBe("Renfort");
 });

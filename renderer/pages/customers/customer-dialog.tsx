@@ -5,6 +5,7 @@ import { refusalsAt } from "../../shell/errors.ts";
 import { type TextFieldOf, textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { AmountField, Button, CancelButton, Field, Modal, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
@@ -39,6 +40,7 @@ export function CustomerDialog({ customer, failure, onClose, onSaved }: Customer
   });
   const { form, setForm } = record;
   const field = textFields(record);
+  const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));
   const labelled = (name: Exclude<TextFieldOf<CustomerForm>, "notes">) => ({
     ...field(name),
     label: t(`customers.detail.labels.${name}`),
@@ -71,7 +73,7 @@ export function CustomerDialog({ customer, failure, onClose, onSaved }: Customer
       title={t(customer ? "customers.form.editTitle" : "customers.form.createTitle")}
       error={failure.text}
       closesOnEscape={false}
-      onClose={onClose}
+      onClose={() => leave(onClose)}
       onSubmit={save}
       footer={
         <>

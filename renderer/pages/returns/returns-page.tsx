@@ -5,6 +5,7 @@ import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
 import { Button, FiltersButton, PageHead, SearchField, submitOnly } from "../../shell/kit/index.ts";
 import { useReceiptPrinting } from "../../shell/receipts.tsx";
@@ -41,6 +42,7 @@ export function ReturnsPage() {
     stepsBack: true,
   });
   const flow = useReturnFlow({ onCreated: () => void list.search(), onShown: setSelectedId });
+  useLeaveGuard(flow.isPending, unsavedChangesQuestion(t), "/returns");
 
   // Only a change of the address counts: another sale that is looked up by hand must not bring back the one it names.
   const followAddress = useEffectEvent((isNew: boolean, address: URLSearchParams) => {

@@ -4,6 +4,7 @@ import { refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { Badge, Button, CancelButton, Field, Modal, Section, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
@@ -53,6 +54,7 @@ export function SupplierDialog({ supplier, failure, onClose, onSaved }: Supplier
     failure,
   });
   const field = textFields(record);
+  const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));
 
   const send = () =>
     record.save((form) =>
@@ -86,7 +88,7 @@ export function SupplierDialog({ supplier, failure, onClose, onSaved }: Supplier
       error={failure.text}
       closesOnEscape={false}
       closeDisabled={saving.isBusy}
-      onClose={cancel}
+      onClose={() => leave(cancel)}
       onSubmit={save}
       footer={
         <>

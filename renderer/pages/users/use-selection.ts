@@ -1,6 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useI18n } from "../../shell/contexts/i18n.tsx";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion } from "../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
+import { ask } from "../../shell/kit/index.ts";
 
 interface Identified {
   id: string;
@@ -19,6 +22,7 @@ interface SelectionOptions<Detail, Form> {
 
 /** The selected row of a list, its loaded detail and its form. Only the reply to the latest selection counts. */
 export function useSelection<Detail extends Identified, Form extends object>(options: SelectionOptions<Detail, Form>) {
+  const { t } = useI18n();
   const { canRead, read, toForm, keepsShown = false, onShow, failure } = options;
   const [selection, setSelection] = useState({
     id: null as string | null,
@@ -65,8 +69,13 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     if (latest.current === shown) set({ ...shown, detail });
   }
 
+  /** Asks before another record takes the place of unsaved changes. */
+  async function leave(action: () => void) {
+    if (!record.isEdited || (await ask(unsavedChangesQuestion(t)))) action();
+  }
+
   function select(id: string) {
-    if (id !== latest.current.id) void load(id);
+    if (id !== latest.current.id) void leave(() => void load(id));
   }
 
   /** Keeps a selection that the loaded list still holds, or a new record being typed; else takes the first row. */
@@ -74,19 +83,20 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     if (latest.current.id === null && isEdited.current) return;
     if (!rows) return;
     if (rows.some(({ id }) => id === latest.current.id)) return refresh();
-    if (rows[0]) select(rows[0].id);
+    if (rows[0]) await load(rows[0].id);
     else show(null);
   }
 
-  function startNew() {
-    show(null);
-    record.reset();
-  }
+  const startNew = () =>
+    leave(() => {
+      show(null);
+      record.reset();
+    });
 
   const deselect = useEffectEvent(() => show(null));
   useEffect(() => {
     if (!canRead && selection.id !== null) deselect();
   }, [canRead, selection.id]);
 
-  return { ...selection, record, show, load, select, follow, startNew };
+  return { ...selection, record, show, load, select, follow, leave, startNew };
 }

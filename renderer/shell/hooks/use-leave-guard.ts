@@ -10,11 +10,20 @@ let pageQuestion: (() => Promise<boolean>) | null = null;
 /** Call it before a way out that is no navigation, such as signing out. True when nothing is lost, or may be. */
 export const mayLeavePage = async (): Promise<boolean> => pageQuestion === null || pageQuestion();
 
-/** Asks before unsaved changes are lost with the page: by going elsewhere, signing out or closing the window. */
-export function useLeaveGuard(hasChanges: boolean, question: Question): void {
-  const blocker = useBlocker(
-    ({ currentLocation, nextLocation }) => hasChanges && currentLocation.pathname !== nextLocation.pathname,
-  );
+/**
+ * Asks before unsaved changes are lost with the page: by going elsewhere, signing out or closing the window. For the ways
+ * out that only the page knows, it returns a function: `leave(() => openAnother(id))`.
+ */
+export function useLeaveGuard(
+  hasChanges: boolean,
+  question: Question,
+  /** Where the page has several addresses: how they all begin. */
+  ownPath?: string,
+): (leave: () => void) => Promise<void> {
+  const blocker = useBlocker(({ currentLocation, nextLocation: { pathname } }) => {
+    const stays = ownPath ? pathname.startsWith(ownPath) : pathname === currentLocation.pathname;
+    return hasChanges && !stays;
+  });
   const askToLeave = useEffectEvent(async () => {
     const leaves = await ask(question);
     if (blocker.state !== "blocked") return;
@@ -45,6 +54,10 @@ export function useLeaveGuard(hasChanges: boolean, question: Question): void {
     // The page can show nothing until the browser has been told that the window stays open.
     setTimeout(askToClose);
   });
+
+  return async (leave) => {
+    if (!hasChanges || (await ask(question))) leave();
+  };
 }
 
 export const unsavedChangesQuestion = (t: Translate): Question => ({

@@ -8,6 +8,8 @@ interface RecordFormOptions<Stored, Form> {
   /** Null for a new record. */
   stored: Stored;
   toForm: (stored: Stored) => Form;
+  /** What else the form is filled from, if that may arrive later. */
+  basis?: unknown;
   /** Asks the service for the record as it is now. */
   read: (id: string) => Promise<Stored>;
   failure: Failure;
@@ -34,14 +36,16 @@ export interface RecordForm<Stored, Form> extends FormProps<Form> {
 export function useRecordForm<Stored extends { id: string } | null, Form extends object>({
   stored,
   toForm,
+  basis,
   read,
   failure,
   isFresh = false,
   together = [],
 }: RecordFormOptions<Stored, Form>): RecordForm<Stored, Form> {
-  const fill = (record: Stored) => ({ filled: toForm(record), form: toForm(record) });
+  const fill = (record: Stored) => ({ record, filled: toForm(record), form: toForm(record) });
   const [state, setState] = useState(() => ({
     stored,
+    basis,
     opened: null as Stored | null,
     /** The reply to the last save. */
     saved: null as unknown,
@@ -49,26 +53,24 @@ export function useRecordForm<Stored extends { id: string } | null, Form extends
   }));
   const { filled, form } = state;
 
-  /** The form of the record with what has been edited so far. */
+  /** The form of the record as it is now, with what has been edited so far. */
   function follow(record: Stored, edited: Pick<typeof state, "filled" | "form">) {
     const current = toForm(record);
     const next = withEdits(current, edited.filled, edited.form);
     if (together.some((name) => hasEdits(edited.filled[name], edited.form[name]))) {
       for (const name of together) next[name] = edited.form[name];
     }
-    return { filled: current, form: next };
+    return { record, filled: current, form: next };
   }
 
   const { data: opened, error } = useLatest(stored && !isFresh ? () => read(stored.id) : null, [stored?.id]);
   useReportedError(error, failure.report);
-  if (state.stored !== stored) {
-    const isAnother = state.stored?.id !== stored?.id;
-    const next = isAnother ? fill(stored) : follow(stored, state);
-    // After a save the texts stay as they were typed.
-    setState({ ...state, stored, ...(isAnother || state.saved !== stored ? next : null) });
-  } else if (state.opened !== opened) {
-    setState({ ...state, opened, ...(opened && follow(opened, state)) });
-  }
+  if (state.stored?.id !== stored?.id) setState({ ...state, stored, ...fill(stored) });
+  // After a save the texts stay as they were typed.
+  else if (state.stored !== stored && state.saved === stored) setState({ ...state, stored, record: stored });
+  else if (state.stored !== stored) setState({ ...state, stored, ...follow(stored, state) });
+  else if (state.opened !== opened) setState({ ...state, opened, ...(opened && follow(opened, state)) });
+  else if (state.basis !== basis) setState({ ...state, basis, ...follow(state.record, state) });
 
   async function save<Saved>(write: (form: Form, current: Stored) => Promise<Saved>): Promise<Saved> {
     const current = stored ? await read(stored.id) : stored;

@@ -31,6 +31,8 @@ export const labels = {
     emptyHelp: ["Choisissez un produit ou une variante dans le catalogue.", "Choose a product or a variant in the catalogue.", "Escolha um produto ou uma variante no catálogo."],
     total: ["Travail prêt", "Ready to print", "Pronto a imprimir"],
     labelCount: ["{count} étiquette(s)", "{count} label(s)", "{count} etiqueta(s)"],
+    leaveTitle: ["File d’impression non imprimée", "Labels not printed", "Etiquetas não impressas"],
+    leaveDescription: ["{count} articles attendent dans la file d’impression. Elle sera vidée.", "{count} items are waiting in the print queue. It will be emptied.", "{count} artigos aguardam na fila de impressão. A fila será esvaziada."],
     itemsCount: ["{count} sélection(s)", "{count} selected", "{count} selecionado(s)"],
   },
   preview: {

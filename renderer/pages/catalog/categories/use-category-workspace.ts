@@ -4,7 +4,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
-import { ask, type Question } from "../../../shell/kit/index.ts";
+import type { Question } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import {
   buildCategoryTree,
@@ -69,10 +69,7 @@ export function useCategoryWorkspace() {
     confirmLabel: t("categories.discard.confirm"),
     tone: "danger",
   };
-  useLeaveGuard(isDirty(editor), discardQuestion);
-  async function runAfterDiscardCheck(action: () => void) {
-    if (!isDirty(editor) || (await ask(discardQuestion))) action();
-  }
+  const leave = useLeaveGuard(isDirty(editor), discardQuestion);
 
   return {
     rows,
@@ -103,10 +100,10 @@ export function useCategoryWorkspace() {
     view,
     // These three ask before they drop what was typed.
     select(id: string) {
-      if (editor.mode !== "viewing" || editor.id !== id) void runAfterDiscardCheck(() => view(id));
+      if (editor.mode !== "viewing" || editor.id !== id) void leave(() => view(id));
     },
-    startCategory: (parentId?: string) => void runAfterDiscardCheck(() => create(parentId)),
-    clearSelection: () => void runAfterDiscardCheck(() => show(idle)),
+    startCategory: (parentId?: string) => void leave(() => create(parentId)),
+    clearSelection: () => void leave(() => show(idle)),
   };
 }
 

@@ -1,6 +1,7 @@
 import { useReducer, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { ask, ErrorLine, PageHead, SearchForm } from "../../../shell/kit/index.ts";
 import { CatalogPanel } from "./catalog-panel.tsx";
 import { JobPanel } from "./job-panel.tsx";
@@ -20,6 +21,13 @@ export function ProductLabelsPage() {
   const catalog = useLabelCatalog(failure, (product) =>
     dispatch(hasVariants(product) ? { type: "clear" } : { type: "replace", target: labelTarget(product) }),
   );
+
+  useLeaveGuard(job.isPending, {
+    title: t("labels.queue.leaveTitle"),
+    text: t("labels.queue.leaveDescription", { count: selection.queue.length }),
+    confirmLabel: t("settings.page.leave"),
+    tone: "danger",
+  });
 
   async function requestMultiSelect(isOn: boolean) {
     if (!isOn && selection.queue.length > 1) {

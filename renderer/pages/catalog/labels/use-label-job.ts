@@ -34,6 +34,7 @@ export function useLabelJob(
   const [format, setFormat] = useState<LabelFormatId>("STANDARD_50X30");
   const [content, setContent] = useState(usualContent);
   const [chosenPrinter, setChosenPrinter] = useState<string | null>();
+  const [printedQueue, setPrintedQueue] = useState<readonly LabelQueueItem[]>();
 
   const setup = useLatest(() => service.labels.getPrinterSetup({ token }), [token]);
   useReportedError(setup.error, failure.report);
@@ -69,6 +70,7 @@ export function useLabelJob(
       onPartPrinted(printed);
       throw error;
     }
+    setPrintedQueue(queue);
     tellCount(reply);
   }
 
@@ -83,6 +85,8 @@ export function useLabelJob(
     printerName,
     setPrinterName: setChosenPrinter,
     isPrinting: printing.isBusy,
+    /** Several articles have been gathered and not printed yet. */
+    isPending: queue.length > 1 && queue !== printedQueue,
     print: () => printing.run(send, { failed: errorMessage }),
   };
 }

@@ -8,6 +8,7 @@ import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import {
   Button,
   Card,
@@ -30,7 +31,7 @@ import { type VariantForm, variantPrefix } from "../product-form/variant-form.ts
 import type { VariantSaveInput } from "../records.ts";
 import { GeneralCard } from "./general-card.tsx";
 import styles from "./new-product.module.css";
-import { emptyProductForm, type NewProductForm, newProductInput, readNewVariant } from "./new-product.ts";
+import { emptyProductForm, isBegun, type NewProductForm, newProductInput, readNewVariant } from "./new-product.ts";
 import { VariantsCard } from "./variants-card.tsx";
 
 export function ProductCreatePage() {
@@ -45,6 +46,9 @@ export function ProductCreatePage() {
   const [form, setForm] = useState(emptyProductForm);
   const [variants, setVariants] = useState<readonly VariantSaveInput[]>([]);
   const [variant, setVariant] = useState<VariantForm | null>(null);
+  const draft = { form, variants, variant };
+  // While it is being saved nothing is lost, and the save itself leaves the page.
+  useLeaveGuard(isBegun(draft) && !saving.isBusy, unsavedChangesQuestion(t));
 
   function addVariant() {
     if (!variant) return;
@@ -62,7 +66,7 @@ export function ProductCreatePage() {
   const create = () =>
     saving.run(
       async () => {
-        const product = newProductInput({ form, variants, variant }, { taxes, t });
+        const product = newProductInput(draft, { taxes, t });
         const listed = variants.map((added) => ({ ...added, prefix: null }));
         const carriers = [{ ...form, prefix: "" }, ...listed, { ...variant, prefix: variantPrefix }];
         await service.products.save({ token, product }).catch(productRefusals(carriers));

@@ -1,6 +1,7 @@
 // A product that is being put together, and what of it is sent.
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { FieldError } from "../../../shell/errors.ts";
+import { hasEdits } from "../../../shell/form-edits.ts";
 import { formReader } from "../product-form/form-reader.ts";
 import { formToProductInput, type ProductForm } from "../product-form/product-form.ts";
 import { assertTaxTreatment } from "../product-form/tax-treatment.ts";
@@ -62,9 +63,11 @@ export function readNewVariant(variant: VariantForm, t: Translate): VariantSaveI
   return { ...readVariant(variant, "products.fields.lowStockThreshold", t), active: true };
 }
 
-function isStarted({ imageData, ...texts }: VariantForm): boolean {
-  return imageData !== undefined || Object.values(texts).join() !== Object.values(emptyVariantForm).join();
-}
+const isStarted = (variant: VariantForm): boolean => hasEdits(emptyVariantForm, variant);
+
+/** Whether anything has been typed or chosen. */
+export const isBegun = ({ form, variants, variant }: NewProductDraft): boolean =>
+  hasEdits(emptyProductForm, form) || variants.length > 0 || (variant !== null && isStarted(variant));
 
 /** "Couleur Rouge", "Taille M" */
 export function variantAttributeLabels(variant: VariantSaveInput, t: Translate): string[] {

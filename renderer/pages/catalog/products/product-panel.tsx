@@ -1,10 +1,12 @@
 import { Plus } from "lucide-react";
-import { memo, useId, useState } from "react";
+import { memo, useEffect, useId, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { wrongFieldOf } from "../../../shell/errors.ts";
+import { hasEdits } from "../../../shell/form-edits.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import { Button, Card, ScrollArea, Tabs } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -33,12 +35,14 @@ interface ProductPanelProps {
   failure: Failure;
   /** With the product as it has just been read or saved. */
   onStored: (product: ProductDetail) => void;
+  /** With the product while it has unsaved changes, and with null otherwise. */
+  onEdited: (product: ProductDetail | null) => void;
   onVariantAdded: () => void;
 }
 
 /** One product and its forms. Another product needs a panel of its own, by its `key`. */
 export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps) {
-  const { product, choices, taxes, movements, tab, onTab, failure, onStored, onVariantAdded } = props;
+  const { product, choices, taxes, movements, tab, onTab, failure, onStored, onEdited, onVariantAdded } = props;
   const { t } = useI18n();
   const token = useToken();
   const seesCost = useAuth().can("products.cost.view");
@@ -48,6 +52,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   const record = useRecordForm({
     stored: product,
     toForm: (stored) => productToForm(stored, taxes.options, taxes.isEnabled),
+    basis: taxes,
     async read(id) {
       const stored = await service.products.get({ token, id });
       onStored(stored);
@@ -57,6 +62,12 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   });
   const { form, setForm } = record;
   const rules = { taxes, seesCost, t };
+  const isEdited = record.isEdited || form.imageData !== undefined || hasEdits(emptyVariantForm, variant);
+  useLeaveGuard(isEdited, unsavedChangesQuestion(t));
+  useEffect(() => {
+    onEdited(isEdited ? product : null);
+    return () => onEdited(null);
+  }, [isEdited, product, onEdited]);
 
   async function save(read: typeof changedProduct, newVariant?: VariantForm) {
     const saved = await record.save((typed, stored) => {

@@ -6,6 +6,7 @@ import { errorMessageIfAny, isForbidden } from "../../../shell/errors.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { mayLeavePage } from "../../../shell/hooks/use-leave-guard.ts";
 import { Badge, Button, Card, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { noChoices } from "../product-form/product-choices.ts";
@@ -32,18 +33,22 @@ export function ProductsPage() {
   const choices = catalog.data?.choices ?? noChoices;
   const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");
 
-  const product = products.find(({ id }) => id === opened?.productId);
+  /** The opened product while it has unsaved changes: it stays open when a search no longer lists it. */
+  const [edited, setEdited] = useState<ProductDetail | null>(null);
+  const product = products.find(({ id }) => id === opened?.productId) ?? edited ?? undefined;
   const taxes = useTaxCategories();
   const history = useHistory(product?.id);
   const failure = useFailure(history.error ?? taxes.error);
   const { report } = failure;
 
+  const openedId = opened?.productId;
   const open = useCallback(
-    (productId: string) => {
+    async (productId: string) => {
+      if (productId !== openedId && !(await mayLeavePage())) return;
       report(null);
       setOpened({ productId, tab: "info" });
     },
-    [report],
+    [openedId, report],
   );
   const showTab = useCallback((tab: ProductTab) => setOpened((now) => now && { ...now, tab }), []);
   const showStored = useCallback(
@@ -56,7 +61,8 @@ export function ProductsPage() {
   async function submitSearch(query: string) {
     const found = await catalog.search({ query });
     const match = found && exactProductMatch(found.items, query);
-    if (match) setOpened((now) => (now === opened ? { productId: match.id, tab: "info" } : now));
+    if (!match || (match.id !== openedId && !(await mayLeavePage()))) return;
+    setOpened((now) => (now === opened ? { productId: match.id, tab: "info" } : now));
   }
 
   return (
@@ -92,15 +98,14 @@ export function ProductsPage() {
             products={products}
             isFirstLoad={catalog.isFirstLoad}
             searched={JSON.stringify(shown)}
-            openedId={opened?.productId ?? null}
+            openedId={openedId ?? null}
             onOpen={open}
           />
           <Pager {...catalog.pager} />
         </Card>
         {opened && product ? (
           <ProductPanel
-            // The key resets the forms for another product, and once the tax settings have loaded.
-            key={`${product.id} ${taxes.state === "ready"} ${taxes.isEnabled}`}
+            key={product.id}
             product={product}
             choices={choices}
             taxes={taxes}
@@ -109,6 +114,7 @@ export function ProductsPage() {
             onTab={showTab}
             failure={failure}
             onStored={showStored}
+            onEdited={setEdited}
             onVariantAdded={history.reload}
           />
         ) : (

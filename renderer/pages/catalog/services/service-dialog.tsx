@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { productTextLimits } from "../../../../shared/product-limits.ts";
 import type { LabelKey } from "../../../../shared/translations/index.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
@@ -8,6 +8,8 @@ import { TranslatedError } from "../../../shell/errors.ts";
 import { type FormFieldProps, type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
+import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import {
   AmountField,
   Button,
@@ -34,7 +36,7 @@ import {
 } from "./service-form.ts";
 import { ServiceImage } from "./service-image.tsx";
 import styles from "./services.module.css";
-import { type ServiceSection, saveService } from "./services-client.ts";
+import { readService, type ServiceSection, saveService } from "./services-client.ts";
 import type { SectionFilter } from "./use-services.ts";
 
 interface ServiceDialogProps {
@@ -60,22 +62,26 @@ export function ServiceDialog({ service, sections, shownSectionId, canSave, onCl
   const taxes = useTaxCategories(taxesEnabled && !isSessionLocked);
   const failure = useFailure(taxes.error);
   const saving = useAction(failure);
-  const [form, setForm] = useState(() =>
-    service ? serviceForm(service) : { ...emptyForm, sectionId: shownSectionId ?? "" },
-  );
+  const record = useRecordForm({
+    stored: service,
+    toForm: (stored): ServiceForm => ({
+      ...(stored ? serviceForm(stored) : { ...emptyForm, sectionId: shownSectionId ?? "" }),
+      taxTreatment: productTaxTreatmentFromValues(stored ?? taxedByDefault, taxes.options),
+    }),
+    basis: taxes.options,
+    read: (id) => readService({ token, id }),
+    failure,
+  });
+  const { form, setForm } = record;
   const [isReadingImage, setReadingImage] = useState(false);
-  const field = textFields({ form, setForm, failure });
-
-  useEffect(() => {
-    const taxTreatment = productTaxTreatmentFromValues(service ?? taxedByDefault, taxes.options);
-    setForm((now) => ({ ...now, taxTreatment }));
-  }, [service, taxes.options]);
+  const field = textFields(record);
+  const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));
 
   const isReady = canSave && !isReadingImage && (!taxesEnabled || taxes.state === "ready");
   const save = () =>
     saving.run(
       async () => {
-        await saveService({ token, service: readServiceForm(form, service, taxes, t) });
+        await record.save((typed, stored) => saveService({ token, service: readServiceForm(typed, stored, taxes, t) }));
         onSaved();
       },
       { done: t("services.saved") },
@@ -87,7 +93,7 @@ export function ServiceDialog({ service, sections, shownSectionId, canSave, onCl
       title={t(service ? "services.edit" : "services.create")}
       error={failure.text}
       closeDisabled={saving.isBusy}
-      onClose={onClose}
+      onClose={() => leave(onClose)}
       onSubmit={() => isReady && save()}
       footer={
         <>
@@ -133,7 +139,7 @@ export function ServiceDialog({ service, sections, shownSectionId, canSave, onCl
         />
       </div>
       <ServiceImageField
-        {...{ form, setForm, failure }}
+        {...record}
         storedPath={service?.imagePath ?? null}
         disabled={saving.isBusy}
         isReading={isReadingImage}

@@ -13,6 +13,9 @@ export const listServices: ServicesApi["listPage"] = async (payload) => {
   return page;
 };
 
+export const readService = (payload: { token: string; id: string }): Promise<ProductDetail> =>
+  service.products.get(payload);
+
 export const saveService: ServicesApi["save"] = async (payload) => {
   const saved = await invokeService(() => getServicesApi().save(payload));
   if (!isService(saved)) throw restartRequired();

@@ -4,6 +4,7 @@ import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import { Button, Check, Modal, Section } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -36,6 +37,7 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
     together: ["discountType", "discountValue"],
   });
   const { form, setForm } = record;
+  const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));
   const canSave = can(promotion ? "promotions.update" : "promotions.create");
   const { scope } = form;
 
@@ -65,7 +67,7 @@ export function PromotionDialog({ promotion, categories, failure, onSaved, onClo
       title={t(promotion ? storedTitle : "promotions.form.newTitle")}
       error={failure.text}
       closeDisabled={saving.isBusy}
-      onClose={onClose}
+      onClose={() => leave(onClose)}
       onSubmit={save}
       footer={
         <>

@@ -165,6 +165,8 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     refusal,
     canCreate,
     isCreating,
+    /** Goods were chosen, and are not returned yet. */
+    isPending: !created && summary.itemsCount > 0,
     create: () => attempt && canCreate && whileCreating(() => create(attempt)),
     created,
     reset,

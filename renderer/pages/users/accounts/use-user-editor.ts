@@ -45,7 +45,7 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
 
   function startNew() {
     failure.report(null);
-    selection.startNew();
+    void selection.startNew();
   }
 
   const reloadUsers = () => lists.load("users").then(selection.follow);
@@ -112,6 +112,7 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
     failure,
     pending,
     canSave,
+    isEdited: record.isEdited,
     isLoading: selection.isLoading,
     isSaving: saving.isBusy,
     isBusy: saving.isBusy || pending !== null,

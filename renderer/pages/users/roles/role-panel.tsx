@@ -58,7 +58,7 @@ function RoleActions({ editor }: EditorProps) {
   return (
     <RowActions>
       {can("roles.create") && (
-        <Button variant="ghost" size="sm" disabled={!editor.isAvailable} onClick={() => editor.write("duplicate")}>
+        <Button variant="ghost" size="sm" disabled={!editor.isAvailable} onClick={editor.duplicate}>
           {t("users.role.duplicate")}
         </Button>
       )}

@@ -73,7 +73,7 @@ export function useRoleEditor(lists: AccessLists) {
   }
 
   function startNew() {
-    selection.startNew();
+    void selection.startNew();
     setSearch("");
   }
 
@@ -168,6 +168,7 @@ export function useRoleEditor(lists: AccessLists) {
     },
     save,
     write,
+    duplicate: () => selection.leave(() => void write("duplicate")),
     setQuestion,
   };
 }
