@@ -109,6 +109,10 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   release();
   const quantity = field("Quantité commandée Beurre 200 g");
   await expect.poll(() => quantity.inputValue()).toBe("2");
+  expect(await searchField().inputValue()).toBe("");
+  await searchField().press("Enter");
+  await waitForText("1 ligne(s)");
+  expect(await quantity.inputValue()).toBe("2");
   await quantity.fill("2.000");
   await searchField().tap();
   await scan("6180000000690");
@@ -130,6 +134,8 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await pressKeys(..."12");
   await field("Prix d’achat Beurre 200 g").tap();
   await pressKeys(..."950");
+  await field("Prix d’achat Beurre 200 g").press("Enter");
+  await page.locator("input[type=search]:focus").waitFor();
   await page.keyboard.press("Escape");
   await button("Créer achat").dblclick();
   await waitForToast("Achat fournisseur créé.");
@@ -139,6 +145,9 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await pressTwice(button("Réceptionner stock"), button("Valider la réception stock"));
   await field("Quantité à recevoir Beurre 200 g").tap();
   await pressKeys("5");
+  await page.keyboard.press("Escape");
+  await stage("Historique achats").tap();
+  await button("Annuler", unsaved).tap();
   await button("Valider la réception stock").tap();
   await row("Partiellement reçu").waitFor();
   await stage("Marchandise arrivée").tap();

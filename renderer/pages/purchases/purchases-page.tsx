@@ -8,7 +8,7 @@ import { TranslatedError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
-import { Card, classNames, EmptyState, ErrorLine, PageHead } from "../../shell/kit/index.ts";
+import { ask, Card, classNames, EmptyState, ErrorLine, PageHead } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { CancelDialog } from "./cancel-dialog.tsx";
 import { emptyOrder, isBegun } from "./order/order-form.ts";
@@ -18,6 +18,7 @@ import { PurchasePanel } from "./purchase-panel.tsx";
 import { filterPurchases, isAwaitingReceipt, isCancellable, noFilters, type Purchase } from "./purchase-rules.ts";
 import { PurchaseSearch } from "./purchase-search.tsx";
 import { PurchasesHead, type Workspace } from "./purchases-head.tsx";
+import type { ReceiptEntries } from "./receipt.ts";
 import { ReceiptZone } from "./receipt-zone.tsx";
 import { usePurchases } from "./use-purchases.ts";
 
@@ -46,10 +47,10 @@ function Purchases() {
   const [workspace, setWorkspace] = useState<Workspace>("PENDING");
   const [selectedId, setSelectedId] = useState<string>();
   const [filters, setFilters] = useState(noFilters);
-  const [receiptCount, setReceiptCount] = useState(0);
+  const [receiptEntries, setReceiptEntries] = useState<ReceiptEntries | null>(null);
   const [cancelTarget, setCancelTarget] = useState<Purchase | null>(null);
   const [newOrder, setNewOrder] = useState(emptyOrder);
-  useLeaveGuard(isBegun(newOrder), unsavedChangesQuestion(t));
+  useLeaveGuard(isBegun(newOrder) || receiptEntries !== null, unsavedChangesQuestion(t));
 
   const isHistory = workspace === "HISTORY";
   const isList = isHistory || workspace === "PENDING";
@@ -68,8 +69,11 @@ function Purchases() {
     setSelectedId(order?.id);
     setWorkspace(next);
     // Each opening of a receipt starts from what is still expected.
-    if (next === "RECEIVE") setReceiptCount((count) => count + 1);
+    setReceiptEntries(null);
   }, []);
+  async function leaveReceipt(next: Workspace) {
+    if (!receiptEntries || (await ask(unsavedChangesQuestion(t)))) show(next, selected);
+  }
   const actions = useMemo<OrderActions>(
     () => ({
       canReceive: (order) => can("purchases.receive") && isAwaitingReceipt(order),
@@ -108,7 +112,7 @@ function Purchases() {
         purchases={purchases}
         workspace={workspace}
         canReceive={selected !== undefined && actions.canReceive(selected)}
-        onWorkspace={(next) => show(next, selected)}
+        onWorkspace={leaveReceipt}
       />
       <ErrorLine>{cancelTarget ? null : failure.text}</ErrorLine>
       {/* What is typed into an order or a search stays while another workspace is shown. */}
@@ -144,11 +148,13 @@ function Purchases() {
       )}
       {workspace === "RECEIVE" && (
         <ReceiptZone
-          key={receiptCount}
           purchase={selected}
+          entries={receiptEntries}
+          onEntries={setReceiptEntries}
           isSubmitting={submitting.isBusy}
           onSubmit={(send) => submit(send, "purchases.toasts.received", reloadWhenRefused)}
-          onLeave={() => show("PENDING", selected)}
+          onBack={() => leaveReceipt("PENDING")}
+          onCancel={() => show("PENDING", selected)}
         />
       )}
       {cancelTarget && (

@@ -1,5 +1,4 @@
 import { ArrowLeft, PackageCheck } from "lucide-react";
-import { useState } from "react";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -22,12 +21,17 @@ import { entryFault, entryOf, everythingArrived, type ReceiptEntries, readReceip
 
 interface ReceiptZoneProps {
   purchase: Purchase | undefined;
+  /** Null until something is entered: then everything still expected has arrived. */
+  entries: ReceiptEntries | null;
+  onEntries: (entries: ReceiptEntries) => void;
   isSubmitting: boolean;
   onSubmit: (send: () => Promise<Purchase>) => void;
-  onLeave: () => void;
+  /** Asks first when something was entered. */
+  onBack: () => void;
+  onCancel: () => void;
 }
 
-/** Begins as if everything still expected had arrived. What is entered stays when the order is loaded again. */
+/** What is entered stays when the order is loaded again. */
 export function ReceiptZone({ purchase, ...rest }: ReceiptZoneProps) {
   const { t } = useI18n();
   return (
@@ -37,7 +41,7 @@ export function ReceiptZone({ purchase, ...rest }: ReceiptZoneProps) {
         title={t("purchases.receive.title")}
         description={t("purchases.receive.description")}
       >
-        <Button variant="ghost" icon={ArrowLeft} onClick={rest.onLeave}>
+        <Button variant="ghost" icon={ArrowLeft} onClick={rest.onBack}>
           {t("purchases.receive.back")}
         </Button>
       </ZoneHead>
@@ -54,11 +58,12 @@ export function ReceiptZone({ purchase, ...rest }: ReceiptZoneProps) {
   );
 }
 
-function Receipt({ purchase, isSubmitting, onSubmit, onLeave }: ReceiptZoneProps & { purchase: Purchase }) {
+function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
+  const { purchase, onEntries, isSubmitting, onSubmit, onCancel } = props;
   const { t } = useI18n();
   const token = useToken();
-  const [entries, setEntries] = useState(() => everythingArrived(purchase));
-  const enter = (line: PurchaseLine, text: string) => setEntries((now) => ({ ...now, [line.id]: text }));
+  const entries = props.entries ?? everythingArrived(purchase);
+  const enter = (line: PurchaseLine, text: string) => onEntries({ ...entries, [line.id]: text });
   const send = () => service.purchases.receive({ token, receipt: readReceipt(purchase, entries, t) });
   const title = t("purchases.receive.panelTitleReference", { reference: purchase.reference });
   return (
@@ -69,10 +74,10 @@ function Receipt({ purchase, isSubmitting, onSubmit, onLeave }: ReceiptZoneProps
           heading={purchase.supplierName ?? t("purchases.supplier.missing")}
           actions={
             <>
-              <Button variant="secondary" size="sm" onClick={() => setEntries(everythingArrived(purchase))}>
+              <Button variant="secondary" size="sm" onClick={() => onEntries(everythingArrived(purchase))}>
                 {t("purchases.receive.allArrived")}
               </Button>
-              <Button variant="secondary" size="sm" onClick={() => setEntries({})}>
+              <Button variant="secondary" size="sm" onClick={() => onEntries({})}>
                 {t("purchases.receive.clear")}
               </Button>
             </>
@@ -87,7 +92,7 @@ function Receipt({ purchase, isSubmitting, onSubmit, onLeave }: ReceiptZoneProps
         </Section>
       </Card>
       <ActionBar title={t("purchases.receive.physicalOnly")}>
-        <Button variant="ghost" onClick={onLeave}>
+        <Button variant="ghost" onClick={onCancel}>
           {t("purchases.receive.cancelEntry")}
         </Button>
         <Button icon={PackageCheck} loading={isSubmitting} onClick={() => onSubmit(send)}>

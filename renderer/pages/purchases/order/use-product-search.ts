@@ -26,8 +26,8 @@ export function useProductSearch(choices: readonly ProductChoice[], report: (err
   useReportedError(error, report);
 
   const results = (term && data?.results) || rankProductChoices(choices, "");
-  // Until its answer has come, a scanned code must not take the best result of an earlier text.
-  const isAnswered = term === "" || data?.term === term;
+  // Nothing is added for an empty text, nor the best result of an earlier one for a code that was just scanned.
+  const isAnswered = term !== "" && data?.term === term;
   const highlighted = results.find(({ key }) => key === pointedKey) ?? (isAnswered ? results[0] : undefined);
 
   return {
