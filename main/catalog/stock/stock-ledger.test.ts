@@ -3,7 +3,13 @@ import { insertProduct, stockOf, storeId } from "../../../test/fixtures/products
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import type { AdjustmentInput, SupplyInput } from "./stock-changes.ts";
-import { createMovementInTransaction, decreaseStockForSale, increaseStockForReturn } from "./stock-ledger.ts";
+import {
+  adjustStockInternal,
+  createMovementInTransaction,
+  decreaseStockForSale,
+  increaseStockForReturn,
+  supplyStockInternal,
+} from "./stock-ledger.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -192,6 +198,19 @@ describe("sales and returns", () => {
     expect(() => increaseStockForReturn(returned)).toThrow(
       "Les mutations de stock doivent être exécutées dans une transaction métier.",
     );
+  });
+
+  test("goods come in after two tills have sold more than there was, but none go out", async () => {
+    const { id: productId } = insertProduct({ name: "Sucre", stockQuantity: -5 });
+    const target = { storeId: storeId(), productId, createdById: userId(), reason: "Retour" };
+    transaction(() => {
+      supplyStockInternal({ ...target, quantity: 1 });
+      increaseStockForReturn({ ...target, quantity: 1 });
+      adjustStockInternal({ ...target, delta: 1 });
+    });
+    expect(stockOf(productId)).toBe(-2);
+    expect(() => transaction(() => adjustStockInternal({ ...target, delta: -1 }))).toThrow("Ajustement impossible");
+    expect(() => sell([{ productId, quantity: 1 }])).toThrow("Stock insuffisant");
   });
 
   test("taking back a return lowers the stock again", () => {

@@ -127,7 +127,7 @@ export function adjustStockInternal(adjustment: StockAdjustment): StockMovementD
   if (!Number.isInteger(quantityChange) || quantityChange === 0) {
     throw invalidQuantity("Aucune différence de stock à enregistrer.");
   }
-  if (stockQuantity + quantityChange < 0) {
+  if (takesTooMuch(stockQuantity, quantityChange)) {
     throw new AppError(
       "STOCK_INSUFFICIENT",
       `Ajustement impossible pour ${displayName}. Stock disponible : ${stockQuantity}, résultat calculé : ${stockQuantity + quantityChange}.`,
@@ -200,7 +200,8 @@ function move(target: StockTarget, movement: Movement): StockMovementDetail {
   const { product, variant, stockQuantity: previousStock } = target;
   const { quantityChange, createdById } = movement;
   const newStock = previousStock + quantityChange;
-  if (newStock < 0) throw insufficientStock(target.displayName, previousStock, Math.abs(quantityChange));
+  if (takesTooMuch(previousStock, quantityChange))
+    throw insufficientStock(target.displayName, previousStock, Math.abs(quantityChange));
   assertWithinCap(newStock);
   replaceStock(target, newStock);
 
@@ -241,6 +242,9 @@ function replaceStock({ product, variant, stockQuantity }: StockTarget, newStock
   }
   if (variant) syncProductAggregateStock(product.id);
 }
+
+/** Tills that sold the same goods while offline leave less than nothing: goods can then only come in. */
+const takesTooMuch = (stock: number, change: number): boolean => change < 0 && stock + change < 0;
 
 function assertWithinCap(stock: number): void {
   if (stock > maxStock) throw invalidQuantity("La quantité de stock dépasse le maximum autorisé.");

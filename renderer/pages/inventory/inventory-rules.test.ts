@@ -21,6 +21,7 @@ test.each<[ChangeMode, string, string, number | null, object]>([
   ["COUNTED", "-1", "", 10, { problem: "inventory.validation.countedInteger" }],
   ["DELTA", "0", "", 10, { problem: "inventory.validation.deltaRequired" }],
   ["DELTA", "-11", "Casse", 10, { after: -1, isComplete: false }],
+  ["DELTA", "2", "Retrouvé", -5, { after: -3, isComplete: true }],
 ])("%s of %j with the reason %j on a stock of %s", (mode, amount, reason, stock, preview) => {
   expect(previewChange({ mode, amount, reason, reference: "" }, stock, t)).toMatchObject(preview);
 });

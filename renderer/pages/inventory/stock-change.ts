@@ -71,5 +71,11 @@ export function previewChange(form: StockChangeForm, stock: number | null, t: Tr
   if (stock === null) return { amount, problem: null, difference: null, after: null, isComplete: false };
   const difference = form.mode === "COUNTED" ? amount - stock : amount;
   const after = stock + difference;
-  return { amount, problem: null, difference, after, isComplete: hasReason && difference !== 0 && after >= 0 };
+  return {
+    amount,
+    problem: null,
+    difference,
+    after,
+    isComplete: hasReason && (difference > 0 || (difference < 0 && after >= 0)),
+  };
 }
