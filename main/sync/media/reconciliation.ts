@@ -2,6 +2,7 @@
 // A local change always wins over a repair.
 import { ZodError } from "zod";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { isManagedCatalogImagePath } from "../../catalog/images/image-files.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -107,6 +108,8 @@ async function differingImage(projection: Projection): Promise<ImageAggregates |
   }
   const { owner } = openImageEvent(event, projection.eventType);
   if (!owner) throw invalidProjection("La projection d’image produit Cloud est invalide.");
+  // A file or an address that the owner chose for the logo is theirs to replace.
+  if (owner.currentPath && !isManagedCatalogImagePath(owner.currentPath)) return null;
   const isSame = (await storedImageFingerprint(owner.currentPath)) === expected;
   if (isSame || isReplacedUnderOtherId(projection, owner)) return null;
   return { aggregateType: projection.aggregateType, aggregateIds: [projection.aggregateId, ...owner.aggregateIds] };

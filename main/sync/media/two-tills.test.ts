@@ -92,6 +92,18 @@ describe("images", () => {
     }
   });
 
+  test("a logo that the owner replaces, or keeps elsewhere, is not put back", async () => {
+    const file = imageFileOf(a.database, "logo.png");
+    writeFileSync(file, png("old"));
+    for (const logoPath of [file, "https://boutique.example/logo.png"]) {
+      await a.request("settings:update", { token: a.token, settings: { logoPath } });
+      await settle();
+      writeFileSync(file, png("new"));
+      await settle();
+      expect(a.database.get("CompanySettings", {}).logoPath).toBe(logoPath);
+    }
+  });
+
   test.each([
     ["KEEP_LOCAL", "from B"],
     ["USE_REMOTE", "from A again"],
