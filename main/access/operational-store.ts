@@ -1,4 +1,5 @@
 // Finds the store that this workstation serves.
+import type { Row } from "../../schema/tables.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { AppError } from "../runtime/errors.ts";
 
@@ -62,4 +63,12 @@ export function assertOperationalUserStore(storeId: string): void {
   if (resolveOperationalStore().id !== storeId) {
     throw new AppError("USER_STORE_MISMATCH", "Cet utilisateur appartient à un autre magasin que celui de ce poste.");
   }
+}
+
+/** Null unless the workstation is enrolled for this store. Whether synchronisation is switched on plays no part. */
+export function enrolledDeviceId({ cloudExternalId }: Row<"Store">): string | null {
+  const connection = getDatabaseClient().one("CloudConnectionSettings", { id: "local" });
+  const cloudStoreId = connection?.storeId?.trim();
+  if (!connection?.organizationId?.trim() || !cloudStoreId) return null;
+  return !cloudExternalId || cloudExternalId === cloudStoreId ? connection.deviceId : null;
 }

@@ -82,6 +82,10 @@ export interface RuntimeSettings
     | "peripheralConfig"
   > {
   taxesEnabled: boolean;
+  /** Other tills may work for the shop too. */
+  isEnrolled: boolean;
+  /** Changes of users and roles stay on this till. */
+  keepsUserChanges: boolean;
 }
 
 export type LoginKeyboardPreferences = Pick<SettingsDetail, "touchKeyboardEnabled" | "touchKeyboardLayout">;

@@ -5,8 +5,9 @@ import type { LoginKeyboardPreferences, RuntimeSettings, SettingsDetail } from "
 import { canEditSettingsPermission } from "../../../shared/settings/settings-permissions.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { keepsUserChanges } from "../../sync/kept-changes.ts";
 import { forbidden } from "../identity.ts";
-import { resolveOperationalStore } from "../operational-store.ts";
+import { enrolledDeviceId, resolveOperationalStore } from "../operational-store.ts";
 import { can, requireAuth, type SessionContext } from "../session/session.ts";
 import {
   findSettingsByStore,
@@ -22,7 +23,12 @@ export function getSettings(token: string): SettingsDetail {
 }
 
 export function getRuntimeSettings(token: string): RuntimeSettings {
-  return mapRuntimeSettings(loadSettingsRow(requireAuth(token).storeId));
+  const settings = loadSettingsRow(requireAuth(token).storeId);
+  return {
+    ...mapRuntimeSettings(settings),
+    isEnrolled: enrolledDeviceId(settings.store) !== null,
+    keepsUserChanges: keepsUserChanges(),
+  };
 }
 
 /** Needs no session, because the sign-in page calls it. */

@@ -8,7 +8,6 @@ import { parseReceiptConfigJson, type ReceiptConfig } from "../../../shared/sett
 import {
   defaultQuickAmountsCents,
   type LoginKeyboardPreferences,
-  type RuntimeSettings,
   type SettingsDetail,
 } from "../../../shared/settings/settings.ts";
 import { defaultAutoHideSidebarRoutes, hideableRoutePaths } from "../../../shared/settings/sidebar-routes.ts";
@@ -57,7 +56,7 @@ export function mapSettings(row: SettingsRow): SettingsDetail {
   };
 }
 
-export function mapRuntimeSettings(row: SettingsRow): RuntimeSettings {
+export function mapRuntimeSettings(row: SettingsRow) {
   const settings = mapSettings(row);
   return {
     companyName: settings.companyName,

@@ -12,12 +12,16 @@ test.each([
 });
 
 test.each([
-  [["sales.read", "stock.view_costs", "products.export", "users.create"], []],
+  [["sales.read", "stock.view_costs", "products.export", "settings.interface.keyboard.update"], []],
   [["cash_sessions.open"], ["sync:write:operations"]],
   [
     ["taxes.update", "devices.manage"],
     ["sync:write:master-data", "devices:manage"],
   ],
+  [["purchases.receive"], ["sync:write:operations", "sync:write:master-data"]],
+  [["services.manage"], ["sync:write:master-data"]],
+  [["users.disable"], ["sync:write:users"]],
+  [["settings.receipt.logo.update"], ["sync:write:configuration"]],
   [
     ["activation_codes.manage", "cloud_api.manage"],
     ["sync:write:users", "sync:write:configuration", "activation:manage", "bootstrap:publish"],

@@ -41,6 +41,9 @@ export function effectiveActivationStatus(code: CodeState, at: Date): CodeRow["s
   return code.status === "EXPIRED" || (code.expiresAt && code.expiresAt <= at) ? "EXPIRED" : "ACTIVE";
 }
 
+/** The settings of the shop. Those of a workstation are never sent. */
+const sharedSettings = ["settings.general.", "settings.receipt.", "settings.pos.", "settings.payments."];
+
 /** A workstation may send what the role of its user may change. */
 export function grantCapabilities(permissionKeys: readonly string[]): CloudCapability[] {
   const changingKeys = permissionKeys.filter((key) => !/\.read$|\.view|\.export/.test(key));
@@ -49,13 +52,29 @@ export function grantCapabilities(permissionKeys: readonly string[]): CloudCapab
   const holds = (key: string) => permissionKeys.includes(key);
   const rules: [CloudCapability, boolean][] = [
     ["sync:read", true],
-    ["sync:write:operations", changes("sales.", "payments.", "cash_", "returns.", "stock.")],
+    [
+      "sync:write:operations",
+      changes(
+        ...[
+          "sales.",
+          "payments.",
+          "cash_",
+          "returns.",
+          "stock.",
+          "purchases.",
+          "customers.credit.",
+          "customers.loyalty.",
+        ],
+        // A new article comes with its first stock.
+        ...["products.", "variants."],
+      ),
+    ],
     [
       "sync:write:master-data",
-      changes("products.", "variants.", "customers.", "suppliers.", "purchases.", "promotions.", "taxes."),
+      changes("products.", "services.", "variants.", "customers.", "suppliers.", "purchases.", "promotions.", "taxes."),
     ],
-    ["sync:write:users", holds("cloud_api.manage")],
-    ["sync:write:configuration", holds("cloud_api.manage")],
+    ["sync:write:users", holds("cloud_api.manage") || changes("users.", "roles.")],
+    ["sync:write:configuration", holds("cloud_api.manage") || changes(...sharedSettings)],
     ["activation:manage", holds("activation_codes.manage")],
     ["bootstrap:publish", holds("activation_codes.manage")],
     ["devices:manage", holds("devices.manage")],

@@ -1,4 +1,4 @@
-import type { Row } from "../../../schema/tables.ts";
+import { enrolledDeviceId } from "../../access/operational-store.ts";
 import { type ReferenceOptions, saleReferenceScope, saleReferenceV2 } from "../../catalog/references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { increment } from "../../database/layer/index.ts";
@@ -25,12 +25,4 @@ export function generateSaleReference(storeId: string, registerCode: string, at:
 export function referenceCodes(storeId: string, registerCode: string): ReferenceOptions {
   const store = assertFound(getDatabaseClient().one("Store", { id: storeId }), "Magasin introuvable.");
   return { storeCode: store.code, registerCode, deviceId: enrolledDeviceId(store) };
-}
-
-/** Null unless the workstation is enrolled for this store. Whether synchronisation is switched on plays no part. */
-function enrolledDeviceId({ cloudExternalId }: Row<"Store">): string | null {
-  const connection = getDatabaseClient().one("CloudConnectionSettings", { id: "local" });
-  const cloudStoreId = connection?.storeId?.trim();
-  if (!connection?.organizationId?.trim() || !cloudStoreId) return null;
-  return !cloudExternalId || cloudExternalId === cloudStoreId ? connection.deviceId : null;
 }

@@ -1,11 +1,13 @@
 // An event that the cloud refused for a missing capability is sent again once the cloud confirms that capability.
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { ifGiven, is } from "../../database/layer/index.ts";
+import { ifGiven, is, sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256, stablePayloadHash } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { mayPush, writeCapabilityForEvent } from "../contract/event-types.ts";
 import { validSyncPayload } from "../contract/payload-shape.ts";
+import { capabilityLogPrefix } from "../kept-changes.ts";
 import { sanitizeCloudDiagnosticMetadata } from "../log/metadata-redaction.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
 import { capabilityRefusals } from "../queue/due-rows.ts";
@@ -73,13 +75,19 @@ export function recordCapabilities(settings: CloudSettings, page: JournalPullRes
   const capabilities = [...new Set(page.capabilities)].sort();
   const referenceAliasesVersion = page.referenceAliasesVersion ?? 0;
   const evidence = { phase: "CLOUD_CAPABILITIES", storeId, deviceId, capabilities, referenceAliasesVersion };
+  const id = `${capabilityLogPrefix}${stablePayloadHash({ ...evidence, organizationId, apiUrl })}`;
+  const message = "Autorisations de synchronisation confirmées par le Cloud.";
   transaction(() => {
-    createSyncLogOnce(
-      `cloud-capabilities:${stablePayloadHash({ ...evidence, organizationId, apiUrl })}`,
-      "INFO",
-      "Autorisations de synchronisation confirmées par le Cloud.",
-      sanitizeCloudDiagnosticMetadata(evidence),
-    );
+    const isNew = createSyncLogOnce(id, "INFO", message, sanitizeCloudDiagnosticMetadata(evidence));
+    if (!isNew) makeNewest(id);
     resumeAuthorizedCloudOutbox(storeId, capabilities);
   });
+}
+
+/** What was allowed before may be allowed again, after something else. */
+function makeNewest(id: string): void {
+  getDatabaseClient().run(sql`
+    UPDATE SyncLog SET createdAt = ${now()} WHERE id = ${id} AND EXISTS (
+      SELECT 1 FROM SyncLog AS later WHERE later.id GLOB ${`${capabilityLogPrefix}*`} AND later.createdAt > SyncLog.createdAt
+    )`);
 }

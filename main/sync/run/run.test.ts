@@ -231,6 +231,20 @@ describe("the push", () => {
     device.capabilities.push("sync:write:master-data");
     expect([(await sync()).success, inCloud()]).toEqual([true, ["Moulin", "Laiterie"]]);
   });
+
+  test("the pages learn whether changes of users stay on this till", async () => {
+    const read = () => shop.request("settings:getRuntime", { token: shop.token });
+    expect(await read()).toMatchObject({ isEnrolled: true, keepsUserChanges: true });
+    updateLocalSettings({ modulesJson: modulesJsonOf(["receiveUsersRolesPermissions"]) });
+    const states = [];
+    for (const [minutes, capability] of ["*", "sync:read", "*"].entries()) {
+      device.capabilities = [capability];
+      later(minutes);
+      await sync();
+      states.push((await read()).keepsUserChanges);
+    }
+    expect(states).toEqual([false, true, false]);
+  });
 });
 
 describe("after a push whose outcome is unknown", () => {

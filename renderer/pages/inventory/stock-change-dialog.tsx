@@ -107,6 +107,7 @@ export function StockChangeDialog({ opening, targets, failure, onChanged, onClos
           label={t(amount.label)}
           required
           {...field(amount.name)}
+          hint={change.countHint}
           error={change.problem}
           action={form.mode === "DELTA" && <SignButton {...field("delta")} />}
         />

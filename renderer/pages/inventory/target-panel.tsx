@@ -113,6 +113,7 @@ export function TargetPanel({
               label={t(isSupply ? "inventory.selected.quantityToAdd" : "inventory.selected.countedStock")}
               required
               {...field("amount")}
+              hint={change.countHint}
               error={change.problem}
             />
             <Field label={t("inventory.selected.reference")} maxLength={120} {...field("reference")} />

@@ -1,6 +1,7 @@
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useRuntimeSettings } from "../../shell/contexts/runtime-settings.tsx";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { type Failure, useReportedError } from "../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
@@ -22,6 +23,7 @@ export function useStockChange(target: InventoryTarget | undefined, form: StockC
   const { t } = useI18n();
   const token = useToken();
   const isAllowed = useAllowedModes()[form.mode];
+  const isEnrolled = useRuntimeSettings().settings?.isEnrolled;
   const saving = useAction(failure);
   const { stock, reload } = useSnapshot(target, failure);
   const preview = previewChange(form, stock, t);
@@ -40,7 +42,9 @@ export function useStockChange(target: InventoryTarget | undefined, form: StockC
       { done },
     );
   }
-  return { ...preview, stock, canSend, isSaving: saving.isBusy, send };
+  // The sales of another till that arrive after a count would be taken off a second time.
+  const countHint = form.mode === "COUNTED" && isEnrolled ? t("inventory.validation.countedClosed") : undefined;
+  return { ...preview, stock, countHint, canSend, isSaving: saving.isBusy, send };
 }
 
 /** Asked again when the page learns of another stock, as after a change through another form. */

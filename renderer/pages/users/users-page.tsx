@@ -2,9 +2,11 @@ import { Plus, Shield } from "lucide-react";
 import { useEffect, useEffectEvent, useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useRuntimeSettings } from "../../shell/contexts/runtime-settings.tsx";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
-import { Button, Card, EmptyState, ErrorLine, PageHead, RefreshButton, Tabs } from "../../shell/kit/index.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
+import { Button, Card, EmptyState, ErrorLine, Notice, PageHead, RefreshButton, Tabs } from "../../shell/kit/index.ts";
 import { AuditModuleContent } from "../audit/audit-page.tsx";
 import { ActivationCodes } from "../cloud/codes/stores-page.tsx";
 import { DevicesWorkspace } from "../cloud/devices/devices-workspace.tsx";
@@ -34,7 +36,9 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
   const roleEditor = useRoleEditor(lists);
   const [isFirstLoad, setFirstLoad] = useState(true);
   const [refreshKey, setRefreshKey] = useState(0);
+  const keepsChanges = useRuntimeSettings().settings?.keepsUserChanges;
   const isBusy = userEditor.isBusy || roleEditor.isBusy;
+  useLeaveGuard(userEditor.isEdited || roleEditor.isDirty, unsavedChangesQuestion(t));
 
   const loadPage = () =>
     loading.run(() =>
@@ -97,6 +101,11 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
         disabled={isBusy}
       />
       <ErrorLine>{failure.text}</ErrorLine>
+      {keepsChanges && (tab === "users" || tab === "roles") && (
+        <Notice slim tone="warning" title={t("users.page.keptTitle")}>
+          {t("users.page.keptDescription")}
+        </Notice>
+      )}
       {content()}
       {canOpenTab("devices", can) && (
         <DevicesWorkspace active={tab === "devices"} refreshKey={refreshKey} onRefresh={refresh} />

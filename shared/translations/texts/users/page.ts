@@ -5,6 +5,12 @@ export const page = {
   title: ["Accès & sécurité", "Access & security", "Acessos e segurança"],
   description: ["Gérez les comptes, les rôles, les permissions et les appareils du magasin.", "Manage the shop’s accounts, roles, permissions and devices.", "Faça a gestão das contas, funções, permissões e dispositivos da loja."],
   tabsAria: ["Sections accès et sécurité", "Access and security sections", "Secções de acessos e segurança"],
+  keptTitle: ["Ces changements restent sur ce poste.", "These changes stay on this workstation.", "Estas alterações ficam neste posto."],
+  keptDescription: [
+    "Un compte désactivé ici fonctionne toujours sur les autres caisses. Changez les comptes et les rôles sur le poste de l’administrateur.",
+    "An account that is deactivated here still works on the other tills. Change accounts and roles on the administrator’s workstation.",
+    "Uma conta desativada aqui continua a funcionar nas outras caixas. Altere as contas e as funções no posto do administrador.",
+  ],
   loadingTitle: ["Chargement sécurité", "Loading security", "A carregar a segurança"],
   loadingDescription: ["Lecture des utilisateurs, des rôles et des permissions.", "Reading users, roles and permissions.", "Leitura dos utilizadores, funções e permissões."],
 } as const satisfies TextTree;
