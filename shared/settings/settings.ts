@@ -66,6 +66,9 @@ export interface SettingsUpdate extends Partial<Omit<EditableSettings, "receiptC
 }
 
 /** What every signed-in page needs of the settings. */
+/** Of the path, or of a small image that stands in its place. */
+export const maxLogoPathLength = 500;
+
 export interface RuntimeSettings
   extends Pick<
     SettingsDetail,

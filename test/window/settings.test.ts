@@ -187,6 +187,8 @@ test("each payment block is saved alone, and the others stay pending", async () 
   await button("Modifier", amounts).nth(2).click();
   await button("Supprimer", amounts).first().click();
   await field("Modifier bouton").fill("25");
+  await button("Enregistrer ce bloc", amounts).click();
+  await waitForText("Appuyez sur « Modifier » pour prendre ce montant, ou videz ce champ.");
   await field("Modifier bouton").press("Enter");
   await button("Enregistrer ce bloc", amounts).click();
   await waitForToast("Montants rapides sauvegardé.");

@@ -4,6 +4,7 @@ import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts"
 import { normalizePeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import { normalizeReceiptConfig } from "../../../shared/settings/receipt-config.ts";
 import {
+  maxLogoPathLength,
   maxQuickAmountCents,
   maxQuickAmounts,
   sessionTimeoutLimits,
@@ -23,7 +24,7 @@ const minutes = ({ min, max }: { min: number; max: number }) => z.int().min(min)
 export const settingsSchema = z
   .strictObject({
     companyName: z.string().trim().min(1).max(180),
-    logoPath: nullableText(500),
+    logoPath: nullableText(maxLogoPathLength),
     address: nullableText(500),
     phone: nullableText(80),
     currency: z.string().trim().toUpperCase().refine(isSupportedCurrencyCode, "Devise non supportée."),

@@ -53,6 +53,7 @@ const invalid: [SectionId, Changes, string][] = [
   ["general", receipt({ identity: { email: "bonjour@belair" } }), "invalidEmail"],
   ["general", receipt({ identity: { website: "belair" } }), "invalidWebsite"],
   ["receipt", { logoPath: " HTTPS://belair.bj/logo.png" }, "localLogo"],
+  ["receipt", { logoPath: `data:image/png;base64,${"A".repeat(500)}` }, "longLogo"],
   ["print", devices({ printer: { autoPrintReceipt: true } }), "autoPrintRequiresSilent"],
   ["print", devices({ cashDrawer: { autoOpenAfterCashSale: true } }), "autoDrawerRequiresDriver"],
   ["print", devices({ cashDrawer: { driver: "NETWORK_ESC_POS" } }), "drawerHostRequired"],

@@ -1,6 +1,6 @@
 import { isSupportedCurrencyCode } from "../../../shared/settings/currencies.ts";
 import { shouldPrintReceiptSilently } from "../../../shared/settings/peripheral-config.ts";
-import type { SettingsDetail } from "../../../shared/settings/settings.ts";
+import { maxLogoPathLength, type SettingsDetail } from "../../../shared/settings/settings.ts";
 import { settingsUpdateRequiredPermissions } from "../../../shared/settings/settings-permissions.ts";
 import type { LabelKey } from "../../../shared/translations/index.ts";
 import { applySectionSnapshot, changedSectionPayload } from "./section-changes.ts";
@@ -41,6 +41,9 @@ export function settingsSectionValidationError(
   }
   if (/^\s*https?:\/\//i.test(changed.logoPath ?? ""))
     return { field: "logoPath", key: "settings.validation.localLogo" };
+  if ((changed.logoPath?.trim().length ?? 0) > maxLogoPathLength) {
+    return { field: "logoPath", key: "settings.validation.longLogo" };
+  }
 
   const printsThroughDialog = !shouldPrintReceiptSilently(defaultPrinter, printer);
   if (needed.includes("settings.peripherals.printer.update") && printer.autoPrintReceipt && printsThroughDialog) {

@@ -6,34 +6,44 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { AmountField, Button, Card, Money, submitOnly } from "../../../shell/kit/index.ts";
 import type { SettingsEditor } from "../use-settings-editor.ts";
 import styles from "./payments.module.css";
-import { emptyQuickAmountForm, withoutQuickAmount, withQuickAmount } from "./quick-amounts.ts";
+import { withoutQuickAmount, withQuickAmount } from "./quick-amounts.ts";
 import { SaveBlockButton } from "./save-block-button.tsx";
 
 export function QuickAmountsCard({ editor }: { editor: SettingsEditor }) {
   const { t } = useI18n();
-  const [form, setForm] = useState(emptyQuickAmountForm);
+  /** The amount that the typed one will replace; null adds one. No amount is listed twice, so this names its place. */
+  const [editedCents, setEditedCents] = useState<number | null>(null);
   const { draft, failure } = editor;
   const amounts = draft.paymentQuickAmountsCents;
   const disabled = editor.isLocked("settings.payments.quick_amounts.update");
-  const isEditing = form.editedCents !== null;
+  const isEditing = editedCents !== null;
+  const text = editor.refusedTexts.quickAmount?.text ?? (isEditing ? decimalFromCents(editedCents) : "");
   const title = t("settings.payments.quickTitle");
+  const submitLabel = t(isEditing ? "settings.payments.edit" : "settings.payments.addButton");
 
   function changeAmounts(changed: () => number[], { resetsForm }: { resetsForm: boolean }) {
     try {
       editor.change({ paymentQuickAmountsCents: changed() });
       failure.report(null);
-      if (resetsForm) setForm(emptyQuickAmountForm);
+      if (resetsForm) edit(null);
     } catch (error) {
       failure.report(error);
     }
   }
-  const submit = () => changeAmounts(() => withQuickAmount(amounts, form, t), { resetsForm: true });
+  const submit = () => changeAmounts(() => withQuickAmount(amounts, { text, editedCents }, t), { resetsForm: true });
   const remove = (cents: number) =>
-    changeAmounts(() => withoutQuickAmount(amounts, cents, t), { resetsForm: cents === form.editedCents });
+    changeAmounts(() => withoutQuickAmount(amounts, cents, t), { resetsForm: cents === editedCents });
 
-  function changeForm(changed: typeof form) {
+  function edit(cents: number | null) {
     failure.unmark("quickAmount");
-    setForm(changed);
+    editor.refuseText("quickAmount");
+    setEditedCents(cents);
+  }
+  /** Only the form's own button takes the amount, so a save that went through would look as if it had. */
+  function type(typed: string) {
+    failure.unmark("quickAmount");
+    const fault = t("settings.validation.quickAmountFirst", { button: submitLabel });
+    editor.refuseText("quickAmount", typed || isEditing ? { text: typed, fault } : undefined);
   }
 
   return (
@@ -45,7 +55,7 @@ export function QuickAmountsCard({ editor }: { editor: SettingsEditor }) {
       <div className="stack">
         <ul className={styles.amounts}>
           {amounts.map((cents) => (
-            <li key={cents} aria-current={cents === form.editedCents || undefined}>
+            <li key={cents} aria-current={cents === editedCents || undefined}>
               <b>
                 <Money exact cents={cents} currency={draft.currency} />
               </b>
@@ -55,7 +65,7 @@ export function QuickAmountsCard({ editor }: { editor: SettingsEditor }) {
                 icon={Pencil}
                 title={t("settings.payments.edit")}
                 disabled={disabled}
-                onClick={() => changeForm({ text: decimalFromCents(cents), editedCents: cents })}
+                onClick={() => edit(cents)}
               />
               <Button
                 type="button"
@@ -73,10 +83,10 @@ export function QuickAmountsCard({ editor }: { editor: SettingsEditor }) {
             label={t(isEditing ? "settings.payments.editButton" : "settings.payments.newButton")}
             placeholder={t("settings.payments.amountPlaceholder")}
             name="quickAmount"
-            value={form.text}
+            value={text}
             error={failure.errorOf("quickAmount")}
             disabled={disabled}
-            onValue={(text) => changeForm({ ...form, text })}
+            onValue={type}
           />
           <div className="row">
             <Button
@@ -84,15 +94,10 @@ export function QuickAmountsCard({ editor }: { editor: SettingsEditor }) {
               icon={isEditing ? Pencil : Plus}
               disabled={disabled || (!isEditing && amounts.length >= maxQuickAmounts)}
             >
-              {t(isEditing ? "settings.payments.edit" : "settings.payments.addButton")}
+              {submitLabel}
             </Button>
             {isEditing && (
-              <Button
-                type="button"
-                variant="ghost"
-                disabled={disabled}
-                onClick={() => changeForm(emptyQuickAmountForm)}
-              >
+              <Button type="button" variant="ghost" disabled={disabled} onClick={() => edit(null)}>
                 {t("common.actions.cancel")}
               </Button>
             )}

@@ -6,11 +6,9 @@ import { readAmount, requireNumber } from "../../../shell/typed-numbers.ts";
 
 interface QuickAmountForm {
   text: string;
-  /** The amount that the text will replace; null adds one. No amount is listed twice, so this names its place. */
+  /** The amount that the text will replace; null adds one. */
   editedCents: number | null;
 }
-
-export const emptyQuickAmountForm: QuickAmountForm = { text: "", editedCents: null };
 
 export function withQuickAmount(
   amounts: readonly number[],

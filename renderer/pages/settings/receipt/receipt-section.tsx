@@ -128,7 +128,6 @@ function LogoCard({ editor }: CardProps) {
           label={t("settings.receipt.logoPath")}
           hint={t("settings.receipt.logoPreviewHint")}
           placeholder="C:\OrvelaPOS\assets\logo.png"
-          maxLength={500}
           {...path}
         />
         <StatusTile
