@@ -29,10 +29,10 @@ const printers: Printers = {
     return { sent: true };
   },
 };
-const openDesktop = () =>
+const openDesktop = (windowFolder = "window") =>
   new BrowserDesktop({
     system: { ...currentSystem(), printers, documentsFolder: () => folder, drives: () => [path.join(folder, "stick")] },
-    folder: path.join(folder, "window"),
+    folder: path.join(folder, windowFolder),
     interface: { folder: path.join(folder, "interface") },
     opensDebuggingPort: true,
   });
@@ -300,6 +300,20 @@ test("a second start notifies the running instance", async () => {
   expect(await second.claimSingleInstance(() => {})).toBe(false);
   await second.stop();
   await eventually(() => secondStarts === 1);
+});
+
+test("the message of a failed start takes the place of the interface that is still loading", async () => {
+  const failing = openDesktop("failing");
+  onTestFinished(() => failing.stop());
+  const transition = { html: "", size: { width: 540, height: 360 }, background: "#fff", purpose: "startup" } as const;
+  await failing.openTransitionWindow({ title: "Orvela POS", ...transition });
+  const dismissed = failing.showMessage({ title: "Orvela POS", message: "Le démarrage a échoué.", detail: "" });
+  const attached = () => attachToWindow(path.join(folder, "failing"));
+  await eventually(async () => (await attached()) !== null);
+  const message = (await attached())?.page;
+  await message?.getByText("Le démarrage a échoué.").waitFor();
+  await message?.getByRole("button", { name: "OK" }).click();
+  await dismissed;
 });
 
 test("a page that objects holds up its user, and can then close the window", async () => {

@@ -15,6 +15,9 @@ const states = { normal: "normal", minimized: "minimised", maximized: "maximised
 /** Where a window finds the document that the service shows in it. */
 export const documentOrigin = "https://document.orvela-pos.local";
 
+/** The reason of a load that another one has replaced. */
+export const replacedLoad = "replaced";
+
 export class BrowserPage {
   readonly closed = new Emitter<void>();
   readonly id: string;
@@ -30,6 +33,7 @@ export class BrowserPage {
   #isOpen = true;
   /** True while the service itself closes the page or loads another document. */
   #isLeaving = false;
+  #lastLoad = 0;
 
   constructor(pipe: BrowserPipe, session: string, id: string) {
     this.#pipe = pipe;
@@ -100,29 +104,37 @@ export class BrowserPage {
     this.closed.emit();
   }
 
-  /** Returns the reason why the address could not be loaded, or null on success. */
+  /**
+   * Returns the reason why the address could not be loaded, or null on success. A later load takes the place of this one,
+   * as the message of a failed start does while the interface is still loading.
+   */
   async load(address: string): Promise<string | null> {
+    const load = ++this.#lastLoad;
+    const isWanted = () => this.#isOpen && this.#lastLoad === load;
     // A new window takes no more commands once it has begun to load a document of another origin.
     await this.#prepared;
-    const { errorText, loaderId } = await this.#navigate(address);
+    const { errorText, loaderId } = await this.#navigate(address, isWanted);
     if (errorText) return errorText;
     // A late load event may still belong to the previous document.
-    while (this.#isOpen && this.#loaded !== loaderId) {
+    while (isWanted() && this.#loaded !== loaderId) {
       await this.#nextLoad();
       // The user has gone back before the history was cleared.
-      if (this.#isOpen && this.#isEmpty) return this.load(address);
+      if (isWanted() && this.#isEmpty) return this.load(address);
     }
-    return null;
+    return this.#lastLoad === load ? null : replacedLoad;
   }
 
   /** While a window opens, its user can still reload it, which would end the navigation. So it is tried again. */
-  async #navigate(url: string, attempts = 20): Promise<Protocol.Page.NavigateResponse> {
-    this.expected = "document";
-    this.#isLeaving = true;
-    const outcome = await this.send("Page.navigate", { url }).finally(() => {
-      this.#isLeaving = false;
-    });
-    return outcome.errorText === "net::ERR_ABORTED" && attempts > 1 ? this.#navigate(url, attempts - 1) : outcome;
+  async #navigate(url: string, isWanted: () => boolean): Promise<Partial<Protocol.Page.NavigateResponse>> {
+    for (let attempts = 20; isWanted(); attempts--) {
+      this.expected = "document";
+      this.#isLeaving = true;
+      const outcome = await this.send("Page.navigate", { url }).finally(() => {
+        this.#isLeaving = false;
+      });
+      if (outcome.errorText !== "net::ERR_ABORTED" || attempts === 1) return outcome;
+    }
+    return { errorText: replacedLoad };
   }
 
   /** Loads a crashed page again, once the user has left the browser's notice in another way than by its button. */

@@ -2,7 +2,7 @@
 // opens.
 import type { Answer } from "../../runtime/dispatcher.ts";
 import { interfaceOrigin } from "./browser.ts";
-import type { BrowserPage } from "./browser-page.ts";
+import { type BrowserPage, replacedLoad } from "./browser-page.ts";
 import { PageBridge } from "./page-bridge.ts";
 import type { PageSignal } from "./page-script.ts";
 import type { StartupCover } from "./startup-cover.ts";
@@ -57,6 +57,8 @@ export class InterfacePage {
         : null,
     );
     const failure = await this.page.load(this.#address);
+    // The document that loads now waits for the page's preparation, and the page takes no more until that one is there.
+    if (failure === replacedLoad) return failure;
     this.#cover?.markLoaded();
     // After a reload, the interface appears without the transition page.
     this.bridge.cover(null);

@@ -1,7 +1,7 @@
 import type { Answer } from "../../runtime/dispatcher.ts";
 import type { Bounds, LoadFailure, MainWindow, Size, WindowState } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
-import type { BrowserPage } from "./browser-page.ts";
+import { type BrowserPage, replacedLoad } from "./browser-page.ts";
 import type { InterfacePage } from "./interface-page.ts";
 import { errorNumber } from "./load-errors.ts";
 import type { PageSignal } from "./page-script.ts";
@@ -73,6 +73,7 @@ export class BrowserMainWindow implements MainWindow {
     });
     void content.painted.then(() => this.#firstPaint.emit());
     const failure = await content.load();
+    if (failure === replacedLoad) return;
     // The browser's own error page loads next and must not be reported again.
     this.#hasReportedFailure = failure !== null;
     if (failure) this.#reportFailure(failure, true);
