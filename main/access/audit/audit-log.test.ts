@@ -89,6 +89,8 @@ test.each([
   ["a very long text", { search: "x".repeat(200_000) }],
   ["a date that is none", { from: "yesterday" }],
   ["a nested text", { action: [["sale"]] }],
+  ["a very long page", { page: "1".repeat(200_000) }],
+  ["a deeply nested page", { page: JSON.parse("[".repeat(3000) + "]".repeat(3000)) }],
   ["deep nesting", { other: JSON.parse("[".repeat(3000) + "]".repeat(3000)) }],
 ])("refuses filters with %s", async (_, filters) => {
   for (const channel of ["audit:list", "audit:exportCsv"] as const) {

@@ -27,7 +27,7 @@ export async function exportAuditLogsCsv(token: string, filters: AuditLogFilters
   const { storeId, userId } = requireAuth(token, "logs.export");
   const exportedAt = now().toISOString();
   const pageSize = filters.pageSize ?? filters.limit ?? maxExportRows;
-  const { items } = await readPage(storeId, { ...filters, page: 1, pageSize }, maxExportRows);
+  const { items } = await readPage(storeId, filters, maxExportRows, { page: 1, pageSize });
   const rows = items.map((row) => columns.map((column) => row[column]));
   const rowCount = rows.length;
   writeAuditLog({
@@ -45,9 +45,10 @@ export async function exportAuditLogsCsv(token: string, filters: AuditLogFilters
   };
 }
 
-function readPage(storeId: string, filters: AuditLogFilters, largestPage: number) {
+/** Checks the filters as they were asked for, since an export is recorded with them. */
+function readPage(storeId: string, filters: AuditLogFilters, largestPage: number, paging: AuditLogFilters = {}) {
   if (jsonLength(filters) > maxFiltersLength) throw new AppError("VALIDATION_ERROR", "Données invalides.");
-  return reader.findAuditLogPage(storeId, filters, largestPage);
+  return reader.findAuditLogPage(storeId, { ...filters, ...paging }, largestPage);
 }
 
 function jsonLength(value: object): number {

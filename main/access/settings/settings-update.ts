@@ -1,4 +1,6 @@
+import { createHash } from "node:crypto";
 import {
+  emptyMobileMoneyAccount,
   type MobileMoneyConfig,
   maxMobileMoneyProviders,
   parseMobileMoneyConfigJson,
@@ -118,35 +120,23 @@ function reorderProviders({ accounts, providers }: MobileMoneyConfig, order: rea
 }
 
 function auditSnapshot(row: SettingsRow) {
-  const settings = mapSettings(row);
+  const { id, storeId, mobileMoneyConfig, ...settings } = mapSettings(row);
   return {
-    companyName: settings.companyName,
-    logoPath: settings.logoPath,
-    currency: settings.currency,
-    taxMode: settings.taxMode,
-    backupEnabled: settings.backupEnabled,
-    posProductTilesEnabled: settings.posProductTilesEnabled,
-    receiptConfig: parseReceiptConfigJson(row.receiptConfig),
-    peripheralConfig: settings.peripheralConfig,
-    paymentQuickAmountsCents: settings.paymentQuickAmountsCents,
-    enabledPaymentMethods: settings.enabledPaymentMethods,
-    mobileMoneyConfig: mobileMoneyConfigAuditSummary(settings.mobileMoneyConfig),
-    mobileMoneyProviderOrder: settings.mobileMoneyConfig.providers.map(({ id }) => id),
-    touchKeyboardEnabled: settings.touchKeyboardEnabled,
-    touchKeyboardLayout: settings.touchKeyboardLayout,
-    autoHideSidebarRoutes: settings.autoHideSidebarRoutes,
-    displayLanguage: settings.displayLanguage,
-    sessionIdleTimeoutMinutes: settings.sessionIdleTimeoutMinutes,
-    sessionAbsoluteTimeoutMinutes: settings.sessionAbsoluteTimeoutMinutes,
+    ...settings,
+    mobileMoneyConfig: mobileMoneyConfigAuditSummary(mobileMoneyConfig),
+    mobileMoneyProviderOrder: mobileMoneyConfig.providers.map((provider) => provider.id),
   };
 }
 
-/** Images are too large for the audit log. */
+/** Images are too large for the audit log, so it gets their digests. */
 function mobileMoneyConfigAuditSummary({ accounts, providers }: MobileMoneyConfig) {
   return Object.fromEntries(
-    providers.map(({ id, enabled }) => {
-      const { merchantNumber = "", merchantPhone = "", qrCodeDataUrl = null } = accounts[id] ?? {};
-      return [id, { merchantNumber, merchantPhone, hasQrCode: qrCodeDataUrl !== null, enabled }];
+    providers.map(({ id, name, enabled, iconDataUrl }) => {
+      const { merchantNumber, merchantPhone, qrCodeDataUrl } = accounts[id] ?? emptyMobileMoneyAccount;
+      const qrCode = { hasQrCode: qrCodeDataUrl !== null, qrCodeSha256: digestOf(qrCodeDataUrl) };
+      return [id, { name, merchantNumber, merchantPhone, ...qrCode, iconSha256: digestOf(iconDataUrl), enabled }];
     }),
   );
 }
+
+const digestOf = (image: string | null) => image && createHash("sha256").update(image).digest("hex");

@@ -60,6 +60,21 @@ test("lists lose their duplicates, the currency is the store's too, and all is i
   expect(after).toContain('"pin":"[REDACTED]"');
 });
 
+test.each([
+  { companyName: "Chez Awa" },
+  { address: "12, rue du Port" },
+  { phone: "01 97 00 12 34" },
+  { receiptFooterMessage: "Échange sous 7 jours" },
+  { defaultPrinter: "Caisse" },
+  { showCashierOnReceipt: false },
+])("the audit log shows the change of %j", async (change) => {
+  await update(change);
+  const { before, after } = updates().at(-1) ?? {};
+  const [value] = Object.values(change);
+  expect(before).not.toEqual(after);
+  expect(after).toContain(JSON.stringify(value));
+});
+
 describe("the receipt document", () => {
   const stored = () => JSON.parse(row().receiptConfig).content;
 
@@ -121,6 +136,12 @@ describe("mobile money", () => {
     expect(order(moved)).toEqual(ids.toReversed());
     expect(moved.mobileMoneyConfig.accounts["custom-kiosk-01"]).toEqual(account);
     expect(updates().at(-1)?.after).not.toContain("base64");
+    const swapped = { ...account, qrCodeDataUrl: `data:image/jpeg;base64,${btoa("\xff\xd8\xff\x01\xff\xd9")}` };
+    await update({ mobileMoneyProvider: { provider: network("Kiosk 2"), account: swapped } });
+    const digests = [updates().at(-1)?.before, updates().at(-1)?.after].map(
+      (text) => JSON.parse(text ?? "").mobileMoneyConfig["custom-kiosk-01"].qrCodeSha256,
+    );
+    expect(digests).toEqual([expect.stringMatching(/^\w{64}$/), expect.not.stringMatching(digests[0])]);
     for (const wrong of [ids.slice(1), [...ids.slice(1), "m-pesa"], [...ids.slice(1), "custom-unknown1"]]) {
       await expect(update({ mobileMoneyProviderOrder: wrong })).rejects.toThrow(/^MOBILE_MONEY_ORDER_INVALID: /);
     }

@@ -1,5 +1,6 @@
 import { readdirSync } from "node:fs";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { auditRowsOf } from "../../../test/fixtures/audit.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -84,6 +85,14 @@ test("a SKU, and apart from it a barcode, belongs to one product or variant", as
   await expect(save({ id: "held", variants: swapped })).rejects.toThrow("PRODUCT_SKU_CONFLICT");
   expect(await save({ id: "held", sku: "HELD", barcode: "123", variants })).toMatchObject({ sku: "HELD" });
   expect(await save({ sku: "123" })).toMatchObject({ sku: "123" });
+});
+
+test("the audit log shows the old and the new price of a variant", async () => {
+  insertProduct({ id: "shirt" }, [{ id: "shirt-s", name: "S", priceCents: 1999 }]);
+  await save({ id: "shirt", variants: [{ id: "shirt-s", name: "S", priceCents: 999 }] });
+  const [{ before, after } = expect.fail("no audit row")] = auditRowsOf("shirt");
+  expect(before).toMatchObject({ variants: [{ name: "S", priceCents: 1999 }] });
+  expect(after).toMatchObject({ name: "Café", variants: [{ name: "S", priceCents: 999 }] });
 });
 
 describe("the tax treatment", () => {

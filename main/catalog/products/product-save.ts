@@ -92,17 +92,39 @@ function persist(
     saveVariant(session, product.id, variant, variantImagePaths[index], stored);
   });
 
-  const { name, sku, barcode, salePriceCents, taxCategoryId, taxable } = product;
+  const saved = assertFound(findProductById(storeId, product.id), "Produit introuvable après sauvegarde.");
   writeAuditLog({
     storeId,
     userId,
     action: `${kind === "SERVICE" ? "services" : "products"}.${stored ? "updated" : "created"}`,
     entityType: "Product",
     entityId: product.id,
-    after: { kind, name, sku, barcode, salePriceCents, taxCategoryId, taxable },
+    before: stored && auditSnapshot(stored),
+    after: auditSnapshot(saved),
   });
-  return assertFound(findProductById(storeId, product.id), "Produit introuvable après sauvegarde.");
+  return saved;
 }
+
+/** What the product form can change. Stock has movements, and audit rows, of its own. */
+const auditSnapshot = (product: StoredProduct) => ({
+  kind: product.kind,
+  name: product.name,
+  description: product.description,
+  sku: product.sku,
+  barcode: product.barcode,
+  salePriceCents: product.salePriceCents,
+  purchasePriceCents: product.purchasePriceCents,
+  categoryId: product.categoryId,
+  supplierId: product.supplierId,
+  taxCategoryId: product.taxCategoryId,
+  taxable: product.taxable,
+  lowStockThreshold: product.lowStockThreshold,
+  active: product.active,
+  imagePath: product.imagePath,
+  variants: product.variants
+    .filter(({ deletedAt }) => !deletedAt)
+    .map(({ productId, storeId, stockQuantity, createdAt, updatedAt, deletedAt, syncStatus, ...variant }) => variant),
+});
 
 /** Runs every check and returns the column values to write. */
 function checkedValues(session: SessionContext, kind: ItemKind, input: ProductInput, stored: StoredProduct | null) {

@@ -2,13 +2,14 @@
 
 import type { Row } from "../../../schema/tables.ts";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
-import type { PromotionStatus } from "../../../shared/pricing/promotion.ts";
+import type { PromotionRecord, PromotionStatus } from "../../../shared/pricing/promotion.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { requireAuthToChange, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { buildPromotionPersistedData, type PromotionInput, type TargetChoice } from "./promotion-form.ts";
+import { mapPromotionToRecord, type StoredPromotion } from "./promotion-records.ts";
 import { loadPromotion, type PromotionDetail, readPromotionDetail } from "./promotions.ts";
 
 export function createPromotion(token: string, promotion: PromotionInput): PromotionDetail {
@@ -18,7 +19,9 @@ export function createPromotion(token: string, promotion: PromotionInput): Promo
   const id = transaction(() => {
     validateTargetsBelongToStore(storeId, targets);
     const row = { ...values, storeId, createdByUserId: userId, updatedByUserId: userId };
-    return finishSave(session, getDatabaseClient().insert("Promotion", row), targets, "promotions.created");
+    const { id } = getDatabaseClient().insert("Promotion", row);
+    finishSave(session, id, targets, { action: "promotions.created" });
+    return id;
   });
   return readPromotionDetail(storeId, id);
 }
@@ -27,9 +30,11 @@ export function createPromotion(token: string, promotion: PromotionInput): Promo
 export function updatePromotion(token: string, promotionId: string, promotion: PromotionInput): PromotionDetail {
   const session = requireAuthToChange(token, "promotions.update", "promotions.read");
   const { values, targets } = buildPromotionPersistedData(promotion);
-  const id = transaction(() => {
+  const { id } = transaction(() => {
     validateTargetsBelongToStore(session.storeId, targets);
-    return finishSave(session, changePromotion(session, promotionId, values), targets, "promotions.updated");
+    const before = changePromotion(session, promotionId, values);
+    finishSave(session, before.id, targets, { action: "promotions.updated", before: mapPromotionToRecord(before) });
+    return before;
   });
   return readPromotionDetail(session.storeId, id);
 }
@@ -40,8 +45,9 @@ const statusChange =
     const session = requireAuthToChange(token, permission, "promotions.read");
     const { storeId, userId } = session;
     transaction(() => {
-      changePromotion(session, promotionId, { status });
-      writeAuditLog({ storeId, userId, action, entityType: "Promotion", entityId: promotionId, after: { status } });
+      const before = changePromotion(session, promotionId, { status });
+      const change = { before: { status: before.status }, after: { status } };
+      writeAuditLog({ storeId, userId, action, entityType: "Promotion", entityId: before.id, ...change });
     });
     return readPromotionDetail(storeId, promotionId);
   };
@@ -50,34 +56,32 @@ export const activatePromotion = statusChange("ACTIVE", "promotions.update", "pr
 export const pausePromotion = statusChange("PAUSED", "promotions.update", "promotions.paused");
 export const archivePromotion = statusChange("ARCHIVED", "promotions.disable", "promotions.archived");
 
+/** Returns the promotion as it was before. */
 function changePromotion(
   { storeId, userId }: SessionContext,
   promotionId: string,
   changes: Partial<Row<"Promotion">> & { status: PromotionStatus },
-): Row<"Promotion"> {
-  const { id } = loadPromotion(storeId, promotionId);
+): StoredPromotion {
+  const before = loadPromotion(storeId, promotionId);
   const active = changes.status === "ACTIVE";
   const archivedAt = changes.status === "ARCHIVED" ? now() : null;
-  return getDatabaseClient().updateOne(
-    "Promotion",
-    { id },
-    { ...changes, active, archivedAt, updatedByUserId: userId },
-  );
+  const row = { ...changes, active, archivedAt, updatedByUserId: userId };
+  getDatabaseClient().updateOne("Promotion", { id: before.id }, row);
+  return before;
 }
 
-/** Writes the targets and the audit row; returns the promotion's id. */
+/** Writes the targets and the audit row. */
 function finishSave(
   { storeId, userId }: SessionContext,
-  { id, name, status, scope, triggerType }: Row<"Promotion">,
+  id: string,
   targets: readonly TargetChoice[],
-  action: string,
-): string {
+  entry: { action: string; before?: PromotionRecord },
+): void {
   const db = getDatabaseClient();
   db.delete("PromotionTarget", { promotionId: id });
   for (const target of targets) db.insert("PromotionTarget", { ...target, promotionId: id });
-  const after = { name, status, scope, triggerType };
-  writeAuditLog({ storeId, userId, action, entityType: "Promotion", entityId: id, after });
-  return id;
+  const after = mapPromotionToRecord(loadPromotion(storeId, id));
+  writeAuditLog({ storeId, userId, entityType: "Promotion", entityId: id, ...entry, after });
 }
 
 /** Inactive targets are allowed, deleted ones are not. */

@@ -96,7 +96,14 @@ test("an update replaces the whole promotion, and the reply names its targets", 
     targets: [{ name: "M", productName: "Chemise", barcode: "222", active: false }],
   });
   expect(getDatabaseClient().get("Promotion", { id: created.id }).productId).toBeNull();
-  expect(auditRowsOf(created.id).map(({ action }) => action)).toEqual(["promotions.created", "promotions.updated"]);
+  expect(auditRowsOf(created.id)).toMatchObject([
+    { action: "promotions.created", before: null, after: { discountValue: 500, minQuantity: 3, targets: [rice] } },
+    {
+      action: "promotions.updated",
+      before: { discountValue: 500, status: "ACTIVE", targets: [rice] },
+      after: { discountValue: 1000, status: "DRAFT", targets: [{ variantId: "M" }] },
+    },
+  ]);
   await expect(update("none")).rejects.toThrow("NOT_FOUND: Promotion introuvable.");
 });
 
