@@ -59,7 +59,7 @@ test("saves every log file, redacted, where the user says", async () => {
     { message: "[REDACTED_EMAIL]" },
     { kind: "file", fileName: "orvela-pos.jsonl" },
   ]);
-  expect(lines.at(-1)).toMatchObject({ event: "test.last" });
+  expect(lines.at(-1)).toMatchObject({ event: "test.last", timestamp: expect.stringMatching(/^\d{4}-\d\d-\d\dT/) });
   expect(getDatabaseClient().count("AuditLog", { action: "technical.logs.exported" })).toBe(1);
 });
 

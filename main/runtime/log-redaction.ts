@@ -22,7 +22,8 @@ const patterns: readonly [RegExp, (found: string, group?: string) => string][] =
     (found, domain) => (domain === undefined ? found : "[REDACTED_EMAIL]"),
   ],
   [/\d(?:[ -]*\d){12,18}/g, () => "[REDACTED_CARD]"],
-  [/\+?\d[\d .()-]{7,}\d/g, () => "[REDACTED_PHONE]"],
+  // Also matches dates and leaves them as they are.
+  [/(?<!\d)((?:19|20)\d\d-[01]\d-[0-3]\d)(?!\d)|\+?\d[\d .()-]{7,}\d/g, (_, date) => date ?? "[REDACTED_PHONE]"],
   [/[A-Z]:\\Users\\[^\\\s]+/gi, () => "[USER_PROFILE]"],
   [/\/home\/[^/\s]+/g, () => "[USER_PROFILE]"],
 ];
