@@ -3,9 +3,13 @@ import { translate } from "../../shared/translations/index.ts";
 import { TranslatedError } from "./errors.ts";
 import { activeLanguage } from "./language.ts";
 
-/** Hands a text to the person as a file, such as an export for a spreadsheet. Rejects if it could not be written. */
-export function saveTextFile(fileName: string, content: string, type = "text/csv;charset=utf-8"): Promise<void> {
-  return saveFile(fileName, new Blob([content], { type }));
+// Tells a spreadsheet that the file is UTF-8. Without it, "é" reads as "Ã©".
+const byteOrderMark = "\uFEFF";
+
+/** Hands an export to the person as a file for a spreadsheet. Rejects if it could not be written. */
+export function saveCsvFile(fileName: string, content: string): Promise<void> {
+  const marked = content.startsWith(byteOrderMark) ? content : byteOrderMark + content;
+  return saveFile(fileName, new Blob([marked], { type: "text/csv;charset=utf-8" }));
 }
 
 export async function saveFile(fileName: string, content: Blob): Promise<void> {

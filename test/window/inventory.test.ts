@@ -54,7 +54,7 @@ test("supplies a product by touch, once however often it is pressed, and exports
   await expect.poll(() => rows().first().innerText()).toMatch(/Entrée\s+\+24/);
 
   const [header, newest] = await exportedLines();
-  expect(header).toBe("Date;Produit;Variante;Type;Qté;Stock avant;Stock après;Référence;Raison;Utilisateur");
+  expect(header).toBe("\uFEFFDate;Produit;Variante;Type;Qté;Stock avant;Stock après;Référence;Raison;Utilisateur");
   expect(newest).toContain(`"Sucre en poudre 1 kg";"";"Entrée";"24";"${stock}";"${stock + 24}"`);
   await waitForToast("Export CSV généré.");
 
@@ -159,7 +159,10 @@ test("values the whole stock or a selection over several pages, and exports eith
   const { total, items } = await shop.request("stock:getValuation", { token, pageSize: 26 });
   expect(total).toBeGreaterThan(200);
   await waitForText(`${total} ligne(s) de stock`);
-  expect(await exportedLines()).toHaveLength(total + 1);
+  const lines = await exportedLines();
+  expect(lines).toHaveLength(total + 1);
+  // As a French spreadsheet reads amounts.
+  expect(lines[1]).toMatch(/(;"-?\d+,\d\d"){5}$/);
 
   await field("Sélectionner la page").check();
   await button("Suivant").click();

@@ -4,7 +4,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage, TranslatedError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
-import { saveTextFile } from "../../shell/save-file.ts";
+import { saveCsvFile } from "../../shell/save-file.ts";
 import { type ReplyOf, service } from "../../shell/service.ts";
 import { type AuditFilterForm, emptyFilters, toAuditFilters } from "./audit-filters.ts";
 
@@ -51,8 +51,8 @@ export function useAuditLog(refreshKey: number) {
           const wanted = { token, ...toAuditFilters(applied) };
           // Counted first, because the export adds an entry of its own.
           const { total } = await service.audit.list({ ...wanted, pageSize: 1 });
-          const { fileName, content, mimeType, rowCount } = await service.audit.exportCsv(wanted);
-          await saveTextFile(fileName, content, mimeType);
+          const { fileName, content, rowCount } = await service.audit.exportCsv(wanted);
+          await saveCsvFile(fileName, content);
           if (rowCount < total) throw new TranslatedError(t("common.messages.exportCut", { count: rowCount }));
         },
         // The user may have left the page.

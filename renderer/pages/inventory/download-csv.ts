@@ -1,7 +1,7 @@
-import { saveTextFile } from "../../shell/save-file.ts";
+import { dayOf } from "../../../shared/days.ts";
+import { saveCsvFile } from "../../shell/save-file.ts";
 
-/** Saves rows of finished cells as "<name>-<today in UTC>.csv". */
+/** Saves rows of finished cells as "<name>-<today>.csv". */
 export function downloadCsv(name: string, rows: readonly (readonly string[])[]): Promise<void> {
-  const today = new Date().toISOString().slice(0, 10);
-  return saveTextFile(`${name}-${today}.csv`, rows.map((cells) => cells.join(";")).join("\n"));
+  return saveCsvFile(`${name}-${dayOf(new Date())}.csv`, rows.map((cells) => cells.join(";")).join("\n"));
 }

@@ -9,7 +9,7 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../../shell/hooks/use-is-mounted.ts";
-import { saveTextFile } from "../../../shell/save-file.ts";
+import { saveCsvFile } from "../../../shell/save-file.ts";
 import { service } from "../../../shell/service.ts";
 import { type DayRange, givenDays, noDays } from "./day-range-fields.tsx";
 
@@ -58,7 +58,7 @@ function useDiagnosticsExport() {
       setRowCount(null);
       const file = await service.cloudApi.exportAuditCsv({ token, ...filter, ...givenDays(filter) });
       if (!isMounted()) return;
-      await saveTextFile(file.fileName, file.content, file.mimeType);
+      await saveCsvFile(file.fileName, file.content);
       setRowCount(file.rowCount);
     });
   return { filter, setFilter, run, isBusy: exporting.isBusy, error: failure.text, rowCount };

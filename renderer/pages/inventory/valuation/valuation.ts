@@ -1,8 +1,8 @@
 // What the valuation is asked for, and how its lines are selected and exported.
 
 import { csvCell } from "../../../../shared/csv.ts";
-import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { formatNumber } from "../../../shell/format.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
 
 export type StockValuation = ReplyOf<"stock:getValuation">;
@@ -82,7 +82,11 @@ export function valuationCsvRows(
       item.purchaseValueCents,
       item.retailValueCents,
       item.potentialMarginCents,
-    ].map(decimalFromCents),
+    ].map(spreadsheetAmount),
   ];
   return [header, ...items.map(cellsOf)].map((cells) => cells.map(csvCell));
 }
+
+/** With the decimal sign of the language: a French spreadsheet takes "3942.00" for a text. */
+const spreadsheetAmount = (cents: number): string =>
+  formatNumber(cents / 100, { useGrouping: false, minimumFractionDigits: 2, maximumFractionDigits: 2 });

@@ -6,7 +6,7 @@ import { dateTime, formatNumber } from "../../../shell/format.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Button, Card, type Column, DataTable, NameCell, RowActions, StatusBadge } from "../../../shell/kit/index.ts";
-import { saveTextFile } from "../../../shell/save-file.ts";
+import { saveCsvFile } from "../../../shell/save-file.ts";
 import { service } from "../../../shell/service.ts";
 import { campaignDisplayStatus } from "../labels.ts";
 import type { Campaign } from "../records.ts";
@@ -90,7 +90,7 @@ function CampaignActions({
       token,
       batchId: id,
     });
-    await saveTextFile(fileName, content);
+    await saveCsvFile(fileName, content);
     notify(t(includesPlainCodes ? "promotions.toasts.exportFull" : "promotions.toasts.exportMasked"), "good");
   }
   const statusButton = (action: StatusChange["action"]) => (

@@ -2,7 +2,7 @@ import { useMemo, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
-import { saveTextFile } from "../../../shell/save-file.ts";
+import { saveCsvFile } from "../../../shell/save-file.ts";
 import { service } from "../../../shell/service.ts";
 import type { SelectedCampaign } from "../campaigns/use-selected-campaign.ts";
 import type { CodeLine, Promotion } from "../records.ts";
@@ -73,8 +73,7 @@ export function useCoupons(
       const from = printed.batchId === batchId ? printed.count % generated.length : 0;
       output.printCampaign(name, generated.map(couponOf), from, (count) => setPrinted({ batchId, count }));
     },
-    saveGenerated: () =>
-      generation && output.attempt(() => saveTextFile(generation.csvFileName, generation.csvContent)),
+    saveGenerated: () => generation && output.attempt(() => saveCsvFile(generation.csvFileName, generation.csvContent)),
     obstacleOf,
     ofLine: {
       view: (line: CodeLine) => output.attempt(async () => setShown(await resolve(line))),
