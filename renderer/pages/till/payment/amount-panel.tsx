@@ -11,7 +11,14 @@ import { CustomerAvatar, focusClientAction } from "../quick-actions/customer-pan
 import { useTill, useTillState } from "../store/use-till.ts";
 import styles from "./entry.module.css";
 import { EntryFrame } from "./entry-frame.tsx";
-import { balanceOf, canTakePayments, customerBlockedForAccount, paymentDraft, remainingBalances } from "./gates.ts";
+import {
+  balanceOf,
+  canTakePayments,
+  customerBlockedForAccount,
+  nothingDueText,
+  paymentDraft,
+  remainingBalances,
+} from "./gates.ts";
 import { AmountKeypadField } from "./keypad.tsx";
 import type { TypedMethod } from "./methods.ts";
 import { addPayment, closePaymentPanel, typePaymentAmount } from "./payment-actions.ts";
@@ -56,7 +63,7 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
   const warning = lacksCustomer
     ? missingCustomerRefusal(method)
     : customerBlockedForAccount(state) && "inactiveCustomer";
-  const error = warning ? t(`sales.posUi.paymentErrors.${warning}`) : draftError;
+  const error = nothingDueText(state, t) ?? (warning ? t(`sales.posUi.paymentErrors.${warning}`) : draftError);
   const disabled = !canTakePayments(state) || frame.remainingCents === 0 || Boolean(warning);
 
   return (
@@ -72,7 +79,7 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
         text={text}
         onText={(typed) => typePaymentAmount(till, typed)}
         exactCents={frame.remainingCents}
-        invalid={error !== undefined}
+        invalid={error !== undefined && frame.remainingCents > 0}
         disabled={disabled}
       />
       {error && (

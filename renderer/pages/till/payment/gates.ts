@@ -70,6 +70,13 @@ export function checkoutRefusal(state: TillState) {
   return pointsOf(paidCents(payments, "LOYALTY_POINTS")) > (points ?? Infinity) ? "loyaltyInsufficient" : null;
 }
 
+/** Why a payment panel has nothing to take; undefined while something is due. */
+export function nothingDueText(state: TillState, t: Translate): string | undefined {
+  if (balanceOf(state).remainingCents > 0) return;
+  if (state.ticket.lines.length === 0) return t("sales.posUi.cart.empty");
+  return t(`sales.posUi.paymentErrors.${totalsOf(state).totalCents === 0 ? "nothingToPay" : "covered"}`);
+}
+
 export const canPay = (state: TillState): boolean =>
   canTakePayments(state) &&
   state.entry === null &&

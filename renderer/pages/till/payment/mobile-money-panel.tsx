@@ -13,7 +13,7 @@ import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts
 import { useTill, useTillState } from "../store/use-till.ts";
 import { entryTextOf, phoneMaxLength } from "./amount-text.ts";
 import { EntryFrame } from "./entry-frame.tsx";
-import { balanceOf } from "./gates.ts";
+import { balanceOf, nothingDueText } from "./gates.ts";
 import { AmountKeypadField, PhoneKeypadField } from "./keypad.tsx";
 import styles from "./mobile-money.module.css";
 import { canTakeMobileMoney, type MobileMoneyForm, mobileMoneyPayment, readMobileMoneyAmount } from "./mobile-money.ts";
@@ -114,7 +114,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
             {t("sales.posUi.payment.exactAmount")}
           </Button>
         </div>
-        <p className="small watch">{t("sales.posUi.mobileMoney.manualNotice")}</p>
+        <p className="small watch">{nothingDueText(state, t) ?? t("sales.posUi.mobileMoney.manualNotice")}</p>
       </section>
       {keypad && (
         <>

@@ -4,7 +4,7 @@ import { insertProduct } from "../../../../test/fixtures/products.ts";
 import { addPromotion } from "../../../../test/fixtures/promotion-form.ts";
 import { openTestShop, type TestShop } from "../../../../test/shop.ts";
 import { openTestTill, quoted, scan } from "../test-till.ts";
-import { totalsOf } from "../ticket/totals.ts";
+import { discountableLineCents, totalsOf } from "../ticket/totals.ts";
 import { applyGlobalDiscount, applyPromotionCode } from "./discount-actions.ts";
 
 let shop: TestShop;
@@ -27,6 +27,7 @@ test("half off an article that is already at half price leaves a quarter", async
   const till = await openTestTill(shop);
   await scan(till, shirt);
   await quoted(till);
+  for (const line of till.get().ticket.lines) expect(discountableLineCents(till.get(), line)).toBe(50_000);
   applyGlobalDiscount(till, { mode: "PERCENT", text: "50" });
   await quoted(till);
   expect(totalsOf(till.get()).totalCents).toBe(25_000);

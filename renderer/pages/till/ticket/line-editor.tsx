@@ -13,6 +13,7 @@ import styles from "./line-editor.module.css";
 import { canUseQuantity, stockLimitMessage } from "./sellable.ts";
 import { findLine, grossCents, type TicketLine } from "./ticket.ts";
 import { applyLineEdit, removeLine } from "./ticket-actions.ts";
+import { discountableLineCents } from "./totals.ts";
 
 /** Its two forms apply apart, and each closes it. */
 export function LineEditor({ lineKey }: { lineKey: string }) {
@@ -143,7 +144,8 @@ function DiscountForm({ line }: { line: TicketLine }) {
     text: line.discountCents === 0 ? "" : decimalFromCents(line.discountCents),
   });
   const [fault, setFault] = useState<string>();
-  const discountCents = discountCentsOf(discount, grossCents(line));
+  const shareBaseCents = useTillValue((state) => discountableLineCents(state, line));
+  const discountCents = discountCentsOf(discount, discount.mode === "PERCENT" ? shareBaseCents : grossCents(line));
   const labels = {
     field: t("sales.posUi.lineEditor.discountLabel"),
     mode: t("sales.posUi.lineEditor.discountType"),

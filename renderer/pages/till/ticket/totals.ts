@@ -1,5 +1,5 @@
 // The ticket's amounts: those of the last quote, or the till's own estimate while there is none.
-import { sumCents } from "../../../../shared/pricing/amounts.ts";
+import { sumCents, sumOf } from "../../../../shared/pricing/amounts.ts";
 import type { CartPricing } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
 import { discountCentsOf, discountNumber } from "./discount.ts";
@@ -29,6 +29,17 @@ export const hasPercentDiscount = (state: TillState): boolean =>
 /** What a percentage is taken from: the price of the articles after their own promotions. */
 export const discountableCents = ({ subtotalCents, ...pricing }: CartPricing): number =>
   subtotalCents - pricing.manualDiscountTotalCents - pricing.promotionLineTotalCents;
+
+/**
+ * The same for a single line. The service takes its discount off before its promotion, which makes a difference only to a
+ * promotion of a fixed amount.
+ */
+export function discountableLineCents({ ticket, quote }: TillState, line: TicketLine): number {
+  const lineKey = quoteLineKey(line, ticket.lines.indexOf(line));
+  const promotions = quote?.pricing.items.find((item) => item.lineKey === lineKey)?.appliedPromotions ?? [];
+  const fixedAmounts = promotions.filter(({ discountType }) => discountType === "FIXED_AMOUNT");
+  return grossCents(line) - sumOf(fixedAmounts, "discountAmountCents");
+}
 
 export function globalDiscountCents(state: TillState): number {
   const { lines, discount } = state.ticket;
