@@ -4,7 +4,7 @@ import { forbidden } from "../../access/identity.ts";
 import { can, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
-import type { ProductInput } from "./product-payload.ts";
+import type { ProductInput, VariantInput } from "./product-payload.ts";
 
 export type StoredProduct = Row<"Product"> & { variants: Row<"ProductVariant">[] };
 
@@ -88,6 +88,31 @@ export function assertMayChange(session: SessionContext, input: ProductInput, st
   const costChanges = purchasePriceCents !== undefined && purchasePriceCents !== stored.purchasePriceCents;
   if (costChanges && !can(session, "products.cost.update")) {
     throw forbidden("Permission insuffisante pour modifier le prix d'achat.");
+  }
+}
+
+/** The form sends every variant; those that come back as they were need no permission. */
+export function assertMayChangeVariant(
+  session: SessionContext,
+  { id, active, priceCents, imageData, stockQuantity: _, ...fields }: VariantInput,
+  stored: StoredProduct | null,
+): void {
+  const before = stored?.variants.find((variant) => variant.id === id);
+  const names = Object.keys(fields) as (keyof typeof fields)[];
+  const changesPrice = before !== undefined && priceCents !== before.priceCents;
+  const changesFields =
+    before !== undefined && (imageData !== undefined || names.some((name) => fields[name] !== before[name]));
+  if (!before && !can(session, "variants.create")) {
+    throw forbidden("Permission insuffisante pour créer une variante.");
+  }
+  if (before && active !== before.active && !can(session, "variants.disable")) {
+    throw forbidden("Permission insuffisante pour désactiver ou réactiver une variante.");
+  }
+  if ((changesFields || changesPrice) && !can(session, "variants.update")) {
+    throw forbidden("Permission insuffisante pour modifier une variante.");
+  }
+  if (changesPrice && !can(session, "products.price.update")) {
+    throw forbidden("Permission insuffisante pour modifier le prix produit.");
   }
 }
 

@@ -144,12 +144,16 @@ test("disabling and new prices need permissions of their own", async () => {
   const editor = shop.signInWith(["products.create", "products.update"]);
   const { id } = await save({ salePriceCents: 999, purchasePriceCents: 500 }, editor);
   const same = { id, salePriceCents: 999 };
-  expect(await save({ ...same, purchasePriceCents: 500 }, editor)).toMatchObject({ purchasePriceCents: 0 });
+  const buyer = shop.signInWith(["products.update", "products.cost.update"]);
+  for (const token of [editor, buyer]) {
+    expect(await save({ ...same, purchasePriceCents: 0 }, token)).toMatchObject({ purchasePriceCents: 0 });
+  }
   expect(db().get("Product", { id }).purchasePriceCents).toBe(500);
   await expect(save({ ...same, active: false }, editor)).rejects.toThrow("désactiver ou réactiver un produit.");
   await expect(save({ active: false }, editor)).rejects.toThrow("créer un produit inactif.");
   await expect(save({ id, salePriceCents: 1 }, editor)).rejects.toThrow("modifier le prix produit.");
-  await expect(save({ ...same, purchasePriceCents: 1 }, editor)).rejects.toThrow("modifier le prix d'achat.");
+  const accountant = shop.signInWith(["products.update", "products.cost.view"]);
+  await expect(save({ ...same, purchasePriceCents: 1 }, accountant)).rejects.toThrow("modifier le prix d'achat.");
   await expect(save({}, shop.signInWith(["products.update"]))).rejects.toThrow("FORBIDDEN: Permission insuffisante.");
 });
 
@@ -169,6 +173,22 @@ describe("variants of a stored product", () => {
     expect(await save({ id, stockQuantity: 50 })).toMatchObject({ stockQuantity: 3 });
     db().updateOne("Product", { id }, { stockQuantity: 0 });
     expect(await save({ id, variants })).toMatchObject({ hasVariants: true, stockQuantity: 4 });
+  });
+
+  test.each([
+    ["variants.create", { name: "M", priceCents: 10, stockQuantity: 5 }],
+    ["variants.update", { id: "small", name: "Petit" }],
+    ["variants.update", { id: "small", name: "S", imageData: image("small") }],
+    ["variants.disable", { id: "small", name: "S", active: false }],
+    ["products.price.update", { id: "small", name: "S", priceCents: 10 }],
+  ] as const)("need %s for %j, and nothing when they come back as they were", async (permission, variant) => {
+    const { id, variants } = await save({ variants: [{ name: "S" }] });
+    const changed = { ...variant, ...("id" in variant && { id: variants[0]?.id }) };
+    const others = ["variants.create", "variants.update", "variants.disable", "products.price.update"] as const;
+    const clerk = shop.signInWith(["products.update", ...others.filter((other) => other !== permission)]);
+    await save({ id, variants }, shop.signInWith(["products.update"]));
+    await expect(save({ id, variants: [changed] }, clerk)).rejects.toThrow("FORBIDDEN: Permission insuffisante pour");
+    await save({ id, variants: [changed] }, shop.signInWith(["products.update", ...others]));
   });
 
   test("keep their stock, and belong to their product", async () => {

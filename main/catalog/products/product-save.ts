@@ -19,6 +19,7 @@ import { type ProductInput, type ProductPayload, parseProductInput, type Variant
 import { canSeeCost } from "./product-queries.ts";
 import {
   assertMayChange,
+  assertMayChangeVariant,
   assertProductRelationsBelongToStore,
   assertServiceHasNoStock,
   assertStockFitsVariants,
@@ -77,12 +78,14 @@ const imageChanges = (input: ProductInput, stored: StoredProduct | null): Catalo
 function persist(
   session: SessionContext,
   kind: ItemKind,
-  input: ProductInput,
+  sent: ProductInput,
   [imagePath, ...variantImagePaths]: readonly NextImagePath[],
 ): Product {
   const { storeId, userId } = session;
   // Read again: it may have changed while the images were written.
-  const stored = findStored(storeId, input.id);
+  const stored = findStored(storeId, sent.id);
+  // Whoever may not see the cost was given 0 instead, and sends that back.
+  const input = stored && !canSeeCost(session) ? { ...sent, purchasePriceCents: undefined } : sent;
   if (stored && stored.kind !== kind) throw kindIsImmutable();
   const values = checkedValues(session, kind, input, stored);
 
@@ -138,6 +141,7 @@ function checkedValues(session: SessionContext, kind: ItemKind, input: ProductIn
   assertStoreProductIdentifiersAvailable(storeId, collectIdentifierCandidates(input));
   assertTaxCategoryUsable(storeId, tax.taxCategoryId, stored, taxesEnabled);
   if (kind === "PRODUCT") assertMayChange(session, input, stored);
+  for (const variant of input.variants) assertMayChangeVariant(session, variant, stored);
   assertStockFitsVariants(input, stored);
   const { id: _, imageData, stockQuantity, variants, ...fields } = input;
   return { ...fields, ...tax, kind, categoryId, hasVariants: hasLiveVariants(input, stored) };

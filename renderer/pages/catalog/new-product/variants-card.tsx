@@ -1,5 +1,6 @@
 import { Layers, Plus } from "lucide-react";
 import { productTextLimits } from "../../../../shared/product-limits.ts";
+import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useFocusReturn } from "../../../shell/hooks/use-dialog-focus.ts";
@@ -25,6 +26,7 @@ interface VariantsCardProps {
 
 export function VariantsCard({ variants, onRemove, variant, setVariant, onAdd, failure }: VariantsCardProps) {
   const { t } = useI18n();
+  const { can } = useAuth();
   return (
     <Card
       heading={t("products.create.variantsTitle")}
@@ -35,6 +37,7 @@ export function VariantsCard({ variants, onRemove, variant, setVariant, onAdd, f
           variant="secondary"
           icon={Plus}
           hidden={variant !== null}
+          disabled={!can("variants.create")}
           onClick={() => setVariant(() => emptyVariantForm)}
         >
           {t("products.actions.addSizeColor")}

@@ -45,7 +45,9 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   const { product, choices, taxes, movements, tab, onTab, failure, onStored, onEdited, onVariantAdded } = props;
   const { t } = useI18n();
   const token = useToken();
-  const seesCost = useAuth().can("products.cost.view");
+  const { can } = useAuth();
+  const seesCost = can("products.cost.view");
+  const mayAddVariant = can("variants.create");
   const formId = useId();
   const saving = useAction(failure);
   const [variant, setVariant] = useState(emptyVariantForm);
@@ -115,7 +117,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
           label={product.name}
           choices={[
             { value: "info", label: t("products.detail.tabs.information") },
-            { value: "variants", label: t("products.detail.tabs.variants") },
+            { value: "variants", label: t("products.detail.tabs.variants"), disabled: !can("variants.read") },
             { value: "history", label: t("products.detail.tabs.history") },
           ]}
           value={tab}
@@ -134,19 +136,21 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
         {tab === "variants" && (
           <>
             <VariantList product={product} />
-            <AddVariantForm
-              id={formId}
-              product={product}
-              form={variant}
-              setForm={setVariant}
-              failure={failure}
-              onSubmit={addVariant}
-            />
+            {mayAddVariant && (
+              <AddVariantForm
+                id={formId}
+                product={product}
+                form={variant}
+                setForm={setVariant}
+                failure={failure}
+                onSubmit={addVariant}
+              />
+            )}
           </>
         )}
         {tab === "history" && <ProductHistory movements={movements} />}
       </ScrollArea>
-      {tab !== "history" && (
+      {(tab === "info" || (tab === "variants" && mayAddVariant)) && (
         <footer>
           <Button form={formId} fullWidth loading={saving.isBusy} icon={tab === "variants" ? Plus : undefined}>
             {t(tab === "variants" ? "products.actions.addVariant" : "products.actions.saveInformation")}
