@@ -6,6 +6,7 @@ import {
   button,
   checkbox,
   dialog,
+  errorLine,
   field,
   goTo,
   openSignedInPage,
@@ -84,6 +85,17 @@ test("remembers the mode while taxes are off, and follows what a deactivation ch
   await page.getByRole("switch").check();
   await saveSettings();
   expect(storedMode()).toBe("INCLUDED");
+
+  // Another till deactivates the category that was just chosen here.
+  insertTaxCategory("SOLDE", []);
+  await openSignedInPage(shop, { path });
+  await field("Catégorie fiscale par défaut").selectOption("SOLDE");
+  getDatabaseClient().updateOne("TaxCategory", { id: "SOLDE" }, { active: false });
+  await button("Enregistrer les réglages").click();
+  await waitForText("doit être active", errorLine());
+  await expect
+    .poll(() => field("Catégorie fiscale par défaut").locator("option:checked").innerText())
+    .toBe("Aucune catégorie");
 
   const luxury = categories().getByRole("listitem").filter({ hasText: "LUXE" });
   await button("Modifier", luxury).click();

@@ -51,9 +51,16 @@ export function TaxesPage() {
 
 function LoadedTaxes({ taxes, loaded }: { taxes: Taxes; loaded: Latest<Taxes> }) {
   const { t } = useI18n();
-  const { settings: saved, rates, categories } = taxes;
+  const { rates, categories } = taxes;
   const failure = useFailure(loaded.error);
-  const settings = useSettingsForm(saved, (next) => loaded.patchData((now) => ({ ...now, settings: next })), failure);
+  const settings = useSettingsForm(
+    taxes,
+    {
+      onSaved: (next) => loaded.patchData((now) => ({ ...now, settings: next })),
+      onRefused: () => void loaded.reload(),
+    },
+    failure,
+  );
   const [previewCategoryId, setPreviewCategoryId] = usePreviewCategoryId(taxes);
   const guide = useRef<HTMLElement>(null);
   const editing = { failure, reload: loaded.reload };

@@ -6,7 +6,7 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { service } from "../../shell/service.ts";
 import { emitWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
-import type { TaxSettings } from "./records.ts";
+import { isActive, type TaxCategory, type TaxSettings } from "./records.ts";
 
 export interface SettingsForm {
   mode: TaxMode;
@@ -26,15 +26,38 @@ const equalSettingsForm = (one: SettingsForm, other: SettingsForm) =>
   one.defaultTaxCategoryId === other.defaultTaxCategoryId &&
   one.showTaxOnReceipt === other.showTaxOnReceipt;
 
-/** The form follows the saved settings, except while it has unsaved edits: those survive every reload. */
-export function useSettingsForm(saved: TaxSettings, onSaved: (settings: TaxSettings) => void, failure: Failure) {
+interface SavedTaxes {
+  settings: TaxSettings;
+  categories: readonly TaxCategory[];
+}
+
+interface SettingsFormEvents {
+  onSaved: (settings: TaxSettings) => void;
+  /** The default category may have been deactivated meanwhile. */
+  onRefused: () => void;
+}
+
+/**
+ * The form follows the saved settings, except while it has unsaved edits: those survive every reload. Only a default
+ * category that is no longer active is dropped.
+ */
+export function useSettingsForm(
+  { settings: saved, categories }: SavedTaxes,
+  { onSaved, onRefused }: SettingsFormEvents,
+  failure: Failure,
+) {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
   const saving = useAction(failure);
   const [edits, setEdits] = useState<SettingsForm | null>(null);
-  if (edits && equalSettingsForm(edits, settingsToForm(saved))) setEdits(null);
-  const form = edits ?? settingsToForm(saved);
+  const withActiveDefault = (form: SettingsForm): SettingsForm =>
+    categories.some((category) => category.id === form.defaultTaxCategoryId && isActive(category))
+      ? form
+      : { ...form, defaultTaxCategoryId: "" };
+  const savedForm = withActiveDefault(settingsToForm(saved));
+  const form = edits ? withActiveDefault(edits) : savedForm;
+  if (edits && equalSettingsForm(form, savedForm)) setEdits(null);
   // The service forgets the mode when taxes are switched off, so it is remembered only while the page is open.
   const [lastEnabledMode, setLastEnabledMode] = useState<Exclude<TaxMode, "DISABLED">>("ADDED");
   if (form.mode !== "DISABLED" && form.mode !== lastEnabledMode) setLastEnabledMode(form.mode);
@@ -61,6 +84,6 @@ export function useSettingsForm(saved: TaxSettings, onSaved: (settings: TaxSetti
     change,
     setEnabled: (isEnabled: boolean) => change({ mode: isEnabled ? lastEnabledMode : "DISABLED" }),
     reset: () => setEdits(null),
-    save: () => saving.run(send, { done: t("taxes.toasts.settingsSaved") }),
+    save: () => saving.run(send, { done: t("taxes.toasts.settingsSaved"), onFailure: onRefused }),
   };
 }
