@@ -122,6 +122,9 @@ test("a failed event is found, explained and tried again; the list keeps its pag
   await field("Rechercher dans le journal").fill("introuvable");
   await button("Appliquer les filtres").click();
   await waitForText("Aucun log.");
+  await field("Du (facultatif)").pressSequentially("12");
+  await button("Appliquer les filtres").click();
+  await waitForText("cette valeur n’est pas valide");
   await button("Sorties").click();
   await waitForText("Page 2 / 2 · 30 événements");
   expect(await rows().count()).toBe(5);

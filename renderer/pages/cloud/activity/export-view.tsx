@@ -13,7 +13,7 @@ export function ExportView({ csv }: Pick<Activity, "csv">) {
   const edit = (change: Partial<typeof filter>) => csv.setFilter((now) => ({ ...now, ...change }));
   return (
     <Panel title={t("apiCloud.activity.exportTitle")} description={t("apiCloud.activity.exportHelp")}>
-      <form className="stack" noValidate onSubmit={submitOnly(csv.run)}>
+      <form className="stack" onSubmit={submitOnly(csv.run)}>
         <fieldset className="filters" disabled={csv.isBusy}>
           <ChoiceField
             label={t("apiCloud.activity.source")}

@@ -73,7 +73,7 @@ function LogFilters({ activity: { editedLog, setEditedLog, setLog } }: { activit
     setLog({ ...emptyLogFilter, page: 1 });
   }
   return (
-    <form className="filters" noValidate onSubmit={submitOnly(() => setLog({ ...editedLog, page: 1 }))}>
+    <form className="filters" onSubmit={submitOnly(() => setLog({ ...editedLog, page: 1 }))}>
       <ChoiceField
         label={t("tables.columns.level")}
         values={["ALL", ...syncLogLevels] as const}
