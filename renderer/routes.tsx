@@ -26,15 +26,18 @@ export const pageRoutes: readonly PageRoute[] = [
   {
     path: "/sales/history",
     page: page(() => import("./pages/sales-history/sales-history-page.tsx").then((file) => file.SalesHistoryPage)),
+    guard: { anyOf: ["sales.read"] },
   },
   {
     path: "/sales/history/:id",
     page: page(() => import("./pages/sales-history/detail/sale-detail-page.tsx").then((file) => file.SaleDetailPage)),
+    guard: { anyOf: ["sales.read"] },
   },
   { path: "/sales/:id", page: LegacySaleDetailRedirect },
   {
     path: "/cash",
     page: page(() => import("./pages/cash/day/cash-day-page.tsx").then((file) => file.CashSessionsPage)),
+    guard: { anyOf: ["pos.access", "cash_session.read"] },
   },
   {
     path: "/cash-control",
@@ -44,6 +47,7 @@ export const pageRoutes: readonly PageRoute[] = [
   {
     path: "/products",
     page: page(() => import("./pages/catalog/products/products-page.tsx").then((file) => file.ProductsPage)),
+    guard: { anyOf: ["products.read"] },
   },
   {
     path: "/services",
@@ -53,6 +57,7 @@ export const pageRoutes: readonly PageRoute[] = [
   {
     path: "/products/new",
     page: page(() => import("./pages/catalog/new-product/new-product-page.tsx").then((file) => file.ProductCreatePage)),
+    guard: { anyOf: ["products.create"] },
   },
   {
     path: "/labels",
@@ -62,6 +67,7 @@ export const pageRoutes: readonly PageRoute[] = [
   {
     path: "/categories",
     page: page(() => import("./pages/catalog/categories/categories-page.tsx").then((file) => file.CategoriesPage)),
+    guard: { anyOf: ["products.read"] },
   },
   {
     path: "/inventory",
@@ -75,6 +81,7 @@ export const pageRoutes: readonly PageRoute[] = [
   {
     path: "/customers",
     page: page(() => import("./pages/customers/customers-page.tsx").then((file) => file.CustomersPage)),
+    guard: { anyOf: ["customers.read"] },
   },
   {
     path: "/suppliers",
@@ -89,6 +96,7 @@ export const pageRoutes: readonly PageRoute[] = [
   {
     path: "/promotions",
     page: page(() => import("./pages/promotions/promotions-page.tsx").then((file) => file.PromotionsPage)),
+    guard: { anyOf: ["promotions.read"] },
   },
   { path: "/taxes", page: page(() => import("./pages/taxes/taxes-page.tsx").then((file) => file.TaxesPage)) },
   { path: "/reports", page: page(() => import("./pages/reports/reports-page.tsx").then((file) => file.ReportsPage)) },

@@ -58,6 +58,11 @@ export function Messages() {
   return (
     <>
       <ErrorLine slim>{state.error !== state.dialogError && state.error}</ErrorLine>
+      {!(state.can("pos.access") && state.can("sales.create")) && (
+        <Notice slim tone="warning">
+          {t("sales.saleNotAllowed")}
+        </Notice>
+      )}
       {state.servicePriceStale && (
         <Notice slim tone="warning" role="alert" action={refreshPrices}>
           {t("services.fixedPriceRequired")}

@@ -9,8 +9,10 @@ const shownTo = (permissions: readonly PermissionKey[], isTraining = false) =>
     .map(({ to }) => to);
 
 test("people see the pages that they have a right to", () => {
-  const open = ["/", "/cash", "/sales/history", "/returns", "/products", "/categories", "/inventory", "/customers"];
-  expect(shownTo([])).toEqual([...open, "/promotions", "/taxes", "/reports"]);
+  expect(shownTo([])).toEqual(["/", "/inventory", "/reports"]);
+  expect(shownTo(["pos.access", "products.read"])).toEqual(
+    expect.arrayContaining(["/cash", "/products", "/categories"]),
+  );
   expect(shownTo(["audit.read"])).toContain("/users");
   expect(shownTo(["settings.read", "suppliers.read"])).toEqual(expect.arrayContaining(["/settings", "/suppliers"]));
   expect(shownTo([], true)[0]).toBe("/training");

@@ -51,26 +51,36 @@ export const navGroups: readonly { labelKey: LabelKey; items: readonly NavItem[]
     items: [
       { to: "/training", labelKey: "nav.items.training", icon: GraduationCap, trainingOnly: true },
       { to: "/", labelKey: "nav.items.dashboard", icon: Gauge },
-      { to: "/cash", labelKey: "nav.items.cashDay", icon: Wallet },
-      { to: "/sales/history", labelKey: "nav.items.salesHistory", icon: History },
+      {
+        to: "/cash",
+        labelKey: "nav.items.cashDay",
+        icon: Wallet,
+        requiredAnyPermission: ["pos.access", "cash_session.read"],
+      },
+      { to: "/sales/history", labelKey: "nav.items.salesHistory", icon: History, requiredPermission: "sales.read" },
       {
         to: "/cash-control",
         labelKey: "nav.items.cashControl",
         icon: FileSearch,
         requiredPermission: "cash_control.read",
       },
-      { to: "/returns", labelKey: "nav.items.returns", icon: RotateCcw },
+      {
+        to: "/returns",
+        labelKey: "nav.items.returns",
+        icon: RotateCcw,
+        requiredAnyPermission: ["returns.read", "returns.create"],
+      },
     ],
   },
   {
     labelKey: "nav.groups.operations",
     items: [
-      { to: "/products", labelKey: "nav.items.products", icon: Package },
+      { to: "/products", labelKey: "nav.items.products", icon: Package, requiredPermission: "products.read" },
       { to: "/services", labelKey: "services.title", icon: ConciergeBell, requiredPermission: "services.manage" },
       { to: "/labels", labelKey: "nav.items.labels", icon: Printer, requiredPermission: "labels.print" },
-      { to: "/categories", labelKey: "nav.items.categories", icon: Layers },
+      { to: "/categories", labelKey: "nav.items.categories", icon: Layers, requiredPermission: "products.read" },
       { to: "/inventory", labelKey: "nav.items.inventory", icon: Boxes },
-      { to: "/customers", labelKey: "nav.items.customers", icon: Users },
+      { to: "/customers", labelKey: "nav.items.customers", icon: Users, requiredPermission: "customers.read" },
       { to: "/suppliers", labelKey: "nav.items.suppliers", icon: Truck, requiredPermission: "suppliers.read" },
       { to: "/purchases", labelKey: "nav.items.purchases", icon: ShoppingBasket, requiredPermission: "purchases.read" },
     ],
@@ -78,8 +88,8 @@ export const navGroups: readonly { labelKey: LabelKey; items: readonly NavItem[]
   {
     labelKey: "nav.groups.management",
     items: [
-      { to: "/promotions", labelKey: "nav.items.promotions", icon: Tags },
-      { to: "/taxes", labelKey: "nav.items.taxes", icon: Receipt },
+      { to: "/promotions", labelKey: "nav.items.promotions", icon: Tags, requiredPermission: "promotions.read" },
+      { to: "/taxes", labelKey: "nav.items.taxes", icon: Receipt, requiredPermission: "taxes.read" },
       { to: "/reports", labelKey: "nav.items.reports", icon: ChartColumn },
       {
         to: "/users",

@@ -22,13 +22,13 @@ export async function load(till: Till): Promise<void> {
   const [products, categories, cashSession] = await Promise.all([
     listProducts(till),
     service.categories.list({ token }).catch(() => []),
-    service.cashSessions.current({ token }).catch(() => null),
+    service.cashSessions.current({ token }).catch(() => undefined),
   ]);
   const state = till.get();
   const isOvertaken = state.catalogQuery !== wanted.catalogQuery || tileCategoryId(state) !== tileCategoryId(wanted);
   till.set({
-    cashSession,
-    isCashDayKnown: true,
+    cashSession: cashSession ?? null,
+    isCashDayKnown: cashSession !== undefined,
     categories: categories.filter(({ active }) => active),
     ...(!isOvertaken && { products }),
   });

@@ -15,8 +15,9 @@ export const watchAvailability = (till: Till) =>
   watch(
     till,
     ({ isLocked }) => [isLocked],
-    ({ isLocked }, signal) => {
-      if (!isLocked) void checkAvailability(till, signal);
+    ({ isLocked, can }, signal) => {
+      // Whoever may not sell has no tickets to go on with.
+      if (!isLocked && can("sales.create")) void checkAvailability(till, signal);
     },
   );
 

@@ -10,6 +10,7 @@ import { saleStatus } from "./sale-status.ts";
 export const sales = {
   pos: ["Caisse", "Till", "Caixa"],
   sessionActive: ["SESSION ACTIVE", "SESSION OPEN", "SESSÃO ATIVA"],
+  saleNotAllowed: ["Votre rôle ne permet pas de vendre.", "Your role does not allow you to sell.", "A sua função não permite vender."],
   sessionRequired: ["SESSION REQUISE", "SESSION NEEDED", "SESSÃO NECESSÁRIA"],
   cashier: ["Caissier", "Cashier", "Operador"],
   register: ["Caisse", "Register", "Caixa"],
