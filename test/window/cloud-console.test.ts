@@ -39,9 +39,11 @@ test("the overview leads from a conflict to its decision, and tells a cut networ
   await openSignedInPage(shop, { path, touch: true });
   await waitForText("Une décision est nécessaire");
   await button("Résoudre les conflits").click();
-  await waitForText("Modifié différemment sur les deux appareils (1) : Brasserie du Port.");
+  await waitForText("Différent sur ce poste et dans le Cloud (1) : Brasserie du Port.");
+  await waitForText("« Yao » sur ce poste, « Mariam » dans le Cloud");
 
   await button("Conserver local").click();
+  await waitForText("« Mariam » devient « Yao »", dialog());
   await button("Annuler", dialog()).click();
   async function takeCloudVersion() {
     await button("Utiliser Cloud").click();

@@ -1,5 +1,6 @@
 // The console lists the conflicts, and an operator settles one by keeping the local version or taking the cloud's.
 import { z } from "zod";
+import { can } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { AppError } from "../../runtime/errors.ts";
 import type * as conflictList from "../../sync/conflicts/list.ts";
@@ -13,8 +14,17 @@ import { syncRecordIdSchema } from "./retries.ts";
 const list = readInWorker<typeof conflictList>(new URL("../../sync/conflicts/list.ts", import.meta.url));
 
 export async function listSyncConflicts(token: string) {
-  requireCloudAccess(token);
-  return list.readConflicts();
+  const seesCost = can(requireCloudAccess(token), "products.cost.view");
+  const page = await list.readConflicts();
+  return seesCost ? page : { ...page, items: page.items.map(withoutCosts) };
+}
+
+function withoutCosts(conflict: ReturnType<typeof mapConflict>) {
+  const differences = conflict.comparison.differences.map((difference) => ({
+    ...difference,
+    values: difference.values?.filter(({ member }) => member !== "purchasePriceCents"),
+  }));
+  return { ...conflict, comparison: { ...conflict.comparison, differences } };
 }
 
 /** A conflict that is already resolved is answered as it stands. */

@@ -5,10 +5,15 @@ const payload = (rows: object[], cloudStoreId = "store") =>
   JSON.stringify({ schemaVersion: 1, module: "CATALOG", cloudStoreId, rows });
 
 test("lists what differs in the business data, local rows first", () => {
-  const local = [{ id: "A", code: "a" }, { id: "B", price: 1 }, { id: "C", updatedAt: "1" }, { name: "no id" }];
+  const local = [
+    { id: "A", code: "a" },
+    { id: "B", price: 1, phone: "97" },
+    { id: "C", updatedAt: "1" },
+    { name: "no id" },
+  ];
   const remote = [
     { id: "D", entity: "VARIANT" },
-    { id: "B", price: 2, name: "b" },
+    { id: "B", price: 2, name: "b", phone: null },
     { id: "C", updatedAt: "2" },
   ];
   expect(buildConflictComparison(payload(local), payload(remote), "SUPPLIERS_SNAPSHOT_V1")).toEqual({
@@ -21,7 +26,16 @@ test("lists what differs in the business data, local rows first", () => {
     changedCount: 1,
     differences: [
       { kind: "LOCAL_ONLY", entityType: "ITEM", entityId: "A", name: "a" },
-      { kind: "CHANGED", entityType: "ITEM", entityId: "B", name: "b" },
+      {
+        kind: "CHANGED",
+        entityType: "ITEM",
+        entityId: "B",
+        name: "b",
+        values: [
+          { member: "name", here: null, cloud: "b" },
+          { member: "phone", here: "97", cloud: null },
+        ],
+      },
       { kind: "REMOTE_ONLY", entityType: "VARIANT", entityId: "D", name: null },
     ],
   });

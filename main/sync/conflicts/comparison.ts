@@ -1,7 +1,15 @@
 // Compares the two sides of a conflict row by row, for the person who has to choose between them.
 import { canonicalJson } from "../../../shared/canonical-json.ts";
+import {
+  type ComparedMember,
+  type ComparedPair,
+  type ComparedValue,
+  comparedMembers,
+} from "../../../shared/cloud/compared-members.ts";
 import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { getDatabaseClient } from "../../database/client.ts";
 import { catalogBusinessProjection, withoutLocalMembers } from "../contract/projections.ts";
+import { mappedLocalId } from "../identity/entity-map.ts";
 import { safeJsonObject, stringValue } from "../transport/reply.ts";
 
 const maxConflictDifferences = 5;
@@ -11,10 +19,13 @@ interface Difference {
   entityType: string;
   entityId: string;
   name: string | null;
+  /** What a record that both sides have holds on each. */
+  values?: ComparedPair[];
 }
 
 interface ComparedRow extends Omit<Difference, "kind"> {
   content: string;
+  row: JsonObject;
 }
 
 export function buildConflictComparison(localPayloadJson: string, remotePayloadJson: string | null, eventType: string) {
@@ -35,7 +46,11 @@ export function buildConflictComparison(localPayloadJson: string, remotePayloadJ
   };
 }
 
-const rowsOf = (payload: JsonObject | null) => (Array.isArray(payload?.rows) ? payload.rows.filter(isRecord) : null);
+function rowsOf(payload: JsonObject | null): JsonObject[] | null {
+  if (Array.isArray(payload?.rows)) return payload.rows.filter(isRecord);
+  const { store, settings } = payload ?? {};
+  return isRecord(store) && isRecord(settings) ? [{ ...store, ...settings, id: "settings" }] : null;
+}
 
 const areChunksOfOneCatalog = (local: JsonObject | null, remote: JsonObject | null): boolean =>
   Boolean(catalogBusinessProjection(local) && catalogBusinessProjection(remote)) &&
@@ -44,15 +59,40 @@ const areChunksOfOneCatalog = (local: JsonObject | null, remote: JsonObject | nu
 function differencesOf(localRows: JsonObject[], remoteRows: JsonObject[]): Difference[] {
   const [local, remote] = [indexed(localRows), indexed(remoteRows)];
   const differences: Difference[] = [];
-  for (const [key, { content, ...row }] of local) {
+  for (const [key, { content, row, ...entry }] of local) {
     const other = remote.get(key);
-    if (!other) differences.push({ kind: "LOCAL_ONLY", ...row });
-    else if (other.content !== content) differences.push({ kind: "CHANGED", ...row, name: row.name ?? other.name });
+    if (!other) differences.push({ kind: "LOCAL_ONLY", ...entry });
+    else if (other.content !== content) {
+      const values = differingValues(row, other.row);
+      differences.push({ kind: "CHANGED", ...entry, name: entry.name ?? other.name, values });
+    }
   }
-  for (const [key, { content: _, ...row }] of remote) {
-    if (!local.has(key)) differences.push({ kind: "REMOTE_ONLY", ...row });
+  for (const [key, { content: _, row: __, ...entry }] of remote) {
+    if (!local.has(key)) differences.push({ kind: "REMOTE_ONLY", ...entry });
   }
   return differences;
+}
+
+function differingValues(local: JsonObject, remote: JsonObject): ComparedPair[] {
+  const members = Object.keys(comparedMembers) as ComparedMember[];
+  return members
+    .filter((member) => (local[member] ?? null) !== (remote[member] ?? null))
+    .map((member) => ({ member, here: readable(member, local[member]), cloud: readable(member, remote[member]) }));
+}
+
+const referredTables = {
+  categoryId: "Category",
+  parentId: "Category",
+  taxCategoryId: "TaxCategory",
+  supplierId: "Supplier",
+} as const;
+
+function readable(member: ComparedMember, value: unknown): ComparedValue {
+  if (typeof value === "string" && member in referredTables) {
+    const table = referredTables[member as keyof typeof referredTables];
+    return getDatabaseClient().one(table, { id: mappedLocalId(table, value) ?? value })?.name ?? "?";
+  }
+  return typeof value === "string" || typeof value === "number" || typeof value === "boolean" ? value : null;
 }
 
 /** A row without an id is left out. */
@@ -64,7 +104,7 @@ function indexed(rows: readonly JsonObject[]): Map<string, ComparedRow> {
     if (!entityId) continue;
     const name = [row.name, row.code, row.sku, row.reference].map(stringValue).find(Boolean) ?? null;
     const content = canonicalJson(withoutLocalMembers(row));
-    byKey.set(`${entityType}:${entityId}`, { entityType, entityId, name, content });
+    byKey.set(`${entityType}:${entityId}`, { entityType, entityId, name, content, row });
   }
   return byKey;
 }

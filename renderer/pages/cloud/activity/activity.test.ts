@@ -34,7 +34,7 @@ test("a conflict gives the full counts, the names that it has, and how many it l
   };
   expect(differenceLines(comparison as Parameters<typeof differenceLines>[0], t)).toEqual([
     "Présent uniquement sur ce poste (12) : Riz, Élément sans nom.",
-    "Modifié différemment sur les deux appareils (1) : Sucre.",
+    "Différent sur ce poste et dans le Cloud (1) : Sucre.",
     "10 autre(s) différence(s) ne sont pas affichée(s).",
   ]);
 });

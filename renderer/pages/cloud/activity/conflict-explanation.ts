@@ -1,5 +1,12 @@
 // A conflict in the operator's words.
+import {
+  type ComparedMember,
+  type ComparedPair,
+  type ComparedValue,
+  comparedMembers,
+} from "../../../../shared/cloud/compared-members.ts";
 import type { LabelKey, Translate } from "../../../../shared/translations/index.ts";
+import { dateTime, money, percentFromBps } from "../../../shell/format.ts";
 import type { SyncConflict } from "../records.ts";
 
 const subjects: Readonly<Record<string, LabelKey>> = {
@@ -13,13 +20,8 @@ const subjects: Readonly<Record<string, LabelKey>> = {
 export const conflictSubject = ({ eventType }: SyncConflict): LabelKey =>
   subjects[eventType] ?? "apiCloud.conflicts.subjects.generic";
 
-export function conflictReasonText(conflict: SyncConflict, t: Translate): string {
-  if (conflict.conflictReason === "IDEMPOTENCY_KEY_REUSED") return t("apiCloud.conflicts.idempotencyConflict");
-  return t("apiCloud.conflicts.versionConflict", {
-    localVersion: conflict.baseAggregateVersion ?? "?",
-    cloudVersion: conflict.currentAggregateVersion ?? "?",
-  });
-}
+export const conflictReason = ({ conflictReason: reason }: SyncConflict): LabelKey =>
+  reason === "IDEMPOTENCY_KEY_REUSED" ? "apiCloud.conflicts.idempotencyConflict" : "apiCloud.conflicts.versionConflict";
 
 const differenceKinds = [
   ["LOCAL_ONLY", "localOnly"],
@@ -38,4 +40,71 @@ export function differenceLines(comparison: SyncConflict["comparison"], t: Trans
   });
   const unnamed = comparison.differenceCount - comparison.differences.length;
   return unnamed > 0 ? [...lines, t("apiCloud.conflicts.moreDifferences", { count: unnamed })] : lines;
+}
+
+const memberLabels: Record<ComparedMember, LabelKey> = {
+  name: "products.fields.name",
+  companyName: "customers.detail.labels.companyName",
+  contactName: "suppliers.detail.primaryContact",
+  phone: "customers.detail.labels.phone",
+  email: "customers.detail.labels.email",
+  address: "customers.detail.labels.address",
+  district: "customers.detail.labels.district",
+  city: "customers.detail.labels.city",
+  country: "customers.detail.labels.country",
+  landmark: "customers.detail.labels.landmark",
+  notes: "customers.detail.tabs.notes",
+  description: "products.fields.description",
+  code: "taxes.rates.code",
+  sku: "products.fields.variantSku",
+  barcode: "products.fields.barcode",
+  salePriceCents: "products.fields.salePrice",
+  purchasePriceCents: "products.fields.purchasePrice",
+  priceCents: "products.fields.specificPrice",
+  creditLimitCents: "customers.detail.labels.creditLimit",
+  amountCents: "promotions.form.value",
+  minCartSubtotalCents: "promotions.form.minCart",
+  percentageBps: "promotions.form.value",
+  rateBps: "taxes.rates.rate",
+  lowStockThreshold: "products.fields.lowThreshold",
+  minQuantity: "promotions.form.minQuantity",
+  priority: "promotions.form.priority",
+  startsAt: "promotions.form.start",
+  endsAt: "promotions.form.end",
+  categoryId: "products.fields.category",
+  parentId: "products.fields.category",
+  taxCategoryId: "products.fields.taxCategory",
+  supplierId: "products.fields.supplier",
+  active: "common.status.active",
+  isActive: "common.status.active",
+  requiresManager: "promotions.form.managerRequired",
+  currency: "settings.general.currency",
+  receiptFooterMessage: "settings.receipt.footerMessage",
+};
+
+interface NamedPair extends Record<"field" | "here" | "cloud", string> {
+  /** Tells it from the others of its conflict. */
+  key: string;
+}
+
+/** What differs between the two versions of each record that both sides have. */
+export function differingValues({ comparison }: SyncConflict, currency: string, t: Translate): NamedPair[] {
+  const textOf = (member: ComparedMember, value: ComparedValue) => `« ${valueText(member, value, currency, t)} »`;
+  return comparison.differences.flatMap(({ entityId, name, values = [] }) =>
+    values.map(({ member, here, cloud }: ComparedPair) => ({
+      key: `${entityId} ${member}`,
+      field: [name, t(memberLabels[member])].filter(Boolean).join(" · "),
+      here: textOf(member, here),
+      cloud: textOf(member, cloud),
+    })),
+  );
+}
+
+function valueText(member: ComparedMember, value: ComparedValue, currency: string, t: Translate): string {
+  if (value === null || value === "") return "-";
+  if (typeof value === "boolean") return t(value ? "returns.confirmation.yes" : "returns.confirmation.no");
+  const kind = comparedMembers[member];
+  if (kind === "money") return money(Number(value), currency);
+  if (kind === "percent") return percentFromBps(Number(value));
+  return kind === "date" ? dateTime(String(value)) : String(value);
 }

@@ -1,6 +1,7 @@
 import { CircleCheck, TriangleAlert } from "lucide-react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import { dateTime } from "../../../shell/format.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
@@ -9,7 +10,7 @@ import { service } from "../../../shell/service.ts";
 import styles from "../cloud.module.css";
 import type { ConsoleRecords } from "../console/use-console-records.ts";
 import type { SyncConflict } from "../records.ts";
-import { conflictReasonText, conflictSubject, differenceLines } from "./conflict-explanation.ts";
+import { conflictReason, conflictSubject, differenceLines, differingValues } from "./conflict-explanation.ts";
 
 const decisions = {
   KEEP_LOCAL: { label: "apiCloud.conflicts.keepLocal", question: "apiCloud.conflicts.confirmKeepLocal" },
@@ -20,12 +21,25 @@ export function ConflictsView({ records }: { records: ConsoleRecords }) {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
+  const currency = useCurrency();
   const resolving = useAction(records.failure);
   const open = records.conflicts?.filter(({ status }) => status === "OPEN") ?? [];
 
-  async function resolve(conflictId: string, resolution: keyof typeof decisions) {
+  async function resolve(conflict: SyncConflict, resolution: keyof typeof decisions) {
+    const { id: conflictId } = conflict;
     const { label, question } = decisions[resolution];
-    if (!(await ask({ title: t(label), text: t(question), tone: "danger" }))) return;
+    const text = (
+      <>
+        {t(question)}
+        <Lines
+          of={differingValues(conflict, currency, t).map(({ key, field, here, cloud }) => {
+            const [before, after] = resolution === "KEEP_LOCAL" ? [cloud, here] : [here, cloud];
+            return [key, t("apiCloud.conflicts.becomes", { field, before, after })];
+          })}
+        />
+      </>
+    );
+    if (!(await ask({ title: t(label), text, tone: "danger" }))) return;
     await resolving.run(
       async () => {
         await service.cloudApi.resolveConflict({ token, conflictId, resolution });
@@ -35,7 +49,7 @@ export function ConflictsView({ records }: { records: ConsoleRecords }) {
     );
   }
 
-  const decisionButtons = ({ id }: SyncConflict) => (
+  const decisionButtons = (conflict: SyncConflict) => (
     <div className="row">
       {(["KEEP_LOCAL", "USE_REMOTE"] as const).map((resolution) => (
         <Button
@@ -43,7 +57,7 @@ export function ConflictsView({ records }: { records: ConsoleRecords }) {
           variant="secondary"
           size="sm"
           disabled={!can("cloud_api.conflicts.resolve") || resolving.isBusy}
-          onClick={() => resolve(id, resolution)}
+          onClick={() => resolve(conflict, resolution)}
         >
           {t(decisions[resolution].label)}
         </Button>
@@ -81,21 +95,31 @@ function ConflictExplanation({ conflict }: { conflict: SyncConflict }) {
         <TriangleAlert className="icon watch" />
         {t(conflictSubject(conflict))}
       </b>
-      <p>{conflictReasonText(conflict, t)}</p>
-      <Comparison comparison={conflict.comparison} />
+      <p>{t(conflictReason(conflict))}</p>
+      <Comparison conflict={conflict} />
       <small className="soft">{t("apiCloud.conflicts.decisionHelp")}</small>
     </div>
   );
 }
 
-function Comparison({ comparison }: Pick<SyncConflict, "comparison">) {
+function Comparison({ conflict }: { conflict: SyncConflict }) {
   const { t } = useI18n();
+  const currency = useCurrency();
+  const { comparison } = conflict;
   if (!comparison.available) return <p>{t("apiCloud.conflicts.comparisonUnavailable")}</p>;
   if (comparison.differenceCount === 0) return <p>{t("apiCloud.conflicts.sameBusinessData")}</p>;
+  const values = differingValues(conflict, currency, t).map(({ key, ...pair }): [string, string] => [
+    key,
+    t("apiCloud.conflicts.values", pair),
+  ]);
+  return <Lines of={[...differenceLines(comparison, t).map((line): [string, string] => [line, line]), ...values]} />;
+}
+
+function Lines({ of: lines }: { of: [key: string, text: string][] }) {
   return (
     <ul className={styles.bullets}>
-      {differenceLines(comparison, t).map((line) => (
-        <li key={line}>{line}</li>
+      {lines.map(([key, text]) => (
+        <li key={key}>{text}</li>
       ))}
     </ul>
   );

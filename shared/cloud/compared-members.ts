@@ -1,0 +1,53 @@
+// The members of a record that the console compares for whoever has to choose between two versions. The others are
+// secrets, or serve the machinery.
+
+export const comparedMembers = {
+  name: "text",
+  companyName: "text",
+  contactName: "text",
+  phone: "text",
+  email: "text",
+  address: "text",
+  district: "text",
+  city: "text",
+  country: "text",
+  landmark: "text",
+  notes: "text",
+  description: "text",
+  code: "text",
+  sku: "text",
+  barcode: "text",
+  salePriceCents: "money",
+  purchasePriceCents: "money",
+  priceCents: "money",
+  creditLimitCents: "money",
+  amountCents: "money",
+  minCartSubtotalCents: "money",
+  percentageBps: "percent",
+  rateBps: "percent",
+  lowStockThreshold: "text",
+  minQuantity: "text",
+  priority: "text",
+  startsAt: "date",
+  endsAt: "date",
+  categoryId: "record",
+  parentId: "record",
+  taxCategoryId: "record",
+  supplierId: "record",
+  active: "flag",
+  isActive: "flag",
+  requiresManager: "flag",
+  currency: "text",
+  receiptFooterMessage: "text",
+} as const;
+
+export type ComparedMember = keyof typeof comparedMembers;
+
+/** A record that is referred to is given by its name; null stands for none. */
+export type ComparedValue = string | number | boolean | null;
+
+export interface ComparedPair {
+  member: ComparedMember;
+  here: ComparedValue;
+  cloud: ComparedValue;
+}
