@@ -26,7 +26,7 @@ describe("categories", () => {
 
     const old = await save({ name: "Sirops", parentId: drinks.id });
     await remove(old.id);
-    await expect(save({ name: "Sirops", parentId: drinks.id })).rejects.toThrow(/^CATEGORY_NAME_CONFLICT: /);
+    expect(await save({ name: "Sirops", parentId: drinks.id })).toEqual(old);
   });
 
   test("no category lies below itself, and only categories of products take others in", async () => {

@@ -132,9 +132,11 @@ function write(storeId: string, id: string | undefined, fields: Fields): string 
       id === undefined ? db.insert("Category", { storeId, ...fields }) : db.updateOne("Category", { id }, fields);
     return row.id;
   } catch (error) {
-    // The unique index also covers deleted categories with the same parent.
-    if (isTaken(error, "Category", "name")) throw nameConflict();
-    throw error;
+    if (!isTaken(error, "Category", "name")) throw error;
+    // The unique index also covers deleted categories with the same parent. One that is created again comes back.
+    if (id !== undefined) throw nameConflict();
+    const { parentId, name } = fields;
+    return db.updateOne("Category", { storeId, kind: "PRODUCT", parentId, name }, { ...fields, deletedAt: null }).id;
   }
 }
 
