@@ -47,12 +47,13 @@ export function assertProductRelationsBelongToStore(
   stored: StoredProduct | null,
 ): void {
   const db = getDatabaseClient();
-  if (categoryId && !db.one("Category", { id: categoryId, storeId, kind, active: true, deletedAt: null })) {
+  // A product may keep a category and a supplier that have since been deactivated.
+  const category = categoryId && db.one("Category", { id: categoryId, storeId, kind, deletedAt: null });
+  if (categoryId && !(category && (category.active || categoryId === stored?.categoryId))) {
     throw new AppError("PRODUCT_CATEGORY_INVALID", "Catégorie invalide pour ce magasin.");
   }
   if (!supplierId) return;
   const supplier = db.one("Supplier", { id: supplierId, storeId, deletedAt: null });
-  // A product may keep a supplier that has since been deactivated.
   if (!supplier || !(supplier.isActive || supplierId === stored?.supplierId)) {
     throw new AppError("PRODUCT_SUPPLIER_INVALID", "Fournisseur invalide pour ce magasin.");
   }
