@@ -1,6 +1,7 @@
-// Within a store, each SKU and each barcode belongs to one product or variant. Deleted rows keep theirs.
+// Within a store, each SKU and each barcode belongs to one product or variant. Deleted rows keep theirs. A code that is
+// one article's SKU and another's barcode can't be scanned, so a form may not create it.
 import { getDatabaseClient } from "../../database/client.ts";
-import { ifGiven, is, isTaken } from "../../database/layer/index.ts";
+import { ifGiven, is, isTaken, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { internalBarcode } from "./barcode.ts";
 
@@ -22,7 +23,13 @@ const conflicts: Record<IdentifierKind, readonly [code: string, message: string]
     "Ce code-barres est déjà utilisé par un autre produit ou une variante dans ce magasin.",
   ],
 };
-const conflict = (kind: IdentifierKind) => new AppError(...conflicts[kind]);
+
+/** Where a form holds several codes of a kind, the refusal names the one that is taken. */
+function conflict({ kind, value }: IdentifierCandidate, candidates: readonly IdentifierCandidate[]): AppError {
+  const [code, message] = conflicts[kind];
+  const hasSeveral = candidates.filter((other) => other.kind === kind).length > 1;
+  return new AppError(code, hasSeveral ? `${message} (${value})` : message);
+}
 
 export const cleanProductIdentifier = (value: string | null | undefined): string | null => value?.trim() || null;
 
@@ -46,16 +53,43 @@ export function assertStoreProductIdentifiersAvailable(
   candidates: readonly IdentifierCandidate[],
 ): void {
   assertNoDuplicateProductIdentifiers(candidates);
-  for (const candidate of candidates) if (isHeldByAnother(storeId, candidate)) throw conflict(candidate.kind);
+  for (const candidate of candidates) if (isHeldByAnother(storeId, candidate)) throw conflict(candidate, candidates);
 }
 
 function assertNoDuplicateProductIdentifiers(candidates: readonly IdentifierCandidate[]): void {
   const seen = { sku: new Set<string>(), barcode: new Set<string>() };
-  for (const { kind, value } of candidates) {
-    if (seen[kind].has(value)) throw conflict(kind);
+  for (const candidate of candidates) {
+    const { kind, value } = candidate;
+    if (seen[kind].has(value)) throw conflict(candidate, candidates);
     seen[kind].add(value);
   }
 }
+
+/**
+ * For a product that has just been written. The codes that it held before are left alone: a product whose code another
+ * till has taken meanwhile can still be saved.
+ */
+export function assertNewCodesCanBeScanned(
+  storeId: string,
+  candidates: readonly IdentifierCandidate[],
+  before: readonly IdentifierCandidate[],
+): void {
+  const isNew = ({ kind, value }: IdentifierCandidate) =>
+    !before.some((held) => held.kind === kind && held.value === value);
+  for (const candidate of candidates.filter(isNew)) {
+    if (findByIdentifier(storeId, candidate.value).length > 1) throw conflict(candidate, candidates);
+  }
+}
+
+/** Products and variants with exactly this SKU or barcode. Each column is looked up in its own unique index. */
+export const findByIdentifier = (storeId: string, code: string) =>
+  getDatabaseClient().query<{ productId: string; variantId: string | null }>(sql`
+    SELECT id AS productId, NULL AS variantId FROM Product
+    WHERE deletedAt IS NULL AND (storeId = ${storeId} AND sku = ${code} OR storeId = ${storeId} AND barcode = ${code})
+    UNION ALL
+    SELECT v.productId, v.id FROM ProductVariant v JOIN Product p ON p.id = v.productId
+    WHERE v.deletedAt IS NULL AND p.deletedAt IS NULL
+      AND (v.storeId = ${storeId} AND v.sku = ${code} OR v.storeId = ${storeId} AND v.barcode = ${code})`);
 
 function isHeldByAnother(storeId: string, { kind, value, productId, variantId }: IdentifierCandidate): boolean {
   const db = getDatabaseClient();
@@ -68,8 +102,9 @@ function isHeldByAnother(storeId: string, { kind, value, productId, variantId }:
 
 /** Another save may have taken the value since it was looked up. */
 export function mapProductPersistenceError(error: unknown): unknown {
-  if (isTaken(error, undefined, "sku")) return conflict("sku");
-  return isTaken(error, undefined, "barcode") ? conflict("barcode") : error;
+  for (const kind of ["sku", "barcode"] as const)
+    if (isTaken(error, undefined, kind)) return new AppError(...conflicts[kind]);
+  return error;
 }
 
 /** The barcode is not reserved; saving the product checks it again. */

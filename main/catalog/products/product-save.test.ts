@@ -63,7 +63,7 @@ test.each<[string, object]>([
   await expect(save(product)).rejects.toThrow(`PRODUCT_VALIDATION_ERROR: ${message}`);
 });
 
-test("a SKU, and apart from it a barcode, belongs to one product or variant", async () => {
+test("a SKU or a barcode belongs to one product or variant, so that it can be scanned", async () => {
   insertProduct({ id: "held", sku: "HELD", barcode: "123" }, [
     { id: "va", sku: "A" },
     { id: "vb", sku: "B" },
@@ -84,7 +84,15 @@ test("a SKU, and apart from it a barcode, belongs to one product or variant", as
   ];
   await expect(save({ id: "held", variants: swapped })).rejects.toThrow("PRODUCT_SKU_CONFLICT");
   expect(await save({ id: "held", sku: "HELD", barcode: "123", variants })).toMatchObject({ sku: "HELD" });
-  expect(await save({ sku: "123" })).toMatchObject({ sku: "123" });
+
+  await expect(save({ sku: "123" })).rejects.toThrow("PRODUCT_SKU_CONFLICT");
+  await expect(save({ sku: "OWN", variants: [{ name: "S", barcode: "OWN" }] })).rejects.toThrow("PRODUCT_SKU_CONFLICT");
+  expect(await save({ sku: "BOTH", barcode: "BOTH" })).toMatchObject({ sku: "BOTH" });
+  const { id } = insertProduct({ sku: "123" });
+  expect(await save({ id, sku: "123", name: "Article d’une autre caisse" })).toMatchObject({ sku: "123" });
+
+  const several = ["C", "A", "D"].map((sku) => ({ name: sku, sku }));
+  await expect(save({ variants: several })).rejects.toThrow(/^PRODUCT_SKU_CONFLICT: .* \(A\)$/);
 });
 
 test("the audit log shows the old and the new price of a variant", async () => {
@@ -125,7 +133,7 @@ describe("the tax treatment", () => {
   });
 });
 
-test("category and supplier must be usable; a supplier deactivated since stays", async () => {
+test("category and supplier must be usable; those deactivated since stay", async () => {
   const category = db().insert("Category", { storeId: storeId(), name: "Boissons" }).id;
   const section = db().insert("Category", { storeId: storeId(), name: "Coiffure", kind: "SERVICE" }).id;
   const [old, other] = ["F1", "F2"].map(
@@ -138,6 +146,8 @@ test("category and supplier must be usable; a supplier deactivated since stays",
   expect(await save({ id })).toMatchObject({ categoryId: null, supplierId: null });
   db().updateOne("Category", { id: category }, { active: false });
   await expect(save({ id, categoryId: category })).rejects.toThrow("PRODUCT_CATEGORY_INVALID");
+  db().updateOne("Product", { id }, { categoryId: category });
+  expect(await save({ id, categoryId: category, salePriceCents: 900 })).toMatchObject({ salePriceCents: 900 });
 });
 
 test("disabling and new prices need permissions of their own", async () => {

@@ -10,6 +10,7 @@ import { type CatalogImageChange, type NextImagePath, withCatalogImageChanges } 
 import { supplyStockInternal } from "../stock/stock-ledger.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
 import {
+  assertNewCodesCanBeScanned,
   assertStoreProductIdentifiersAvailable,
   collectIdentifierCandidates,
   mapProductPersistenceError,
@@ -94,6 +95,8 @@ function persist(
   input.variants.forEach((variant, index) => {
     saveVariant(session, product.id, variant, variantImagePaths[index], stored);
   });
+  const codesBefore = stored ? collectIdentifierCandidates(stored) : [];
+  assertNewCodesCanBeScanned(storeId, collectIdentifierCandidates(input), codesBefore);
 
   const saved = assertFound(findProductById(storeId, product.id), "Produit introuvable après sauvegarde.");
   writeAuditLog({

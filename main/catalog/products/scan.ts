@@ -1,11 +1,10 @@
 // Resolves a scanned code to one product or variant, or to the reason why it cannot be sold.
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
-import { getDatabaseClient } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { parseForm } from "../../runtime/schemas.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
+import { findByIdentifier } from "./product-identifiers.ts";
 import { canSeeCost } from "./product-queries.ts";
 import { findProducts } from "./product-search.ts";
 import { findProductById, type Product } from "./products.ts";
@@ -67,13 +66,3 @@ function findExactProductScan(storeId: string, code: string): ProductScanResolut
   if (!variant) return { status: "NOT_FOUND" };
   return variant.active ? { status: "MATCH", product, variantId } : { status: "VARIANT_INACTIVE" };
 }
-
-/** Products and variants with exactly this SKU or barcode. Each column is looked up in its own unique index. */
-const findByIdentifier = (storeId: string, code: string) =>
-  getDatabaseClient().query<{ productId: string; variantId: string | null }>(sql`
-    SELECT id AS productId, NULL AS variantId FROM Product
-    WHERE deletedAt IS NULL AND (storeId = ${storeId} AND sku = ${code} OR storeId = ${storeId} AND barcode = ${code})
-    UNION ALL
-    SELECT v.productId, v.id FROM ProductVariant v JOIN Product p ON p.id = v.productId
-    WHERE v.deletedAt IS NULL AND p.deletedAt IS NULL
-      AND (v.storeId = ${storeId} AND v.sku = ${code} OR v.storeId = ${storeId} AND v.barcode = ${code})`);
