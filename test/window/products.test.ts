@@ -8,6 +8,7 @@ import {
   currentPath,
   errorLine,
   field,
+  fillIn,
   holdReplies,
   link,
   openSignedInPage,
@@ -102,20 +103,25 @@ test("creates a product with variants, the last of them not even added", async (
   await button("Nouveau produit").click();
   await field("Nom du produit").fill("Pagne");
   await button("Créer le produit").click();
+  await page.getByText("Le prix de vente est obligatoire.").waitFor();
+  await page.keyboard.type("4500");
+  await button("Créer le produit").click();
   await page.getByText("Sélectionnez le régime fiscal du produit.").waitFor();
   await field("Régime fiscal").selectOption("Aucune taxe — produit non taxable");
   await button("Générer").click();
-  await field("Prix vente").fill("4500");
   await button("Ajouter taille / couleur").click();
-  await field("Nom de la variante").fill("Bleu");
+  await fillIn({ "Nom de la variante": "Bleu", "SKU variante": "ART-00011" });
   await button("Ajouter cette déclinaison").click();
   await page.getByText("Géré par variantes").waitFor();
   await button("Ajouter taille / couleur").click();
-  await field("Nom de la variante").fill("Rouge");
+  await fillIn({ "Nom de la variante": "Rouge", "SKU variante": "ROUGE" });
+  await button("Créer le produit").click();
+  await page.getByText("Bleu : Ce SKU est déjà utilisé").waitFor();
+  await button("Retirer").click();
   await button("Créer le produit").click();
   await waitForToast("Produit créé.");
   await find("pagne");
-  expect(await row("Pagne").innerText()).toContain("2 variante(s)");
+  expect(await row("Pagne").innerText()).toContain("1 variante(s)");
 });
 
 test("a filter pressed while a search is being typed counts, and the keyboard stays where it was", async () => {
@@ -135,7 +141,7 @@ test("a filter pressed while a search is being typed counts, and the keyboard st
 test("whoever leaves while a product is being created is not called back", async () => {
   const release = holdReplies("products:save");
   await button("Nouveau produit").click();
-  await field("Nom du produit").fill("Tapis");
+  await fillIn({ "Nom du produit": "Tapis", "Prix vente": "9000" });
   await field("Régime fiscal").selectOption("Aucune taxe — produit non taxable");
   await button("Créer le produit").click();
   await link("Clients").click();

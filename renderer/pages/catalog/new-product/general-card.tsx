@@ -61,7 +61,7 @@ function PriceFields({ hasVariants, ...formProps }: PriceFieldsProps) {
   return (
     <>
       <h3 className="wide">{t("products.create.priceStock")}</h3>
-      <AmountField label={t("products.fields.salePrice")} zero="0.00" required {...field("salePrice")} />
+      <AmountField label={t("products.fields.salePrice")} required {...field("salePrice")} />
       <AmountField label={t("products.fields.purchasePrice")} zero="0.00" {...field("purchasePrice")} />
       <QuantityField
         label={t("products.fields.initialStock")}

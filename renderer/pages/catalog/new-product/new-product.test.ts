@@ -6,7 +6,7 @@ import { emptyProductForm, type NewProductDraft, newProductInput, variantAttribu
 const t = ((key, ...rest) => translate("fr", key, ...rest)) as Translate;
 const rules = { taxes: { options: [], isEnabled: false }, t };
 const draft = (typed: Partial<NewProductDraft["form"]>, rest: Partial<NewProductDraft> = {}): NewProductDraft => ({
-  form: { ...emptyProductForm, name: "Café", ...typed },
+  form: { ...emptyProductForm, name: "Café", salePrice: "500", ...typed },
   variants: [],
   variant: null,
   ...rest,
@@ -14,7 +14,7 @@ const draft = (typed: Partial<NewProductDraft["form"]>, rest: Partial<NewProduct
 
 test.each([
   ["name", { name: " ", salePrice: "" }, "Le nom du produit est obligatoire."],
-  ["salePrice", { salePrice: "", purchasePrice: "x" }, "Le prix de vente est obligatoire."],
+  ["salePrice", { salePrice: emptyProductForm.salePrice, purchasePrice: "x" }, "Le prix de vente est obligatoire."],
   ["purchasePrice", { purchasePrice: "", salePrice: "-2" }, "Prix achat est obligatoire."],
   ["salePrice", { salePrice: "-2" }, "Prix vente ne peut pas être négatif."],
   ["stockQuantity", { stockQuantity: "2.5" }, "Stock initial doit être un entier positif ou zéro."],

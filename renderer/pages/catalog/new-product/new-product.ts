@@ -22,7 +22,7 @@ export const emptyProductForm: NewProductForm = {
   taxTreatment: "",
   supplierId: "",
   purchasePrice: "0.00",
-  salePrice: "0.00",
+  salePrice: "",
   stockQuantity: "0",
   lowStockThreshold: "0",
   active: true,
