@@ -42,14 +42,20 @@ function anItem(scene: Scene) {
   return { productId, variantId: variants.length > 0 ? scene.pick(variants).id : undefined };
 }
 
-async function sellSomething(scene: Scene, { isOnCredit = false } = {}) {
+async function sellSomething(
+  scene: Scene,
+  { isOnCredit = false, promotionCode }: { isOnCredit?: boolean; promotionCode?: string } = {},
+) {
   const { request, token, random } = scene;
   if (!(await request("cashSessions:current", { token }))) await openCashDay(scene, 100_000);
   const items = [{ ...anItem(scene), quantity: random.between(1, 3) }];
   const customerId = isOnCredit || random.happens(0.3) ? aCustomer(scene).id : undefined;
-  const { totalCents: amountCents } = await request("promotions:price-cart", { token, input: { items, customerId } });
+  const { totalCents: amountCents } = await request("promotions:price-cart", {
+    token,
+    input: { items, customerId, promotionCode },
+  });
   const payments = [{ method: isOnCredit ? "CUSTOMER_CREDIT" : "CASH", amountCents } as const];
-  const { id: saleId } = await sell(scene, items, { customerId, payments });
+  const { id: saleId } = await sell(scene, items, { customerId, promotionCode, payments });
   // This opens the drawer.
   if (!isOnCredit) await request("peripherals:completeSale", { token, saleId });
 }
@@ -158,11 +164,22 @@ export const edits = {
     const promotion = promotionForm({ name: label, triggerType: "CODE" });
     const { id: promotionId } = await request("promotions:create", { token, promotion });
     const batch = { promotionId, name: label, quantity: 3, expiresAt: "2099-01-01T00:00:00.000Z" };
-    await request("promotion-codes:generate-batch", { token, batch });
+    const { generatedCodes } = await request("promotion-codes:generate-batch", { token, batch });
+    // The customers bring their coupons to any till.
+    const description = generatedCodes.map(({ code }) => code).join(" ");
+    await request("promotions:update", { token, promotionId, promotion: { ...promotion, description } });
+  },
+  "withdraw coupon": (scene) => {
+    const { id: codeId } = scene.pick(scene.db.many("PromotionCode", { status: "ACTIVE" }, oldestFirst));
+    return scene.request("promotion-codes:disable-code", { token: scene.token, codeId });
   },
   sell: (scene) => sellSomething(scene),
   "take goods back": (scene) => returnGoods(scene, aSale(scene), [1], approval),
   "sell again": (scene) => sellSomething(scene),
+  "sell for a coupon": (scene) => {
+    const { description } = scene.pick(scene.db.many("Promotion", { triggerType: "CODE" }, oldestFirst));
+    return sellSomething(scene, { promotionCode: scene.random.of(String(description).split(" ")) });
+  },
   "cancel sale": (scene) => {
     const { id: saleId } = scene.pick(scene.db.many("Sale", { status: "PAID", not: { returns: {} } }, oldestFirst));
     return scene.request("sales:cancel", { token: scene.token, saleId, reason: "Erreur" });
@@ -195,6 +212,10 @@ export const edits = {
     const { id: userId, createdByUserId } = aHire(scene);
     scene.pick(createdByUserId ? [createdByUserId] : []);
     return scene.request("users:update", { token: scene.token, userId, user: { fullName: scene.label } });
+  },
+  "reset PIN": (scene) => {
+    const newPin = String(scene.random.between(1000, 9999));
+    return scene.request("users:resetPin", { token: scene.token, userId: aHire(scene).id, newPin });
   },
 } satisfies Record<string, Edit>;
 
