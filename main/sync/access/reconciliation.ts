@@ -33,7 +33,7 @@ import {
   validIncoming,
 } from "./payload.ts";
 
-interface AccessRecovery {
+export interface AccessRecovery {
   /** The version is this workstation's own publication, so there is nothing to apply. */
   isOwnReceipt: boolean;
   /** Call it once the row is applied and the checkpoint holds its version. */

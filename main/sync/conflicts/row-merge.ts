@@ -2,7 +2,7 @@
 // changed keeps that change, and a row that both have changed in the same way is equal. Only a row that both have changed
 // differently needs a person.
 import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
-import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { transaction } from "../../database/client.ts";
 import { applyInboxPayload } from "../appliers/dispatch.ts";
 import { envelopeOf, payloadRows } from "../contract/envelope.ts";
 import type { EnvelopedEventType } from "../contract/event-types.ts";
@@ -14,6 +14,7 @@ import { oweCollection } from "../outgoing/owed.ts";
 import { noteTypeOf, type RecordKind } from "../outgoing/record-kind.ts";
 import { hasUnsentEdits, noteHeldEdit, unsentEdits } from "../outgoing/unsent-edits.ts";
 import type { InboxRow } from "../queue/rows.ts";
+import { isOwnEvent } from "../queue/stored-events.ts";
 import { closeRowConflict, openRowConflict, rowKey } from "./row-conflicts.ts";
 import { endMergedStates } from "./version-conflict.ts";
 
@@ -22,9 +23,8 @@ import { endMergedStates } from "./version-conflict.ts";
  * push does whose reply was lost.
  */
 export function beginRowMerge(row: InboxRow) {
-  const { changeType, idempotencyKey } = row;
-  if (!isMergedByRow(changeType)) return null;
-  if (idempotencyKey && getDatabaseClient().one("SyncOutbox", { idempotencyKey })) return null;
+  const { changeType } = row;
+  if (!isMergedByRow(changeType) || isOwnEvent(row)) return null;
   return {
     isOwnReceipt: false,
     finish() {
@@ -97,16 +97,21 @@ function contestedRows(event: InboxRow, rows: readonly JsonObject[]): Contested[
 const localIdOf = ({ table }: RecordKind, { id }: JsonObject, { sourceStoreId }: InboxRow): string =>
   (table === "Store" ? boundStoreId(sourceStoreId ?? "") : mappedLocalId(table, id)) ?? String(id);
 
+class TakenBack<Result> extends Error {
+  readonly result: Result;
+  constructor(result: Result) {
+    super("The work was only tried");
+    this.result = result;
+  }
+}
+
 function tried<Result>(work: () => Result): Result {
-  const undo = new Error("Undo");
-  let result: { value: Result } | undefined;
   try {
-    transaction(() => {
-      result = { value: work() };
-      throw undo;
+    return transaction(() => {
+      throw new TakenBack(work());
     });
   } catch (error) {
-    if (error !== undo || !result) throw error;
+    if (error instanceof TakenBack) return error.result;
+    throw error;
   }
-  return (result as { value: Result }).value;
 }

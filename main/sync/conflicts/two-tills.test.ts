@@ -63,7 +63,8 @@ describe("an operator's resolution", () => {
     await syncTill(a);
     rename(b, id, named("from B"));
     addSupplier(b, named("new on B"));
-    await syncTill(b);
+    const message = expect.stringContaining("1 fiche(s) modifiée(s) sur deux postes attendent votre choix.");
+    expect(await syncTill(b)).toMatchObject({ success: true, message });
     expect(await openConflicts(b)).toMatchObject([
       { conflictReason: "AGGREGATE_VERSION", comparison: { differenceCount: 1, changedCount: 1 } },
     ]);
@@ -199,7 +200,7 @@ describe("a cash day of two tills", () => {
   );
 });
 
-describe("what both tills do within one collection", () => {
+describe("what both tills change apart from each other", () => {
   let productId: string;
   let taxRateId: string;
   let codes: { code: string; codeMasked: string }[];
@@ -260,6 +261,13 @@ describe("what both tills do within one collection", () => {
         database.get("TaxRate", { id: taxRateId }).name,
       ],
       [null, "TVA 18 %"],
+    ],
+    [
+      "two settings of the shop",
+      ({ database }) => database.update("Store", {}, { phone: "690000000" }),
+      ({ database }) => database.update("CompanySettings", {}, { receiptFooterMessage: "À bientôt" }),
+      ({ database }) => [database.get("Store", {}).phone, database.get("CompanySettings", {}).receiptFooterMessage],
+      ["690000000", "À bientôt"],
     ],
   ])("needs no operator: %s", async (_, onA, onB, stateOf, expected) => {
     await onA(a);

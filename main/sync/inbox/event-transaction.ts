@@ -6,10 +6,11 @@ import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
 import { inboxAccessReview } from "../access/import.ts";
-import { beginAccessRecovery } from "../access/reconciliation.ts";
+import { type AccessRecovery, beginAccessRecovery } from "../access/reconciliation.ts";
 import type { EventFiles } from "../appliers/received-event.ts";
 import { beginRowMerge } from "../conflicts/row-merge.ts";
 import { beginCashDayMerge } from "../conflicts/shared-cash-days.ts";
+import { beginSettingsMerge } from "../conflicts/shared-settings.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
@@ -56,16 +57,21 @@ export async function applyEventWithFiles(stored: InboxRow, context: ApplyContex
   }
 }
 
+interface Merge extends AccessRecovery {
+  /** Applied in place of the received one. */
+  event?: InboxRow;
+}
+
 /** The guards read in the transaction that writes, so no sale can come between them. A failure rolls all of it back. */
 function applyUnlessHeld(row: InboxRow, files: EventFiles, { settings, bootstrap }: ApplyContext): Outcome {
   const obstacle = obstacleTo(row, bootstrap);
   if (obstacle === "ALREADY_APPLIED") return markAlreadyApplied(row, settings);
-  const merge =
+  const merge: Merge | null =
     obstacle === "HELD_BY_OUTBOX"
-      ? (beginAccessRecovery(row, settings) ?? beginCashDayMerge(row) ?? beginRowMerge(row))
+      ? (beginAccessRecovery(row, settings) ?? beginCashDayMerge(row) ?? beginSettingsMerge(row) ?? beginRowMerge(row))
       : null;
   if (obstacle && !merge) return obstacle;
-  if (!merge?.isOwnReceipt) applyUnlessOvertaken(row, files);
+  if (!merge?.isOwnReceipt) applyUnlessOvertaken(merge?.event ?? row, files);
   markApplied(row);
   merge?.finish();
   if (!bootstrap) replaceRefusedStates(row);

@@ -29,6 +29,10 @@ export const isVersionOf = (row: InboxRow, { eventType, aggregateId, cloudStoreI
   row.aggregateId === aggregateId &&
   row.sourceStoreId === cloudStoreId;
 
+/** Whether the received event came from this workstation. */
+export const isOwnEvent = ({ idempotencyKey }: InboxRow): boolean =>
+  idempotencyKey !== null && getDatabaseClient().count("SyncOutbox", { idempotencyKey }) > 0;
+
 /** The events of this workstation that the cloud has confirmed, newest first. */
 export function syncedOutboxRows(
   { eventType, aggregateId }: EventSubject,

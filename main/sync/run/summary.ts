@@ -1,6 +1,7 @@
 // How a run ends: one sentence for the user, the connection's status, the log and the audit log.
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
+import { countRowConflicts } from "../conflicts/row-conflicts.ts";
 import { updateLocalSettings } from "../connection/settings.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import type { MediaReconciliation } from "../media/reconciliation.ts";
@@ -22,11 +23,12 @@ export async function summarizeWithoutPush(run: Run, received: Received, at: Dat
   const counts = queueCounts();
   const success = isSettled(received, counts);
   const notes = notesOn(received, counts);
-  const message = success
+  const outcome = success
     ? ((notes.repaired && `Synchronisation terminée: ${notes.repaired}`) ??
       (notes.received && `Pull API Cloud terminé: ${notes.received}`) ??
       "Aucun événement API Cloud à envoyer ou recevoir.")
     : `Synchronisation incomplète: ${notes.blocked ?? notes.preserved ?? waitingNote(waitingCount(counts))}`;
+  const message = [outcome, notes.questions].filter(Boolean).join(" ");
   const { insertedCount, duplicateCount, nextCursor } = totals;
   const details = { queueCounts: counts, insertedCount, mediaRepairedCount: media.repairedCount };
   return finish(run, totals, counts, {
@@ -66,7 +68,7 @@ export async function summarizeAfterPush(
   return finish(run, received.totals, counts, {
     success: rejectedCount + remaining === 0 && pullError === null && isSettled(received, counts),
     skipped: false,
-    message: [pushLine, addition, notes.repaired].filter(Boolean).join(" "),
+    message: [pushLine, addition, notes.repaired, notes.questions].filter(Boolean).join(" "),
     at: push.completedAt,
     logged: { phase: "COMPLETE", ...details, ...mediaDetails(received.media), convergedConflictCount: converged },
     audited: details,
@@ -92,6 +94,8 @@ function notesOn({ totals, media }: Received, counts: OpenCounts) {
     failed: note(totals.failedCount, "événement(s) reçu(s) n’ont pas pu être appliqués."),
     waiting: waitingCount(counts) > 0 ? waitingNote(waitingCount(counts)) : null,
     preserved: note(media.preservedLocalCount, "média(s) local(aux) conservé(s) en attente de confirmation."),
+    // They hold nothing up, so the run is a success all the same.
+    questions: note(countRowConflicts(), "fiche(s) modifiée(s) sur deux postes attendent votre choix."),
     repaired: note(media.repairedCount, "média(s) Cloud réparé(s) localement."),
     received:
       totals.appliedCount > 0
