@@ -70,7 +70,7 @@ test("the dashboard shows the day, then the week, and drops its figures when a r
   await expectCard("État caisse", "Caisse ouverte");
   await expectCard("État caisse", "Écart caisse Non disponible Ventes cash 36,00 €");
   await expectCard("Profit brut exact", "18,00 € COGS 100 %");
-  await expectCard("Paiements reçus par méthode", "Espèces 1 36,00 € Crédit client 1 12,00 €");
+  await expectCard("Paiements reçus par méthode", "Nb Montant reçu Espèces 1 36,00 € Remboursements");
   await expectCard("Remboursements par méthode", "Montant remboursé Espèces 1 12,00 €");
   await expectCard("Riz", "Riz 3/5");
   await page.getByText("1 note").click();
@@ -105,7 +105,7 @@ test("the reports page shows one report in nine views, and keeps it when a perio
   await expectCard("Signaux déterministes", "1 ligne(s) sans coût historique.");
   const accept = refuseRequests("reports:range", "INTERNAL_ERROR: A view needs no request.");
   for (const [view, title, text] of [
-    ["Ventes", "Du brut au net de période", "Remises manuelles 0,00 € Promotions 0,00 € Retours -12,00 €"],
+    ["Ventes", "Du brut au net de période", "Remises manuelles 0,00 € Promotions 0,00 € Retours hors taxes -10,00 €"],
     ["Profit", "Statut profit et couverture COGS", "COGS 42,00 € Coût estimé"],
     ["Paiements", "Détail encaissement", "Total encaissé 96,00 € Ventes crédit 12,00 €"],
     ["Produits", "Top 20 période", "10 article(s) R Riz Sans code 84,00 € Qté nette 7 · Retournée 1"],
@@ -141,7 +141,7 @@ test("in English the dashboard and a refused period show none of the service's F
   onTestFinished(() => setLanguage("fr"));
   await open("/");
   await waitForText("Super Admin", page.locator("[data-sidebar]"));
-  await expectCard("Payments received by method", "Cash 1 €36.00 Customer credit 1 €12.00");
+  await expectCard("Payments received by method", "Cash 1 €36.00 Refunds by method");
   await page.getByText("1 note").click();
   await waitForText("Credit sales and credit payments are shown separately.");
 

@@ -3,7 +3,7 @@ import { dayOf } from "../../../shared/days.ts";
 import type { MainReport } from "../../../shared/reports/report-record.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Metric, Metrics, Money } from "../../shell/kit/index.ts";
-import { profitValueCents } from "../reports/report-texts.ts";
+import { collectedMethods, profitValueCents } from "../reports/report-texts.ts";
 
 export function DashboardMetrics({ report }: { report: MainReport }) {
   const { t } = useI18n();
@@ -47,7 +47,7 @@ export function DashboardMetrics({ report }: { report: MainReport }) {
         <Metric
           icon={Wallet}
           label={t("dashboard.metrics.collections")}
-          detail={t("dashboard.metrics.paymentModesDetail", { count: payments.byMethod.length })}
+          detail={t("dashboard.metrics.paymentModesDetail", { count: collectedMethods(payments).length })}
         >
           {amount(payments.totalCollectedCents)}
         </Metric>

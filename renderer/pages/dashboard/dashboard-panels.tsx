@@ -24,7 +24,7 @@ import {
   type Tone,
 } from "../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../shell/statuses.ts";
-import { cashDaysLabel } from "../reports/report-texts.ts";
+import { cashDaysLabel, collectedMethods } from "../reports/report-texts.ts";
 import styles from "./dashboard.module.css";
 
 export function CashPanel({ cash, meta }: { cash: CashSessionSummary; meta: MainReport["meta"] }) {
@@ -97,7 +97,7 @@ export function PaymentsPanel({ payments, currency }: { payments: PaymentsSummar
       <div className="stack">
         <DataTable
           columns={columns(t("dashboard.payments.amountReceived"))}
-          rows={payments.byMethod}
+          rows={collectedMethods(payments)}
           empty={t("dashboard.payments.noReceived")}
         />
         {payments.refundPaymentsByMethod.length > 0 && (

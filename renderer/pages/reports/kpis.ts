@@ -12,6 +12,7 @@ import { formatNumber } from "../../shell/format.ts";
 import type { Tone } from "../../shell/kit/index.ts";
 import {
   cogsValueCents,
+  collectedMethods,
   costLinesText,
   formatPercent,
   formatQuantity,
@@ -51,7 +52,7 @@ const netSalesKpi = (sales: SalesSummary, t: Translate): ReportKpi => ({
 const collectionKpi = (payments: PaymentsSummary, t: Translate): ReportKpi => ({
   label: t("reports.common.collection"),
   value: payments.totalCollectedCents,
-  subtext: t("reports.common.paymentMethodsCount", { count: payments.byMethod.length }),
+  subtext: t("reports.common.paymentMethodsCount", { count: collectedMethods(payments).length }),
   badge: t("reports.common.collected"),
   tone: "success",
 });

@@ -37,7 +37,7 @@ export function FinancialChart({ report }: { report: MainReport }) {
     >
       <Bars
         rows={[
-          ...bar(t("reports.common.netSales"), sales.netSalesAfterReturnsCents, 1),
+          ...bar(t("reports.revenue.netBeforeTax"), sales.netSalesBeforeTaxCents, 1),
           ...bar(t("reports.common.cogs"), profit && cogsValueCents(profit), 3),
           ...bar(status.label, profit && profitValueCents(profit), 2),
         ]}
@@ -65,8 +65,8 @@ export function ProfitPanel({ profit, report }: { profit: ProfitSummary; report:
         <Figures even>
           {sales && (
             <MoneyFigure
-              label={t("reports.common.netSales")}
-              cents={sales.netSalesAfterReturnsCents}
+              label={t("reports.revenue.netBeforeTax")}
+              cents={sales.netSalesBeforeTaxCents}
               currency={currency}
             />
           )}

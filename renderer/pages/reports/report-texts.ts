@@ -2,10 +2,13 @@
 import type {
   CashSessionSummary,
   MainReport,
+  PaymentMethodLine,
+  PaymentsSummary,
   ProfitSummary,
   ReportPeriod,
 } from "../../../shared/reports/report-record.ts";
 import { reportWarningKind } from "../../../shared/reports/report-warnings.ts";
+import { isAccountPaymentMethod } from "../../../shared/sales/payments.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { dateOnly, formatNumber } from "../../shell/format.ts";
 
@@ -20,6 +23,10 @@ export const shareTotal = (amounts: readonly number[]): number =>
   amounts.reduce((total, amount) => total + Math.max(0, amount), 0);
 
 export const formatQuantity = (quantity: number): string => formatNumber(quantity, { maximumFractionDigits: 2 });
+
+/** Credit and loyalty points bring in no money. */
+export const collectedMethods = ({ byMethod }: PaymentsSummary): PaymentMethodLine[] =>
+  byMethod.filter(({ method }) => !isAccountPaymentMethod(method));
 
 const profitStatuses = {
   EXACT: { label: "reports.common.profitExact", badge: "reports.common.exact", tone: "success" },

@@ -33,7 +33,11 @@ function SalesFigures({ sales, currency }: SalesProps) {
       <Figures even>
         <MoneyFigure label={t("reports.sales.grossSales")} {...amount(sales.grossSalesBeforeDiscountsCents)} />
         <MoneyFigure label={t("reports.sales.beforeTax")} {...amount(sales.netSalesBeforeTaxCents)} />
-        <MoneyFigure label={t("reports.sales.netSales")} {...amount(sales.netSalesAfterReturnsCents)} />
+        <MoneyFigure
+          label={t("reports.sales.netSales")}
+          {...amount(sales.netSalesAfterReturnsCents)}
+          detail={t("reports.services.includingTaxes")}
+        />
         <MoneyFigure label={t("reports.sales.discounts")} {...amount(sales.manualDiscountsCents)} />
         <MoneyFigure
           label={t("reports.sales.promotions")}
@@ -54,14 +58,19 @@ function SalesFigures({ sales, currency }: SalesProps) {
 // Negating 0 would give -0, which is written with its sign.
 const deduction = (cents: number) => ({ value: 0 - cents, series: 5 }) as const;
 
-/** Each row is a total of its own. Refunds include their tax, so the rows need not add up. */
+/** Each sum is that of the rows above it. */
 function RevenueComposition({ sales, currency }: SalesProps) {
   const { t } = useI18n();
+  const returnsCents = sales.refundsCents - sales.taxReturnedCents;
+  const discountsCents = sales.manualDiscountsCents + sales.promotionDiscountsCents;
+  const includedTaxCents =
+    sales.grossSalesBeforeDiscountsCents - discountsCents - returnsCents - sales.netSalesBeforeTaxCents;
   const steps = [
     { key: "grossSales", value: sales.grossSalesBeforeDiscountsCents },
     { key: "manualDiscounts", ...deduction(sales.manualDiscountsCents) },
     { key: "promotions", ...deduction(sales.promotionDiscountsCents) },
-    { key: "returns", ...deduction(sales.refundsCents) },
+    { key: "returns", ...deduction(returnsCents) },
+    ...(includedTaxCents === 0 ? [] : [{ key: "includedTaxes", ...deduction(includedTaxCents) } as const]),
     { key: "netBeforeTax", value: sales.netSalesBeforeTaxCents, sum: true },
     { key: "netTaxes", value: sales.taxNetCollectedCents, series: 4 },
     { key: "netAfterReturns", value: sales.netSalesAfterReturnsCents, sum: true },

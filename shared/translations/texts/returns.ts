@@ -189,9 +189,9 @@ export const returns = {
     eyebrow: ["Manager / Admin", "Manager / Admin", "Gestor / Admin"],
     title: ["Annuler {number}", "Cancel {number}", "Cancelar {number}"],
     warning: [
-      "Cette action annule le retour, retire du stock les articles remis en vente et laisse une trace d’audit. L’argent déjà remboursé n’est pas repris au client.",
-      "This cancels the return, takes the items put back on sale out of stock again and leaves an audit entry. Money already refunded is not taken back from the customer.",
-      "Esta ação cancela a devolução, retira do stock os artigos que tinham sido repostos e deixa um registo de auditoria. O dinheiro já reembolsado não é retirado ao cliente.",
+      "Cette action annule le retour, retire du stock les articles remis en vente et laisse une trace d’audit. L’argent remboursé n’est pas repris.",
+      "This cancels the return, takes the items put back on sale out of stock again and leaves an audit entry. Refunded money is not taken back.",
+      "Esta ação cancela a devolução, retira do stock os artigos que tinham sido repostos e deixa um registo de auditoria. O dinheiro reembolsado não é recuperado.",
     ],
     earlierMonth: ["Les ventes et les taxes de {month} vont changer, même si ce mois est déjà déclaré.", "The sales and taxes of {month} will change, even if that month has already been declared.", "As vendas e os impostos de {month} vão mudar, mesmo que esse mês já tenha sido declarado."],
     reason: ["Raison d’annulation", "Reason for cancelling", "Motivo do cancelamento"],
