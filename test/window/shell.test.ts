@@ -99,6 +99,11 @@ describe("in a shop that has its people", () => {
     await pressKeys(..."9999");
     await pressKeys("✓");
     await lockCard().getByText("NIP ou mot de passe invalide.").waitFor();
+    await page.keyboard.type("8888");
+    await page.keyboard.press("Enter");
+    await expect.poll(() => field("NIP ou mot de passe").inputValue()).toBe("");
+    // Nothing brings a refused PIN back.
+    for (const key of ["Control+z", "Control+y"]) await page.keyboard.press(key);
     expect(await field("NIP ou mot de passe").inputValue()).toBe("");
     await pressKeys("1");
     await button("Mot de passe", lockCard()).click();

@@ -7,6 +7,9 @@ import {
   type FocusEventHandler,
   type MouseEvent,
   type ReactNode,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
   useState,
 } from "react";
 import { useI18n } from "../contexts/i18n.tsx";
@@ -161,6 +164,12 @@ const inputModes = {
 function PasswordInput({ icon, keyboard = "password", ...rest }: Omit<InputProps, "type" | "unit" | "action">) {
   const { t } = useI18n();
   const [isVisible, setVisible] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
+  useImperativeHandle(rest.ref, () => field.current as HTMLInputElement);
+  const isEmpty = rest.value === "";
+  useLayoutEffect(() => {
+    if (isEmpty && field.current) forgetTyping(field.current);
+  }, [isEmpty]);
   const toggle = (
     <Button
       type="button"
@@ -181,9 +190,16 @@ function PasswordInput({ icon, keyboard = "password", ...rest }: Omit<InputProps
   return (
     <Extras icon={icon} action={toggle}>
       {/* Nobody sees a code that was scanned into it, and the right secret after it would count as a wrong one. */}
-      <TextInput rejectsCodes {...rest} keyboard={keyboard} type={isVisible ? "text" : "password"} />
+      <TextInput rejectsCodes {...rest} ref={field} keyboard={keyboard} type={isVisible ? "text" : "password"} />
     </Extras>
   );
+}
+
+/** The browser's "undo" would bring a refused secret back. With its type, a field loses what there is to undo. */
+function forgetTyping(field: HTMLInputElement): void {
+  const { type } = field;
+  field.type = type === "text" ? "password" : "text";
+  field.type = type;
 }
 
 export function controlClass(look: ControlLook, className?: string): string {
