@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync,
 import path from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { canMakeLinks } from "../../test/fixtures/file-system.ts";
+import { newDataDirectory } from "../../test/setup.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
@@ -14,6 +15,7 @@ afterAll(() => shop.close());
 
 const inLogs = (name: string) => path.join(shop.dataDirectory, "logs", name);
 const archive = "orvela-pos-20250101-101010-123-1-0a1b2c3d.jsonl";
+const elsewhere = newDataDirectory();
 const exportTo = (file: string | null) => {
   shop.desktop.saveFile = file;
   return shop.request("logging:export", { token: shop.token });
@@ -26,7 +28,7 @@ test("saves every log file, redacted, where the user says", async () => {
   writeFileSync(inLogs("foreign.jsonl"), "secret");
   void technicalLogger.info({ category: "test", event: "test.last", message: "Written just before." });
   shop.setTime(new Date("2026-01-15T10:20:30.123Z"));
-  const destination = path.join(shop.dataDirectory, "support.jsonl");
+  const destination = path.join(elsewhere, "support.jsonl");
   writeFileSync(destination, "an older export");
 
   expect(await exportTo(null)).toEqual({ cancelled: true, fileName: null, fileCount: 0, exportedAt: null });
@@ -63,18 +65,20 @@ test("saves every log file, redacted, where the user says", async () => {
   expect(getDatabaseClient().count("AuditLog", { action: "technical.logs.exported" })).toBe(1);
 });
 
-test("refuses a place among the logs and a link that would bring a foreign file", async () => {
+test("refuses a place among the shop's data and a link that would bring a foreign file", async () => {
   const refusal = "LOG_EXPORT_FAILED: L’export des logs a échoué.";
-  await expect(exportTo(inLogs("export.jsonl"))).rejects.toThrow(refusal);
+  for (const place of ["logs/export.jsonl", "data/orvela-pos.db", "training-profile/logs/orvela-pos.jsonl"]) {
+    await expect(exportTo(path.join(shop.dataDirectory, place))).rejects.toThrow(refusal);
+  }
   rmSync(inLogs(archive));
   if (canMakeLinks) {
     symlinkSync("/etc/hostname", inLogs(archive));
-    const destination = path.join(shop.dataDirectory, "other.jsonl");
+    const destination = path.join(elsewhere, "other.jsonl");
     await expect(exportTo(destination)).rejects.toThrow(refusal);
     expect(existsSync(destination)).toBe(false);
     rmSync(inLogs(archive));
   }
-  await expect(exportTo(path.join(shop.dataDirectory, "missing/other.jsonl"))).rejects.toThrow(refusal);
+  await expect(exportTo(path.join(elsewhere, "missing/other.jsonl"))).rejects.toThrow(refusal);
   expect(readdirSync(path.join(shop.dataDirectory, "logs")).sort()).toEqual(["foreign.jsonl", "orvela-pos.jsonl"]);
   const token = shop.signInWith(["sales.read"]);
   await expect(shop.request("logging:export", { token })).rejects.toThrow("FORBIDDEN: ");

@@ -8,7 +8,7 @@ import { getDesktop } from "../desktop/desktop.ts";
 import { now } from "../runtime/clock.ts";
 import { withoutBlockingRestore } from "../runtime/dispatcher.ts";
 import { AppError } from "../runtime/errors.ts";
-import { isInside } from "../runtime/files.ts";
+import { isAmongShopData } from "../runtime/profile.ts";
 import { archivePattern, type TechnicalLogger, technicalLogger } from "../runtime/technical-log.ts";
 import { inWorker } from "../runtime/worker.ts";
 
@@ -75,7 +75,7 @@ async function exportLogs(logger: TechnicalLogger, chosenPath: string) {
   const files = await officialLogFiles(logger);
   const exportedAt = now().toISOString();
   const destination = path.resolve(chosenPath);
-  if (isInside(destination, logger.getDirectory())) throw new Error("LOG_EXPORT_DESTINATION_IN_LOG_DIRECTORY");
+  if (isAmongShopData(destination)) throw new Error("LOG_EXPORT_DESTINATION_IN_DATA_DIRECTORY");
   const { appVersion, isPackaged } = logger.metadata;
   await logFiles.writeLogExport(destination, files, {
     kind: "manifest",

@@ -1,5 +1,5 @@
 // Determines whether this process runs the production or the training profile, and where each keeps its files.
-import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { now } from "./clock.ts";
 import { isInside, privateDirectory } from "./files.ts";
@@ -62,6 +62,13 @@ export const getTrainingProgressPath = (): string => path.join(getBaseRuntimeRoo
 export const getTrainingResetMarkerPath = (): string =>
   path.join(getBaseRuntimeRoot(), ".training-profile-reset-requested");
 export const getRuntimeTransitionsDirectory = (): string => path.join(getBaseRuntimeRoot(), ".runtime-transitions");
+
+/** Whether a file would lie among the data of the shop or of its training profile, links included. */
+export function isAmongShopData(file: string): boolean {
+  const folder = path.dirname(file);
+  if (!existsSync(folder)) return false;
+  return isInside(path.join(realpathSync(folder), path.basename(file)), realpathSync(getBaseRuntimeRoot()));
+}
 
 export function ensureRuntimeDirectories(): void {
   for (const folder of [getDataDirectory(), getProductImageDirectory(), getBackupDirectory(), getLogDirectory()]) {

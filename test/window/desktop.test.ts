@@ -9,6 +9,7 @@ import { readLastLocale } from "../../main/desktop/browser/last-language.ts";
 import { saveLastPlace } from "../../main/desktop/browser/last-place.ts";
 import type { MainWindow } from "../../main/desktop/desktop.ts";
 import { currentSystem, type PrintedDocument, type Printers } from "../../main/desktop/system.ts";
+import { getBaseRuntimeRoot } from "../../main/runtime/profile.ts";
 import { savedFileEvent } from "../../shared/runtime/saved-file.ts";
 import { eventually } from "../eventually.ts";
 import { onePixel } from "../fixtures/images.ts";
@@ -219,9 +220,8 @@ test("the window keeps its smallest size and tells its place", async () => {
 
 test("the user chooses where to save, and is asked before a file is replaced", async () => {
   writeFileSync(path.join(folder, "logs.jsonl"), "old");
-  const ask = async () => {
+  const ask = async (defaultPath = path.join(folder, "logs.jsonl")) => {
     const opened = page.context().waitForEvent("page");
-    const defaultPath = path.join(folder, "logs.jsonl");
     const chosen = desktop.chooseSaveFile({
       title: "Exporter",
       defaultPath,
@@ -248,6 +248,13 @@ test("the user chooses where to save, and is asked before a file is replaced", a
   await onStick.dialog.getByRole("navigation").getByText("stick").waitFor();
   await onStick.dialog.getByText("Enregistrer", { exact: true }).click();
   expect(path.dirname((await onStick.chosen) ?? "")).toBe(path.join(folder, "stick"));
+
+  const amongData = await ask(path.join(getBaseRuntimeRoot(), "orvela-pos.jsonl"));
+  await amongData.dialog.getByText("Enregistrer", { exact: true }).click();
+  await amongData.dialog.getByRole("dialog").getByText("garde ses données dans ce dossier").waitFor();
+  await amongData.dialog.getByRole("dialog").getByText("OK").click();
+  await amongData.dialog.close();
+  expect(await amongData.chosen).toBeNull();
 
   const second = await ask();
   // The window closes before the key is released.

@@ -1,9 +1,9 @@
 // The transition host is a separate process that covers the screen between the old and the new service process.
 import { rm, rmdir } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { getDesktop } from "../../desktop/desktop.ts";
+import { getRuntimeTransitionsDirectory } from "../../runtime/profile.ts";
 import {
   cleanupRuntimeTransition,
   markRuntimeTransitionHostReady,
@@ -53,13 +53,15 @@ async function showTransition({ id, targetMode }: RuntimeTransition): Promise<vo
   }
 }
 
-/** The browser profile of the transition host. It is deleted afterwards. */
-export const transitionWindowFolder = (id: string): string =>
-  path.join(tmpdir(), "orvela-pos-runtime-transition-hosts", id);
+/**
+ * The browser profile of the transition host. It is deleted afterwards. The browser loads libraries from its profile, so
+ * no other account of the computer may write there.
+ */
+export const transitionWindowFolder = (id: string): string => path.join(getRuntimeTransitionsDirectory(), id, "window");
 
 async function removeWindowFolder(id: string): Promise<void> {
   const folder = transitionWindowFolder(id);
   await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
-  // If the parent folder stayed, another system user could not write into it.
+  // A failed switch leaves its state there for a day.
   await rmdir(path.dirname(folder)).catch(() => {});
 }

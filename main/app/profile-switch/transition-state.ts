@@ -5,7 +5,7 @@ import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { dayMs } from "../../../shared/days.ts";
 import { now } from "../../runtime/clock.ts";
-import { renameWithTransientRetry } from "../../runtime/files.ts";
+import { privateDirectory, renameWithTransientRetry } from "../../runtime/files.ts";
 import { getRuntimeTransitionsDirectory, type RuntimeMode } from "../../runtime/profile.ts";
 
 export const stages = ["PREPARING", "DATABASE", "INTERFACE", "READY", "ERROR"] as const;
@@ -108,7 +108,7 @@ async function writeState({ version, id, targetMode, stage, startedAt, updatedAt
 }
 
 async function atomicWriteJson(file: string, value: unknown): Promise<void> {
-  await mkdir(path.dirname(file), { recursive: true });
+  await mkdir(path.dirname(file), privateDirectory);
   const temporary = `${file}.${process.pid}.${randomUUID()}.tmp`;
   await writeFile(temporary, `${JSON.stringify(value)}\n`, { mode: 0o600 });
   try {
@@ -120,7 +120,7 @@ async function atomicWriteJson(file: string, value: unknown): Promise<void> {
 }
 
 export async function markRuntimeTransitionHostReady(id: string): Promise<void> {
-  await mkdir(transitionFolder(id), { recursive: true });
+  await mkdir(transitionFolder(id), privateDirectory);
   await writeFile(hostReadyFile(id), `${now().toISOString()}\n`, { mode: 0o600 });
 }
 

@@ -1,6 +1,7 @@
 // Our own save dialog, because the browser's overwrites existing files without asking.
 import { existsSync, mkdirSync, readdirSync } from "node:fs";
 import path from "node:path";
+import { isAmongShopData } from "../../runtime/profile.ts";
 import type { SaveFileOptions } from "../desktop.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { type SaveDialogAnswer, type SaveDialogState, saveDialogHtml } from "./save-dialog-page.ts";
@@ -24,15 +25,21 @@ export async function askForSaveFile(
     if (answer.did === "create") folder = await create(page, folder, answer.child);
     if (answer.did !== "save") continue;
     const file = path.resolve(folder, withExtension(name, options.fileType.extension));
+    if (isAmongShopData(file)) {
+      await call(page, "ask", "Orvela POS garde ses données dans ce dossier. Choisissez-en un autre.");
+      continue;
+    }
     const question = `« ${path.basename(file)} » existe déjà. Remplacer ce fichier ?`;
     if (!existsSync(file) || (await call<boolean>(page, "ask", question))) return file;
   }
 }
 
 async function create(page: BrowserPage, folder: string, child: string): Promise<string> {
+  const created = path.join(folder, child);
   try {
-    mkdirSync(path.join(folder, child), { recursive: true });
-    return path.join(folder, child);
+    if (isAmongShopData(created)) throw new Error("The folder would lie among the shop's data");
+    mkdirSync(created, { recursive: true });
+    return created;
   } catch {
     await call(page, "ask", "Ce dossier ne peut pas être créé ici.");
     return folder;
