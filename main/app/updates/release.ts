@@ -22,6 +22,8 @@ export interface Release {
 export const getFeedAddress = (): string => buildSetting("update_feed");
 
 const answerTimeoutMs = 20_000;
+const maxDescriptionBytes = 1024 * 1024;
+const unreadable = "La description de la version est illisible.";
 
 /** The release on offer, or null when it is not newer than this application. */
 export async function findNewerRelease(currentVersion: string): Promise<Release | null> {
@@ -38,7 +40,7 @@ function parseDescription(text: string) {
   try {
     return releaseSchema.parse(JSON.parse(text));
   } catch (cause) {
-    throw new Error("La description de la version est illisible.", { cause });
+    throw new Error(unreadable, { cause });
   }
 }
 
@@ -60,7 +62,19 @@ const untrusted = "La description de la version ne vient ni par https ni avec un
 async function read(address: URL): Promise<Buffer> {
   // A redirect could lead away from https.
   const response = await ask(address, { redirect: "error", signal: AbortSignal.timeout(answerTimeoutMs) });
-  return Buffer.from(await response.arrayBuffer().catch(unreachable));
+  const pieces: Uint8Array[] = [];
+  let length = 0;
+  try {
+    for await (const piece of response.body ?? []) {
+      pieces.push(piece);
+      length += piece.length;
+      if (length > maxDescriptionBytes) break;
+    }
+  } catch (error) {
+    unreachable(error);
+  }
+  if (length > maxDescriptionBytes) throw new Error(unreadable);
+  return Buffer.concat(pieces);
 }
 
 export async function ask(address: URL, options: RequestInit): Promise<Response> {

@@ -38,10 +38,11 @@ afterAll(async () => {
   await shop.close();
 });
 
-function publish(version: string, sha256 = createHash("sha256").update(program).digest("hex")): void {
+function publish(version: string, sha256 = createHash("sha256").update(program).digest("hex"), blanks = 0): void {
   const installer = { file: `setup-${version}`, sizeBytes: program.length, sha256 };
   const description = Buffer.from(
-    JSON.stringify({ version, installers: { [`${process.platform}-${process.arch}`]: installer } }),
+    JSON.stringify({ version, installers: { [`${process.platform}-${process.arch}`]: installer } }) +
+      " ".repeat(blanks),
   );
   feed.set("/pos/release.json", description);
   feed.set("/pos/release.json.sig", Buffer.from(sign(null, description, privateKey).toString("base64")));
@@ -58,6 +59,11 @@ test.each([
 ])("a check that finds %s", async (version, expected) => {
   publish(version);
   expect(await ask("check")).toMatchObject(expected);
+});
+
+test("a release description without an end is given up", async () => {
+  publish("2.0.0", undefined, 2 * 1024 * 1024);
+  expect(await ask("check")).toMatchObject({ state: "ERROR", error: "La description de la version est illisible." });
 });
 
 test("a release description without https or a valid signature is refused", async () => {

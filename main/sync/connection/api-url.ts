@@ -8,10 +8,18 @@ export function normalizeApiUrl(typed: string | null): string | null {
   if (!text) return null;
   const url = parseHttpUrl(text);
   if (!url) throw new AppError("CLOUD_API_URL_INVALID", "URL API Cloud invalide.");
-  if (url.protocol === "http:" && !localHosts.includes(url.hostname)) {
+  if (url.protocol === "http:" && !isLocal(url)) {
     throw new AppError("CLOUD_API_URL_INSECURE", "HTTPS est obligatoire pour une API Cloud distante.");
   }
   return text.replace(/\/+$/, "");
+}
+
+const isLocal = ({ hostname }: URL) => localHosts.includes(hostname);
+
+/** Reads where the cloud wants a file put or fetched. Only a cloud on this computer may name an address without https. */
+export function readStorageUrl(apiUrl: string, named: unknown): string | null {
+  const url = typeof named === "string" ? parseHttpUrl(named) : null;
+  return url && (url.protocol === "https:" || isLocal(new URL(apiUrl))) ? url.href : null;
 }
 
 export function parseHttpUrl(text: string): URL | null {

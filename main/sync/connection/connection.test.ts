@@ -4,7 +4,7 @@ import { afterAll, expect, test, vi } from "vitest";
 import { hasModes, modeOf } from "../../../test/fixtures/file-system.ts";
 import { openTestShop } from "../../../test/shop.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";
-import { buildCloudEndpointUrl, normalizeApiUrl } from "./api-url.ts";
+import { buildCloudEndpointUrl, normalizeApiUrl, readStorageUrl } from "./api-url.ts";
 import { encryptCloudDeviceToken, readStoredDeviceToken } from "./device-token.ts";
 
 const shop = await openTestShop();
@@ -15,6 +15,16 @@ test("an address must be https, unless it is this computer's", () => {
   expect(accepted).toEqual(["https://Cloud.test/api", "http://LocalHost:81", "http://[::1]", null]);
   expect(() => normalizeApiUrl("http://localhost@cloud.test")).toThrow("HTTPS est obligatoire");
   expect(() => normalizeApiUrl("ftp://localhost")).toThrow("URL API Cloud invalide.");
+});
+
+test.each([
+  ["https://c.test", "https://storage.test/a?key=1", true],
+  ["https://c.test", "http://storage.test/a", false],
+  ["https://c.test", "http://127.0.0.1:631/", false],
+  ["http://127.0.0.1:81", "http://127.0.0.1:82/a", true],
+  ["https://c.test", "file:///etc/hostname", false],
+])("the cloud at %s may name %s: %s", (apiUrl, named, isAllowed) => {
+  expect(readStorageUrl(apiUrl, named)).toBe(isAllowed ? named : null);
 });
 
 test.each([

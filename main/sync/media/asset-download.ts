@@ -9,12 +9,13 @@ import { AppError } from "../../runtime/errors.ts";
 import { privateDirectory } from "../../runtime/files.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";
 import type { ReceivedEvent } from "../appliers/received-event.ts";
+import { readStorageUrl } from "../connection/api-url.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { exchange } from "../transport/http.ts";
-import { isConfirmed, stringValue } from "../transport/reply.ts";
+import { isConfirmed } from "../transport/reply.ts";
 import {
   type CloudImageAsset,
   contentTypeOf,
@@ -94,7 +95,9 @@ const invalidDownload = (message: string) => new AppError("CLOUD_R2_DOWNLOAD_INV
 
 async function downloadAsset(link: CloudLink, asset: CloudImageAsset): Promise<Buffer> {
   const url = await requestDownload(link, asset);
-  const bytes = await exchange(url, {}, "bulk", (response) => readBoundedImageResponse(response, asset.sizeBytes));
+  const bytes = await exchange(url, { redirect: "error" }, "bulk", (response) =>
+    readBoundedImageResponse(response, asset.sizeBytes),
+  );
   if (bytes instanceof AppError) throw bytes;
   if (
     bytes.length !== asset.sizeBytes ||
@@ -108,7 +111,7 @@ async function downloadAsset(link: CloudLink, asset: CloudImageAsset): Promise<B
 
 async function requestDownload(link: CloudLink, asset: CloudImageAsset): Promise<string> {
   const reply = await cloudRequest(link, `/assets/${asset.assetId}/download`, { timeout: "bulk" });
-  const url = stringValue(reply.body?.downloadUrl);
+  const url = readStorageUrl(link.apiUrl, reply.body?.downloadUrl);
   if (url && isConfirmed(reply) && isDeepStrictEqual(parseCloudImageAsset(reply.body.asset), asset)) return url;
   const message = reply.message ?? `Téléchargement R2 refusé (HTTP ${reply.status}).`;
   throw new AppError("CLOUD_R2_DOWNLOAD_PREPARE_FAILED", message);

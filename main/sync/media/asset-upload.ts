@@ -4,6 +4,7 @@ import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { recordOrEmpty } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { readStorageUrl } from "../connection/api-url.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { parseOutboxPayload } from "../queue/outbox.ts";
@@ -72,7 +73,7 @@ async function prepareCloudImageAsset(settings: CloudSettings, imageData: string
     throw new AppError("CLOUD_R2_ASSET_INVALID", "L’API Cloud a retourné des métadonnées R2 incohérentes.");
   }
   if (intent.alreadyUploaded === true) return asset;
-  const uploadUrl = stringValue(intent.uploadUrl);
+  const uploadUrl = readStorageUrl(link.apiUrl, intent.uploadUrl);
   const checksum = Buffer.from(asset.sha256, "hex").toString("base64");
   if (!uploadUrl || stringValue(intent.checksumSha256Base64) !== checksum) {
     throw new AppError("CLOUD_R2_UPLOAD_PREPARE_FAILED", "URL ou checksum R2 absent.");
@@ -99,7 +100,7 @@ async function requestUpload(link: CloudLink, body: object) {
 
 /** The storage is another host: it must never see the device's token. */
 async function upload(url: string, bytes: Buffer, headers: Record<string, string>): Promise<void> {
-  const request = { method: "PUT", headers, body: new Uint8Array(bytes) };
+  const request = { method: "PUT", headers, body: new Uint8Array(bytes), redirect: "error" } as const;
   const { ok, status } = await exchange(url, request, "bulk", (response) => response);
   if (!ok) throw new AppError("CLOUD_R2_UPLOAD_FAILED", `Cloudflare R2 a refusé l’image (HTTP ${status}).`);
 }
