@@ -4,7 +4,7 @@ import { getDatabaseClient } from "../../main/database/client.ts";
 import { defaultStore } from "../../main/sales/recovery/file-store.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { savedTickets } from "../fixtures/till.ts";
-import { pin } from "../fixtures/users.ts";
+import { addUserWith, pin } from "../fixtures/users.ts";
 import {
   button,
   currentPath,
@@ -231,6 +231,28 @@ test("a refused sale comes back for editing; a sale whose reply is lost is not m
   await scannerIs("prêt");
   await expectTicket();
   expect(countSales()).toBe(before + 1);
+});
+
+test("a sale is refused once for the discounts that the role has lost, and resumed without them", async () => {
+  const rights = ["pos.access", "sales.create", "products.read", "payments.cash", "payments.create"] as const;
+  const cashier = addUserWith("lina", [...rights, "sales.apply_global_discount", "sales.apply_line_discount"]);
+  await openTill({ username: "lina" });
+  await scanAll("RIZ");
+  await button("Ajuster Riz").click();
+  await field("Remise", dialog()).fill("100");
+  await button("Appliquer la remise ligne").click();
+  await tool("Remises & promos").click();
+  await field("Remise globale").fill("200");
+  await field("Remise globale").press("Enter");
+  await expectAmount("Total", 700);
+  await takeCash(2000);
+  getDatabaseClient().updateOne("User", { id: cashier.id }, { roleId: addUserWith("without", rights).roleId });
+  await pay();
+  await waitForText("Vous n’avez pas la permission", dialog("Vente non enregistrée"));
+  await resumeRecoveredTicket();
+  await expectAmount("Total", 1000);
+  await pay();
+  await completedSale().waitFor();
 });
 
 test("an unpaid ticket goes on when its cash day is closed and the next one opened", async () => {

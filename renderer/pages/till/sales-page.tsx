@@ -42,6 +42,7 @@ export function SalesPage() {
 function TillProvider({ token, settings, can, isLocked }: Surroundings & { token: string }) {
   const notify = useToast();
   const navigate = useNavigate();
+  const { refreshUser } = useAuth();
   const [till] = useState(() => {
     const created: Till = createTill(
       {
@@ -51,6 +52,7 @@ function TillProvider({ token, settings, can, isLocked }: Surroundings & { token
         notify,
         confirm: ask,
         navigate: (path) => void navigate(path),
+        refreshUser,
         refocusScanner: () => focusScanLater(refocusDelayMs, () => isScannerBlocked(created.get())),
       },
       { settings, can, isLocked },

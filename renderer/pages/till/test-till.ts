@@ -34,7 +34,13 @@ export async function openTestTill(shop: TestShop, token = shop.signInWith(allPe
   ) as unknown as Till["service"];
   const settings = await service.settings.getRuntime({ token });
   const nothing = () => {};
-  const outside = { notify: nothing, confirm: async () => true, navigate: nothing, refocusScanner: nothing };
+  const outside = {
+    notify: nothing,
+    confirm: async () => true,
+    navigate: nothing,
+    refreshUser: async () => {},
+    refocusScanner: nothing,
+  };
   const till = createTill({ service, token, t, ...outside }, { settings, can: () => true, isLocked: false });
   startTill(till);
   await until(() => till.get().cashSession && till.get().recovery.status !== "asking");

@@ -29,6 +29,8 @@ export async function validateSale(till: Till): Promise<void> {
     if (active?.record.state === "COMPLETED") return;
     till.set({ dialog: { kind: "recovery" } });
     showDialogFailure(till, failure);
+    // The role may have lost a right, such as that to a discount. The ticket is then resumed without it.
+    await till.refreshUser().catch(() => {});
   } finally {
     till.set({ busy: null });
   }

@@ -45,17 +45,24 @@ export function applyRecoveryCandidate(till: Till, candidate: RecoveryCandidate,
   const ticket = ticketFromRecovery(candidate);
   if (!ticket) throw new TranslatedError(t("sales.posUi.recovery.productUnavailable"));
 
-  const { globalDiscount, selectedPaymentMethod } = candidate.record.draft;
-  const losesDiscount = globalDiscount.amountCents > 0 && !till.get().can("sales.apply_global_discount");
+  const { globalDiscount, items, selectedPaymentMethod } = candidate.record.draft;
+  const { can } = till.get();
+  const losesGlobalDiscount = globalDiscount.amountCents > 0 && !can("sales.apply_global_discount");
+  const losesLineDiscounts = items.some((item) => item.discountCents > 0) && !can("sales.apply_line_discount");
   const entry = selectedPaymentMethod && entryFor(selectedPaymentMethod);
-  replaceTicket(till, losesDiscount ? { ...ticket, discount: { mode: "AMOUNT", text: "" } } : ticket, {
+  const allowed = {
+    ...ticket,
+    ...(losesGlobalDiscount && { discount: { mode: "AMOUNT", text: "" } as const }),
+    ...(losesLineDiscounts && { lines: ticket.lines.map((line) => ({ ...line, discountCents: 0 })) }),
+  };
+  replaceTicket(till, allowed, {
     entry: entry?.kind === "amount" ? entry : null,
     record,
     recovery: { status: "ready" },
     saveError: null,
     dialog: null,
   });
-  if (losesDiscount) till.notify(t("sales.posUi.cart.discountRemoved"), "neutral");
+  if (losesGlobalDiscount || losesLineDiscounts) till.notify(t("sales.posUi.cart.discountRemoved"), "neutral");
   if (candidate.conflicts.some(({ severity }) => severity === "WARNING")) {
     till.notify(t("sales.posUi.recovery.valuesRefreshed"), "neutral");
   }

@@ -19,6 +19,8 @@ interface Connections {
   notify: (text: string, tone: ToastTone) => void;
   confirm: (question: Question) => Promise<boolean>;
   navigate: (path: string) => void;
+  /** Reads again what the user may do. */
+  refreshUser: () => Promise<unknown>;
   /** Gives the scan field the focus a moment later, unless a dialog or another field needs it. */
   refocusScanner: () => void;
 }

@@ -124,7 +124,7 @@ export const posUi = {
     cleared: ["Panier vidé.", "Cart cleared.", "Carrinho esvaziado."],
     suspended: ["Panier suspendu et sauvegardé.", "Cart on hold and saved.", "Carrinho suspenso e guardado."],
     replaceConfirm: ["Remplacer le panier en cours ?", "Replace the current cart?", "Substituir o carrinho atual?"],
-    discountRemoved: ["Remise globale retirée : autorisation requise.", "Cart discount removed: it needs authorisation.", "Desconto global removido: é necessária autorização."],
+    discountRemoved: ["Remise retirée : votre rôle ne la permet pas.", "Discount removed: your role does not allow it.", "Desconto retirado: a sua função não o permite."],
     leaveForCustomers: ["Quitter la caisse et ouvrir Clients ? Le panier sera conservé.", "Leave the till and open Customers? The cart is kept.", "Sair da caixa para abrir os clientes? O carrinho será mantido."],
   },
   suspension: {
