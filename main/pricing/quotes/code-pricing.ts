@@ -5,7 +5,7 @@ import type {
   PromotionPricing,
   PromotionPricingInput,
 } from "../../../shared/pricing/promotion.ts";
-import { assertPromotionCodeContext } from "../../../shared/pricing/promotion-rules.ts";
+import { assertPromotionCodeContext, lineMatchesPromotion } from "../../../shared/pricing/promotion-rules.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { findPromotionCodeByHash, hashPromotionCode } from "../codes/code-lookup.ts";
@@ -44,14 +44,22 @@ export function priceWithCode(
   const pricing = priceCartWithPromotions({ ...withoutCode, promotions, codeContext });
   const gainCents = pricing.promotionTotalCents - base.promotionTotalCents;
   if (gainCents > 0) return { pricing, gainCents, reason: null };
-  const isBelowMinimum = base.totalBeforeTaxCents < (codeContext.promotion.minCartSubtotalCents ?? 0);
-  return {
-    pricing: base,
-    gainCents: 0,
-    reason: isBelowMinimum
-      ? "Le panier ne respecte pas le minimum requis."
-      : "Aucun produit admissible dans le panier.",
-  };
+  return { pricing: base, gainCents: 0, reason: reasonForNoGain(withoutCode, base, codeContext) };
+}
+
+function reasonForNoGain(
+  withoutCode: PromotionPricingInput,
+  base: PromotionPricing,
+  codeContext: PromotionCodeContext,
+): string {
+  const { promotion } = codeContext;
+  const alone = priceCartWithPromotions({ ...withoutCode, promotions: [promotion], codeContext });
+  if (alone.promotionTotalCents > 0) return "Une promotion aussi avantageuse s’applique déjà.";
+  const isBelowMinimum = base.totalBeforeTaxCents < (promotion.minCartSubtotalCents ?? 0);
+  if (promotion.scope === "CART" || isBelowMinimum) return "Le panier ne respecte pas le minimum requis.";
+  return withoutCode.items.some((line) => lineMatchesPromotion(promotion, line))
+    ? "L’article en promotion n’atteint pas le minimum requis."
+    : "Aucun produit admissible dans le panier.";
 }
 
 /** What the cashier reads when a code could not be priced. A defect ends here too, so it is logged here. */

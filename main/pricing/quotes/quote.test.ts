@@ -168,7 +168,7 @@ describe("a code", () => {
   test("with the same discount and a better priority gains nothing", async () => {
     addPromotion({ name: "Auto" });
     const { id } = addCode({ priority: 1 });
-    const reason = "Aucun produit admissible dans le panier.";
+    const reason = "Une promotion aussi avantageuse s’applique déjà.";
     expect(await quote([one("rice")], { promotionCode: "ABCD-EFGH" })).toMatchObject({
       codeMasked: null,
       invalidCodeReason: reason,
@@ -180,8 +180,9 @@ describe("a code", () => {
 
   test.each<[string, Partial<Row<"Promotion">>, Partial<Row<"PromotionCode">>]>([
     ["Le panier ne respecte pas le minimum requis.", { minCartSubtotalCents: 1001 }, {}],
-    // The ticket reaches this minimum with its included tax, and not without it.
-    ["Aucun produit admissible dans le panier.", { minCartSubtotalCents: 1000, minQuantity: 2 }, {}],
+    ["Le panier ne respecte pas le minimum requis.", { minCartSubtotalCents: 1000, minQuantity: 2 }, {}],
+    ["L’article en promotion n’atteint pas le minimum requis.", { scope: "PRODUCT", minQuantity: 2 }, {}],
+    ["Aucun produit admissible dans le panier.", { scope: "PRODUCT", productId: "oil" }, {}],
     ["Code promo introuvable.", {}, { codeHash: "another" }],
     ["Promotion inactive.", { endsAt: new Date("2020-01-01") }, {}],
     ["Cette promotion nécessite une autorisation manager.", { requiresManager: true }, {}],

@@ -227,6 +227,8 @@ export const serviceSentences = {
     needsCustomer: ["Ce code nécessite un client.", "This code needs a customer.", "Este código requer um cliente."],
     otherCustomer: ["Ce code appartient à un autre client.", "This code belongs to another customer.", "Este código pertence a outro cliente."],
     belowMinimum: ["Le panier ne respecte pas le minimum requis.", "The cart is below the minimum for this code.", "O carrinho não atinge o mínimo exigido."],
+    lineBelowMinimum: ["L’article en promotion n’atteint pas le minimum requis.", "The item on offer is below the minimum for this code.", "O artigo em promoção não atinge o mínimo exigido."],
+    betterOffer: ["Une promotion aussi avantageuse s’applique déjà.", "An equal or better offer already applies.", "Já se aplica uma promoção igual ou melhor."],
     noProduct: ["Aucun produit admissible dans le panier.", "No product in the cart qualifies.", "Nenhum produto do carrinho é elegível."],
   },
 } as const satisfies TextTree;
