@@ -164,7 +164,8 @@ test("an expired promotion is listed as such but can be paused, which fails whil
   stopRefusing();
   await button("Confirmer").click();
   await waitForToast("Mise en pause effectuée.");
-  await button("Activer", row("Rentrée")).waitFor();
+  await button("Activer", row("Rentrée")).click();
+  await waitForText("s’est terminée le 1 janv. 2021", dialog());
 });
 
 test("a stored code is revealed anew for each use, and its campaign is exported masked", async () => {

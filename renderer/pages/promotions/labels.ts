@@ -21,11 +21,15 @@ export function promotionValueLabel({ discountType, discountValue }: Promotion, 
 /** A percentage without trailing zeros, such as "12,5 %". */
 export const shortPercent = (bps: number) => formatNumber(bps / 10_000, { style: "percent", maximumFractionDigits: 2 });
 
-/** The least that a ticket must hold for the promotion to apply. */
-export function minimumLabels({ minCartSubtotal, minQuantity }: Promotion, t: Translate, currency: string): string[] {
+/** The least that a ticket must hold for the promotion to apply, or that one line must where it is not for the cart. */
+export function minimumLabels(
+  { scope, minCartSubtotal, minQuantity }: Promotion,
+  t: Translate,
+  currency: string,
+): string[] {
   const amount = minCartSubtotal && money(centsFromDecimal(minCartSubtotal), currency, { exact: true });
   return [
-    ...(amount ? [t("promotions.coupon.minCart", { amount })] : []),
+    ...(amount ? [t(scope === "CART" ? "promotions.coupon.minCart" : "promotions.coupon.minLine", { amount })] : []),
     ...(minQuantity ? [t("promotions.coupon.minQuantity", { count: minQuantity })] : []),
   ];
 }
@@ -37,7 +41,7 @@ export function itemCodeLabels({ sku, barcode }: { sku?: string | null; barcode?
 
 // Expiry is never stored: it is a status that is only shown.
 
-const isPastDate = (instant: string | null) => instant !== null && Date.parse(instant) < Date.now();
+export const isPastDate = (instant: string | null) => instant !== null && Date.parse(instant) < Date.now();
 
 export const promotionDisplayStatus = ({ status, endsAt }: Promotion): string =>
   status !== "ARCHIVED" && isPastDate(endsAt) ? "EXPIRED" : status;

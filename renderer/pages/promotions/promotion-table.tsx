@@ -14,7 +14,14 @@ import {
   RowActions,
   StatusBadge,
 } from "../../shell/kit/index.ts";
-import { promotionDisplayStatus, promotionTypeLabel, promotionValueLabel, scopeLabel, triggerLabel } from "./labels.ts";
+import {
+  isPastDate,
+  promotionDisplayStatus,
+  promotionTypeLabel,
+  promotionValueLabel,
+  scopeLabel,
+  triggerLabel,
+} from "./labels.ts";
 import type { Promotion } from "./records.ts";
 import { type StatusChange, StatusChangeButton } from "./status-change.tsx";
 
@@ -93,9 +100,10 @@ const promotionColumns = (t: Translate, currency: string): Column<Promotion>[] =
 function PromotionActions({ promotion, ...actions }: PromotionActionProps & { promotion: Promotion }) {
   const { t } = useI18n();
   const { can } = useAuth();
-  const { id, name, status } = promotion;
+  const { id, name, status, endsAt } = promotion;
+  const endedAt = isPastDate(endsAt) ? (endsAt ?? undefined) : undefined;
   const statusButton = (action: StatusChange["action"]) => (
-    <StatusChangeButton change={{ kind: "promotion", id, name, action }} onPress={actions.onStatusChange} />
+    <StatusChangeButton change={{ kind: "promotion", id, name, action, endedAt }} onPress={actions.onStatusChange} />
   );
   return (
     <RowActions>

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
+import { dateTime } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { Button, ConfirmDialog } from "../../shell/kit/index.ts";
@@ -16,6 +17,8 @@ export interface StatusChange {
   name: string;
   /** A campaign is never activated again. */
   action: "activate" | "pause" | "archive";
+  /** When the promotion ended, if it has: activating it changes nothing then. */
+  endedAt?: string | undefined;
 }
 
 const actions = {
@@ -70,6 +73,7 @@ export function StatusChangeDialog({ change, failure, reload, onClose }: StatusC
   const confirming = useAction(failure);
   const [wasTried, setTried] = useState(false);
   const { permission, tone, toast } = rulesOf(change);
+  const isEnded = change.action === "activate" && change.endedAt !== undefined;
 
   async function confirm() {
     if (!can(permission)) return;
@@ -77,7 +81,7 @@ export function StatusChangeDialog({ change, failure, reload, onClose }: StatusC
     await confirming.run(async () => {
       await sendChange(token, change);
       if (!(await reload())) return;
-      notify(t(`promotions.toasts.${toast}`), "good");
+      if (!isEnded) notify(t(`promotions.toasts.${toast}`), "good");
       onClose();
     });
   }
@@ -97,7 +101,9 @@ export function StatusChangeDialog({ change, failure, reload, onClose }: StatusC
       <p>
         <b>{change.name}</b>
         <br />
-        {t(confirmDescription(change))}
+        {isEnded
+          ? t("promotions.confirm.activateEnded", { date: dateTime(change.endedAt) })
+          : t(confirmDescription(change))}
       </p>
     </ConfirmDialog>
   );

@@ -22,6 +22,7 @@ import {
 } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { readWholeNumber, requireNumber } from "../../../shell/typed-numbers.ts";
+import { promotionDisplayStatus } from "../labels.ts";
 import type { Generation, Promotion } from "../records.ts";
 
 const emptyForm = {
@@ -72,6 +73,7 @@ export function CampaignDialog({ promotionId, promotions, failure, onGenerated, 
   const [form, setForm] = useState({ ...emptyForm, promotionId });
   const [wasRefused, setRefused] = useState(false);
   const field = textFields({ form, setForm, failure }, "campaign-");
+  const promotion = promotions.find(({ id }) => id === form.promotionId);
 
   const generate = () =>
     generating.run(
@@ -134,6 +136,11 @@ export function CampaignDialog({ promotionId, promotions, failure, onGenerated, 
           {...field("description")}
         />
       </div>
+      {promotion && promotionDisplayStatus(promotion) !== "ACTIVE" && (
+        <Notice slim tone="warning">
+          {t("promotions.batch.promotionInactive")}
+        </Notice>
+      )}
       <Notice slim title={t("promotions.batch.preview")}>
         {t("promotions.batch.previewDescription")}
       </Notice>

@@ -25,12 +25,25 @@ test("a coupon lists the terms of its code and, where that is known, of its prom
       expires,
       "5 utilisations maximum",
       expect.stringMatching(/^Valide à partir du 1\d janv/),
-      expect.stringMatching(/^Panier minimum 0,00\s€$/),
+      expect.stringMatching(/^Minimum 0,00\s€ du même article$/),
       "Quantité minimum 3",
       "Cible : Catégorie",
       bestPrice,
     ],
   });
+});
+
+test("a coupon is dated within its promotion", () => {
+  const code = { startsAt: null, expiresAt: "2099-03-31T12:00:00.000Z", maxRedemptions: 1 } as PlainCode;
+  const dates = (startsAt: string, endsAt: string | null) => {
+    const promotion = { type: "PERCENTAGE", discountValue: "10.00", scope: "CART", startsAt, endsAt } as Promotion;
+    return couponViewData(code, promotion, t, "EUR").conditions.filter((text) => text.includes("2099"));
+  };
+  expect(dates("2020-01-15T12:00:00.000Z", null)).toEqual([expect.stringContaining("31 mars")]);
+  expect(dates("2099-02-15T12:00:00.000Z", "2099-02-20T12:00:00.000Z")).toEqual([
+    expect.stringMatching(/^Expire le 20 févr/),
+    expect.stringMatching(/^Valide à partir du 15 févr/),
+  ]);
 });
 
 test("two codes with the same mask each go to their own line", () => {

@@ -2,7 +2,7 @@
 import type { Language, Translate } from "../../../../shared/translations/index.ts";
 import { dateTime } from "../../../shell/format.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
-import { minimumLabels, promotionTypeLabel, promotionValueLabel, scopeLabel } from "../labels.ts";
+import { isPastDate, minimumLabels, promotionTypeLabel, promotionValueLabel, scopeLabel } from "../labels.ts";
 import type { CodeLine, Generation, Promotion } from "../records.ts";
 
 export interface CouponViewData {
@@ -30,7 +30,8 @@ export function couponViewData(
   t: Translate,
   currency: string,
 ): CouponViewData {
-  const { code, codeMasked, promotionName, batchName, startsAt, expiresAt, maxRedemptions } = plain;
+  const { code, codeMasked, promotionName, batchName, maxRedemptions } = plain;
+  const { startsAt, expiresAt } = usableDates(plain, promotion);
   const isTargeted = promotion !== undefined && promotion.scope !== "CART";
   return {
     code,
@@ -50,6 +51,15 @@ export function couponViewData(
       t("promotions.coupon.bestPrice"),
     ],
   };
+}
+
+/** A code works only while its promotion runs too. */
+function usableDates({ startsAt, expiresAt }: PlainCode, promotion: Promotion | undefined) {
+  const { startsAt: promotionStart = null, endsAt = null } = promotion ?? {};
+  // The start of a promotion that runs already tells a customer nothing.
+  const starts = [startsAt, isPastDate(promotionStart) ? null : promotionStart].filter((start) => start !== null);
+  const ends = [expiresAt, endsAt].filter((end) => end !== null);
+  return { startsAt: starts.sort().at(-1), expiresAt: ends.sort()[0] ?? expiresAt };
 }
 
 export const promotionCouponPrintJob = (coupons: readonly CouponViewData[], title: string, language: Language) => ({

@@ -17,6 +17,7 @@ import type { PromotionForm } from "./promotion-form.ts";
 export function PromotionFields({ isArchived, ...formProps }: FormProps<PromotionForm> & { isArchived: boolean }) {
   const { t } = useI18n();
   const field = textFields(formProps);
+  const isForCart = formProps.form.scope === "CART";
   return (
     <>
       <div className="form-grid four">
@@ -65,9 +66,17 @@ export function PromotionFields({ isArchived, ...formProps }: FormProps<Promotio
               {...field("discountValue")}
             />
           ) : (
-            <AmountField label={t("promotions.form.value")} required {...field("discountValue")} />
+            <AmountField
+              label={t("promotions.form.value")}
+              hint={isForCart ? undefined : t("promotions.preview.oncePerLine")}
+              required
+              {...field("discountValue")}
+            />
           )}
-          <AmountField label={t("promotions.form.minCart")} {...field("minCartSubtotal")} />
+          <AmountField
+            label={t(isForCart ? "promotions.form.minCart" : "promotions.form.minLine")}
+            {...field("minCartSubtotal")}
+          />
           <QuantityField label={t("promotions.form.minQuantity")} {...field("minQuantity")} />
           <DateField className="double" withTime label={t("promotions.form.start")} required {...field("startsAt")} />
           <DateField className="double" withTime label={t("promotions.form.end")} {...field("endsAt")} />

@@ -24,7 +24,10 @@ export function PriceList({ label, prices: { items, page, totalPages }, busy, on
   const { t } = useI18n();
   return (
     <div className="stack" aria-busy={busy}>
-      <p className="small soft">{t("promotions.preview.checkoutContext")}</p>
+      <p className="small soft">
+        {t("promotions.preview.checkoutContext")}
+        {items.some(takesAmountOff) && ` ${t("promotions.preview.oncePerLine")}`}
+      </p>
       {items.length === 0 ? (
         <p>{t("promotions.preview.noItems")}</p>
       ) : (
@@ -38,6 +41,9 @@ export function PriceList({ label, prices: { items, page, totalPages }, busy, on
     </div>
   );
 }
+
+const takesAmountOff = ({ percentageBps, regularTotalCents, promotionalTotalCents }: PriceItem) =>
+  percentageBps === null && promotionalTotalCents < regularTotalCents;
 
 function PromotionPriceRow({ item }: { item: PriceItem }) {
   const { t } = useI18n();

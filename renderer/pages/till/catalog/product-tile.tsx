@@ -40,7 +40,7 @@ export const ProductTile = memo(function ProductTile({
     >
       {promotion && (
         <Badge tone="success" className={styles.promo} title={promotion.name}>
-          {t("sales.posUi.catalog.promo")}
+          {t(promotion.isOncePerLine ? "sales.posUi.catalog.promoPerLine" : "sales.posUi.catalog.promo")}
         </Badge>
       )}
       <SellableImage sellable={sellable} className={styles.image} />

@@ -18,7 +18,7 @@ const appliedPromotions = [
   promotion("Petite", 100),
   promotion("Panier", 500, { scope: "CART" }),
   promotion("Code", 500, { triggerType: "CODE" }),
-  promotion("Grande", 200),
+  promotion("Grande", 200, { discountType: "FIXED_AMOUNT", discountValue: "2.00" }),
 ];
 const quote = async ({ input }: { input: { items: object[] } }) => ({
   items: input.items.map((item) => ({ ...item, manualDiscountCents: 0, appliedPromotions })),
@@ -41,7 +41,12 @@ beforeEach(() => {
 test("tiles gain their largest automatic line promotion, batch by batch", async () => {
   const published = await publishedWith(quote);
   expect(published.map(({ size }) => size)).toEqual([40, 80, 100]);
-  expect(published[2]?.get("p99")).toEqual({ name: "Grande", regularPriceCents: 1000, promotionalPriceCents: 800 });
+  expect(published[2]?.get("p99")).toEqual({
+    name: "Grande",
+    regularPriceCents: 1000,
+    promotionalPriceCents: 800,
+    isOncePerLine: true,
+  });
 });
 
 test("a failure takes all promotions back; an answer after the deadline only stays out", async () => {

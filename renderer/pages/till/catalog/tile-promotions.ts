@@ -1,4 +1,5 @@
 // Each tile is quoted as one unit, so that it shows exactly what the promotions would give it on a ticket.
+import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import type { PricedLine } from "../store/records.ts";
 import { runAfter, type Till } from "../store/till.ts";
 import { type Sellable, sellableKey } from "../ticket/sellable.ts";
@@ -8,6 +9,8 @@ export interface TilePromotion {
   regularPriceCents: number;
   promotionalPriceCents: number;
   name: string;
+  /** A fixed amount comes off once, however many units are sold. */
+  isOncePerLine: boolean;
 }
 
 /** By the key of the sellable. */
@@ -27,7 +30,9 @@ function productCardPromotion({ quantity, manualDiscountCents, unitPriceCents, a
     .sort((a, b) => b.discountAmountCents - a.discountAmountCents);
   if (!best) return null;
   const promotionalPriceCents = Math.max(0, unitPriceCents - best.discountAmountCents);
-  return { regularPriceCents: unitPriceCents, promotionalPriceCents, name: best.promotionName };
+  const isOncePerLine =
+    best.discountType === "FIXED_AMOUNT" && best.discountValue === decimalFromCents(best.discountAmountCents);
+  return { regularPriceCents: unitPriceCents, promotionalPriceCents, name: best.promotionName, isOncePerLine };
 }
 
 /** Publishes all that is known after each batch. A failure takes every promotion back: they are only for display. */

@@ -390,6 +390,7 @@ export const posUi = {
     barcode: ["Code-barres", "Barcode", "Código de barras"],
     noCode: ["Sans code", "No code", "Sem código"],
     promo: ["Promo", "Promo", "Promo"],
+    promoPerLine: ["Promo 1 fois par ligne", "Promo once per line", "Promo 1 vez por linha"],
     promotionPrice: ["Prix normal : {regular}. Prix promotionnel : {reduced}.", "Regular price: {regular}. Promotional price: {reduced}.", "Preço normal: {regular}. Preço promocional: {reduced}."],
   },
   promotion: {
