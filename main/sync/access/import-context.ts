@@ -1,4 +1,5 @@
 // What the import of users and roles knows of its event, and what it records about each row.
+import { writeAuditLog } from "../../access/audit/audit.ts";
 import { plainDigest } from "../contract/digests.ts";
 import { addMapping, mappingInvalid } from "../identity/entity-map.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
@@ -57,11 +58,31 @@ export function recordPreservation(
   });
 }
 
-export function recordApplied(
-  { cloudStoreId, sourceDeviceId, storeRevision }: Omit<ImportContext, "payloadJson">,
+/** The shop's own log tells who got an account or a right from another till. */
+export function auditReceived(
+  { storeId, sourceDeviceId }: Omit<ImportContext, "payloadJson">,
   row: AccessRow,
+  localId: string,
+  changedFields: readonly string[] = Object.keys(row),
+): void {
+  writeAuditLog({
+    storeId,
+    action: row.entity === "ROLE" ? "ROLE_RECEIVED" : "USER_RECEIVED",
+    entityType: entityTypeOf(row),
+    entityId: localId,
+    after: onlyFields(row, changedFields),
+    metadata: { name: row.entity === "ROLE" ? row.name : row.username, sourceDeviceId },
+  });
+}
+
+export function recordApplied(
+  context: Omit<ImportContext, "payloadJson">,
+  row: AccessRow,
+  localId: string,
   changedFields: readonly string[],
 ): void {
+  const { cloudStoreId, sourceDeviceId, storeRevision } = context;
+  auditReceived(context, row, localId, changedFields);
   const entityType = entityTypeOf(row);
   const id = `rbac-merged:${plainDigest([cloudStoreId, entityType, row.id, storeRevision])}`;
   createSyncLogOnce(id, "INFO", about(row, "modification Cloud intégrée sur une version commune vérifiée."), {

@@ -5,6 +5,7 @@ import { is } from "../../database/layer/index.ts";
 import { sha256 } from "../contract/digests.ts";
 import { mappedLocalId, mappingInvalid } from "../identity/entity-map.ts";
 import {
+  auditReceived,
   type ImportContext,
   onlyFields,
   recordApplied,
@@ -70,7 +71,7 @@ function mergeRole(context: ImportContext, row: RoleRow, role: LocalRole): void 
     const { permissionKeys, ...changes } = onlyFields(roleValues(row), plan.apply);
     getDatabaseClient().update("Role", { id: role.id }, changes);
     if (permissionKeys) linkPermissions(role.id, permissions);
-    recordApplied(context, row, plan.apply);
+    recordApplied(context, row, role.id, plan.apply);
   }
   if (rightsFields.some((field) => plan.requiresReview.includes(field))) requireRoleReview(context, row.id, role.id);
   const reported = plan.preserved.filter((field) => field !== "name" || role.name !== distinctRoleName(row));
@@ -106,6 +107,7 @@ function createRole(context: ImportContext, row: RoleRow): void {
   });
   linkPermissions(role.id, permissions);
   rememberIdentity(row, role.id);
+  auditReceived(context, row, role.id);
   const created = roleValues({ ...role, permissionKeys: permissions.map(({ key }) => key) });
   const identity = mergeIdentity(context, "Role", row.id, role.id);
   planCloudRbacMerge(identity, created, roleValues(row), isComplete ? [] : rightsFields);

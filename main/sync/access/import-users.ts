@@ -9,6 +9,7 @@ import { mappedLocalId, mappingInvalid } from "../identity/entity-map.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import { credentialsResetHere } from "./credential-resets.ts";
 import {
+  auditReceived,
   type ImportContext,
   onlyFields,
   recordApplied,
@@ -136,7 +137,7 @@ function mergeUser(
   if (plan.apply.length > 0) {
     getDatabaseClient().update("User", { id: local.id }, onlyFields(columnsOf(row, received.roleId), plan.apply));
     if (sessionEndingFields.some((field) => plan.apply.includes(field))) endSessions({ userId: local.id }, now());
-    recordApplied(context, row, plan.apply);
+    recordApplied(context, row, local.id, plan.apply);
     // The old username may be what kept a local account from being published.
     if (plan.apply.includes("username")) oweCollection(accessEventType);
   }
@@ -159,6 +160,7 @@ function createUser(context: ImportContext, row: UserRow, role: ReturnType<typeo
     updatedAt: new Date(row.updatedAt),
   });
   rememberIdentity(row, user.id);
+  auditReceived(context, row, user.id);
   const withheld = role.isVerified ? [] : ["roleId", "active"];
   const identity = mergeIdentity(context, "User", row.id, user.id);
   planCloudRbacMerge(identity, localUserValues(user, row.id), incomingUserValues(row), withheld);

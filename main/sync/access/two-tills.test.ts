@@ -48,6 +48,15 @@ test("a user hired on one till signs in on the other, until the first disables t
   await settle();
   await expect(a.request("auth:getCurrentUser", { token })).rejects.toThrow();
   expect(userOn(a, "awa").active).toBe(false);
+  const received = a.database.many(
+    "AuditLog",
+    { action: "USER_RECEIVED" },
+    { orderBy: { createdAt: "asc", id: "asc" } },
+  );
+  expect(received.map(({ after }) => JSON.parse(after ?? ""))).toMatchObject([
+    { username: "awa", active: true, passwordHash: "[REDACTED]" },
+    { active: false },
+  ]);
 });
 
 test("the rights of a role can be changed on either till", async () => {

@@ -32,7 +32,7 @@ function takeRole(state: MergeState, local: Row<"User">): void {
   getDatabaseClient().update("User", { id: local.id }, onlyFields({ roleId, active }, fields));
   endSessions({ userId: local.id }, now());
   settleFields(state, fields);
-  recordApplied({ ...state, storeId: local.storeId, sourceDeviceId: null }, row, fields);
+  recordApplied({ ...state, storeId: local.storeId, sourceDeviceId: null }, row, local.id, fields);
 }
 
 /** A new account was stored without role and inactive. Whatever an administrator has decided here since then stays. */
