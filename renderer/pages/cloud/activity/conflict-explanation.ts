@@ -11,6 +11,8 @@ import type { SyncConflict } from "../records.ts";
 
 const subjects: Readonly<Record<string, LabelKey>> = {
   CATALOG_SNAPSHOT_V1: "apiCloud.conflicts.subjects.catalog",
+  CUSTOMERS_SNAPSHOT_V1: "apiCloud.modules.syncCustomers",
+  SUPPLIERS_SNAPSHOT_V1: "apiCloud.modules.syncSuppliers",
   TAXES_SNAPSHOT_V1: "apiCloud.conflicts.subjects.taxes",
   PROMOTIONS_SNAPSHOT_V1: "apiCloud.conflicts.subjects.promotions",
   USERS_RBAC_SNAPSHOT_V1: "apiCloud.conflicts.subjects.access",
@@ -89,13 +91,12 @@ interface NamedPair extends Record<"field" | "here" | "cloud", string> {
 
 /** What differs between the two versions of each record that both sides have. */
 export function differingValues({ comparison }: SyncConflict, currency: string, t: Translate): NamedPair[] {
-  const textOf = (member: ComparedMember, value: ComparedValue) => `« ${valueText(member, value, currency, t)} »`;
   return comparison.differences.flatMap(({ entityId, name, values = [] }) =>
     values.map(({ member, here, cloud }: ComparedPair) => ({
       key: `${entityId} ${member}`,
       field: [name, t(memberLabels[member])].filter(Boolean).join(" · "),
-      here: textOf(member, here),
-      cloud: textOf(member, cloud),
+      here: valueText(member, here, currency, t),
+      cloud: valueText(member, cloud, currency, t),
     })),
   );
 }

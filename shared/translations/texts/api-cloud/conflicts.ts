@@ -16,8 +16,8 @@ export const conflicts = {
   localOnly: ["Présent uniquement sur ce poste ({count}) : {items}.", "Only on this workstation ({count}): {items}.", "Apenas neste posto ({count}): {items}."],
   remoteOnly: ["Présent uniquement dans le Cloud ({count}) : {items}.", "Only in the Cloud ({count}): {items}.", "Apenas na Cloud ({count}): {items}."],
   changed: ["Différent sur ce poste et dans le Cloud ({count}) : {items}.", "Different on this workstation and in the Cloud ({count}): {items}.", "Diferente neste posto e na Cloud ({count}): {items}."],
-  values: ["{field} : {here} sur ce poste, {cloud} dans le Cloud", "{field}: {here} on this workstation, {cloud} in the Cloud", "{field}: {here} neste posto, {cloud} na Cloud"],
-  becomes: ["{field} : {before} devient {after}", "{field}: {before} becomes {after}", "{field}: {before} passa a {after}"],
+  values: ["{field} : « {here} » sur ce poste, « {cloud} » dans le Cloud", "{field}: “{here}” on this workstation, “{cloud}” in the Cloud", "{field}: “{here}” neste posto, “{cloud}” na Cloud"],
+  becomes: ["{field} : « {before} » devient « {after} »", "{field}: “{before}” becomes “{after}”", "{field}: “{before}” passa a “{after}”"],
   moreDifferences: ["{count} autre(s) différence(s) ne sont pas affichée(s).", "Other differences not shown: {count}.", "Outras diferenças não apresentadas: {count}."],
   comparisonUnavailable: [
     "Le détail des différences n’est pas encore disponible sur ce poste. Synchronisez, puis regardez à nouveau.",
