@@ -44,7 +44,7 @@ function renderLabel(item: LabelRenderItem, sheet: LabelSheet): Html {
   const t = (key: LabelKey) => translate(settings.displayLanguage, key);
   return html`<article>
 ${training && html`<p class="stamp">${t("labels.sheet.training")}</p>`}
-${content.showCompanyName && html`<p class="brand">${labelCompanyName(settings.companyName)}</p>`}
+${content.showCompanyName && html`<p class="brand">${labelCompanyName(settings.companyName, settings.displayLanguage)}</p>`}
 ${copyRow(item, sheet)}
 <div class="bars">${barcodeSvg(code)}</div>
 <footer>

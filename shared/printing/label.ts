@@ -1,6 +1,6 @@
 // The rules of a shelf label that the printed sheet and the preview on the screen share.
 import { exactMoney } from "../money.ts";
-import type { Language } from "../translations/index.ts";
+import { type Language, translateStoredWords } from "../translations/index.ts";
 
 export const labelFormatIds = ["COMPACT_40X30", "STANDARD_50X30", "LARGE_70X40"] as const;
 export type LabelFormatId = (typeof labelFormatIds)[number];
@@ -80,7 +80,8 @@ export const labelScanCode = ({ barcode, sku }: Codes): string | null => barcode
 export const labelExtraSku = (codes: Codes): string | null =>
   codes.sku && codes.sku !== labelScanCode(codes) ? codes.sku : null;
 
-export const labelCompanyName = (companyName: string | undefined): string => companyName?.trim() || "Orvela POS";
+export const labelCompanyName = (companyName: string | undefined, language: Language): string =>
+  translateStoredWords(language, companyName?.trim() ?? "") || "Orvela POS";
 
 const priceLocales: Readonly<Record<Language, string>> = { fr: "fr-CA", en: "en-CA", pt: "pt-PT" };
 

@@ -9,6 +9,7 @@ import {
   type Translate,
   type TranslationKey,
   translate,
+  translateStoredWords,
 } from "../translations/index.ts";
 import { Html, type HtmlPart, html } from "./html.ts";
 import { receiptLogoSrcFromPath, storeLogoAddress } from "./receipt-logo.ts";
@@ -38,6 +39,8 @@ export interface ReceiptWriter {
   deduction(cents: number): string;
   dateTime(instant: Date | string): string;
   taxLabel(tax: { taxName: string; rateBps: number }): string;
+  /** Words of the shop, in its language if the system wrote them. */
+  stored(words: string | null): string;
 }
 
 export function receiptWriter(settings: ReceiptSettings): ReceiptWriter {
@@ -54,6 +57,7 @@ export function receiptWriter(settings: ReceiptSettings): ReceiptWriter {
     deduction: (cents) => `-${money(cents)}`,
     dateTime: (instant) => moment.format(new Date(instant)),
     taxLabel: ({ taxName, rateBps }) => `${taxName} ${rate.format(rateBps / 100)} %`,
+    stored: (words) => translateStoredWords(language, words?.trim() ?? ""),
   };
 }
 
@@ -113,7 +117,7 @@ export function itemCodes({ t, config }: ReceiptWriter, sku: string | null, barc
 }
 
 export function receiptHeader(
-  { t }: ReceiptWriter,
+  { t, stored }: ReceiptWriter,
   settings: ReceiptSettings,
   logoSrc: string | null | undefined,
   more?: HtmlPart,
@@ -122,8 +126,8 @@ export function receiptHeader(
   const logo = logoSrc === storeLogoAddress ? logoSrc : receiptLogoSrcFromPath(source);
   return html`<header>
 ${logo && html`<img class="logo" src="${logo}" alt="${t("receiptDocument.logoAlt")}">`}
-<h1>${settings.companyName}</h1>
-${textLines(settings.address)}
+<h1>${stored(settings.companyName)}</h1>
+${textLines(stored(settings.address))}
 ${settings.phone && html`<p>${settings.phone}</p>`}
 ${more}
 </header>`;
@@ -131,7 +135,7 @@ ${more}
 
 /** Null when the footer would be empty. */
 export function receiptFooter(
-  { t, config }: ReceiptWriter,
+  { t, config, stored }: ReceiptWriter,
   settings: ReceiptSettings,
   { messageClass, lastLine }: { messageClass?: string; lastLine?: string | false | undefined } = {},
 ): Html | null {
@@ -139,8 +143,8 @@ export function receiptFooter(
   // A new shop has the same sentence in both settings.
   const message = settings.receiptFooterMessage?.trim() === thanks ? null : settings.receiptFooterMessage;
   const lines = [
-    ...(thanks ? [html`<p class="thanks">${thanks}</p>`] : []),
-    ...textLines(message, messageClass),
+    ...(thanks ? [html`<p class="thanks">${stored(thanks)}</p>`] : []),
+    ...textLines(stored(message), messageClass),
     ...(config.appearance.showPoweredBy ? [muted(t("receiptDocument.poweredBy"))] : []),
     ...(lastLine ? [muted(lastLine)] : []),
   ];
@@ -158,7 +162,7 @@ export interface ReceiptPage {
 }
 
 export function receiptPage({ writer, settings, training, style, body, forScreens }: ReceiptPage): string {
-  const title = training ? trainingReceiptPreviewTitle(writer.language) : settings.companyName;
+  const title = training ? trainingReceiptPreviewTitle(writer.language) : writer.stored(settings.companyName);
   return html`<!doctype html>
 <html lang="${writer.language}"${training && html` class="training-preview-root"`}>
 <head>

@@ -142,9 +142,16 @@ test("the promotions of an article give its total, also with its share of the ca
   expect(linesOf(print({ sale: { promotionSnapshots: [snapshot] } }))).toContain("Été · Code ****-EFGH -1,50 €");
 });
 
-test("an English receipt in F CFA has the day first and hides no cents", () => {
+test("an English receipt in F CFA has the day first, hides no cents and has no French words of the system's own", () => {
   const sale = buildReceiptPreviewSale({ displayLanguage: "en", taxMode: "ADDED" }, new Date(2026, 2, 4, 18, 20));
-  const lines = linesOf(receiptHtml(sale, { ...settings, displayLanguage: "en", currency: "XOF" }));
+  const lines = linesOf(
+    receiptHtml(
+      { ...sale, registerName: "Caisse principale" },
+      { ...settings, displayLanguage: "en", currency: "XOF", receiptFooterMessage: "Merci de votre achat." },
+    ),
+  );
+  expect(lines).toContain("Register: Main register");
+  expect(lines.filter((line) => /Merci|Thank/.test(line))).toEqual(["Thank you for your purchase."]);
   expect(lines).toContain("Date: 04/03/2026, 18:20");
   expect(lines).toContain("Change: F CFA 10");
   expect(lines).toContain("Total: F CFA 78.14");

@@ -139,11 +139,11 @@ function identityLines({ config: { identity } }: ReceiptWriter): HtmlPart {
   ];
 }
 
-function buildSaleBlock({ t, dateTime, config: { content } }: ReceiptWriter, sale: ReceiptSale): Html {
+function buildSaleBlock({ t, dateTime, stored, config: { content } }: ReceiptWriter, sale: ReceiptSale): Html {
   return html`<section class="detail">
 ${fact(t("receiptDocument.sale"), sale.reference)}
 ${fact(t("receiptDocument.date"), dateTime(sale.createdAt))}
-${content.showRegister && sale.registerName && fact(t("receiptDocument.register"), sale.registerName)}
+${content.showRegister && sale.registerName && fact(t("receiptDocument.register"), stored(sale.registerName))}
 ${content.showCashSession && sale.cashSessionReference && fact(t("receiptDocument.session"), sale.cashSessionReference)}
 ${content.showCashier && sale.cashierName && fact(t("receiptDocument.cashier"), sale.cashierName)}
 </section>`;

@@ -92,6 +92,27 @@ function sentencePattern(sentence: string): RegExp {
   return new RegExp(`^${literal.replace(/\{(\w+)\}/g, "(?<$1>.+)")}$`);
 }
 
+let storedWordPatterns: readonly { pattern: RegExp; text: Text }[] | undefined;
+
+/** What the system itself has stored, such as "Vente TV-MAIN-1", in the given language; people's own words unchanged. */
+export function translateStoredWords(language: Language, stored: string): string {
+  if (language === "fr") return stored;
+  storedWordPatterns ??= Object.values(texts.storedWords).map((text) => ({ pattern: patternOf(text[0]), text }));
+  for (const { pattern, text } of storedWordPatterns) {
+    const match = pattern.exec(stored);
+    if (match) return interpolate(text[supportedLanguageCodes.indexOf(language)] ?? stored, match.groups);
+  }
+  return stored;
+}
+
+const patternOf = (french: string): RegExp =>
+  new RegExp(
+    `^${french
+      .replace(/\.$/, "\\.")
+      .replace("{reference}", "(?<reference>POS|[A-Z0-9]+(?:-[A-Z0-9]+)+)")
+      .replace("{reason}", "(?<reason>[^]*)")}$`,
+  );
+
 export function interpolate(text: string, parameters?: ParameterValues): string {
   if (!parameters) return text;
   return text.replace(/\{(\w+)\}/g, (placeholder, name) =>

@@ -7,6 +7,7 @@ import {
   type StoredKey,
   storedKey,
   translate,
+  translateStoredWords,
 } from "./index.ts";
 import { flatten } from "./text.ts";
 import { texts } from "./texts/index.ts";
@@ -70,6 +71,20 @@ test("a stored value without a text of its own reads as the given other one", ()
   expect(translate("fr", storedKey("common.status", "paid", "unknown"))).toBe("Payé");
   expect(translate("fr", storedKey("common.status", "archived", "unknown"))).toBe("Inconnu");
   expect(translate("fr", storedKey("common.status", "archived"))).toBe("common.status.archived");
+});
+
+test.each([
+  ["Caisse principale", "Main register"],
+  ["Vente TV-MAIN-CAISSE-20261226-000001", "Sale TV-MAIN-CAISSE-20261226-000001"],
+  ["Vente POS", "Sale POS"],
+  ["Annulation vente TV-1: Client\nparti", "Sale TV-1 cancelled: Client\nparti"],
+  ["Règlement crédit client CUST-MAIN-000042", "Credit payment by customer CUST-MAIN-000042"],
+  ["Vente au marché", "Vente au marché"],
+  ["Caisse principale 2", "Caisse principale 2"],
+  ["Enregistrer", "Enregistrer"],
+])("what is stored as %j reads as %j in English", (stored, english) => {
+  expect(translateStoredWords("en", stored)).toBe(english);
+  expect(translateStoredWords("fr", stored)).toBe(stored);
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber, plusSign } from "../../shell/format.ts";
 import { Badge, Button, classNames, EmptyState, Fact, Facts, Section } from "../../shell/kit/index.ts";
+import { storedWords } from "../../shell/stored-words.ts";
 import { MoneyOrMasked, NumberOrMasked } from "./customer-marks.tsx";
 import styles from "./customers.module.css";
 import { HistoryDenied, HistoryList, HistoryRow, remarks } from "./history-rows.tsx";
@@ -69,7 +70,9 @@ function CreditMovements({ section }: { section: CustomerHistory["creditMovement
             badge={<Badge tone={isReduction ? "success" : "warning"}>{label}</Badge>}
             amount={<SignedAmount cents={movement.amountCents} />}
           >
-            {addsReason(movement) && <small className={classNames("cut", styles.reason)}>{movement.reason}</small>}
+            {addsReason(movement) && (
+              <small className={classNames("cut", styles.reason)}>{storedWords(movement.reason ?? "")}</small>
+            )}
           </HistoryRow>
         );
       }}
@@ -144,7 +147,7 @@ function movementTexts({ type, date, userName, saleReference: reference, reason 
   return {
     title: readText(`customers.movement.${type}`) ? t(storedKey("customers.movement", type)) : type,
     when: remarks(dateTime(date), userName),
-    remark: reference ? t("customers.detail.labels.sale", { reference }) : (reason ?? "-"),
+    remark: reference ? t("customers.detail.labels.sale", { reference }) : storedWords(reason ?? "-"),
   };
 }
 

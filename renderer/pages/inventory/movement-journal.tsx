@@ -5,6 +5,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, signedQuantity } from "../../shell/format.ts";
 import { Badge, Card, type Column, DataTable, Pager, Reference } from "../../shell/kit/index.ts";
 import type { ReplyOf } from "../../shell/service.ts";
+import { storedWords } from "../../shell/stored-words.ts";
 import type { StockMovement } from "../catalog/records.ts";
 import { movementKind, movementPageSize, movementTypeLabel } from "./movements.ts";
 
@@ -51,7 +52,7 @@ export function MovementJournal({ ref, journal, isLoading, selectedKey, onSelect
 /** The variant, followed in a narrow table by the values of the dropped columns. */
 function movementDetail({ createdAt, variantName, reason, reference }: StockMovement, droppedKeys: readonly string[]) {
   const date = droppedKeys.includes("date") ? [dateTime(createdAt)] : [];
-  const cause = droppedKeys.includes("reference") ? [reason, reference] : [];
+  const cause = droppedKeys.includes("reference") ? [storedWords(reason), reference] : [];
   return [variantName, ...date, ...cause].filter(Boolean).join(" · ");
 }
 
@@ -104,6 +105,6 @@ const movementColumns = (t: Translate): Column<StockMovement>[] => [
     dispensable: true,
     maxWidthPx: 168,
     render: ({ reference }) => (reference ? <Reference>{reference}</Reference> : "—"),
-    below: { render: ({ reason }) => reason },
+    below: { render: ({ reason }) => storedWords(reason) },
   },
 ];

@@ -3,6 +3,7 @@ import { csvCell } from "../../../shared/csv.ts";
 import { endOfDayIso, startOfDayIso } from "../../../shared/days.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { dateTime } from "../../shell/format.ts";
+import { storedWords } from "../../shell/stored-words.ts";
 import type { StockMovement } from "../catalog/records.ts";
 import { parseTargetKey } from "./stock-targets.ts";
 
@@ -75,7 +76,7 @@ export function movementCsvRows(movements: readonly StockMovement[], t: Translat
     movement.previousStock,
     movement.newStock,
     movement.reference,
-    movement.reason,
+    storedWords(movement.reason),
     movement.userName,
   ];
   return [

@@ -2,6 +2,7 @@
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import type { ReceiptConfig } from "../../../shared/settings/receipt-config.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
+import { storedWords } from "../../shell/stored-words.ts";
 import { readWholeNumber } from "../../shell/typed-numbers.ts";
 import { receiptPatch } from "./document-patches.ts";
 import type { SettingsEditor } from "./use-settings-editor.ts";
@@ -17,7 +18,7 @@ interface Setting {
 export function settingField({ failure, isLocked }: SettingsEditor, { name, permission, value, onValue }: Setting) {
   return {
     name,
-    value: value ?? "",
+    value: storedWords(value ?? ""),
     error: failure.errorOf(name),
     disabled: isLocked(permission),
     onValue(text: string) {

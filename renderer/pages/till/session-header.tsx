@@ -3,6 +3,7 @@ import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import { Badge, Button, ErrorLine, Fact, Facts, Notice } from "../../shell/kit/index.ts";
+import { storedWords } from "../../shell/stored-words.ts";
 import { refreshServiceTariffs } from "./recovery/recovery-actions.ts";
 import styles from "./sales-page.module.css";
 import { isOccupied, isReady } from "./store/state.ts";
@@ -25,7 +26,9 @@ export function SessionHeader() {
           <Fact label={t("sales.cashier")} title={reference ? t("sales.posUi.sessionTitle", { reference }) : undefined}>
             {user?.fullName || t("sales.user")}
           </Fact>
-          <Fact label={t("sales.register")}>{session?.registerName ?? t("sales.posUi.defaultRegister")}</Fact>
+          <Fact label={t("sales.register")}>
+            {session ? storedWords(session.registerName) : t("sales.posUi.defaultRegister")}
+          </Fact>
           <Fact label={t("sales.opening")}>{dateTime(session?.openedAt)}</Fact>
           <Fact label={t("sales.openingBalance")}>
             {session?.openingAmountCents === null ? (

@@ -7,6 +7,7 @@ import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { classNames, PageLink, ScrollArea } from "../kit/index.ts";
+import { storedWords } from "../stored-words.ts";
 import styles from "./frame.module.css";
 import { isItemShown, navGroups } from "./navigation.ts";
 import { UserMenu } from "./user-menu.tsx";
@@ -15,7 +16,7 @@ export function Sidebar() {
   const { t } = useI18n();
   const { can } = useAuth();
   const { isTraining } = useRuntimeMode();
-  const storeName = useRuntimeSettings().settings?.companyName.trim() || t("common.appName");
+  const storeName = storedWords(useRuntimeSettings().settings?.companyName.trim() ?? "") || t("common.appName");
   const menu = useRef<HTMLElement>(null);
   const { pathname } = useLocation();
 

@@ -26,6 +26,7 @@ import { sales } from "./sales/index.ts";
 import { serviceSentences } from "./service-sentences.ts";
 import { services } from "./services.ts";
 import { settings } from "./settings/index.ts";
+import { storedWords } from "./stored-words.ts";
 import { stores } from "./stores.ts";
 import { suppliers } from "./suppliers.ts";
 import { tables } from "./tables.ts";
@@ -44,6 +45,7 @@ export const texts = {
   auth,
   errors,
   serviceSentences,
+  storedWords,
   touchKeyboard,
   receiptDocument,
   returnReceipt,

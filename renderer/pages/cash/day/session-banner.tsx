@@ -2,6 +2,7 @@ import { Lock, Wallet } from "lucide-react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Card, Fact, Facts, Sign, StatusBadge } from "../../../shell/kit/index.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashSessionView } from "../records.ts";
 import styles from "./cash-day.module.css";
 
@@ -19,7 +20,7 @@ export function CashSessionBanner({ session }: { session: CashSessionView | null
         </div>
       </div>
       <Facts look="quiet">
-        <Fact label={t("cashSession.banner.register")}>{session?.registerName ?? "-"}</Fact>
+        <Fact label={t("cashSession.banner.register")}>{session ? storedWords(session.registerName) : "-"}</Fact>
         <Fact label={t("cashSession.banner.openedBy")}>{session?.openedByName ?? "-"}</Fact>
         <Fact label={t("cashSession.banner.opening")}>{dateTime(session?.openedAt)}</Fact>
       </Facts>

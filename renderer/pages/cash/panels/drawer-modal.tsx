@@ -24,6 +24,7 @@ import {
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import { type PayloadOf, service } from "../../../shell/service.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashDrawerEventView } from "../records.ts";
 
 /** Opens the drawer outside a sale. It can be closed at any time; a running request still tells its outcome. */
@@ -115,7 +116,7 @@ function DrawerDialog({ busy, onClose }: { busy: Busy; onClose: () => void }) {
           readOnly
           keyboard="off"
           label={t("cashDrawer.session")}
-          value={session ? `${session.reference} · ${session.registerName}` : t("cashDrawer.checking")}
+          value={session ? `${session.reference} · ${storedWords(session.registerName)}` : t("cashDrawer.checking")}
         />
       )}
     </Modal>

@@ -10,6 +10,7 @@ import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Button, classNames, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import { emitWindowEvent, refreshEvent } from "../../../shell/window-events.ts";
 import type { CashOperationInput, CashOperationView, SessionOperations } from "../records.ts";
 import { CancellationDialog } from "./cancellation-dialog.tsx";
@@ -107,7 +108,10 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
           <>
             <span className={styles.session}>
               {session
-                ? t("cashOperations.footer.session", { reference: session.reference, register: session.registerName })
+                ? t("cashOperations.footer.session", {
+                    reference: session.reference,
+                    register: storedWords(session.registerName),
+                  })
                 : t("cashOperations.footer.unavailable")}
             </span>
             <Button type="button" variant="secondary" disabled={mustStayOpen} onClick={onClose}>

@@ -41,7 +41,7 @@ export function LabelPreview({ item, format, content }: LabelPreviewProps) {
   return (
     <div className={styles.paper} style={{ ...measures, maxWidth: previewWidthsPx[format] }}>
       <article className={styles.label}>
-        {content.showCompanyName && <p className={styles.brand}>{labelCompanyName(settings?.companyName)}</p>}
+        {content.showCompanyName && <p className={styles.brand}>{labelCompanyName(settings?.companyName, language)}</p>}
         <div>
           {content.showProductName && (
             <p className={classNames(styles.name, !variant && styles.twoLines)}>{item.productName}</p>

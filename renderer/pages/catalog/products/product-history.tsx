@@ -3,6 +3,7 @@ import { storedKey } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime, signedQuantity } from "../../../shell/format.ts";
 import { Badge, EmptyState, NotAllowed } from "../../../shell/kit/index.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import lineStyles from "../product-form/product-lines.module.css";
 import type { StockMovement } from "../records.ts";
 
@@ -24,7 +25,7 @@ export function ProductHistory({ movements }: ProductHistoryProps) {
         <li key={movement.id}>
           <div>
             <b>{t(storedKey("inventory.movement", movement.type, "ADJUSTMENT"))}</b>
-            <span>{movement.reason}</span>
+            <span>{storedWords(movement.reason)}</span>
             <small>
               {[dateTime(movement.createdAt), movement.userName].filter(Boolean).join(" · ")}
               {stockChange(movement)}

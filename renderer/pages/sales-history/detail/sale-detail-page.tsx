@@ -24,6 +24,7 @@ import {
 import { useReceiptPrinting } from "../../../shell/receipts.tsx";
 import { service } from "../../../shell/service.ts";
 import { shownSaleStatus } from "../../../shell/statuses.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import styles from "../sales-history.module.css";
 import { CancelSaleDialog } from "./cancel-sale-dialog.tsx";
 import { RelatedReturns } from "./related-returns.tsx";
@@ -72,7 +73,11 @@ function SalePage({ id }: { id: string }) {
       </main>
     );
   }
-  const subtitle = [dateTime(sale.createdAt), sale.cashierName, sale.registerName ?? t("sales.detail.defaultRegister")];
+  const subtitle = [
+    dateTime(sale.createdAt),
+    sale.cashierName,
+    storedWords(sale.registerName ?? t("sales.detail.defaultRegister")),
+  ];
   return (
     <main className="page">
       <PageHead
