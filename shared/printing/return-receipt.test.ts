@@ -58,6 +58,13 @@ test("a return with its refunds", () => {
   expect(text).not.toContain("NINEA");
 });
 
+test("taxes that the prices include stand after the total", () => {
+  const taxLines = [{ ...tps, taxMode: "INCLUDED" as const }];
+  expect(print({ taxLines, taxAmountCents: 50, subtotalCents: 1150 })).toContain(
+    "|Remises retournées|0,20 €|Total retour|11,30 €|Dont taxes|0,50 €|TPS 5,00 %|0,50 €|",
+  );
+});
+
 test("a cancelled return says so twice", () => {
   expect(print({ status: "CANCELLED" })).toContain("|Retour annulé|Retour|RET-7|Statut|Retour annulé|");
 });

@@ -1,3 +1,4 @@
+import type { TaxMode } from "../pricing/taxes.ts";
 import { storedKey } from "../translations/index.ts";
 import { type Html, type HtmlPart, html } from "./html.ts";
 import {
@@ -41,7 +42,7 @@ export interface ReceiptReturn {
     unitPriceCents: number;
     totalAmountCents: number;
   }[];
-  taxLines: readonly { taxName: string; rateBps: number; taxAmountCents: number }[];
+  taxLines: readonly { taxName: string; rateBps: number; taxAmountCents: number; taxMode?: TaxMode | null }[];
   refunds: readonly { method: string; refundAmountCents: number; reference: string | null }[];
 }
 
@@ -113,20 +114,27 @@ ${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}</td>
 function buildTotals(writer: ReceiptWriter, returned: ReceiptReturn): Html {
   const { t, money } = writer;
   const { discountAmountCents, promotionReturnedCents } = returned;
+  const includesTaxes = returned.taxLines.some(({ taxMode }) => taxMode === "INCLUDED");
   return html`<section>
 ${row(t("returnReceipt.subtotal"), money(returned.subtotalCents))}
 ${discountAmountCents > 0 && row(t("returnReceipt.discountsReturned"), money(discountAmountCents))}
 ${promotionReturnedCents > 0 && row(t("returnReceipt.promotionsReturned"), money(promotionReturnedCents))}
-${taxRows(writer, returned)}
+${!includesTaxes && taxRows(writer, returned, false)}
 ${row(t("returnReceipt.total"), money(returned.refundAmountCents), "grand")}
+${includesTaxes && taxRows(writer, returned, true)}
 </section>`;
 }
 
-/** The refunded taxes. A single tax line that equals the total is shown alone. */
-function taxRows({ t, money, taxLabel, config }: ReceiptWriter, returned: ReceiptReturn): HtmlPart {
+/** The refunded taxes. A single one that was added to the price is shown without their sum. */
+function taxRows(
+  { t, money, taxLabel, config }: ReceiptWriter,
+  returned: ReceiptReturn,
+  areIncluded: boolean,
+): HtmlPart {
   if (!config.content.showTaxDetails || returned.taxAmountCents <= 0) return null;
   const taxes = returned.taxLines.filter((tax) => tax.taxAmountCents > 0);
   const rows = taxes.map((tax) => row(taxLabel(tax), money(tax.taxAmountCents)));
+  if (areIncluded) return [row(t("receiptDocument.includedTaxes"), money(returned.taxAmountCents)), rows];
   if (taxes.length === 1 && taxes[0]?.taxAmountCents === returned.taxAmountCents) return rows;
   return [row(t("returnReceipt.taxesReturned"), money(returned.taxAmountCents)), rows];
 }
