@@ -284,4 +284,13 @@ test("masks the accounts that a user may not see", async () => {
   expect(await sidePanel().getByText("Masqué").count()).toBe(3);
   expect(await button("Régler crédit").isDisabled()).toBe(true);
   expect(await button("Ventes", sidePanel()).isDisabled()).toBe(true);
+
+  await sell(till, [{ productId: riceId, quantity: 1 }], { customerId: id });
+  await openSignedInPage(shop, {
+    path: `/customers?customerId=${id}`,
+    permissions: ["customers.read", "customers.history.view"],
+  });
+  await button("Paiements", sidePanel()).click();
+  await waitForText("Total payé");
+  expect(await sidePanel().getByText("Masqué").count()).toBe(2);
 });

@@ -79,7 +79,6 @@ export function SalesHistoryPage() {
 const pageSums = [
   ["pageTotal", (sale: SaleListItem) => sale.totalCents],
   ["pagePaid", collectedCents],
-  ["pageCredit", creditCents],
   ["pageRemaining", (sale: SaleListItem) => sale.amountRemainingCents],
   ["pageReturned", (sale: SaleListItem) => sale.returnedAmountCents],
 ] as const;
@@ -93,15 +92,21 @@ interface PageFiguresProps {
 
 function PageFigures({ sales, total, hasAllDates }: PageFiguresProps) {
   const { t } = useI18n();
+  const onCreditCents = sumCents(sales.map(creditCents));
+  const onCredit = onCreditCents > 0 && (
+    <>
+      {t("sales.paymentMethods.CUSTOMER_CREDIT")} <Amount cents={onCreditCents} />
+    </>
+  );
   const note = <span className={hasAllDates ? undefined : styles.invisible}>{t("sales.history.allDatesSummary")}</span>;
   return (
     <Card>
-      <Figures across={6} even>
+      <Figures across={5} even>
         <Figure label={t("sales.history.found")} detail={note}>
           {formatNumber(total)}
         </Figure>
         {pageSums.map(([label, amountOf]) => (
-          <Figure key={label} label={t(`sales.history.${label}`)}>
+          <Figure key={label} label={t(`sales.history.${label}`)} detail={label === "pagePaid" && onCredit}>
             <Amount cents={sumCents(sales.map(amountOf))} />
           </Figure>
         ))}
