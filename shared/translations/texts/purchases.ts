@@ -43,6 +43,7 @@ export const purchases = {
   supplier: {
     title: ["Fournisseur", "Supplier", "Fornecedor"],
     required: ["Obligatoire pour créer l’achat.", "Required to create the purchase.", "Obrigatório para criar a compra."],
+    notAllowed: ["Votre rôle ne permet pas de voir les fournisseurs.", "Your role does not allow you to see suppliers.", "A sua função não permite ver os fornecedores."],
     noneTitle: ["Aucun fournisseur actif", "No active suppliers", "Nenhum fornecedor ativo"],
     noneDescription: ["Créez ou réactivez un fournisseur avant de créer un achat.", "Create or reactivate a supplier before you create a purchase.", "Crie ou reative um fornecedor antes de criar uma compra."],
     search: ["Rechercher fournisseur", "Search for a supplier", "Pesquisar fornecedor"],

@@ -1,11 +1,13 @@
 import { Search, Truck } from "lucide-react";
 import { useState } from "react";
+import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
   ActiveBadge,
   classNames,
   EmptyState,
   Field,
+  NotAllowed,
   RecordRow,
   Records,
   Section,
@@ -27,6 +29,7 @@ interface SupplierPickerProps {
 
 export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPickerProps) {
   const { t } = useI18n();
+  const readsSuppliers = useAuth().can("suppliers.read");
   const [isOpen, setOpen] = useState(false);
 
   function type(supplierSearch: string) {
@@ -45,11 +48,13 @@ export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPi
       description={t("purchases.supplier.required")}
       actions={chosen && <ActiveBadge isActive={chosen.isActive} />}
     >
-      {suppliers.length === 0 ? (
+      {!readsSuppliers && <NotAllowed title={t("purchases.supplier.notAllowed")} />}
+      {readsSuppliers && suppliers.length === 0 && (
         <EmptyState icon={Truck} title={t("purchases.supplier.noneTitle")}>
           {t("purchases.supplier.noneDescription")}
         </EmptyState>
-      ) : (
+      )}
+      {suppliers.length > 0 && (
         <Field
           label={t("purchases.supplier.search")}
           placeholder={t("purchases.supplier.searchPlaceholder")}
