@@ -98,7 +98,11 @@ export const pageRoutes: readonly PageRoute[] = [
     page: page(() => import("./pages/promotions/promotions-page.tsx").then((file) => file.PromotionsPage)),
     guard: { anyOf: ["promotions.read"] },
   },
-  { path: "/taxes", page: page(() => import("./pages/taxes/taxes-page.tsx").then((file) => file.TaxesPage)) },
+  {
+    path: "/taxes",
+    page: page(() => import("./pages/taxes/taxes-page.tsx").then((file) => file.TaxesPage)),
+    guard: { anyOf: ["taxes.read"] },
+  },
   { path: "/reports", page: page(() => import("./pages/reports/reports-page.tsx").then((file) => file.ReportsPage)) },
   {
     path: "/stores",

@@ -115,11 +115,11 @@ test("remembers the mode while taxes are off, and follows what a deactivation ch
   expect(await button("Enregistrer les réglages").isDisabled()).toBe(true);
 });
 
-test("missing permissions disable the controls, or leave the page unavailable", async () => {
+test("missing permissions disable the controls, or close the page", async () => {
   await openSignedInPage(shop, { path, permissions: ["taxes.read"] });
   for (const control of [page.getByRole("switch"), field("Taux (%)"), button("Créer la catégorie")]) {
     expect(await control.isDisabled()).toBe(true);
   }
   await openSignedInPage(shop, { path, permissions: ["sales.read"] });
-  await waitForText("Taxes indisponibles");
+  await waitForText("Accès refusé");
 });
