@@ -29,15 +29,8 @@ import { claimInstance, type Instance } from "../single-instance.ts";
 import { restartApplication, startCompanion } from "../start-application.ts";
 import { startInstaller } from "../start-installer.ts";
 import type { BrowserPrintDialog, System } from "../system.ts";
-import {
-  Browser,
-  type BrowserOptions,
-  type FirstPlace,
-  imageScheme,
-  interfaceOrigin,
-  type PageResponse,
-} from "./browser.ts";
-import type { BrowserPage } from "./browser-page.ts";
+import { Browser, type BrowserOptions, type FirstPlace, imageScheme, interfaceOrigin } from "./browser.ts";
+import type { AnswerPage, BrowserPage } from "./browser-page.ts";
 import { readInterfaceFile } from "./interface-files.ts";
 import { InterfacePage } from "./interface-page.ts";
 import { keepLanguage, readLastLocale } from "./last-language.ts";
@@ -344,7 +337,7 @@ export class BrowserDesktop implements Desktop {
     return "folder" in served ? `${interfaceOrigin}/` : served.developmentServer;
   }
 
-  async #answerPage(address: string): Promise<PageResponse | "pass" | null> {
+  async #answerPage(address: string): ReturnType<AnswerPage> {
     if (address.startsWith(`${imageScheme}:`)) return (await this.#images.promise)(address);
     const { origin, pathname } = new URL(address);
     const served = this.#options.interface;

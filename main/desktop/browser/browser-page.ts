@@ -10,10 +10,18 @@ export interface WindowPlace {
   state: WindowState;
 }
 
+export interface PageResponse {
+  status: number;
+  headers: Record<string, string>;
+  body: Uint8Array | string;
+}
+/** Returns the response for an address. "pass" sends the request to the network; null cancels the navigation. */
+export type AnswerPage = (address: string) => Promise<PageResponse | "pass" | null>;
+
 const states = { normal: "normal", minimized: "minimised", maximized: "maximised", fullscreen: "full screen" } as const;
 
 /** Where a window finds the document that the service shows in it. */
-export const documentOrigin = "https://document.orvela-pos.local";
+const documentOrigin = "https://document.orvela-pos.local";
 
 /** The reason of a load that another one has replaced. */
 export const replacedLoad = "replaced";
@@ -34,6 +42,10 @@ export class BrowserPage {
   /** True while the service itself closes the page or loads another document. */
   #isLeaving = false;
   #lastLoad = 0;
+  /** What may load next. Any other document, such as a reload by the user, would end the running work. */
+  #expected: "nothing" | "document" | "recovery" = "nothing";
+  /** What `loadDocument` shows. It is not part of the address, because the browser keeps a history of addresses. */
+  #document = "";
 
   constructor(pipe: BrowserPipe, session: string, id: string) {
     this.#pipe = pipe;
@@ -55,11 +67,11 @@ export class BrowserPage {
       if (frame.id === this.id) this.#isEmpty = frame.url.startsWith("data:");
     });
     this.on("Page.frameRequestedNavigation", ({ frameId, reason }) => {
-      if (frameId === this.id && reason === "reload") this.expected = "document";
+      if (frameId === this.id && reason === "reload") this.#expected = "document";
     });
     // The browser then offers its user to load the page again.
     this.on("Inspector.targetCrashed", () => {
-      this.expected = "recovery";
+      this.#expected = "recovery";
     });
     // Without a history, nothing leads back to another page.
     for (const event of ["Page.frameNavigated", "Page.domContentEventFired", "Page.navigatedWithinDocument"] as const)
@@ -81,14 +93,16 @@ export class BrowserPage {
   holdDocuments(preparation: Promise<unknown>): void {
     this.#prepared = Promise.allSettled([this.#prepared, preparation]);
   }
-  whenPrepared(): Promise<unknown> {
-    return this.#prepared;
-  }
 
-  /** What may load next. Any other document, such as a reload by the user, would end the running work. */
-  expected: "nothing" | "document" | "recovery" = "nothing";
-  /** What `loadDocument` shows. It is not part of the address, because the browser keeps a history of addresses. */
-  document = "";
+  /** Answers the browser's request for the window's next document. */
+  async answerDocument(address: string, answer: AnswerPage): ReturnType<AnswerPage> {
+    await this.#prepared;
+    if (this.#expected === "nothing") return null;
+    const isOwn = new URL(address).origin === documentOrigin;
+    const response = isOwn ? htmlPage(this.#document) : await answer(address);
+    if (response) this.#expected = "nothing";
+    return response;
+  }
 
   readonly send: BrowserPipe["send"] = (method, params) => this.#pipe.send(method, params, this.#session);
   /** Sends a command without waiting. It can only fail if the page has closed, so failures are ignored. */
@@ -127,7 +141,7 @@ export class BrowserPage {
   /** While a window opens, its user can still reload it, which would end the navigation. So it is tried again. */
   async #navigate(url: string, isWanted: () => boolean): Promise<Partial<Protocol.Page.NavigateResponse>> {
     for (let attempts = 20; isWanted(); attempts--) {
-      this.expected = "document";
+      this.#expected = "document";
       this.#isLeaving = true;
       const outcome = await this.send("Page.navigate", { url }).finally(() => {
         this.#isLeaving = false;
@@ -139,7 +153,7 @@ export class BrowserPage {
 
   /** Loads a crashed page again, once the user has left the browser's notice in another way than by its button. */
   recover(): void {
-    if (this.expected === "recovery") this.sendAndForget("Page.reload");
+    if (this.#expected === "recovery") this.sendAndForget("Page.reload");
   }
 
   #nextLoad(): Promise<void> {
@@ -153,7 +167,7 @@ export class BrowserPage {
   }
 
   async loadDocument(html: string): Promise<void> {
-    this.document = html;
+    this.#document = html;
     const failure = await this.load(`${documentOrigin}/`);
     if (failure) throw new Error(failure);
   }
@@ -216,3 +230,9 @@ export class BrowserPage {
     await closed;
   }
 }
+
+const htmlPage = (body: string): PageResponse => ({
+  status: 200,
+  headers: { "content-type": "text/html; charset=utf-8" },
+  body,
+});

@@ -3,7 +3,7 @@ import type { Protocol } from "devtools-protocol";
 import type { SavedFile } from "../../../shared/runtime/saved-file.ts";
 import type { Bounds } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
-import { BrowserPage, documentOrigin } from "./browser-page.ts";
+import { type AnswerPage, BrowserPage, type PageResponse } from "./browser-page.ts";
 import { prepareProfile } from "./browser-profile.ts";
 import { BrowserPipe } from "./pipe.ts";
 
@@ -21,16 +21,10 @@ export interface BrowserOptions {
   saveFolder: string;
   /** Lets tests drive the windows from outside. */
   opensDebuggingPort: boolean;
-  /** Returns the response for an address. "pass" sends the request to the network; null cancels the navigation. */
-  answer: (address: string) => Promise<PageResponse | "pass" | null>;
+  answer: AnswerPage;
 }
 export interface FirstPlace extends Bounds {
   isMaximised?: boolean;
-}
-export interface PageResponse {
-  status: number;
-  headers: Record<string, string>;
-  body: Uint8Array | string;
 }
 
 export const unusedBrowserFeatures = [
@@ -207,18 +201,12 @@ export class Browser {
 
   async #answer({ requestId, request, resourceType, frameId }: Protocol.Fetch.RequestPausedEvent): Promise<void> {
     const page = resourceType === "Document" ? this.pages.get(frameId) : undefined;
-    await page?.whenPrepared();
-    const response = await this.#find(request.url, page).catch(() => null);
-    if (page && response) page.expected = "nothing";
+    const { answer } = this.#options;
+    const answered = page ? page.answerDocument(request.url, answer) : answer(request.url);
+    const response = await answered.catch(() => null);
     // The page may have closed meanwhile.
     await this.#respond(requestId, response).catch(() => {});
     page?.recover();
-  }
-
-  async #find(address: string, page?: BrowserPage): Promise<PageResponse | "pass" | null> {
-    if (page?.expected === "nothing") return null;
-    if (!page || new URL(address).origin !== documentOrigin) return this.#options.answer(address);
-    return { status: 200, headers: { "content-type": "text/html; charset=utf-8" }, body: page.document };
   }
 
   #respond(requestId: string, response: PageResponse | "pass" | null): Promise<void> {

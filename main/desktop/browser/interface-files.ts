@@ -1,7 +1,7 @@
 // Serves the files of the built interface.
 import { readFileSync } from "node:fs";
 import path from "node:path";
-import type { PageResponse } from "./browser.ts";
+import type { PageResponse } from "./browser-page.ts";
 
 const contentTypes: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
