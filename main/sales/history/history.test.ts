@@ -85,7 +85,8 @@ const cancel = (saleId: string, reason = " Erreur de saisie ") =>
 test.each<[() => SaleListFilter, string[]]>([
   [() => ({ status: "ALL", paymentMethod: "ALL", query: " " }), ["fully", "partly", "credit", "plain"]],
   [() => ({ from: "2025-03-02T00:00:00Z", to: "2025-03-03T00:00:00.000Z" }), ["partly", "credit"]],
-  [() => ({ cashSessionId: sales.credit.cashSessionId ?? "", status: "PAID" }), ["credit"]],
+  [() => ({ cashSessionId: sales.credit.cashSessionId ?? "", status: "UNPAID" }), ["credit"]],
+  [() => ({ status: "PAID" }), ["plain"]],
   [() => ({ cashierId: sales.plain.cashierId }), ["plain"]],
   [() => ({ paymentMethod: "CUSTOMER_CREDIT" }), ["credit"]],
   [() => ({ creditOnly: true }), ["credit"]],

@@ -46,7 +46,7 @@ function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
   const few = query && !cashSessionId && !from ? fewMentioning(query) : null;
   const conditions = [
     cashierId && sql`userId = ${cashierId}`,
-    status !== "ALL" && sql`+status = ${status}`,
+    status !== "ALL" && isListedAs(status),
     from && sql`createdAt >= ${from}`,
     to && sql`createdAt <= ${to}`,
     paymentMethod !== "ALL" && paidBy(paymentMethod),
@@ -59,6 +59,13 @@ function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
     ? sql`cashSessionId = ${cashSessionId} AND +storeId = ${storeId}`
     : sql`${few ? sql`+storeId` : sql`storeId`} = ${storeId}`;
   return allOf(scope, ...conditions);
+}
+
+/** What was sold on credit is recorded as paid at the till, but the history lists it as credit. */
+function isListedAs(status: SaleStatus): Sql {
+  if (status === "PAID") return sql`(+status = 'PAID' AND NOT ${paidBy("CUSTOMER_CREDIT")})`;
+  if (status !== "UNPAID") return sql`+status = ${status}`;
+  return sql`(+status = 'UNPAID' OR (+status = 'PAID' AND ${paidBy("CUSTOMER_CREDIT")}))`;
 }
 
 /** A filter on partial or total returns is a status, and takes the place of the one that was asked for. */
