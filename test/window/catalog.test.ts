@@ -50,7 +50,7 @@ test("files a new service in a new section, and keeps it when the section is del
   await save();
   await button("Nouveau service").click();
   await field("Nom du service").fill("Tresses");
-  await field(/^Prix fixe/).fill("1.000");
+  await field(/^Prix fixe/).fill("1.0.0");
   await save();
   await waitForText("Saisissez un prix positif ou nul");
   await field(/^Prix fixe/).fill("12,5");

@@ -15,6 +15,7 @@ import {
   link,
   openSignedInPage,
   page,
+  region,
   row,
   searchField,
   waitForToast,
@@ -182,4 +183,35 @@ test("one tap on the menu or on another row asks before it drops what was typed"
   await link("Stock").click();
   await stay();
   expect(await field("Nom du rôle").inputValue()).toBe("Renfort");
+});
+
+test("a new name leaves a category, a tax rate and a service as another till set them", async () => {
+  const category = db().insert("Category", { storeId: storeId(), name: "Épices" });
+  const rate = db().insert("TaxRate", { storeId: storeId(), name: "TVA", code: "TVA", rateBps: 1800 });
+  const haircut = insertProduct({ name: "Coupe", kind: "SERVICE", salePriceCents: 100_000, taxable: false });
+
+  await openSignedInPage(shop, { path: "/categories", touch: false });
+  await page.getByRole("tree").getByText("Épices").click();
+  await button("Modifier").click();
+  await field("Nom").fill("Épices douces");
+  db().update("Category", { id: category.id }, { description: "Au détail" });
+  await button("Mettre à jour").click();
+  await expect.poll(() => db().get("Category", { id: category.id }).name).toBe("Épices douces");
+  expect(db().get("Category", { id: category.id }).description).toBe("Au détail");
+
+  await goTo("/taxes");
+  await button("Modifier", row("TVA")).click();
+  await field("Nom", region("Taux de taxe")).fill("TVA réduite");
+  db().update("TaxRate", { id: rate.id }, { rateBps: 900 });
+  await button("Mettre à jour le taux").click();
+  await waitForToast("Taux mis à jour.");
+  expect(db().get("TaxRate", { id: rate.id })).toMatchObject({ name: "TVA réduite", rateBps: 900 });
+
+  await goTo("/services");
+  await button("Modifier Coupe").click();
+  await field("Nom du service").fill("Coupe homme");
+  db().update("Product", { id: haircut.id }, { salePriceCents: 150_000 });
+  await button("Enregistrer").click();
+  await dialog().waitFor({ state: "detached" });
+  expect(db().get("Product", { id: haircut.id })).toMatchObject({ name: "Coupe homme", salePriceCents: 150_000 });
 });

@@ -46,7 +46,7 @@ test("sets up a rate and a category, and the preview shows the cents that the ti
   await page.getByRole("switch").check();
   await field("Nom", rates()).fill("TVA");
   await field("Code", rates()).fill("t va");
-  await field("Taux (%)").fill("5,555");
+  await field("Taux (%)").fill("5,5555");
   await button("Créer le taux").click();
   await waitForText("Le code ne prend que des lettres", rates());
   await field("Code", rates()).fill("tva");

@@ -5,6 +5,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
+import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { ask, Button, Card, Check, EmptyState, FieldLabel, Records, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { CategoryRecord } from "./category-record.tsx";
@@ -13,8 +14,7 @@ import { RateAssignment } from "./rate-assignment.tsx";
 import type { TaxCategory, TaxRate } from "./records.ts";
 
 /** Without a category, returns the empty form. */
-const categoryToForm = (category?: TaxCategory) => ({
-  id: category?.id ?? null,
+const categoryToForm = (category: TaxCategory | null) => ({
   name: category?.name ?? "",
   code: category?.code ?? "",
   description: category?.description ?? "",
@@ -41,42 +41,53 @@ export function CategoriesCard({
   const token = useToken();
   const saving = useAction(failure);
   const editor = useRef<HTMLElement>(null);
-  const [form, setForm] = useState(() => categoryToForm());
-  const field = textFields({ form, setForm, failure }, "category-");
+  const [edited, setEdited] = useState<TaxCategory | null>(null);
+  const record = useRecordForm({
+    stored: edited,
+    toForm: categoryToForm,
+    read: async (id) =>
+      (await service.taxes.listCategories({ token })).find((category) => category.id === id) ?? edited,
+    failure,
+  });
+  const { form, setForm } = record;
+  const field = textFields(record, "category-");
   const { selected, rateIds, select, setRateIds } = useSelectedCategory(categories);
 
-  function hold(category?: TaxCategory) {
-    setForm(categoryToForm(category));
-    select(category);
+  function hold(category: TaxCategory | null) {
+    setEdited(category);
+    select(category ?? undefined);
   }
 
-  function edit(category?: TaxCategory) {
+  function edit(category: TaxCategory | null) {
     failure.unmark("category-code");
     hold(category);
+    record.reset();
     if (category?.active) onPreview(category.id);
     showEditor(editor.current);
   }
 
   async function send() {
     checkCode(field("code"), t);
-    const { id, ...fields } = form;
-    const category = { ...fields, description: form.description || null };
-    const sent = id
-      ? service.taxes.updateCategory({ token, categoryId: id, category })
-      : service.taxes.createCategory({ token, category });
-    hold(await sent.catch(refusalsAt({ TAX_CATEGORY_CODE_CONFLICT: "category-code" })));
+    const saved = await record.save((typed) => {
+      const category = { ...typed, description: typed.description || null };
+      const sent = edited
+        ? service.taxes.updateCategory({ token, categoryId: edited.id, category })
+        : service.taxes.createCategory({ token, category });
+      return sent.catch(refusalsAt({ TAX_CATEGORY_CODE_CONFLICT: "category-code" }));
+    });
+    hold(saved);
     await reload();
   }
 
   async function save() {
-    const deactivates = form.id !== null && selected?.active && !form.active;
+    const deactivates = edited?.active && !form.active;
     const question = {
       title: form.name,
       text: t("taxes.confirm.deactivateCategory"),
       confirmLabel: t("common.actions.deactivate"),
     };
     if (deactivates && !(await ask({ ...question, tone: "danger" }))) return;
-    await saving.run(send, { done: t(form.id ? "taxes.toasts.categoryUpdated" : "taxes.toasts.categoryCreated") });
+    await saving.run(send, { done: t(edited ? "taxes.toasts.categoryUpdated" : "taxes.toasts.categoryCreated") });
   }
 
   return (
@@ -86,7 +97,7 @@ export function CategoriesCard({
       heading={t("taxes.categories.title")}
       description={t("taxes.categories.description")}
       actions={
-        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit()}>
+        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit(null)}>
           {t("taxes.categories.add")}
         </Button>
       }
@@ -112,12 +123,12 @@ export function CategoriesCard({
       <Editor
         ref={editor}
         of="categories"
-        isStored={form.id !== null}
+        isStored={edited !== null}
         isSaving={saving.isBusy}
         name={field("name")}
         code={field("code")}
         onSave={save}
-        onClear={() => edit()}
+        onClear={() => edit(null)}
       >
         <TextAreaField
           className="double"
@@ -132,7 +143,7 @@ export function CategoriesCard({
           <Check
             label={t("taxes.categories.active")}
             checked={form.active}
-            onCheck={(active) => setForm({ ...form, active })}
+            onCheck={(active) => setForm((now) => ({ ...now, active }))}
           />
           <small>{t("taxes.categories.stateDescription")}</small>
         </div>

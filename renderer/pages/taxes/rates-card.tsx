@@ -8,6 +8,7 @@ import { refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { percentFromBps } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
+import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import {
   ActiveBadge,
   ask,
@@ -26,8 +27,7 @@ import { checkCode, type EditingProps, Editor, showEditor } from "./editor.tsx";
 import type { TaxRate } from "./records.ts";
 
 /** Without a rate, returns the empty form. */
-const rateToForm = (rate?: TaxRate) => ({
-  id: rate?.id ?? null,
+const rateToForm = (rate: TaxRate | null) => ({
   name: rate?.name ?? "",
   code: rate?.code ?? "",
   ratePercent: decimalFromCents(rate?.rateBps ?? 0),
@@ -40,24 +40,33 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
   const notify = useToast();
   const saving = useAction(failure);
   const editor = useRef<HTMLElement>(null);
-  const [form, setForm] = useState(() => rateToForm());
-  const field = textFields({ form, setForm, failure }, "rate-");
+  const [edited, setEdited] = useState<TaxRate | null>(null);
+  const record = useRecordForm({
+    stored: edited,
+    toForm: rateToForm,
+    read: async (id) => (await service.taxes.listRates({ token })).find((rate) => rate.id === id) ?? edited,
+    failure,
+  });
+  const field = textFields(record, "rate-");
 
-  function edit(rate?: TaxRate) {
+  function edit(rate: TaxRate | null) {
     for (const name of ["rate-code", "rate-ratePercent"]) failure.unmark(name);
-    setForm(rateToForm(rate));
+    setEdited(rate);
+    record.reset();
     showEditor(editor.current);
   }
 
   async function save() {
     checkCode(field("code"), t);
-    const ratePercent = readPercent(form.ratePercent, { invalid: t("taxes.rates.invalidRate") });
-    const rateBps = requireNumber("rate-ratePercent", ratePercent);
-    const rate = { name: form.name, code: form.code, rateBps };
-    const sent = form.id
-      ? service.taxes.updateRate({ token, rateId: form.id, rate })
-      : service.taxes.createRate({ token, rate });
-    setForm(rateToForm(await sent.catch(refusalsAt({ TAX_RATE_CODE_CONFLICT: "rate-code" }))));
+    const saved = await record.save(({ ratePercent, ...form }) => {
+      const typed = readPercent(ratePercent, { invalid: t("taxes.rates.invalidRate") });
+      const rate = { ...form, rateBps: requireNumber("rate-ratePercent", typed) };
+      const sent = edited
+        ? service.taxes.updateRate({ token, rateId: edited.id, rate })
+        : service.taxes.createRate({ token, rate });
+      return sent.catch(refusalsAt({ TAX_RATE_CODE_CONFLICT: "rate-code" }));
+    });
+    setEdited(saved);
     await reload();
   }
 
@@ -67,7 +76,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
       return;
     failure.report(null);
     await service.taxes.deactivateRate({ token, rateId: id });
-    setForm((now) => (now.id === id ? rateToForm() : now));
+    if (edited?.id === id) setEdited(null);
     await reload();
     notify(t("taxes.toasts.rateDeactivated"), "good");
   }
@@ -109,7 +118,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
       heading={t("taxes.rates.title")}
       description={t("taxes.rates.description")}
       actions={
-        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit()}>
+        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit(null)}>
           {t("taxes.rates.add")}
         </Button>
       }
@@ -119,17 +128,17 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
           {t("taxes.rates.emptyDescription")}
         </EmptyState>
       ) : (
-        <DataTable columns={columns} rows={rates} getRowKey={({ id }) => id} selectedRowKey={form.id} />
+        <DataTable columns={columns} rows={rates} getRowKey={({ id }) => id} selectedRowKey={edited?.id ?? null} />
       )}
       <Editor
         ref={editor}
         of="rates"
-        isStored={form.id !== null}
+        isStored={edited !== null}
         isSaving={saving.isBusy}
         name={field("name")}
         code={field("code")}
-        onSave={() => saving.run(save, { done: t(form.id ? "taxes.toasts.rateUpdated" : "taxes.toasts.rateCreated") })}
-        onClear={() => edit()}
+        onSave={() => saving.run(save, { done: t(edited ? "taxes.toasts.rateUpdated" : "taxes.toasts.rateCreated") })}
+        onClear={() => edit(null)}
       >
         <Field label={t("taxes.rates.rate")} keyboard="numeric" zero="0.00" required {...field("ratePercent")} />
       </Editor>

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { TaxMode } from "../../../shared/pricing/taxes.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { withEdits } from "../../shell/form-edits.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { service } from "../../shell/service.ts";
@@ -65,11 +66,14 @@ export function useSettingsForm(
   const change = (changes: Partial<SettingsForm>) => setEdits({ ...form, ...changes });
 
   async function send() {
+    // Another till may have changed what was not edited here.
+    const current = settingsToForm(await service.taxes.getSettings({ token }));
+    const { mode, showTaxOnReceipt, defaultTaxCategoryId } = withEdits(current, settingsToForm(saved), form);
     const settings = {
-      enabled: form.mode !== "DISABLED",
-      mode: lastEnabledMode,
-      showTaxOnReceipt: form.showTaxOnReceipt,
-      defaultTaxCategoryId: form.defaultTaxCategoryId || null,
+      enabled: mode !== "DISABLED",
+      mode: mode === "DISABLED" ? lastEnabledMode : mode,
+      showTaxOnReceipt,
+      defaultTaxCategoryId: defaultTaxCategoryId || null,
     };
     onSaved(await service.taxes.updateSettings({ token, settings }));
     setEdits(null);

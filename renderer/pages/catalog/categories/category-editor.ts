@@ -25,7 +25,7 @@ export const idle: CategoryEditor = { mode: "idle" };
 
 export const viewing = (id: string, dialog?: CategoryDialog): CategoryEditor => ({ mode: "viewing", id, dialog });
 
-export function editing({ id, name, parentId, description, active }: CategoryRow): CategoryEditor {
+export function editing({ id, name, parentId, description, active }: CategoryRow): FormEditor {
   const form = { name, parentId: parentId ?? "", description: description ?? "", active };
   return { mode: "editing", id, form, baseline: form };
 }
@@ -60,7 +60,7 @@ export function withoutCategory(editor: CategoryEditor, deletedId: string): Cate
 
 export type CategoryInput = PayloadOf<"categories:save">["category"];
 
-export const categoryInput = ({ id, form }: FormEditor): CategoryInput => ({
+export const categoryInput = ({ id, form }: Pick<FormEditor, "id" | "form">): CategoryInput => ({
   id,
   name: form.name,
   parentId: form.parentId || null,

@@ -3,6 +3,7 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { refusalsAt } from "../../../shell/errors.ts";
+import { withEdits } from "../../../shell/form-edits.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { ask, type Question } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
@@ -12,6 +13,7 @@ import {
   type CategoryInput,
   categoryInput,
   deactivatesUsedCategory,
+  editing,
   type FormEditor,
   viewing,
   withoutCategory,
@@ -29,6 +31,13 @@ export function useCategoryChanges({ node, failure, expansion, changeRows, setEd
   const moving = useAction(failure);
   const deleting = useAction(failure);
 
+  /** Puts the edits on the category as it is now: another till may have changed it since the page read it. */
+  async function send({ id, baseline, form }: FormEditor) {
+    const row = (await service.categories.list({ token })).find((category) => category.id === id);
+    const current = row ? editing(row).form : baseline;
+    await store(categoryInput({ id, form: withEdits(current, baseline, form) }));
+  }
+
   async function store(category: CategoryInput) {
     const saved = await service.categories.save({ token, category });
     changeRows((rows) => upsertCategoryRow(rows, saved));
@@ -38,15 +47,16 @@ export function useCategoryChanges({ node, failure, expansion, changeRows, setEd
 
   async function save(editor: FormEditor) {
     if (node && deactivatesUsedCategory(node, editor.form) && !(await ask(deactivationQuestion(node, t)))) return;
-    await saving.run(() => store(categoryInput(editor)).catch(refusalsAt({ CATEGORY_NAME_CONFLICT: "name" })), {
+    await saving.run(() => send(editor).catch(refusalsAt({ CATEGORY_NAME_CONFLICT: "name" })), {
       done: t(editor.id ? "categories.toasts.updated" : "categories.toasts.created"),
     });
   }
 
-  const move = ({ id, name, description, active }: CategoryRow, parentId: string) =>
-    moving.run(() => store({ id, name, description, active, parentId: parentId || null }), {
-      done: t("categories.toasts.moved"),
-    });
+  function move(category: CategoryRow, parentId: string) {
+    const editor = editing(category);
+    const moved = { ...editor, form: { ...editor.form, parentId } };
+    return moving.run(() => send(moved), { done: t("categories.toasts.moved") });
+  }
 
   const remove = (categoryId: string) =>
     deleting.run(
