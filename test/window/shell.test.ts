@@ -21,6 +21,7 @@ import {
   scan,
   signIn,
   takeUncaughtErrors,
+  waitForText,
   waitForToast,
 } from "./page.ts";
 
@@ -144,8 +145,7 @@ describe("in a shop that has its people", () => {
     await button("Verrouiller la caisse").click();
     await button("Changer d’utilisateur").click();
     await signIn("moussa");
-    // He may not sell, so the till can't list his tickets and says so.
-    await button("Fermer").last().click();
+    await waitForText("Votre rôle ne permet pas de vendre.");
     await button("Afficher le menu").click();
     await page.getByText("moussa").first().waitFor();
   });

@@ -300,7 +300,7 @@ test("a service whose price has changed can be paid only at the new price", asyn
 
 test("a cashier with few permissions creates a customer, who stays in sight when the record can't be read", async () => {
   insertCustomer({ phone: "97001122" });
-  await openTill({ permissions: ["sales.create", "products.read", "cash_session.read", "customers.create"] });
+  await openTill({ permissions: ["pos.access", "sales.create", "products.read", "customers.create"] });
   await scanAll("RIZ");
   await tool("Remises & promos").click();
   expect([await field("Remise globale").isDisabled(), await button("Mobile Money").isDisabled()]).toEqual([true, true]);
