@@ -25,4 +25,7 @@ function newCurrencyFormat(locale: string, currency: string, showsCents: boolean
 
 /** The exact amount, as on paper: without cents only if it has none and its currency leaves them out. */
 export const exactMoney = (cents: number, locale: string, currency: string): string =>
-  currencyFormat(locale, currency, cents % 100 !== 0).format(cents / 100);
+  widenBlanks(currencyFormat(locale, currency, cents % 100 !== 0).format(cents / 100));
+
+/** French groups thousands with a blank so narrow that 18 880 reads as 18880 from where the customer stands. */
+export const widenBlanks = (text: string): string => text.replaceAll("\u202f", "\u00a0");

@@ -48,7 +48,7 @@ ${content.showCompanyName && html`<p class="brand">${labelCompanyName(settings.c
 ${copyRow(item, sheet)}
 <div class="bars">${barcodeSvg(code)}</div>
 <footer>
-${code ? html`<p class="code ${codeLengthClass(code)}">${code}</p>` : html`<p class="code missing">${t("labels.catalog.noCode")}</p>`}
+${code ? html`<p class="code ${codeLengthClass(code)}">${code}</p>` : html`<p class="code">${t("labels.catalog.noCode")}</p>`}
 ${sku && html`<p class="sku">SKU ${sku}</p>`}
 </footer>
 </article>`;
@@ -111,7 +111,6 @@ p { margin: 0; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .label-barcode { flex: none; width: 100%; height: 100%; max-height: ${format.barcodeHeightMm}mm; background: #fff; }
 footer { text-align: center; }
 .code { font-size: calc(${format.codeSizePt}pt * var(--scale, 1)); }
-.missing { color: #666; }
 .sku { font-size: ${Math.max(5.2, format.codeSizePt - 1.8)}pt; }
 .stamp {
   position: absolute;

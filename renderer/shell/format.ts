@@ -1,4 +1,4 @@
-import { currencyFormat } from "../../shared/money.ts";
+import { currencyFormat, widenBlanks } from "../../shared/money.ts";
 import { dateLocaleForLanguage, localeForLanguage, type ParameterValues } from "../../shared/translations/index.ts";
 import { readStoredLanguage } from "./language.ts";
 
@@ -32,9 +32,6 @@ export function moneyParts(cents: number, currency: string, { exact = false }: M
 export function currencySign(currency: string): string {
   return moneyParts(0, currency).find((part) => part.isCurrency)?.value ?? currency;
 }
-
-/** French groups thousands with a blank so narrow that 18 880 reads as 18880 from where the customer stands. */
-const widenBlanks = (text: string) => text.replaceAll("\u202f", "\u00a0");
 
 const numberFormats = new Map<string, Intl.NumberFormat>();
 

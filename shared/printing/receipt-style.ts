@@ -109,7 +109,8 @@ footer { text-align: center; }
 }
 @media print {
   @page { margin: 0; }
-  * { color: #000 !important; }
+  /* A receipt printer turns grey into scattered dots. */
+  * { border-color: #000 !important; color: #000 !important; }
   tr, footer, .fact, .line, li { break-inside: avoid; }
   h1, h2 { break-after: avoid; }
 }
