@@ -196,6 +196,8 @@ const returned: ReceiptReturn = {
       barcode: "6190001010007",
       quantity: 2,
       unitPriceCents: 160000,
+      discountAmountCents: 0,
+      promotionAmountCents: 0,
       totalAmountCents: 377600,
     },
   ],

@@ -21,7 +21,18 @@ const returned: ReceiptReturn = {
   promotionReturnedCents: 0,
   taxAmountCents: 150,
   refundAmountCents: 1130,
-  items: [{ productName: "Thé", sku: null, barcode: "123", quantity: 2, unitPriceCents: 500, totalAmountCents: 1130 }],
+  items: [
+    {
+      productName: "Thé",
+      sku: null,
+      barcode: "123",
+      quantity: 2,
+      unitPriceCents: 500,
+      discountAmountCents: 20,
+      promotionAmountCents: 0,
+      totalAmountCents: 1130,
+    },
+  ],
   taxLines: [tps, tvq],
   refunds: [
     { method: "CASH", refundAmountCents: 1130, reference: null },
@@ -52,8 +63,8 @@ test("a return with its refunds", () => {
   const text = print();
   expect(text).toContain("|Retour|Retour|RET-7|Statut|Complété|Type|Retour partiel|Vente originale|TV-1|Date|");
   expect(text).toContain("|Session caisse|session-id|Caissier|Awa|Remboursement|Cash + Carte|");
-  expect(text).toContain("|Thé|Code 123|2 x 5,00 €|11,30 €|");
-  expect(text).toContain("|Sous-total retour|10,00 €|Remises retournées|0,20 €|Taxes retournées|1,50 €|TPS 5,00 %|");
+  expect(text).toContain("|Thé|Code 123|2 x 5,00 €|Remise ligne -0,20 €|11,30 €|");
+  expect(text).toContain("|Sous-total retour|10,00 €|Remises retournées|-0,20 €|Taxes retournées|1,50 €|TPS 5,00 %|");
   expect(text).toContain("|Total retour|11,30 €|Remboursements|Cash|11,30 €|Carte|0,00 €|Réf. A1|");
   expect(text).not.toContain("NINEA");
 });
@@ -61,7 +72,7 @@ test("a return with its refunds", () => {
 test("taxes that the prices include stand after the total", () => {
   const taxLines = [{ ...tps, taxMode: "INCLUDED" as const }];
   expect(print({ taxLines, taxAmountCents: 50, subtotalCents: 1150 })).toContain(
-    "|Remises retournées|0,20 €|Total retour|11,30 €|Dont taxes|0,50 €|TPS 5,00 %|0,50 €|",
+    "|Remises retournées|-0,20 €|Total retour|11,30 €|Dont taxes|0,50 €|TPS 5,00 %|0,50 €|",
   );
 });
 
@@ -75,5 +86,5 @@ test.each<[string, Partial<ReceiptReturn>, boolean, string]>([
   ["none named", { taxLines: [{ ...tps, taxAmountCents: 0 }] }, true, "Taxes retournées|1,50 €|"],
   ["not wanted", {}, false, ""],
 ])("taxes returned: %s", (_, changes, showTaxDetails, expected) => {
-  expect(print(changes, { showTaxDetails })).toContain(`|Remises retournées|0,20 €|${expected}Total retour|`);
+  expect(print(changes, { showTaxDetails })).toContain(`|Remises retournées|-0,20 €|${expected}Total retour|`);
 });

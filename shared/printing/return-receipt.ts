@@ -40,6 +40,8 @@ export interface ReceiptReturn {
     barcode: string | null;
     quantity: number;
     unitPriceCents: number;
+    discountAmountCents: number;
+    promotionAmountCents: number;
     totalAmountCents: number;
   }[];
   taxLines: readonly { taxName: string; rateBps: number; taxAmountCents: number; taxMode?: TaxMode | null }[];
@@ -96,14 +98,16 @@ ${fact(t("returnReceipt.refund"), methods.join(" + "))}
 }
 
 function buildItems(writer: ReceiptWriter, { items }: ReceiptReturn): Html {
-  const { money } = writer;
+  const { t, money, deduction } = writer;
   return html`<section>
 <table><tbody>
 ${items.map(
   (item) => html`<tr>
 <td><strong>${item.productName}</strong>
 ${itemCodes(writer, item.sku, item.barcode)}
-${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}</td>
+${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}
+${item.discountAmountCents > 0 && muted(`${t("receiptDocument.lineDiscount")} ${deduction(item.discountAmountCents)}`)}
+${item.promotionAmountCents > 0 && muted(`${t("receiptDocument.promotion")} ${deduction(item.promotionAmountCents)}`)}</td>
 <td>${money(item.totalAmountCents)}</td>
 </tr>`,
 )}
@@ -112,13 +116,13 @@ ${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}</td>
 }
 
 function buildTotals(writer: ReceiptWriter, returned: ReceiptReturn): Html {
-  const { t, money } = writer;
+  const { t, money, deduction } = writer;
   const { discountAmountCents, promotionReturnedCents } = returned;
   const includesTaxes = returned.taxLines.some(({ taxMode }) => taxMode === "INCLUDED");
   return html`<section>
 ${row(t("returnReceipt.subtotal"), money(returned.subtotalCents))}
-${discountAmountCents > 0 && row(t("returnReceipt.discountsReturned"), money(discountAmountCents))}
-${promotionReturnedCents > 0 && row(t("returnReceipt.promotionsReturned"), money(promotionReturnedCents))}
+${discountAmountCents > 0 && row(t("returnReceipt.discountsReturned"), deduction(discountAmountCents))}
+${promotionReturnedCents > 0 && row(t("returnReceipt.promotionsReturned"), deduction(promotionReturnedCents))}
 ${!includesTaxes && taxRows(writer, returned, false)}
 ${row(t("returnReceipt.total"), money(returned.refundAmountCents), "grand")}
 ${includesTaxes && taxRows(writer, returned, true)}

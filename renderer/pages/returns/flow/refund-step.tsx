@@ -26,11 +26,11 @@ import {
 import type { ReturnFlow } from "./use-return-flow.ts";
 
 const sums = [
-  ["subtotal", "subtotalCents"],
-  ["returnedDiscounts", "discountAmountCents"],
-  ["returnedPromotions", "promotionReturnedCents"],
-  ["returnedTaxes", "taxAmountCents"],
-  ["total", "totalAmountCents"],
+  ["subtotal", "subtotalCents", 1],
+  ["returnedDiscounts", "discountAmountCents", -1],
+  ["returnedPromotions", "promotionReturnedCents", -1],
+  ["returnedTaxes", "taxAmountCents", 1],
+  ["total", "totalAmountCents", 1],
 ] as const;
 
 export function RefundStep({ flow: { draft, preview, isCalculating, change } }: { flow: ReturnFlow }) {
@@ -38,9 +38,10 @@ export function RefundStep({ flow: { draft, preview, isCalculating, change } }: 
   return (
     <Section step={t("returns.steps.step4")} heading={t("returns.steps.refund")}>
       <Outcome fit className={styles.sum}>
-        {sums.map(([label, amount]) => (
+        {sums.map(([label, amount, sign]) => (
           <Figure key={label} label={t(`returns.refund.${label}`)}>
-            <Amount cents={preview?.[amount] ?? 0} />
+            {/* The last 0 stands for -0, which would keep its sign. */}
+            <Amount cents={sign * (preview?.[amount] ?? 0) || 0} />
           </Figure>
         ))}
       </Outcome>
