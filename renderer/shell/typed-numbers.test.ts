@@ -84,6 +84,9 @@ test.each([
   ["en", "GHS", "GHS 18,608.00", "18,608.00"],
   ["en", "GHS", "G", "G"],
   ["pt", "EUR", "€ -5", "-5"],
+  ["fr", "XOF", "500", "500"],
+  ["fr", "TND", "18,500 TND", "18,50"],
+  ["en", "TND", "18,500", "18,500"],
 ])("in %s with %s, %j is the number %j", (code, currency, text, number) => {
   language = code;
   expect(withoutCurrency(text, currency)).toBe(number);

@@ -2,7 +2,7 @@
 import { wholeBps } from "../../shared/pricing/amounts.ts";
 import { translate } from "../../shared/translations/index.ts";
 import { FieldError } from "./errors.ts";
-import { currencySign, formatNumber } from "./format.ts";
+import { currencySign, formatNumber, money } from "./format.ts";
 import { readStoredLanguage } from "./language.ts";
 
 /** What a field takes, and what it says of everything else. */
@@ -38,8 +38,17 @@ export function requireNumber(name: string, { value, fault }: TypedNumber<string
   return value;
 }
 
-/** An amount as the pages print it, "GHS 18,608.00" or "2 000 F CFA", without its currency. */
+/**
+ * An amount as the pages print it, "GHS 18,608.00" or "2 000 F CFA", without its currency. That of a dinar also loses
+ * its third decimal, which is always 0, since the shop counts in hundredths.
+ */
 export function withoutCurrency(text: string, currency: string): string {
+  const number = withoutSign(text, currency);
+  const [separator] = /[.,](?=000)/.exec(money(0, currency)) ?? [];
+  return separator && number.at(-4) === separator && number.endsWith("0") ? number.slice(0, -1) : number;
+}
+
+function withoutSign(text: string, currency: string): string {
   const sign = currencySign(currency);
   const signs = [currency, sign.replaceAll(/\s/g, ""), ...sign.split(/\s/)];
   const [, before = "", number = text, after = ""] = /^([^\d,.+-]*)(.*?)([^\d,.+-]*)$/.exec(text) ?? [];

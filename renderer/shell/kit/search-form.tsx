@@ -1,5 +1,5 @@
 import { ListFilter } from "lucide-react";
-import type { ReactNode } from "react";
+import type { KeyboardEvent, ReactNode } from "react";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button } from "./button.tsx";
 import { submitOnly } from "./modal.tsx";
@@ -27,9 +27,16 @@ interface SearchFormProps {
 export function SearchForm({ applied, busy, onSearch, children, ...field }: SearchFormProps) {
   const { t } = useI18n();
   const query = field.value.trim();
+  /** The button is off while an answer is on its way, and would keep Enter from the next code that is scanned. */
+  function searchOnEnter(event: KeyboardEvent<HTMLInputElement>) {
+    if (event.key !== "Enter") return;
+    event.preventDefault();
+    const typed = event.currentTarget.value.trim();
+    if (typed !== applied) onSearch(typed);
+  }
   return (
     <form className="row" onSubmit={submitOnly(() => onSearch(query))}>
-      <SearchField {...field} />
+      <SearchField {...field} onKeyDown={searchOnEnter} />
       <Button variant="secondary" disabled={busy || query === applied}>
         {t("common.actions.search")}
       </Button>

@@ -1,7 +1,7 @@
 // How the till reads typed amounts, and what a key of its keypad does to a text.
 import { clamp } from "../../../../shared/pricing/amounts.ts";
-import { formatNumber, moneyParts } from "../../../shell/format.ts";
-import { readAmount } from "../../../shell/typed-numbers.ts";
+import { formatNumber, money } from "../../../shell/format.ts";
+import { readAmount, withoutCurrency } from "../../../shell/typed-numbers.ts";
 
 const maxMobileMoneyCents = 100_000_000;
 export const phoneMaxLength = 80;
@@ -11,11 +11,7 @@ export const parseMobileMoneyAmount = (text: string): number | null =>
 
 /** An amount as the page prints it, without its currency: "2 500" in F CFA, "12,50" in euros. */
 export const entryTextOf = (cents: number, currency: string): string =>
-  moneyParts(cents, currency, { exact: true })
-    .filter(({ isCurrency }) => !isCurrency)
-    .map(({ value }) => value)
-    .join("")
-    .trim();
+  withoutCurrency(money(cents, currency, { exact: true }), currency);
 
 export const decimalSeparator = (): string => formatNumber(1.5).replaceAll(/\d/g, "");
 

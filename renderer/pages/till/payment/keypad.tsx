@@ -7,7 +7,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { currencySign, formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
-import { readAmount } from "../../../shell/typed-numbers.ts";
+import { readAmount, withoutCurrency } from "../../../shell/typed-numbers.ts";
 import { useTillValue } from "../store/use-till.ts";
 import { decimalSeparator, type EditedText, editText, entryTextOf, phoneMaxLength } from "./amount-text.ts";
 import styles from "./entry.module.css";
@@ -94,7 +94,7 @@ export function AmountKeypadField({
           ref={field}
           label={label}
           text={text}
-          onText={onText}
+          onText={(typed) => onText(withoutCurrency(typed, currency))}
           inputMode="decimal"
           unit={currencySign(currency)}
           placeholder={entryTextOf(0, currency)}
