@@ -169,16 +169,16 @@ export const edits = {
     const description = generatedCodes.map(({ code }) => code).join(" ");
     await request("promotions:update", { token, promotionId, promotion: { ...promotion, description } });
   },
-  "withdraw coupon": (scene) => {
-    const { id: codeId } = scene.pick(scene.db.many("PromotionCode", { status: "ACTIVE" }, oldestFirst));
-    return scene.request("promotion-codes:disable-code", { token: scene.token, codeId });
-  },
   sell: (scene) => sellSomething(scene),
   "take goods back": (scene) => returnGoods(scene, aSale(scene), [1], approval),
   "sell again": (scene) => sellSomething(scene),
   "sell for a coupon": (scene) => {
     const { description } = scene.pick(scene.db.many("Promotion", { triggerType: "CODE" }, oldestFirst));
     return sellSomething(scene, { promotionCode: scene.random.of(String(description).split(" ")) });
+  },
+  "withdraw coupon": (scene) => {
+    const { id: codeId } = scene.pick(scene.db.many("PromotionCode", { status: "ACTIVE" }, oldestFirst));
+    return scene.request("promotion-codes:disable-code", { token: scene.token, codeId });
   },
   "cancel sale": (scene) => {
     const { id: saleId } = scene.pick(scene.db.many("Sale", { status: "PAID", not: { returns: {} } }, oldestFirst));
