@@ -1,10 +1,12 @@
 // A row of a collection that two workstations have changed differently. All else goes on: until a person chooses, the row
 // stays here as it is, and this workstation sends the cloud's row in its place.
+import type { schema } from "../../../schema/tables.ts";
 import type { JsonObject } from "../../../shared/settings/fields.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import type { NewRow } from "../../database/layer/types.ts";
 import { now } from "../../runtime/clock.ts";
 import { type Envelope, payloadRows } from "../contract/envelope.ts";
-import type { RecordKind } from "../outgoing/record-kind.ts";
+import { fingerprintOf, type LocalRecord, type RecordKind } from "../outgoing/record-kind.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { safeJsonObject } from "../transport/reply.ts";
 import type { Conflict } from "./version-conflict.ts";
@@ -19,20 +21,34 @@ export const countRowConflicts = (): number => getDatabaseClient().count("SyncCo
 const openConflict = (eventType: string, aggregateId: string) =>
   getDatabaseClient().one("SyncConflict", { eventType, aggregateId, ...open });
 
+type Question = Omit<NewRow<typeof schema, "SyncConflict">, "id" | "status">;
+
+/** Takes the place of an earlier question about the row, so that nobody answers one whose versions have changed. */
+function ask(question: Question): void {
+  closeRowConflict(question.eventType, question.aggregateId);
+  getDatabaseClient().insert("SyncConflict", { ...question, detectedAt: now() });
+}
+
 /** The envelopes hold this one row as it is here and in the cloud. */
 export function openRowConflict(version: InboxRow, key: string, local: Envelope, cloud: Envelope): void {
-  const { changeType: eventType, aggregateType, aggregateVersion, remoteId: remoteEventId } = version;
-  const conflict = {
-    currentAggregateVersion: aggregateVersion,
+  ask({
+    eventType: version.changeType,
+    aggregateType: version.aggregateType ?? "",
+    aggregateId: key,
+    currentAggregateVersion: version.aggregateVersion,
     localPayloadJson: JSON.stringify(local),
     remotePayloadJson: JSON.stringify({ conflictReason: "AGGREGATE_VERSION", payload: cloud }),
-    remoteEventId,
-    detectedAt: now(),
-  };
-  const db = getDatabaseClient();
-  const known = openConflict(eventType, key);
-  if (known) db.update("SyncConflict", { id: known.id }, conflict);
-  else db.insert("SyncConflict", { ...conflict, eventType, aggregateType: aggregateType ?? "", aggregateId: key });
+    remoteEventId: version.remoteId,
+  });
+}
+
+/** A row in conflict can be edited again. */
+export function renewRowConflict(eventType: string, kind: RecordKind, { id, row }: LocalRecord): void {
+  const known = openConflict(eventType, rowKey(kind, id));
+  const [asked] = payloadRows(known?.localPayloadJson ?? "");
+  if (!known || (asked && fingerprintOf(kind, asked) === fingerprintOf(kind, row))) return;
+  const { id: _, ...question } = known;
+  ask({ ...question, localPayloadJson: JSON.stringify({ ...safeJsonObject(known.localPayloadJson), rows: [row] }) });
 }
 
 export function closeRowConflict(eventType: string, key: string): void {

@@ -61,13 +61,15 @@ describe("an operator's resolution", () => {
     await syncTill(a);
     rename(a, id, named("from A"));
     await syncTill(a);
-    rename(b, id, named("from B"));
+    rename(b, id, named("first on B"));
     addSupplier(b, named("new on B"));
     const message = expect.stringContaining("1 fiche(s) modifiée(s) sur deux postes attendent votre choix.");
     expect(await syncTill(b)).toMatchObject({ success: true, message });
     expect(await openConflicts(b)).toMatchObject([
       { conflictReason: "AGGREGATE_VERSION", comparison: { differenceCount: 1, changedCount: 1 } },
     ]);
+    const [{ id: conflictId } = { id: "" }] = await openConflicts(b);
+    rename(b, id, named("from B"));
     addSupplier(a, named("newer on A"));
     addSupplier(b, named("newer on B"));
     await settle();
@@ -77,6 +79,10 @@ describe("an operator's resolution", () => {
       ["from B", ...others].map(named),
     ]);
 
+    // An answer to the question as it was before decides nothing.
+    await b.request("cloudApi:resolveConflict", { token: b.token, conflictId, resolution });
+    const [values] = (await openConflicts(b)).flatMap(({ comparison }) => comparison.differences[0]?.values ?? []);
+    expect(values).toMatchObject({ here: named("from B"), cloud: named("from A") });
     await resolveAll(b, resolution);
     await settle();
     const expected = [winner, ...others].map(named);

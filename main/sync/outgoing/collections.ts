@@ -2,7 +2,7 @@
 import { createHash } from "node:crypto";
 import type { JsonObject } from "../../../shared/settings/fields.ts";
 import { accessEventType } from "../access/payload.ts";
-import { rowKey, rowsInConflict } from "../conflicts/row-conflicts.ts";
+import { renewRowConflict, rowKey, rowsInConflict } from "../conflicts/row-conflicts.ts";
 import { type Envelope, envelopeOf, type LocalSyncEvent, rowChunks } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
 import { addSelfRows } from "../identity/entity-map.ts";
@@ -69,8 +69,13 @@ function* sendCollection(collection: Collection, round: Round): Steps {
     const isHeld = round.queue(event);
     for (const [kind, ofKind] of Map.groupBy(records, (record) => record.kind)) {
       noteQueued(kind, ofKind, noteEdit);
-      const settled = isHeld ? ofKind.filter(({ row, sentRow }) => row === sentRow) : [];
-      if (settled.length > 0) forgetUnsentEdits(kind, settled);
+      for (const record of ofKind) if (record.row !== record.sentRow) renewRowConflict(eventType, kind, record);
+      if (isHeld) {
+        forgetUnsentEdits(
+          kind,
+          ofKind.filter(({ row, sentRow }) => row === sentRow),
+        );
+      }
     }
     yield;
   }
