@@ -110,7 +110,7 @@ test("tickets are suspended, exchanged and given up, and a return waits for an e
   const card = (text: string) => dialog().getByRole("listitem").filter({ hasText: text });
   await tool("En attente (1)").click();
   expect(await button("Reprendre").isDisabled()).toBe(true);
-  await waitForText("Déjà reçu : 2 000 F CFA", card("1 × Riz"));
+  await waitForText("Versements reçus : 2 000 F CFA", card("1 × Riz"));
   await button("Suspendre le panier en cours").click();
   await page.getByLabel("Personnalisée").check();
   await field("Durée en heures").fill("721");
@@ -150,7 +150,7 @@ test("money on a ticket without articles is asked about, and never pays for the 
   await button("Annuler").click();
   expect(await currentPath()).toBe("/sales");
   await scanAll("HUILE");
-  await waitForToast("2 000 F CFA déjà reçus comptent pour ce panier.");
+  await waitForToast("Ce panier a déjà un paiement de 2 000 F CFA.");
   await button("Ajuster Huile").click();
   await button("Retirer du panier").click();
 

@@ -3,7 +3,12 @@
 import { sumCents } from "../../../../shared/pricing/amounts.ts";
 import { centsSchema } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { loyaltyPointValueCents } from "../../../../shared/sales/loyalty.ts";
-import { normalizeSalePayments, paidCents, type SalePaymentOptions } from "../../../../shared/sales/payments.ts";
+import {
+  isAccountPaymentMethod,
+  normalizeSalePayments,
+  paidCents,
+  type SalePaymentOptions,
+} from "../../../../shared/sales/payments.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import type { TypedMethod } from "./methods.ts";
 
@@ -64,6 +69,10 @@ export const pointsOf = (cents: number): number => cents / loyaltyPointValueCent
 /** What the customer handed over, the change included. */
 export const receivedCents = (payment: TicketPayment): number =>
   (payment.method === "CASH" ? payment.receivedAmountCents : null) ?? payment.amountCents;
+
+/** What a customer who buys nothing gets back. Credit and points were not taken yet. */
+export const refundCents = (payments: readonly TicketPayment[]): number =>
+  sumCents(payments.filter(({ method }) => !isAccountPaymentMethod(method)).map(receivedCents));
 
 export const changeCents = (payment: TicketPayment): number =>
   (payment.method === "CASH" ? payment.changeAmountCents : null) ?? 0;

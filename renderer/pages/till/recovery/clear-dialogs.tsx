@@ -5,8 +5,8 @@ import { Button, ConfirmDialog, ErrorLine, Modal, Notice } from "../../../shell/
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { leftoversText } from "../ticket/leftovers.ts";
-import { receivedMoneyText } from "./received-money.ts";
 import { clearTicket } from "./recovery-actions.ts";
+import { withRefund } from "./refund.ts";
 import { clearTicketForReturn, openSuspensionDialog } from "./suspension-actions.ts";
 
 export function ClearTicketDialog() {
@@ -30,7 +30,7 @@ export function ClearTicketDialog() {
     >
       <p>
         {leftoversText(state, t) ??
-          `${t("sales.posUi.clearDialog.description", contents)} ${receivedMoneyText(ticket.payments, settings.currency, t)}`}
+          withRefund(t("sales.posUi.clearDialog.description", contents), ticket.payments, settings.currency, t)}
       </p>
     </ConfirmDialog>
   );

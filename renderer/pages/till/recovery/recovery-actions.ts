@@ -10,7 +10,7 @@ import { canOpenRecoveryForEdit } from "./candidate.ts";
 import { ticketFromRecovery } from "./draft.ts";
 import { flushRecoveryDraft, revisionOf } from "./draft-writer.ts";
 import { reloadAfterRemoval, reloadRecoveries } from "./listing.ts";
-import { receivedMoneyText } from "./received-money.ts";
+import { withRefund } from "./refund.ts";
 
 /**
  * Runs one recovery action at a time; true when it has succeeded. A failure is shown, and `recover` then brings the
@@ -95,8 +95,7 @@ export async function resumeActiveRecoveryForEdit(till: Till): Promise<void> {
 }
 
 export function confirmDiscard(till: Till, question: string, { draft }: CartRecoveryRecordView): Promise<boolean> {
-  const received = receivedMoneyText(draft.payments, till.get().settings.currency, till.t);
-  const text = `${question} ${received}`.trim();
+  const text = withRefund(question, draft.payments, till.get().settings.currency, till.t);
   return till.confirm({ title: till.t("sales.posUi.recovery.discard"), text, tone: "danger" });
 }
 

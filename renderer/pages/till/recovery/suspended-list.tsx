@@ -1,10 +1,11 @@
 import { Clock, RefreshCw } from "lucide-react";
+import { sumCents } from "../../../../shared/pricing/amounts.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { dateTime, formatNumber } from "../../../shell/format.ts";
 import { Button, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
+import { receivedCents } from "../payment/payments.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { activeRecovery } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";
@@ -12,7 +13,6 @@ import { useTill, useTillState } from "../store/use-till.ts";
 import { leftoversText } from "../ticket/leftovers.ts";
 import { countUnits, isBegun } from "../ticket/ticket.ts";
 import { shortReference, visibleSuspendedRecoveries } from "./candidate.ts";
-import { receivedMoneyText } from "./received-money.ts";
 import styles from "./recovery.module.css";
 import {
   discardSuspendedTicket,
@@ -114,7 +114,7 @@ function SuspendedTicket({ candidate, disabled, canResume }: SuspendedTicketProp
   const reference = t("sales.posUi.suspended.reference", { reference: shortReference(draftId) });
   const note = draft.note?.trim();
   const { customerId, observedTotalCents } = draft;
-  const received = receivedMoneyText(draft.payments, useCurrency(), t);
+  const receivedAmount = amountText(sumCents(draft.payments.map(receivedCents)));
   return (
     <li className={styles.suspended}>
       <div>
@@ -139,7 +139,7 @@ function SuspendedTicket({ candidate, disabled, canResume }: SuspendedTicketProp
             {typeof observedTotalCents === "number"
               ? t("sales.posUi.suspended.savedTotal", { amount: amountText(observedTotalCents) })
               : t("sales.posUi.suspended.totalUnknown")}
-            {received && ` · ${received}`}
+            {draft.payments.length > 0 && ` · ${t("sales.posUi.suspended.received", { amount: receivedAmount })}`}
           </b>
         </p>
       </div>

@@ -1,6 +1,6 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { money } from "../../../shell/format.ts";
-import { balanceOf } from "../payment/gates.ts";
+import { refundCents } from "../payment/payments.ts";
 import type { TillState } from "../store/state.ts";
 import { isBegun } from "./ticket.ts";
 
@@ -8,7 +8,8 @@ import { isBegun } from "./ticket.ts";
 export function leftoversText(state: TillState, t: Translate): string | null {
   const { ticket, settings } = state;
   if (ticket.lines.length > 0 || !isBegun(ticket)) return null;
-  if (ticket.payments.length === 0) return t("sales.posUi.cart.detailsLeft");
-  const amount = money(balanceOf(state).receivedCents, settings.currency, { exact: true });
+  const refund = refundCents(ticket.payments);
+  if (refund === 0) return t("sales.posUi.cart.detailsLeft");
+  const amount = money(refund, settings.currency, { exact: true });
   return t("sales.posUi.cart.moneyLeft", { amount });
 }

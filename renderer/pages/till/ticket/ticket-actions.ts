@@ -32,18 +32,17 @@ export function addSellable(till: Till, sellable: Sellable): void {
       ? [...lines, { sellable, quantity, discountCents: 0 }]
       : withLineChanged(lines, key, { quantity });
     changeTicket(till, { lines: added }, { selectedKey: key, addedKey: key });
-    if (lines.length === 0) reportEarlierMoney(till);
+    if (lines.length === 0) reportEarlierPayment(till);
     setTimeout(() => till.get().addedKey === key && till.set({ addedKey: null }), flashMs);
   }
 }
 
-/** Money on a ticket without lines may be that of the customer before, who has gone. */
-function reportEarlierMoney(till: Till): void {
+/** It may be that of the customer before, who has gone. */
+function reportEarlierPayment(till: Till): void {
   const { ticket, settings } = till.get();
-  const receivedTotalCents = sumCents(ticket.payments.map(receivedCents));
-  if (receivedTotalCents === 0) return;
-  const amount = money(receivedTotalCents, settings.currency, { exact: true });
-  till.notify(till.t("sales.posUi.cart.moneyCounts", { amount }), "bad");
+  if (ticket.payments.length === 0) return;
+  const amount = money(sumCents(ticket.payments.map(receivedCents)), settings.currency, { exact: true });
+  till.notify(till.t("sales.posUi.cart.alreadyPaid", { amount }), "bad");
 }
 
 export function openLineEditor(till: Till, key: string): void {
