@@ -59,7 +59,8 @@ async function scanTicket(page: Page, codes: readonly string[]): Promise<number[
   await page.getByText("Scanner prêt").waitFor();
   const timesMs: number[] = [];
   for (const [index, code] of codes.entries()) {
-    await page.keyboard.type(code);
+    // Typed keys would arrive with pauses on a busy machine, and no longer count as one scan.
+    await page.keyboard.insertText(code);
     timesMs.push(await keyToScreenMs(page, "Enter", `tbody tr:nth-child(${index + 1})`));
     await page.waitForTimeout(300);
   }
