@@ -126,8 +126,8 @@ describe("in a shop that has its people", () => {
     await secret.focus();
     await scan("6001234567892");
     await expect.poll(() => secret.inputValue()).toBe("");
-    await secret.fill(pin);
-    await button("Déverrouiller").click();
+    // The hand that types its PIN all day is as fast as a scanner.
+    await scan(pin);
     await lockCard().waitFor({ state: "detached" });
 
     await button("Verrouiller la caisse").click();

@@ -189,8 +189,7 @@ function PasswordInput({ icon, keyboard = "password", ...rest }: Omit<InputProps
   );
   return (
     <Extras icon={icon} action={toggle}>
-      {/* Nobody sees a code that was scanned into it, and the right secret after it would count as a wrong one. */}
-      <TextInput rejectsCodes {...rest} ref={field} keyboard={keyboard} type={isVisible ? "text" : "password"} />
+      <TextInput data-secret="true" {...rest} ref={field} keyboard={keyboard} type={isVisible ? "text" : "password"} />
     </Extras>
   );
 }

@@ -24,6 +24,9 @@ export function ScannerEnterGuard() {
 /** The shop's own rules are for scans outside of fields: in a field, they could take quick typing for a scan. */
 const rulesInFields: BurstRules = { minCodeLength: 1, maxInterKeyDelayMs: 80 };
 
+/** A hand types the PIN that it uses all day as fast as a scanner. */
+const shortestInSecret = 8;
+
 function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
   const placeInField = createBurstDetector(rulesInFields);
   const placeOutside = createBurstDetector(rulesOutside);
@@ -43,6 +46,7 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
     const place = isField ? inField : outside;
     if (place?.kind !== "end") return;
     const { code } = place;
+    if (target.matches("[data-secret]") && code.length < shortestInSecret) return;
     // Outside of fields a page may collect the code itself, as the till does: it still receives this key.
     if (!isField) pending = { event, finish: () => drop(event, code) };
     else if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
@@ -73,6 +77,11 @@ function drop(event: KeyboardEvent, code?: string): void {
 function writeStrayCode(field: Element, code: string, textBefore: string): boolean {
   if (!(field instanceof HTMLInputElement)) return field instanceof HTMLTextAreaElement;
   if (field.matches("[data-touch-keyboard=code]")) replaceText(field, code);
+  if (field.matches("[data-secret]")) {
+    // Nobody sees the code there, and the right secret after it would count as a wrong one. No page is to get either.
+    resetValue(field, textBefore);
+    return true;
+  }
   if (!field.matches("[data-rejects-codes]")) return true;
   resetValue(field, textBefore);
   return false;
