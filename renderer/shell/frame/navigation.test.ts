@@ -9,7 +9,7 @@ const shownTo = (permissions: readonly PermissionKey[], isTraining = false) =>
     .map(({ to }) => to);
 
 test("people see the pages that they have a right to", () => {
-  expect(shownTo([])).toEqual(["/", "/inventory", "/reports"]);
+  expect(shownTo([])).toEqual(["/"]);
   expect(shownTo(["pos.access", "products.read"])).toEqual(
     expect.arrayContaining(["/cash", "/products", "/categories"]),
   );

@@ -79,7 +79,12 @@ export const navGroups: readonly { labelKey: LabelKey; items: readonly NavItem[]
       { to: "/services", labelKey: "services.title", icon: ConciergeBell, requiredPermission: "services.manage" },
       { to: "/labels", labelKey: "nav.items.labels", icon: Printer, requiredPermission: "labels.print" },
       { to: "/categories", labelKey: "nav.items.categories", icon: Layers, requiredPermission: "products.read" },
-      { to: "/inventory", labelKey: "nav.items.inventory", icon: Boxes },
+      {
+        to: "/inventory",
+        labelKey: "nav.items.inventory",
+        icon: Boxes,
+        requiredAnyPermission: ["stock.read", "stock.movements.read"],
+      },
       { to: "/customers", labelKey: "nav.items.customers", icon: Users, requiredPermission: "customers.read" },
       { to: "/suppliers", labelKey: "nav.items.suppliers", icon: Truck, requiredPermission: "suppliers.read" },
       { to: "/purchases", labelKey: "nav.items.purchases", icon: ShoppingBasket, requiredPermission: "purchases.read" },
@@ -90,7 +95,7 @@ export const navGroups: readonly { labelKey: LabelKey; items: readonly NavItem[]
     items: [
       { to: "/promotions", labelKey: "nav.items.promotions", icon: Tags, requiredPermission: "promotions.read" },
       { to: "/taxes", labelKey: "nav.items.taxes", icon: Receipt, requiredPermission: "taxes.read" },
-      { to: "/reports", labelKey: "nav.items.reports", icon: ChartColumn },
+      { to: "/reports", labelKey: "nav.items.reports", icon: ChartColumn, requiredPermission: "reports.sales.view" },
       {
         to: "/users",
         labelKey: "nav.items.usersSecurity",

@@ -32,6 +32,7 @@ export function CategoriesPage() {
         <Button
           variant={hasForm(editor) ? "secondary" : "primary"}
           icon={Plus}
+          disabled={!workspace.mayCreate}
           onClick={() => workspace.startCategory()}
         >
           {t("categories.actions.new")}

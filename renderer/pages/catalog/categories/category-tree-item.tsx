@@ -73,6 +73,7 @@ function CategoryTreeItem({ node, workspace }: { node: CategoryTreeNode; workspa
           variant="ghost"
           icon={Plus}
           title={t("categories.actions.addChild")}
+          disabled={!workspace.mayCreate}
           onClick={() => workspace.startCategory(id)}
         />
       </div>

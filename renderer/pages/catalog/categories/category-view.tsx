@@ -32,7 +32,7 @@ interface CategoryViewProps {
 export function CategoryView({ node, workspace, changes }: CategoryViewProps) {
   const { t } = useI18n();
   const { category, path, descendantCount } = node;
-  const { editor, setEditor, show } = workspace;
+  const { editor, setEditor, show, mayChange } = workspace;
   const dialog = editor.mode === "viewing" && editor.dialog;
   const inactiveAncestor = firstInactive(path.slice(0, -1));
   const activeHint = inactiveAncestor ? "categories.detail.inheritedInactive" : "categories.form.activeDescription";
@@ -72,7 +72,7 @@ export function CategoryView({ node, workspace, changes }: CategoryViewProps) {
               variant="danger"
               size="sm"
               icon={Trash2}
-              disabled={changes.isDeleting || descendantCount > 0}
+              disabled={!mayChange || changes.isDeleting || descendantCount > 0}
               onClick={() => setEditor(viewing(category.id, "delete"))}
             >
               {t("common.actions.delete")}
@@ -81,13 +81,20 @@ export function CategoryView({ node, workspace, changes }: CategoryViewProps) {
         />
       </ScrollArea>
       <footer>
-        <Button variant="secondary" className="grow" icon={Pencil} onClick={() => setEditor(editing(category))}>
+        <Button
+          variant="secondary"
+          className="grow"
+          icon={Pencil}
+          disabled={!mayChange}
+          onClick={() => setEditor(editing(category))}
+        >
           {t("common.actions.edit")}
         </Button>
         <Button
           variant="secondary"
           className="grow"
           icon={FolderInput}
+          disabled={!mayChange}
           onClick={() => show(viewing(category.id, "move"))}
         >
           {t("categories.actions.move")}
@@ -156,7 +163,13 @@ function Subcategories({ node: { category, children }, workspace }: Omit<Categor
           ))}
         </Records>
       )}
-      <Button variant="secondary" size="sm" icon={Plus} onClick={() => workspace.startCategory(category.id)}>
+      <Button
+        variant="secondary"
+        size="sm"
+        icon={Plus}
+        disabled={!workspace.mayCreate}
+        onClick={() => workspace.startCategory(category.id)}
+      >
         {t("categories.actions.addChild")}
       </Button>
     </Section>

@@ -98,7 +98,7 @@ function TreeArea({ workspace }: { workspace: CategoryWorkspace }) {
 export function NewCategoryButton({ workspace }: { workspace: CategoryWorkspace }) {
   const { t } = useI18n();
   return (
-    <Button variant="secondary" size="sm" onClick={() => workspace.startCategory()}>
+    <Button variant="secondary" size="sm" disabled={!workspace.mayCreate} onClick={() => workspace.startCategory()}>
       {t("categories.actions.new")}
     </Button>
   );

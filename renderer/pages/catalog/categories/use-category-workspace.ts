@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -32,6 +32,7 @@ export type CategoryWorkspace = ReturnType<typeof useCategoryWorkspace>;
 export function useCategoryWorkspace() {
   const { t } = useI18n();
   const token = useToken();
+  const { can } = useAuth();
   const list = useLatest(() => service.categories.list({ token }), [token]);
   const failure = useFailure(list.error);
   const [search, setSearch] = useState(everyCategory);
@@ -72,6 +73,8 @@ export function useCategoryWorkspace() {
   const leave = useLeaveGuard(isDirty(editor), discardQuestion);
 
   return {
+    mayCreate: can("products.create"),
+    mayChange: can("products.update"),
     rows,
     tree,
     ...filter,

@@ -152,7 +152,13 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
       </ScrollArea>
       {(tab === "info" || (tab === "variants" && mayAddVariant)) && (
         <footer>
-          <Button form={formId} fullWidth loading={saving.isBusy} icon={tab === "variants" ? Plus : undefined}>
+          <Button
+            form={formId}
+            fullWidth
+            disabled={!can("products.update")}
+            loading={saving.isBusy}
+            icon={tab === "variants" ? Plus : undefined}
+          >
             {t(tab === "variants" ? "products.actions.addVariant" : "products.actions.saveInformation")}
           </Button>
         </footer>

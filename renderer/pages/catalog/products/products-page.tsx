@@ -1,6 +1,6 @@
 import { Package, Plus } from "lucide-react";
 import { useCallback, useState } from "react";
-import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessageIfAny, isForbidden } from "../../../shell/errors.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
@@ -26,6 +26,7 @@ interface Opened {
 
 export function ProductsPage() {
   const { t } = useI18n();
+  const { can } = useAuth();
   const goTo = useGoTo();
   const [opened, setOpened] = useState<Opened | null>(null);
   const catalog = useProducts(() => failure.report(null));
@@ -68,7 +69,7 @@ export function ProductsPage() {
   return (
     <main className="page fixed">
       <PageHead title={t("products.page.title")} description={t("products.page.description")}>
-        <Button icon={Plus} onClick={() => goTo("/products/new")}>
+        <Button icon={Plus} disabled={!can("products.create")} onClick={() => goTo("/products/new")}>
           {t("products.actions.new")}
         </Button>
       </PageHead>
