@@ -45,7 +45,7 @@ export function CustomerSearch({ filters, isLoading, onType, onSearch }: Custome
         busy={isLoading}
         onSearch={() => onSearch({ query })}
       >
-        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
+        <FiltersButton count={Number(filters.status !== "ALL")} isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
           {t("customers.filters.title")}
         </FiltersButton>
       </SearchForm>

@@ -43,8 +43,9 @@ export function InventorySearch({ search, draft, onDraft, overview, onFind, onSe
   // The next article may be scanned while the quantity of the last one still has the focus.
   useStrayScan((code) => {
     setText(code);
-    onSearch(code);
+    onSearch(code.trim());
   });
+
   function reset() {
     setText("");
     onDraft(emptyFilters);

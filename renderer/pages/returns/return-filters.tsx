@@ -15,6 +15,9 @@ export interface ReturnFilters {
 
 export const emptyFilters: ReturnFilters = { query: "", dateFrom: "", dateTo: "", method: "ALL", status: "ALL" };
 
+export const activeFilterCount = (filters: ReturnFilters): number =>
+  Object.entries(emptyFilters).filter(([name, value]) => filters[name as keyof ReturnFilters] !== value).length;
+
 export const listRequest = ({ query, dateFrom, dateTo, ...others }: ReturnFilters & { page: number }) => ({
   ...others,
   query: query || undefined,

@@ -16,7 +16,7 @@ import { useReturnFlow } from "./flow/use-return-flow.ts";
 import type { ReturnHeading } from "./records.ts";
 import type { ReturnActions } from "./return-actions.tsx";
 import { ReturnDetailCard } from "./return-detail-card.tsx";
-import { emptyFilters, listRequest, ReturnFilterForm } from "./return-filters.tsx";
+import { activeFilterCount, emptyFilters, listRequest, ReturnFilterForm } from "./return-filters.tsx";
 import { ReturnHistory } from "./return-history.tsx";
 
 /** The page of both /returns and /returns/new: the history, beside the return that is selected or being made. */
@@ -101,7 +101,7 @@ export function ReturnsPage() {
         <Button variant="secondary" disabled={flow.isLookingUp}>
           {t(flow.isLookingUp ? "returns.search.loading" : "returns.search.action")}
         </Button>
-        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
+        <FiltersButton count={activeFilterCount(list.shown)} isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
           {t("returns.filters.title")}
         </FiltersButton>
       </form>

@@ -56,7 +56,7 @@ export function SupplierSearch({ filters, applied, counts, isLoading, onType, on
         busy={isLoading}
         onSearch={(search) => onSearch({ search })}
       >
-        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
+        <FiltersButton count={Number(filters.status !== "ALL")} isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
           {t("suppliers.filters.title")}
         </FiltersButton>
       </SearchForm>

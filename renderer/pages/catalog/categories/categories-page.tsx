@@ -68,7 +68,7 @@ function SearchRow({ rows, editor, search, setSearch }: CategoryWorkspace) {
             {t("common.actions.clear")}
           </Button>
         )}
-        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
+        <FiltersButton count={Number(search.status !== "ALL")} isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
           {t("common.actions.filter")}
         </FiltersButton>
       </div>
