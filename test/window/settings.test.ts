@@ -124,7 +124,7 @@ test("a number that can't be stored stays in its field until it is put right or 
   const before = await length.inputValue();
   await length.fill("1.440");
   await button("Enregistrer la section").click();
-  await waitForText("Saisissez un nombre entier de 15 à 1440.");
+  await waitForText(/^Le point sépare les décimales\. Pour les milliers, écrivez 1\s440\.$/);
   expect(await length.inputValue()).toBe("1.440");
   await button("Annuler").click();
   expect(await length.inputValue()).toBe(before);
