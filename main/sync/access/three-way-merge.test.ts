@@ -45,6 +45,14 @@ test.each<[string, FieldStates, FieldValue, FieldValue, boolean, string[], strin
   expect([fields.field?.reason, fields.field?.remoteHash]).toEqual([reason, fingerprint(remote)]);
 });
 
+test.each([false, true])("two resets of a PIN are decided by time, also if they were in conflict: %s", (conflict) => {
+  const hash = fingerprint("A");
+  const known = { pinHash: { commonHash: hash, remoteHash: hash, conflict } };
+  const merge = (resetHere: string[]) => mergeFields(known, { pinHash: "B" }, { pinHash: "C" }, [], [], resetHere);
+  expect(merge([]).plan).toMatchObject({ apply: ["pinHash"], preserved: [] });
+  expect(merge(["pinHash"]).plan).toMatchObject({ apply: [], preserved: ["pinHash"], requiresReview: [] });
+});
+
 test("a confirmation ends a review only if this workstation holds the confirmed value", () => {
   expect(confirmFields(inConflict, { field: "B" }, { field: "C" })).toEqual(inConflict);
   expect(confirmFields(inConflict, { field: "A" }, { field: "A" })).toEqual(agreed);
