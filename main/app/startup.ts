@@ -7,7 +7,7 @@ import {
 } from "../access/session/session-sweeps.ts";
 import { startRootPasswordCheck } from "../access/users/initial-password.ts";
 import { isSetupRequired } from "../access/users/initial-setup.ts";
-import { completeInterruptedRestore, undoInterruptedRestore } from "../backup/replacement.ts";
+import { completeInterruptedRestore, undoInterruptedRestore } from "../backup/restore/replacement.ts";
 import { reconcileCatalogImages } from "../catalog/images/image-files.ts";
 import { listReferencedImagePaths } from "../catalog/images/referenced-images.ts";
 import { DatabaseMigrationError } from "../database/migration/failure.ts";

@@ -1,8 +1,8 @@
 import type { Operations } from "../../bridge/types.ts";
 import { createBackup } from "./create.ts";
 import { getBackupRuntimeStatus, listBackups } from "./list.ts";
-import { listRecoveryBackups, restoreBackupInRecovery } from "./recovery-restore.ts";
-import { restoreBackup } from "./restore.ts";
+import { listRecoveryBackups, restoreBackupInRecovery } from "./restore/recovery-restore.ts";
+import { restoreBackup } from "./restore/restore.ts";
 
 export const channels = {
   "backup:status": getBackupRuntimeStatus,

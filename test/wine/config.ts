@@ -9,7 +9,7 @@ export default defineConfig({
       "main/desktop/{,windows/}*.test.ts",
       "main/runtime/{files,profile,technical-log}.test.ts",
       "main/database/migration/migrate.test.ts",
-      "main/backup/*.test.ts",
+      "main/backup/**/*.test.ts",
       "main/app/{image-scheme,log-export,updates/updates,profile-switch/transition-state}.test.ts",
       "main/catalog/images/*.test.ts",
       "main/pricing/codes/promotion-code-key.test.ts",

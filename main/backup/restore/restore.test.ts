@@ -3,13 +3,13 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync }
 import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { hasModes, modeOf } from "../../test/fixtures/file-system.ts";
-import { openSession } from "../../test/fixtures/users.ts";
-import { openTestShop, type TestShop } from "../../test/shop.ts";
-import { getDatabaseClient } from "../database/client.ts";
-import { withDatabase } from "../database/connection.ts";
-import { getPromotionCodeCipherKeyPath, loadPromotionCodeKey } from "../pricing/codes/promotion-code-key.ts";
-import type { BackupEntry } from "./entry.ts";
+import { hasModes, modeOf } from "../../../test/fixtures/file-system.ts";
+import { openSession } from "../../../test/fixtures/users.ts";
+import { openTestShop, type TestShop } from "../../../test/shop.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { withDatabase } from "../../database/connection.ts";
+import { getPromotionCodeCipherKeyPath, loadPromotionCodeKey } from "../../pricing/codes/promotion-code-key.ts";
+import type { BackupEntry } from "../entry.ts";
 
 let shop: TestShop;
 beforeAll(async () => {

@@ -1,24 +1,19 @@
 // Restore in recovery mode. Nobody can sign in and the database may be damaged, so only the packages on disk are used.
 import path from "node:path";
-import { dataLossConfirmation, restoreConfirmation } from "../../shared/backups/confirmation.ts";
-import { now } from "../runtime/clock.ts";
-import { AppError } from "../runtime/errors.ts";
-import { clearBackupRecoveryMode, getRecoveryModeReason } from "../runtime/restore-state.ts";
-import { storageTroubleOf } from "../runtime/storage-trouble.ts";
-import { technicalLogger } from "../runtime/technical-log.ts";
-import { shortChecksum } from "./audit.ts";
-import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
-import type { BackupPackage } from "./manifest.ts";
-import { scanBackupPackages } from "./packages.ts";
-import { replaceCurrentDatabaseFromPackage, withOtherWritersStopped } from "./replace-database.ts";
+import { dataLossConfirmation, restoreConfirmation } from "../../../shared/backups/confirmation.ts";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { clearBackupRecoveryMode, getRecoveryModeReason } from "../../runtime/restore-state.ts";
+import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
+import { technicalLogger } from "../../runtime/technical-log.ts";
+import { shortChecksum } from "../audit.ts";
+import { type BackupEntry, backupDtoFromPackage } from "../entry.ts";
+import type { BackupPackage } from "../manifest.ts";
+import { scanBackupPackages } from "../packages.ts";
+import { replaceCurrentDatabaseFromPackage } from "./replacement.ts";
+import { type ReadRestoreRequest, type RestoreRequest, readRestoreRequest, refuseConfirmation } from "./request.ts";
 import { resolveDiskBackupPackageForRestore } from "./restore.ts";
-import {
-  type ReadRestoreRequest,
-  type RestoreRequest,
-  readRestoreRequest,
-  refuseConfirmation,
-  withRestoreLocked,
-} from "./restore-request.ts";
+import { withOtherWritersStopped, withRestoreLocked } from "./standstill.ts";
 
 export async function listRecoveryBackups(): Promise<BackupEntry[]> {
   assertRecoveryMode();

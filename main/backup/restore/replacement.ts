@@ -5,19 +5,33 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:f
 import { rm } from "node:fs/promises";
 import path from "node:path";
 import { z } from "zod";
-import { removeDatabaseFile, sidecarSuffixes } from "../database/database-file.ts";
-import { newId } from "../database/layer/index.ts";
-import { checkpointDatabase } from "../database/migration/checks.ts";
-import { getPromotionCodeCipherKeyPath, resetPromotionCodeCipherCache } from "../pricing/codes/promotion-code-key.ts";
-import { now } from "../runtime/clock.ts";
-import { durableRename, durableWriteJson, writeNewFile } from "../runtime/files.ts";
-import { getDatabasePath, getDataDirectory, getProductImageDirectory } from "../runtime/profile.ts";
-import { technicalLogger } from "../runtime/technical-log.ts";
-import { quarantineCartRecoveriesAfterDatabaseRestore } from "../sales/recovery/locks.ts";
+import { bootstrapDatabase } from "../../app/bootstrap.ts";
+import { withDatabaseClosed } from "../../database/client.ts";
+import { removeDatabaseFile, sidecarSuffixes } from "../../database/database-file.ts";
+import { newId } from "../../database/layer/index.ts";
+import { checkpointDatabase } from "../../database/migration/checks.ts";
+import {
+  getPromotionCodeCipherKeyPath,
+  resetPromotionCodeCipherCache,
+} from "../../pricing/codes/promotion-code-key.ts";
+import { now } from "../../runtime/clock.ts";
+import { durableRename, durableWriteJson, writeNewFile } from "../../runtime/files.ts";
+import {
+  ensureRuntimeDirectories,
+  getBackupDirectory,
+  getDatabasePath,
+  getDataDirectory,
+  getProductImageDirectory,
+} from "../../runtime/profile.ts";
+import { markRestartRequiredAfterRestore } from "../../runtime/restore-state.ts";
+import { technicalLogger } from "../../runtime/technical-log.ts";
+import { quarantineCartRecoveriesAfterDatabaseRestore } from "../../sales/recovery/locks.ts";
+import { packagedImages, packagedKey } from "../manifest.ts";
+import { packageFiles } from "../packages.ts";
 import { type CompletedRestore, type Restore, recordRestore } from "./record-restore.ts";
 
 /** Copies that are ready to be moved into place. If the package has no images or no key, the live ones are kept. */
-export interface StagedData {
+interface StagedData {
   database: string;
   images: string | null;
   key: string | null;
@@ -29,13 +43,77 @@ const replacementSchema = z.object({
   databaseExisted: z.boolean(),
   restore: z.custom<CompletedRestore>().optional(),
 });
-export type Replacement = z.output<typeof replacementSchema>;
+type Replacement = z.output<typeof replacementSchema>;
 
 const statePath = () => path.join(getDataDirectory(), "orvela-pos.restore.json");
 const asideOf = (file: string, { id }: Replacement) => `${file}.restore-rollback-${id}`;
-export const newDatabaseCopyPath = (): string => `${getDatabasePath()}.restore-${randomUUID()}.tmp`;
+const newDatabaseCopyPath = (): string => `${getDatabasePath()}.restore-${randomUUID()}.tmp`;
 
-export function beginReplacement(): Replacement {
+/**
+ * Replaces database, images and key with those of a validated package, or changes nothing. Call it within
+ * `withOtherWritersStopped`.
+ */
+export async function replaceCurrentDatabaseFromPackage(
+  restore: Restore,
+  onRecordFailure: (error: unknown) => void = rethrow,
+): Promise<void> {
+  ensureRuntimeDirectories();
+  const folder = path.join(getBackupDirectory(), `.tmp-restore-assets-${randomUUID()}`);
+  const database = newDatabaseCopyPath();
+  try {
+    const staged = await stageData(restore.restored.path, folder, database);
+    const replacement = await withDatabaseClosed(() => replaceData(staged, restore));
+    await finishReplacement(replacement, onRecordFailure);
+  } finally {
+    removeDatabaseFile(database);
+    await rm(folder, { recursive: true, force: true }).catch(() => {});
+  }
+}
+
+function rethrow(error: unknown): never {
+  throw error;
+}
+
+async function stageData(packagePath: string, folder: string, database: string): Promise<StagedData> {
+  await packageFiles.stagePackage(packagePath, folder, database);
+  const staged = (packaged: string) => {
+    const file = path.join(folder, path.relative("assets", packaged));
+    return existsSync(file) ? file : null;
+  };
+  return { database, images: staged(packagedImages), key: staged(packagedKey) };
+}
+
+async function replaceData(staged: StagedData, restore: Restore): Promise<Replacement> {
+  const replacement = beginReplacement();
+  try {
+    putDataInPlace(staged, replacement);
+    await bootstrapDatabase();
+    const confirmed = confirmReplacement(replacement, restore);
+    markRestartRequiredAfterRestore();
+    return confirmed;
+  } catch (error) {
+    await rollBack(replacement);
+    throw error;
+  }
+}
+
+async function rollBack(replacement: Replacement): Promise<void> {
+  try {
+    await undoReplacement(replacement);
+    await bootstrapDatabase();
+  } catch (error) {
+    // The next start tries again, before anything opens the database.
+    markRestartRequiredAfterRestore();
+    void technicalLogger.error({
+      category: "backup",
+      event: "backup.rollback_failed",
+      message: "The shop could not be brought back after a failed restore; the next start tries again.",
+      error,
+    });
+  }
+}
+
+function beginReplacement(): Replacement {
   const replacement: Replacement = {
     id: randomUUID(),
     stage: "replacing",
@@ -45,7 +123,7 @@ export function beginReplacement(): Replacement {
   return replacement;
 }
 
-export function putDataInPlace(staged: StagedData, replacement: Replacement): void {
+function putDataInPlace(staged: StagedData, replacement: Replacement): void {
   const database = getDatabasePath();
   if (replacement.databaseExisted) {
     settleDatabaseFile(database);
@@ -90,7 +168,7 @@ function copyKey(from: string, to: string): void {
 }
 
 /** Moves the previous files back. May be interrupted and called again. */
-export async function undoReplacement(replacement: Replacement): Promise<void> {
+async function undoReplacement(replacement: Replacement): Promise<void> {
   const database = getDatabasePath();
   if (existsSync(asideOf(database, replacement))) {
     removeSidecars(database);
@@ -113,7 +191,7 @@ export async function undoReplacement(replacement: Replacement): Promise<void> {
 }
 
 /** From here on a crash no longer undoes the restore: the next start completes it. */
-export function confirmReplacement(replacement: Replacement, restore: Restore): Replacement {
+function confirmReplacement(replacement: Replacement, restore: Restore): Replacement {
   const confirmed: Replacement = {
     ...replacement,
     stage: "replaced",
@@ -124,10 +202,7 @@ export function confirmReplacement(replacement: Replacement, restore: Restore): 
 }
 
 /** May be interrupted and called again. The restore stands even if it can't be recorded. */
-export async function finishReplacement(
-  replacement: Replacement,
-  onRecordFailure: (error: unknown) => void,
-): Promise<void> {
+async function finishReplacement(replacement: Replacement, onRecordFailure: (error: unknown) => void): Promise<void> {
   await quarantineCartRecoveriesAfterDatabaseRestore();
   try {
     if (replacement.restore) recordRestore(replacement.restore);

@@ -2,10 +2,10 @@
 import { cpSync, mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { runProgram } from "../../test/fixtures/run-program.ts";
-import { openTestShop, type TestShop } from "../../test/shop.ts";
-import { disconnectDatabaseClient, getDatabaseClient } from "../database/client.ts";
-import { getPromotionCodeCipherKeyPath } from "../pricing/codes/promotion-code-key.ts";
+import { runProgram } from "../../../test/fixtures/run-program.ts";
+import { openTestShop, type TestShop } from "../../../test/shop.ts";
+import { disconnectDatabaseClient, getDatabaseClient } from "../../database/client.ts";
+import { getPromotionCodeCipherKeyPath } from "../../pricing/codes/promotion-code-key.ts";
 
 let shop: TestShop;
 let backupId: string;
@@ -32,16 +32,16 @@ const module = (file: string) => JSON.stringify(new URL(file, import.meta.url));
 const start = `
   import fs from "node:fs";
   import { syncBuiltinESMExports } from "node:module";
-  import { FakeDesktop } from ${module("../desktop/fake-desktop.ts")};
-  import { setDesktop } from ${module("../desktop/desktop.ts")};
-  import { getDatabaseClient } from ${module("../database/client.ts")};
-  import { startPrimaryApplication } from ${module("../app/startup.ts")};
+  import { FakeDesktop } from ${module("../../desktop/fake-desktop.ts")};
+  import { setDesktop } from ${module("../../desktop/desktop.ts")};
+  import { getDatabaseClient } from ${module("../../database/client.ts")};
+  import { startPrimaryApplication } from ${module("../../app/startup.ts")};
   const desktop = new FakeDesktop();
   setDesktop(desktop);
   await startPrimaryApplication();`;
 
 const restore = `${start}
-  import { authenticateUserSession } from ${module("../access/session/sign-in.ts")};
+  import { authenticateUserSession } from ${module("../../access/session/sign-in.ts")};
   const steps = [];
   let begun = false;
   const watch = (files, name) => {
@@ -72,7 +72,7 @@ const inspect = `${start}
     name: getDatabaseClient().get("Store", {}).name,
     image: fs.readFileSync(data + "product-images/logo.png", "utf8"),
     key: fs.readFileSync(data + "promotion-code-encryption.key", "utf8"),
-    tickets: fs.readdirSync(data + "../recovery").some((name) => name.endsWith(".json")) ? "current" : "restored",
+    tickets: fs.readdirSync(data + "../../recovery").some((name) => name.endsWith(".json")) ? "current" : "restored",
     records: getDatabaseClient().count("BackupRecord", { status: "RESTORED" }),
     auditEntries: getDatabaseClient().count("AuditLog", { action: "BACKUP_RESTORE_SUCCESS" }),
     left: fs.readdirSync(data).filter((name) => /json|tmp|db.restore/.test(name)),

@@ -1,28 +1,23 @@
 import { existsSync } from "node:fs";
 import path from "node:path";
-import type { Row } from "../../schema/tables.ts";
-import { restoreConfirmation } from "../../shared/backups/confirmation.ts";
-import { backupTexts } from "../../shared/backups/texts.ts";
-import type { SessionContext } from "../access/session/session.ts";
-import { requireSettingsPermissions } from "../access/settings/settings.ts";
-import { getDatabaseClient } from "../database/client.ts";
-import { AppError, assertFound } from "../runtime/errors.ts";
-import { storageTroubleOf } from "../runtime/storage-trouble.ts";
-import { technicalLogger } from "../runtime/technical-log.ts";
-import { backupAuditMetadata, writeBackupAudit } from "./audit.ts";
-import { createBackupRecordUnlocked } from "./create.ts";
-import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
-import type { BackupPackage } from "./manifest.ts";
-import { scanBackupPackages, validateBackupPackage } from "./packages.ts";
-import { replaceCurrentDatabaseFromPackage, withOtherWritersStopped } from "./replace-database.ts";
-import {
-  type ReadRestoreRequest,
-  type RestoreRequest,
-  readRestoreRequest,
-  refuseConfirmation,
-  withRestoreLocked,
-} from "./restore-request.ts";
-import { runBackupRetention } from "./retention.ts";
+import type { Row } from "../../../schema/tables.ts";
+import { restoreConfirmation } from "../../../shared/backups/confirmation.ts";
+import { backupTexts } from "../../../shared/backups/texts.ts";
+import type { SessionContext } from "../../access/session/session.ts";
+import { requireSettingsPermissions } from "../../access/settings/settings.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { AppError, assertFound } from "../../runtime/errors.ts";
+import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
+import { technicalLogger } from "../../runtime/technical-log.ts";
+import { backupAuditMetadata, writeBackupAudit } from "../audit.ts";
+import { createBackupRecordUnlocked } from "../create.ts";
+import { type BackupEntry, backupDtoFromPackage } from "../entry.ts";
+import type { BackupPackage } from "../manifest.ts";
+import { scanBackupPackages, validateBackupPackage } from "../packages.ts";
+import { runBackupRetention } from "../retention.ts";
+import { replaceCurrentDatabaseFromPackage } from "./replacement.ts";
+import { type ReadRestoreRequest, type RestoreRequest, readRestoreRequest, refuseConfirmation } from "./request.ts";
+import { withOtherWritersStopped, withRestoreLocked } from "./standstill.ts";
 
 const denied = "BACKUP_RESTORE_DENIED";
 

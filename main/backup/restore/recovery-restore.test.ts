@@ -1,9 +1,9 @@
 import { writeFileSync } from "node:fs";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openTestShop, type TestShop } from "../../test/shop.ts";
-import { disconnectDatabaseClient, getDatabaseClient } from "../database/client.ts";
-import { getDatabasePath } from "../runtime/profile.ts";
-import { enterBackupRecoveryMode } from "../runtime/restore-state.ts";
+import { openTestShop, type TestShop } from "../../../test/shop.ts";
+import { disconnectDatabaseClient, getDatabaseClient } from "../../database/client.ts";
+import { getDatabasePath } from "../../runtime/profile.ts";
+import { enterBackupRecoveryMode } from "../../runtime/restore-state.ts";
 
 let shop: TestShop;
 beforeAll(async () => {

@@ -1,8 +1,6 @@
 import { z } from "zod";
-import { now } from "../runtime/clock.ts";
-import { AppError } from "../runtime/errors.ts";
-import { acquireCartRecoveryDatabaseRestoreLock } from "../sales/recovery/locks.ts";
-import { withBackupOperation } from "./operation.ts";
+import { now } from "../../runtime/clock.ts";
+import { AppError } from "../../runtime/errors.ts";
 
 const textOrEmpty = z.string().catch("");
 const requestSchema = z.object({
@@ -29,13 +27,3 @@ export type ReadRestoreRequest = ReturnType<typeof readRestoreRequest>;
 export const refuseConfirmation = (): never => {
   throw new AppError("BACKUP_CONFIRMATION_REQUIRED", "Confirmation de restauration invalide.");
 };
-
-/** Takes the cart recovery lock first, then the lock of backups and restores. */
-export async function withRestoreLocked<T>(restore: () => Promise<T>): Promise<T> {
-  const release = await acquireCartRecoveryDatabaseRestoreLock();
-  try {
-    return await withBackupOperation("restore", restore);
-  } finally {
-    release();
-  }
-}

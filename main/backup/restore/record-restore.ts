@@ -1,7 +1,7 @@
 import path from "node:path";
-import { getDatabaseClient, transaction } from "../database/client.ts";
-import { type BackupActor, backupAuditMetadata, writeBackupAudit } from "./audit.ts";
-import { type BackupPackage, totalSizeBytes } from "./manifest.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { type BackupActor, backupAuditMetadata, writeBackupAudit } from "../audit.ts";
+import { type BackupPackage, totalSizeBytes } from "../manifest.ts";
 
 /** Plain data, so that it can be saved as JSON and recorded after a crash. */
 export interface Restore {
