@@ -9,7 +9,7 @@ import { errorMessage, errorMessageIfAny, TranslatedError } from "../../shell/er
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
-import { Button, ErrorLine, PageHead, RefreshButton } from "../../shell/kit/index.ts";
+import { Button, ErrorLine, focusField, PageHead, RefreshButton } from "../../shell/kit/index.ts";
 import { readEveryPage } from "../../shell/read-every-page.ts";
 import { service } from "../../shell/service.ts";
 import { downloadCsv } from "./download-csv.ts";
@@ -61,7 +61,7 @@ export function InventoryPage() {
     if (found.length === 1) setTimesFound(timesFound + 1);
   }
   useEffect(() => {
-    if (timesFound > 0) amount.current?.focus();
+    if (timesFound > 0 && amount.current) focusField(amount.current);
   }, [timesFound]);
 
   function load(change: Partial<MovementSearch>) {
