@@ -261,8 +261,11 @@ test("settles the credit of the customer who is shown, also when the list no lon
   await field("Montant").fill("60");
   expect(await button("Enregistrer le règlement").isDisabled()).toBe(true);
   await field("Montant").fill("12,5");
+  await field("Référence").fill("R1");
+  await field("Note", dialog()).fill("Acompte");
   await button("Enregistrer le règlement").click();
   await waitForText("Crédit réduit", sidePanel());
+  await waitForText("Cash - R1 : Acompte", sidePanel());
   expect(storedCustomer(debtor.id).balanceDueCents).toBe(3750);
   await button("Fidélité", sidePanel()).click();
   await expectText(record("Achat"), "-3 pts -3,00 $");

@@ -1,5 +1,6 @@
 // A customer pays back credit. Cash goes into the open cash day as a deposit; other methods touch only the account.
 import { z } from "zod";
+import { settlementReason } from "../../../shared/sales/settlement-reason.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { findCurrentCashSession } from "../../cash/sessions/open-session.ts";
@@ -98,9 +99,6 @@ function depositCash({ storeId, userId }: SessionContext, customer: Customer, se
     createdByUserId: userId,
   }).id;
 }
-
-const settlementReason = ({ method, reference, note }: Settlement): string =>
-  `Règlement crédit client (${method})${reference ? ` - ${reference}` : ""}${note ? ` : ${note}` : ""}`;
 
 function auditSettlement(
   session: SessionContext,

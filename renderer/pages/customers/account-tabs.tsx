@@ -1,10 +1,12 @@
 // The two accounts of a customer, credit and loyalty, with their movements.
+import { readSettlementReason } from "../../../shared/sales/settlement-reason.ts";
 import { readText, storedKey, type Translate } from "../../../shared/translations/index.ts";
 import { SignedAmount } from "../../shell/amount.tsx";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber, plusSign } from "../../shell/format.ts";
 import { Badge, Button, classNames, EmptyState, Fact, Facts, Section } from "../../shell/kit/index.ts";
+import { paymentMethodLabel } from "../../shell/statuses.ts";
 import { storedWords } from "../../shell/stored-words.ts";
 import { MoneyOrMasked, NumberOrMasked } from "./customer-marks.tsx";
 import styles from "./customers.module.css";
@@ -147,8 +149,13 @@ function movementTexts({ type, date, userName, saleReference: reference, reason 
   return {
     title: readText(`customers.movement.${type}`) ? t(storedKey("customers.movement", type)) : type,
     when: remarks(dateTime(date), userName),
-    remark: reference ? t("customers.detail.labels.sale", { reference }) : storedWords(reason ?? "-"),
+    remark: reference ? t("customers.detail.labels.sale", { reference }) : shownReason(reason ?? "-", t),
   };
+}
+
+function shownReason(reason: string, t: Translate): string {
+  const settlement = readSettlementReason(reason);
+  return settlement ? paymentMethodLabel(settlement.method, t) + settlement.details : storedWords(reason);
 }
 
 /** Without a sale the reason is the row's remark already, and with one it mostly just names that sale. */

@@ -1,0 +1,19 @@
+// How the credit ledger says in one text by what method, reference and note a customer paid credit back.
+const start = "Règlement crédit client";
+
+interface Settlement {
+  method: string;
+  reference: string | null;
+  note: string | null;
+}
+
+export const settlementReason = ({ method, reference, note }: Settlement): string =>
+  `${start} (${method})${reference ? ` - ${reference}` : ""}${note ? ` : ${note}` : ""}`;
+
+/** Null for any other text, such as the bare note that earlier versions stored. */
+export function readSettlementReason(reason: string): { method: string; details: string } | null {
+  const { method, details } = pattern.exec(reason)?.groups ?? {};
+  return method === undefined || details === undefined ? null : { method, details };
+}
+
+const pattern = new RegExp(`^${start} \\((?<method>[A-Z_]+)\\)(?<details>[^]*)$`);
