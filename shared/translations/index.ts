@@ -1,3 +1,4 @@
+import { paymentMethodCodes } from "../settings/payment-methods.ts";
 import type { ParametersOf, ParameterValues, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
 import { flatten, nodeAt, type Text } from "./text.ts";
 import { texts } from "./texts/index.ts";
@@ -96,21 +97,28 @@ let storedWordPatterns: readonly { pattern: RegExp; text: Text }[] | undefined;
 
 /** What the system itself has stored, such as "Vente TV-MAIN-1", in the given language; people's own words unchanged. */
 export function translateStoredWords(language: Language, stored: string): string {
-  if (language === "fr") return stored;
   storedWordPatterns ??= Object.values(texts.storedWords).map((text) => ({ pattern: patternOf(text[0]), text }));
   for (const { pattern, text } of storedWordPatterns) {
     const match = pattern.exec(stored);
-    if (match) return interpolate(text[supportedLanguageCodes.indexOf(language)] ?? stored, match.groups);
+    if (!match) continue;
+    const method = match.groups?.method;
+    const named = method && { method: translate(language, storedKey("sales.paymentMethods", method)) };
+    return interpolate(text[supportedLanguageCodes.indexOf(language)] ?? stored, { ...match.groups, ...named });
   }
   return stored;
 }
 
+/** What may stand in the place of a parameter; in any other, everything. */
+const parameterPatterns: Readonly<Record<string, string>> = {
+  reference: "POS|[A-Z0-9]+(?:-[A-Z0-9]+)+",
+  method: paymentMethodCodes.join("|"),
+};
+
 const patternOf = (french: string): RegExp =>
   new RegExp(
     `^${french
-      .replace(/\.$/, "\\.")
-      .replace("{reference}", "(?<reference>POS|[A-Z0-9]+(?:-[A-Z0-9]+)+)")
-      .replace("{reason}", "(?<reason>[^]*)")}$`,
+      .replaceAll(/[.()]/g, "\\$&")
+      .replaceAll(/\{(\w+)\}/g, (_, name) => `(?<${name}>${parameterPatterns[name] ?? "[^]*"})`)}$`,
   );
 
 export function interpolate(text: string, parameters?: ParameterValues): string {

@@ -79,12 +79,13 @@ test.each([
   ["Vente POS", "Sale POS"],
   ["Annulation vente TV-1: Client\nparti", "Sale TV-1 cancelled: Client\nparti"],
   ["Règlement crédit client CUST-MAIN-000042", "Credit payment by customer CUST-MAIN-000042"],
+  ["Règlement crédit client (MOBILE_MONEY) - MP24", "Customer credit payment (Mobile Money) - MP24"],
   ["Vente au marché", "Vente au marché"],
   ["Caisse principale 2", "Caisse principale 2"],
   ["Enregistrer", "Enregistrer"],
 ])("what is stored as %j reads as %j in English", (stored, english) => {
   expect(translateStoredWords("en", stored)).toBe(english);
-  expect(translateStoredWords("fr", stored)).toBe(stored);
+  expect(translateStoredWords("fr", stored)).toBe(stored.replace("MOBILE_MONEY", "Mobile Money"));
 });
 
 test.each([

@@ -16,5 +16,6 @@ export const storedWords = {
   returned: ["Retour {reference}", "Return {reference}", "Devolução {reference}"],
   returnCancelled: ["Annulation retour {reference}", "Return {reference} cancelled", "Devolução {reference} cancelada"],
   returnCancelledBecause: ["Annulation retour {reference}: {reason}", "Return {reference} cancelled: {reason}", "Devolução {reference} cancelada: {reason}"],
+  creditSettledBy: ["Règlement crédit client ({method}){details}", "Customer credit payment ({method}){details}", "Pagamento de crédito do cliente ({method}){details}"],
   creditSettled: ["Règlement crédit client {reference}", "Credit payment by customer {reference}", "Pagamento de crédito do cliente {reference}"],
 } as const satisfies TextTree;

@@ -6,6 +6,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { serviceSentence } from "../../../shell/errors.ts";
 import { dateTime } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Modal, Section, TextAreaField } from "../../../shell/kit/index.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { type CancellationProps, useCancellation } from "../use-cancellation.ts";
 import {
@@ -70,7 +71,7 @@ function OperationFacts({ operation }: { operation: CashOperationView }) {
         <Impact operation={operation} />
       </Fact>
       <Fact label={t("tables.columns.direction")}>{directionLabel(operation.direction ?? "NONE", t)}</Fact>
-      <Fact label={t("tables.columns.reason")}>{operation.reason}</Fact>
+      <Fact label={t("tables.columns.reason")}>{storedWords(operation.reason)}</Fact>
       <Fact label={t("tables.columns.note")}>{operation.note ?? "—"}</Fact>
       <Fact label={t("tables.columns.status")}>{operationStatusLabel(operation.status, t)}</Fact>
       <Fact label={t("tables.columns.cashSession")} minWidthPx={200}>

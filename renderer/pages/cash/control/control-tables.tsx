@@ -4,6 +4,7 @@ import { Amount, SignedAmount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Button, Card, type Column, DataTable, EmptyState, Pager, type Tone } from "../../../shell/kit/index.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import {
   drawerOccasionLabel,
@@ -114,7 +115,7 @@ const operationColumns = (t: Translate): Column<CashOperationView>[] => [
     key: "reason",
     header: t("tables.columns.reason"),
     kind: "name",
-    render: ({ reason }) => <FreeText>{reason}</FreeText>,
+    render: ({ reason }) => <FreeText>{storedWords(reason)}</FreeText>,
     below: { header: t("tables.columns.user"), render: ({ createdByName }) => createdByName },
   },
   {

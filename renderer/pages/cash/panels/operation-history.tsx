@@ -3,6 +3,7 @@ import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Button, EmptyState, Figure, Outcome, RecordRow, Records } from "../../../shell/kit/index.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashOperationView, SessionOperations } from "../records.ts";
 import styles from "./panels.module.css";
 
@@ -71,7 +72,7 @@ function OperationRow({ operation, disabled, onCancel }: CancelProps & { operati
     <RecordRow className={styles.operation}>
       <div className={isCancelled ? "soft" : undefined}>
         <span>
-          <b>{t(`cashOperations.action.${type}`)}</b> · {operation.reason}
+          <b>{t(`cashOperations.action.${type}`)}</b> · {storedWords(operation.reason)}
         </span>
         <small>{`${dateTime(operation.createdAt)} · ${operation.createdByName}`}</small>
         {note && <small className="lines-kept">{note}</small>}
