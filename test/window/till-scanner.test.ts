@@ -203,6 +203,12 @@ test("with global capture a code counts wherever no field has the focus", async 
   await expectTicket("1 Riz");
   expect(await tool("Retour").getAttribute("aria-pressed")).toBe("false");
 
+  // The pauses that the shop allows a scanner are those of a hand, too.
+  await button("Cash").click();
+  await page.keyboard.type("1000", { delay: 100 });
+  await page.keyboard.press("Enter");
+  await button(/^Confirmer le retrait de Cash 1.000/).waitFor();
+
   await tool("Note").click();
   await scannerIs("en attente de focus");
   await scan("HUILE");
