@@ -1,9 +1,8 @@
 import type { Operations } from "../../bridge/types.ts";
 import { exportAuditLogsCsv, listAuditLogDtos } from "./audit/audit-requests.ts";
 import { getMyPermissions, listPermissionGroups } from "./roles/permission-groups.ts";
-import { createRole, deleteRole, disableRole, duplicateRole, updateRole } from "./roles/role-changes.ts";
+import { createRole, deleteRole, disableRole, duplicateRole, saveRole, updateRole } from "./roles/role-changes.ts";
 import { updateRolePermissions } from "./roles/role-permissions.ts";
-import { saveRole } from "./roles/role-save.ts";
 import { getRoleById, listRoles } from "./roles/roles.ts";
 import { getCurrentUser, lockSession, logout, reportSessionActivity, unlockWithPin } from "./session/session-life.ts";
 import { loginWithPassword, loginWithPin } from "./session/sign-in.ts";

@@ -4,7 +4,7 @@ import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { ensureSeedData } from "./first-run-seed.ts";
 import { getUserPermissions, loadUser } from "./identity.ts";
-import { findRoleByName } from "./roles/role-lookup.ts";
+import { findRoleByName } from "./roles/roles.ts";
 import { ensureAuthorizationCatalog } from "./roles/system-roles.ts";
 import { chooseInitialPassword, disableKnownDefaultRootPasswordInProduction } from "./users/initial-password.ts";
 

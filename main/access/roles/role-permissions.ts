@@ -8,9 +8,8 @@ import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { canAssignSensitivePermissions, forbidden } from "../identity.ts";
 import { requireAuth, type SessionContext } from "../session/session.ts";
-import { loadWritableRole, type RoleWithPermissions } from "./role-lookup.ts";
 import { auditRole } from "./role-rules.ts";
-import { loadRoleDetail, type RoleDetail } from "./roles.ts";
+import { loadRoleDetail, loadWritableRole, type RoleDetail, type RoleWithPermissions } from "./roles.ts";
 
 export const permissionKeysSchema = z.array(z.string().min(1)).max(300);
 

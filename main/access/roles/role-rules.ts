@@ -4,7 +4,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { optionalText, requiredText } from "../../runtime/schemas.ts";
 import { type AuditEntry, writeAuditLog } from "../audit/audit.ts";
 import type { SessionContext } from "../session/session.ts";
-import { findRoleByName } from "./role-lookup.ts";
+import { findRoleByName } from "./roles.ts";
 
 export const roleSchema = z.object({
   name: requiredText("Nom", 120),

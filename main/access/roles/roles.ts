@@ -1,9 +1,9 @@
-// Role queries for the role editor.
+import { z } from "zod";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
+import { AppError, assertFound } from "../../runtime/errors.ts";
 import { requireAuth } from "../session/session.ts";
 import { toPermissionItem } from "./permission-groups.ts";
-import { loadRole, type RoleWithPermissions } from "./role-lookup.ts";
 
 export interface RoleListItem {
   id: string;
@@ -51,4 +51,29 @@ function toRoleDetail({ permissions: links, ...role }: RoleWithPermissions) {
     sensitivePermissionCount: permissions.filter(({ isSensitive }) => isSensitive).length,
     permissions,
   };
+}
+
+export type RoleWithPermissions = NonNullable<ReturnType<typeof findRoleById>>;
+
+/** Includes the role's permissions, in the order they were granted, and its number of users. */
+const findRoleById = (id: string) => findRole({ id });
+
+/** The name is case-sensitive. */
+export const findRoleByName = (name: string) => findRole({ name });
+
+function findRole(where: { id: string } | { name: string }) {
+  const db = getDatabaseClient();
+  const permissions = { orderBy: { assignedAt: "asc" }, with: { permission: true } } as const;
+  const role = db.one("Role", where, { with: { permissions } });
+  return role && { ...role, userCount: db.count("User", { roleId: role.id }) };
+}
+
+/** Validates the id, which may come straight from a payload, and throws if the role does not exist. */
+export const loadRole = (id: string): RoleWithPermissions =>
+  assertFound(findRoleById(z.string().parse(id)), "Rôle introuvable.");
+
+export function loadWritableRole(id: string): RoleWithPermissions {
+  const role = loadRole(id);
+  if (role.isProtected) throw new AppError("ROLE_PROTECTED", "Rôle protégé.");
+  return role;
 }

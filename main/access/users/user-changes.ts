@@ -7,7 +7,7 @@ import {
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { findUserByUsername, requirePermission, type UserWithRole } from "../identity.ts";
-import { loadRole } from "../roles/role-lookup.ts";
+import { loadRole } from "../roles/roles.ts";
 import { hashSecret } from "../secrets.ts";
 import { noPasswordFailures, noPinFailures } from "../session/lockout.ts";
 import { requireAuth, type SessionContext } from "../session/session.ts";
