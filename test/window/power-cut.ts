@@ -6,7 +6,7 @@ export type PowerCut = "while the sale is being written" | "just after the sale 
 process.once("message", async (moment: PowerCut) => {
   const { dieOnInsertInto } = await import("../fixtures/crash.ts");
   const { getDatabaseClient } = await import("../../main/database/client.ts");
-  const { defaultStore } = await import("../../main/sales/recovery/file-store.ts");
+  const { defaultStore } = await import("../../main/sales/recovery/record-store.ts");
   const countSales = () => getDatabaseClient().count("Sale");
   const salesBefore = countSales();
   // The sale, its lines and its payments are written before the stock moves.

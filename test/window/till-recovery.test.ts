@@ -1,7 +1,7 @@
 // No ticket is lost and none is sold twice, whatever interrupts the till.
 import { expect, test, vi } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
-import { defaultStore } from "../../main/sales/recovery/file-store.ts";
+import { defaultStore } from "../../main/sales/recovery/record-store.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { savedTickets } from "../fixtures/till.ts";
 import { addUserWith, pin } from "../fixtures/users.ts";

@@ -2,11 +2,11 @@
 import type { SessionContext } from "../../access/session/session.ts";
 import { newCorrelationId } from "../../runtime/correlation.ts";
 import { buildCandidate, type CartRecoveryCandidate } from "./candidate.ts";
-import { defaultStore } from "./file-store.ts";
 import { logRecovery, refusalCode } from "./log.ts";
-import { isOwnedBy, requireCashier } from "./owned-records.ts";
 import { reconcileRecord } from "./reconciliation.ts";
 import { type CartRecoveryRecord, isActive } from "./record.ts";
+import { isOwnedBy, requireCashier } from "./record-checks.ts";
+import { defaultStore } from "./record-store.ts";
 
 const maxAttempts = 3;
 

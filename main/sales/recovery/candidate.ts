@@ -13,8 +13,8 @@ import type { ProductDetail } from "../../catalog/products/product-detail.ts";
 import { getProductForCartRecovery } from "../../catalog/products/product-queries.ts";
 import { priceCart } from "../../pricing/quotes/quote.ts";
 import { availableCreditOf, availableLoyaltyCentsOf, findCustomer } from "../customers/customer-record.ts";
-import { currentRegisterContext, isBoundTo, toRecordView } from "./owned-records.ts";
 import type { CartRecoveryRecord } from "./record.ts";
+import { currentRegisterContext, isBoundTo, toRecordView } from "./record-checks.ts";
 
 export interface CartRecoveryCandidate {
   record: CartRecoveryRecordView;

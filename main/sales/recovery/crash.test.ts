@@ -26,7 +26,7 @@ const program = `
   import { saleInputFromDraft } from ${source("../../../shared/sales/cart-recovery-draft.ts")};
   import { getDatabaseClient } from ${source("../../database/client.ts")};
   import { saveCartRecoveryDraft } from ${source("./drafts.ts")};
-  import { defaultStore } from ${source("./file-store.ts")};
+  import { defaultStore } from ${source("./record-store.ts")};
   import { submitRecoveredSale } from ${source("./submission.ts")};
   import { acknowledgeCompletedCartRecovery } from ${source("./ticket-end.ts")};
 

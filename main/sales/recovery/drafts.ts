@@ -11,8 +11,14 @@ import type { SessionContext } from "../../access/session/session.ts";
 import { now } from "../../runtime/clock.ts";
 import { newCorrelationId } from "../../runtime/correlation.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { defaultStore, revisionConflict } from "./file-store.ts";
 import { logRecovery, refusalCode } from "./log.ts";
+import {
+  type CartRecoveryRecord,
+  createEmptyRecoveryRecord,
+  isActive,
+  isSuspensionExpired,
+  revisionSchema,
+} from "./record.ts";
 import {
   assertRecordContext,
   invalidState,
@@ -23,14 +29,8 @@ import {
   type TransitionInput,
   toRecordView,
   transitionInputSchema,
-} from "./owned-records.ts";
-import {
-  type CartRecoveryRecord,
-  createEmptyRecoveryRecord,
-  isActive,
-  isSuspensionExpired,
-  revisionSchema,
-} from "./record.ts";
+} from "./record-checks.ts";
+import { defaultStore, revisionConflict } from "./record-store.ts";
 
 const saveDraftInputSchema = z.strictObject({
   draftId: z.guid().nullish(),
@@ -93,12 +93,12 @@ async function updateDraft(
   register: Pick<CartRecoveryRecord, "registerId" | "cashSessionId">,
   { draftId, expectedRevision, draft }: SaveDraftInput & { draftId: string },
 ): Promise<CartRecoveryRecord> {
-  const authorize = (record: CartRecoveryRecord) => {
+  const check = (record: CartRecoveryRecord) => {
     assertRecordContext(record, session);
     if (record.state !== "DRAFT") throw invalidState("Ce panier n’est plus modifiable.");
     if (!expectedRevision) throw revisionConflict("La révision attendue est obligatoire.");
   };
-  return defaultStore.update(draftId, expectedRevision ?? 0, () => ({ draft, ...register }), authorize);
+  return defaultStore.update(draftId, expectedRevision ?? 0, () => ({ draft, ...register }), check);
 }
 
 export async function suspendCartRecovery(token: string, input: SuspendInput): Promise<CartRecoveryRecordView> {
@@ -108,7 +108,7 @@ export async function suspendCartRecovery(token: string, input: SuspendInput): P
   const endsAt = suspension.untilEndOfDay
     ? nextLocalMidnight(at)
     : new Date(at.getTime() + suspension.durationMinutes * 60_000);
-  const authorize = (record: CartRecoveryRecord) => {
+  const check = (record: CartRecoveryRecord) => {
     assertRecordContext(record, session);
     if (record.state !== "DRAFT") throw invalidState("Seul un panier actif peut être suspendu.");
   };
@@ -116,7 +116,7 @@ export async function suspendCartRecovery(token: string, input: SuspendInput): P
     suspension.draftId,
     suspension.expectedRevision,
     () => ({ state: "SUSPENDED", updatedAt: at.toISOString(), expiresAt: endsAt.toISOString() }),
-    authorize,
+    check,
   );
   logRecovery("suspended", "A cart recovery was suspended.", { record });
   return toRecordView(record);

@@ -1,8 +1,8 @@
 // Keeps the submissions of one ticket apart from each other, and all tickets apart from a restore of the database.
 import { newCorrelationId } from "../../runtime/correlation.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { defaultStore } from "./file-store.ts";
 import { logRecovery } from "./log.ts";
+import { defaultStore } from "./record-store.ts";
 
 /** The last operation queued for each draft. These promises never reject. */
 const draftOperations = new Map<string, Promise<unknown>>();

@@ -5,9 +5,9 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { newCorrelationId } from "../../runtime/correlation.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { loadSaleRequestHash } from "../checkout/sale-audit.ts";
-import { defaultStore } from "./file-store.ts";
 import { logRecovery, refusalCode } from "./log.ts";
 import type { CartRecoveryRecord } from "./record.ts";
+import { defaultStore } from "./record-store.ts";
 
 export const payloadMismatch = (message: string): AppError => new AppError("RECOVERY_PAYLOAD_MISMATCH", message);
 

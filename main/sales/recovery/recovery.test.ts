@@ -16,10 +16,10 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { getRecoveryDirectory } from "../../runtime/profile.ts";
 import { saleRequestHash } from "../checkout/sale-input.ts";
-import { defaultStore } from "./file-store.ts";
 import { acquireCartRecoveryDatabaseRestoreLock } from "./locks.ts";
 import { createEmptyRecoveryRecord } from "./record.ts";
-import type { FileStep } from "./record-files.ts";
+import { defaultStore } from "./record-store.ts";
+import type { FileStep } from "./recovery-directory.ts";
 
 let shop: TestShop;
 let token: string;

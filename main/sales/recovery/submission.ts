@@ -10,9 +10,17 @@ import {
 import type { SaleDetail } from "../../../shared/sales/sale-detail.ts";
 import { createSale } from "../checkout/create-sale.ts";
 import { saleRequestHash } from "../checkout/sale-input.ts";
-import { defaultStore, revisionConflict } from "./file-store.ts";
 import { runDraftOperation } from "./locks.ts";
 import { logRecovery, refusalCode } from "./log.ts";
+import {
+  completeIfSold,
+  findSaleForRecord,
+  markCompleted,
+  payloadMismatch,
+  reconcileRecord,
+  verifyFoundSale,
+} from "./reconciliation.ts";
+import { type CartRecoveryRecord, createEmptyRecoveryRecord, withoutSubmission } from "./record.ts";
 import {
   alreadyCompleted,
   assertOpenRecordSession,
@@ -25,16 +33,8 @@ import {
   type TransitionInput,
   toRecordView,
   transitionInputSchema,
-} from "./owned-records.ts";
-import {
-  completeIfSold,
-  findSaleForRecord,
-  markCompleted,
-  payloadMismatch,
-  reconcileRecord,
-  verifyFoundSale,
-} from "./reconciliation.ts";
-import { type CartRecoveryRecord, createEmptyRecoveryRecord, withoutSubmission } from "./record.ts";
+} from "./record-checks.ts";
+import { defaultStore, revisionConflict } from "./record-store.ts";
 
 const submitInputSchema = transitionInputSchema.extend({ sale: recoveredSaleInputSchema });
 type SubmitInput = z.input<typeof submitInputSchema>;

@@ -1,7 +1,9 @@
 // The two ways in which a cashier ends a ticket's record.
-import { defaultStore } from "./file-store.ts";
+
 import { runDraftOperation } from "./locks.ts";
 import { logRecovery } from "./log.ts";
+import { reconcileRecord } from "./reconciliation.ts";
+import type { CartRecoveryRecord } from "./record.ts";
 import {
   alreadyCompleted,
   invalidState,
@@ -10,9 +12,8 @@ import {
   requireCashier,
   type TransitionInput,
   transitionInputSchema,
-} from "./owned-records.ts";
-import { reconcileRecord } from "./reconciliation.ts";
-import type { CartRecoveryRecord } from "./record.ts";
+} from "./record-checks.ts";
+import { defaultStore } from "./record-store.ts";
 
 export async function acknowledgeCompletedCartRecovery(token: string, input: TransitionInput): Promise<{ ok: true }> {
   const session = requireCashier(token);

@@ -50,7 +50,7 @@ interface Generation {
   revision: number;
 }
 
-export class RecordFiles {
+export class RecoveryDirectory {
   readonly #root: string;
   readonly #reach: FaultInjector;
 

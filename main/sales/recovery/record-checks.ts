@@ -5,9 +5,9 @@ import { requireAuth, type SessionContext } from "../../access/session/session.t
 import { findActiveRegister, findOpenCashSession } from "../../cash/sessions/open-session.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { fingerprintSensitiveValue } from "../../runtime/technical-log.ts";
-import { defaultStore, findRecord, recoveryNotFound, revisionConflict } from "./file-store.ts";
 import { ensureRecoveryAvailable } from "./locks.ts";
 import { type CartRecoveryRecord, revisionSchema, suspendedRecoveryExpiresAt } from "./record.ts";
+import { defaultStore, findRecord, recoveryNotFound, revisionConflict } from "./record-store.ts";
 
 export const transitionInputSchema = z.strictObject({ draftId: z.guid(), expectedRevision: revisionSchema });
 export type TransitionInput = z.input<typeof transitionInputSchema>;

@@ -7,7 +7,7 @@ import { getRecoveryDirectory } from "../../runtime/profile.ts";
 import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
 import { fingerprintSensitiveValue, type LogInput, technicalLogger } from "../../runtime/technical-log.ts";
 import { type CartRecoveryRecord, isSuspensionExpired, type NewRecoveryRecord } from "./record.ts";
-import { type FaultInjector, type QuarantineReason, RecordFiles } from "./record-files.ts";
+import { type FaultInjector, type QuarantineReason, RecoveryDirectory } from "./recovery-directory.ts";
 
 /** When the newest file is damaged, the one before it takes its place. */
 const keptGenerations = 2;
@@ -20,7 +20,7 @@ interface LoadResult {
 }
 
 interface Turn extends LoadResult {
-  files: RecordFiles;
+  files: RecoveryDirectory;
 }
 
 /** A ticket keeps its id and its creation time for life. */
@@ -56,16 +56,16 @@ export class CartRecoveryFileStore {
     });
   }
 
-  /** Writes the next generation with the members that `mutate` returns. `authorize` answers before the revision is compared. */
+  /** Writes the next generation with the members that `mutate` returns. `check` answers before the revision is compared. */
   update(
     draftId: string,
     expectedRevision: number,
     mutate: Mutation,
-    authorize?: (current: CartRecoveryRecord) => void,
+    check?: (current: CartRecoveryRecord) => void,
   ): Promise<CartRecoveryRecord> {
     return this.#inTurn(({ files, records }) => {
       const current = findRecord(records, draftId);
-      authorize?.(current);
+      check?.(current);
       assertLatest(current, expectedRevision);
       const changes = mutate(current, records);
       return persist(files, { ...current, updatedAt: now().toISOString(), ...changes, revision: current.revision + 1 });
@@ -110,7 +110,7 @@ export const defaultStore = new CartRecoveryFileStore();
 
 function load(faultInjector: FaultInjector | undefined): Turn {
   try {
-    const files = new RecordFiles(getRecoveryDirectory(), faultInjector);
+    const files = new RecoveryDirectory(getRecoveryDirectory(), faultInjector);
     const latest = new Map<string, CartRecoveryRecord>();
     let correlationId: string | null = null;
     for (const name of files.entryNames()) {
@@ -128,7 +128,7 @@ function load(faultInjector: FaultInjector | undefined): Turn {
   }
 }
 
-function setAside(files: RecordFiles, name: string, correlationId: string, error: unknown): void {
+function setAside(files: RecoveryDirectory, name: string, correlationId: string, error: unknown): void {
   try {
     files.quarantine(name, "CORRUPTED");
   } catch {
@@ -141,7 +141,7 @@ function setAside(files: RecordFiles, name: string, correlationId: string, error
   });
 }
 
-async function persist(files: RecordFiles, record: CartRecoveryRecord): Promise<CartRecoveryRecord> {
+async function persist(files: RecoveryDirectory, record: CartRecoveryRecord): Promise<CartRecoveryRecord> {
   const written = await files.write(record).catch((error: unknown) => {
     throw persistenceError(error);
   });

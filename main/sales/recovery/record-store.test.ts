@@ -6,14 +6,14 @@ import { beforeEach, expect, test } from "vitest";
 import { canMakeLinks } from "../../../test/fixtures/file-system.ts";
 import { draftOf } from "../../../test/fixtures/sales.ts";
 import { getRecoveryDirectory } from "../../runtime/profile.ts";
-import { CartRecoveryFileStore } from "./file-store.ts";
 import {
   type CartRecoveryRecord,
   createEmptyRecoveryRecord,
   serializeRecord,
   suspendedRecoveryExpiresAt,
 } from "./record.ts";
-import type { FileStep } from "./record-files.ts";
+import { CartRecoveryFileStore } from "./record-store.ts";
+import type { FileStep } from "./recovery-directory.ts";
 
 let store: CartRecoveryFileStore;
 let record: CartRecoveryRecord;
