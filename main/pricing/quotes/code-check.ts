@@ -5,9 +5,14 @@ import { writeAuditLog } from "../../access/audit/audit.ts";
 import { requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { now } from "../../runtime/clock.ts";
 import { normalizePromotionCode } from "../codes/code-lookup.ts";
-import { priceWithCode, promotionCodeReason, resolveCodeContext } from "./code-pricing.ts";
 import { buildPricingLines, ticketSchema } from "./quote-lines.ts";
-import { ensureGlobalDiscountPermission, pricingWithoutCode } from "./ticket-pricing.ts";
+import {
+  ensureGlobalDiscountPermission,
+  priceWithCode,
+  pricingWithoutCode,
+  promotionCodeReason,
+  resolveCodeContext,
+} from "./ticket-pricing.ts";
 
 const validateCodeSchema = ticketSchema.extend({ code: z.string().trim().min(1).max(120) });
 export type ValidateCodeInput = z.input<typeof validateCodeSchema>;
