@@ -39,11 +39,16 @@ export const comparedMembers = {
   requiresManager: "flag",
   currency: "text",
   receiptFooterMessage: "text",
+  taxMode: "document",
+  receiptConfig: "document",
+  paymentQuickAmountsCents: "document",
+  enabledPaymentMethods: "document",
+  targets: "document",
 } as const;
 
 export type ComparedMember = keyof typeof comparedMembers;
 
-/** A record that is referred to is given by its name; null stands for none. */
+/** A record that is referred to is given by its name; null stands for none, and for a document. */
 export type ComparedValue = string | number | boolean | null;
 
 export interface ComparedPair {

@@ -165,7 +165,9 @@ test("a late user detail is dropped, and a failed one leaves the shown user sele
   await button("Utilisateurs").click();
   expect(await field("Nom complet").inputValue()).toBe("En cours");
 
-  await openUser("quick");
+  await row("quick").click();
+  await button("Quitter sans enregistrer").click();
+  await waitForValue("Username", "quick");
   refuseRequests("users:getById", "NOT_FOUND: Utilisateur introuvable.");
   await row("broken").click();
   await waitForText("Élément introuvable.");
@@ -204,6 +206,7 @@ test("a role gets a sensitive permission under its new name, is copied, and is d
   refuseRequests("roles:getById", "NOT_FOUND: Rôle introuvable.");
   refuseRequests("roles:list", "INTERNAL_ERROR: Panne.");
   await button("Dupliquer").click();
+  await button("Quitter sans enregistrer").click();
   await waitForText("certaines données n’ont pas pu être actualisées");
   await roleCard("Rayons (copie)").waitFor();
   await button("Supprimer").click();

@@ -1,4 +1,5 @@
 // Compares the two sides of a conflict row by row, for the person who has to choose between them.
+import { isDeepStrictEqual } from "node:util";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import {
   type ComparedMember,
@@ -76,7 +77,7 @@ function differencesOf(localRows: JsonObject[], remoteRows: JsonObject[]): Diffe
 function differingValues(local: JsonObject, remote: JsonObject): ComparedPair[] {
   const members = Object.keys(comparedMembers) as ComparedMember[];
   return members
-    .filter((member) => (local[member] ?? null) !== (remote[member] ?? null))
+    .filter((member) => !isDeepStrictEqual(local[member] ?? null, remote[member] ?? null))
     .map((member) => ({ member, here: readable(member, local[member]), cloud: readable(member, remote[member]) }));
 }
 
@@ -88,6 +89,7 @@ const referredTables = {
 } as const;
 
 function readable(member: ComparedMember, value: unknown): ComparedValue {
+  if (comparedMembers[member] === "document") return null;
   if (typeof value === "string" && member in referredTables) {
     const table = referredTables[member as keyof typeof referredTables];
     return getDatabaseClient().one(table, { id: mappedLocalId(table, value) ?? value })?.name ?? "?";

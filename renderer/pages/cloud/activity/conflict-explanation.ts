@@ -82,22 +82,38 @@ const memberLabels: Record<ComparedMember, LabelKey> = {
   requiresManager: "promotions.form.managerRequired",
   currency: "settings.general.currency",
   receiptFooterMessage: "settings.receipt.footerMessage",
+  taxMode: "taxes.settings.modeTitle",
+  receiptConfig: "settings.sections.receipt.label",
+  paymentQuickAmountsCents: "settings.payments.quickTitle",
+  enabledPaymentMethods: "settings.payments.methodsTitle",
+  targets: "promotions.targets.selection",
 };
 
-interface NamedPair extends Record<"field" | "here" | "cloud", string> {
-  /** Tells it from the others of its conflict. */
-  key: string;
-}
+type Line = [key: string, text: string];
 
-/** What differs between the two versions of each record that both sides have. */
-export function differingValues({ comparison }: SyncConflict, currency: string, t: Translate): NamedPair[] {
+/**
+ * What differs between the two versions of each record that both sides have: side by side, or as an answer would change
+ * it.
+ */
+export function valueLines(
+  { comparison }: SyncConflict,
+  currency: string,
+  t: Translate,
+  answer?: "KEEP_LOCAL" | "USE_REMOTE",
+): Line[] {
+  function textOf(field: string, here: string, cloud: string): string {
+    // A document reads the same on both sides.
+    if (here === cloud) return t("apiCloud.conflicts.differs", { field });
+    if (!answer) return t("apiCloud.conflicts.values", { field, here, cloud });
+    const [before, after] = answer === "KEEP_LOCAL" ? [cloud, here] : [here, cloud];
+    return t("apiCloud.conflicts.becomes", { field, before, after });
+  }
   return comparison.differences.flatMap(({ entityId, name, values = [] }) =>
-    values.map(({ member, here, cloud }: ComparedPair) => ({
-      key: `${entityId} ${member}`,
-      field: [name, t(memberLabels[member])].filter(Boolean).join(" · "),
-      here: valueText(member, here, currency, t),
-      cloud: valueText(member, cloud, currency, t),
-    })),
+    values.map(({ member, here, cloud }: ComparedPair): Line => {
+      const field = [name, t(memberLabels[member])].filter(Boolean).join(" · ");
+      const [ours, theirs] = [here, cloud].map((value) => valueText(member, value, currency, t)) as [string, string];
+      return [`${entityId} ${member}`, textOf(field, ours, theirs)];
+    }),
   );
 }
 

@@ -10,7 +10,7 @@ import { service } from "../../../shell/service.ts";
 import styles from "../cloud.module.css";
 import type { ConsoleRecords } from "../console/use-console-records.ts";
 import type { SyncConflict } from "../records.ts";
-import { conflictReason, conflictSubject, differenceLines, differingValues } from "./conflict-explanation.ts";
+import { conflictReason, conflictSubject, differenceLines, valueLines } from "./conflict-explanation.ts";
 
 const decisions = {
   KEEP_LOCAL: { label: "apiCloud.conflicts.keepLocal", question: "apiCloud.conflicts.confirmKeepLocal" },
@@ -31,12 +31,7 @@ export function ConflictsView({ records }: { records: ConsoleRecords }) {
     const text = (
       <>
         {t(question)}
-        <Lines
-          of={differingValues(conflict, currency, t).map(({ key, field, here, cloud }) => {
-            const [before, after] = resolution === "KEEP_LOCAL" ? [cloud, here] : [here, cloud];
-            return [key, t("apiCloud.conflicts.becomes", { field, before, after })];
-          })}
-        />
+        <Lines of={valueLines(conflict, currency, t, resolution)} />
       </>
     );
     if (!(await ask({ title: t(label), text, tone: "danger" }))) return;
@@ -108,11 +103,8 @@ function Comparison({ conflict }: { conflict: SyncConflict }) {
   const { comparison } = conflict;
   if (!comparison.available) return <p>{t("apiCloud.conflicts.comparisonUnavailable")}</p>;
   if (comparison.differenceCount === 0) return <p>{t("apiCloud.conflicts.sameBusinessData")}</p>;
-  const values = differingValues(conflict, currency, t).map(({ key, ...pair }): [string, string] => [
-    key,
-    t("apiCloud.conflicts.values", pair),
-  ]);
-  return <Lines of={[...differenceLines(comparison, t).map((line): [string, string] => [line, line]), ...values]} />;
+  const summary = differenceLines(comparison, t).map((line): [string, string] => [line, line]);
+  return <Lines of={[...summary, ...valueLines(conflict, currency, t)]} />;
 }
 
 function Lines({ of: lines }: { of: [key: string, text: string][] }) {

@@ -17,6 +17,7 @@ export const conflicts = {
   remoteOnly: ["Présent uniquement dans le Cloud ({count}) : {items}.", "Only in the Cloud ({count}): {items}.", "Apenas na Cloud ({count}): {items}."],
   changed: ["Différent sur ce poste et dans le Cloud ({count}) : {items}.", "Different on this workstation and in the Cloud ({count}): {items}.", "Diferente neste posto e na Cloud ({count}): {items}."],
   values: ["{field} : « {here} » sur ce poste, « {cloud} » dans le Cloud", "{field}: “{here}” on this workstation, “{cloud}” in the Cloud", "{field}: “{here}” neste posto, “{cloud}” na Cloud"],
+  differs: ["{field} : différent sur ce poste et dans le Cloud", "{field}: different on this workstation and in the Cloud", "{field}: diferente neste posto e na Cloud"],
   becomes: ["{field} : « {before} » devient « {after} »", "{field}: “{before}” becomes “{after}”", "{field}: “{before}” passa a “{after}”"],
   moreDifferences: ["{count} autre(s) différence(s) ne sont pas affichée(s).", "Other differences not shown: {count}.", "Outras diferenças não apresentadas: {count}."],
   comparisonUnavailable: [
