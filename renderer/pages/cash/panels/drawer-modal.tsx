@@ -82,7 +82,7 @@ function DrawerDialog({ busy, onClose }: { busy: Busy; onClose: () => void }) {
       }
     >
       <Notice slim>{t("cashDrawer.auditNotice")}</Notice>
-      {!session && !isLoading && (
+      {!session && !isLoading && !error && (
         <EmptyState icon={Wallet} title={t("cashDrawer.emptyTitle")}>
           {t("cashDrawer.emptyDescription")}
         </EmptyState>

@@ -112,7 +112,7 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
                     reference: session.reference,
                     register: storedWords(session.registerName),
                   })
-                : t("cashOperations.footer.unavailable")}
+                : reply && t("cashOperations.footer.unavailable")}
             </span>
             <Button type="button" variant="secondary" disabled={mustStayOpen} onClick={onClose}>
               {t("common.actions.close")}
@@ -126,7 +126,7 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
           </p>
           {showsHistory && <UncertainNotice onReturn={() => setShowsHistory(false)} />}
           <ErrorLine onRetry={list.reload}>{errorMessageIfAny(list.error)}</ErrorLine>
-          {!session && !list.isLoading && (
+          {reply && !session && !list.isLoading && (
             <EmptyState icon={Wallet} title={t("cashOperations.empty.title")}>
               {t("cashOperations.empty.description")}
             </EmptyState>
@@ -151,12 +151,14 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
             )}
             <div className={classNames("stack", styles.history)}>
               {reply && <OperationSummary summary={reply.summary} />}
-              <OperationHistory
-                operations={reply?.operations ?? []}
-                isLoading={list.isLoading}
-                disabled={isLocked}
-                onCancel={setIdToCancel}
-              />
+              {(reply || list.isLoading) && (
+                <OperationHistory
+                  operations={reply?.operations ?? []}
+                  isLoading={list.isLoading}
+                  disabled={isLocked}
+                  onCancel={setIdToCancel}
+                />
+              )}
             </div>
           </div>
         </div>
