@@ -47,12 +47,14 @@ const withImageData = <I extends Item>(item: I, imageData: string): I => ({
 
 /**
  * Downloads the images of all items, then lets `use` go through the items once. A page can hold 250 MB of images, so
- * they wait on disk and each is read when its item is reached. The caller holds the single flight.
+ * they wait on disk and each is read when its item is reached. The caller holds the single flight. An image that the
+ * cloud refuses is left out, unless it is `required`: it is asked for again when its event is applied.
  */
 export async function hydrateCloudImageAssets<I extends Item, T>(
   settings: CloudSettings,
   items: readonly I[],
   use: (hydrated: Iterable<I>) => T | Promise<T>,
+  { required = false } = {},
 ): Promise<T> {
   const folder = path.join(getDataDirectory(), ".cloud-downloads");
   const fileOf = (asset: CloudImageAsset) => path.join(folder, `${asset.assetId}-${asset.sha256}`);
@@ -64,13 +66,21 @@ export async function hydrateCloudImageAssets<I extends Item, T>(
   function* hydrated(): Generator<I> {
     for (const item of items) {
       const asset = wantedAssetOf(item);
-      yield asset ? withImageData(item, dataUrlOf(asset.contentType, readFileSync(fileOf(asset)))) : item;
+      yield asset && assets.has(fileOf(asset))
+        ? withImageData(item, dataUrlOf(asset.contentType, readFileSync(fileOf(asset))))
+        : item;
     }
   }
 
   await mkdir(folder, privateDirectory);
   try {
-    for (const [file, asset] of assets) await writeFile(file, await downloadAsset(link, asset));
+    for (const [file, asset] of assets) {
+      const bytes = await downloadAsset(link, asset).catch((error) => {
+        if (required || !(error instanceof AppError)) throw error;
+      });
+      if (bytes) await writeFile(file, bytes);
+      else assets.delete(file);
+    }
     return await use(hydrated());
   } finally {
     // What stays behind goes with the next page's images.
@@ -83,12 +93,11 @@ export async function hydrateCloudImageAssets<I extends Item, T>(
  * module was disabled.
  */
 export async function hydrateStoredEvent<E extends ReceivedEvent>(settings: CloudSettings, event: E): Promise<E> {
+  // Parsing several megabytes only to look would hold up the till.
+  if (!isImageEventType(event.changeType) || event.payloadJson.includes('"imageData":"')) return event;
   const payload = recordOrEmpty(readJson(event.payloadJson));
-  if (!isImageEventType(event.changeType) || typeof onlyRowOf(payload)?.imageData === "string") return event;
-  return hydrateCloudImageAssets(settings, [{ eventType: event.changeType, payload }], ([item]) => ({
-    ...event,
-    payloadJson: canonicalJson(item?.payload),
-  }));
+  const withImage = ([item]: Iterable<Item>) => ({ ...event, payloadJson: canonicalJson(item?.payload) });
+  return hydrateCloudImageAssets(settings, [{ eventType: event.changeType, payload }], withImage, { required: true });
 }
 
 const invalidDownload = (message: string) => new AppError("CLOUD_R2_DOWNLOAD_INVALID", message);

@@ -94,25 +94,29 @@ test.each<[string, Fault, string]>([
 );
 
 describe("a received image", () => {
-  test("that fails its checks keeps the whole page out, until the storage hands out the right bytes", async () => {
+  test("that fails its checks keeps nothing else back, and waits for the right bytes", async () => {
     const id = await publishedProduct();
-    const { pullCursor } = ensureLocalSettings();
-    appendImage(id);
+    const received = appendImage(id);
     const store = (label: string, announcesLength: boolean) => {
       for (const object of cloud.storage.objects.values()) object.bytes = png(label);
       cloud.storage.announcesLength = announcesLength;
     };
-    for (const [label, announcesLength, message] of [
+    const nextTry = () => shop.setTime(new Date(now().getTime() + 3_600_000));
+    for (const [label, announcesLength, lastError] of [
       ["theirs!", true, "Taille R2 inattendue."],
       ["theirs!", false, "plus lourde que prévu"],
       ["THEIRS", true, "vérification de taille, type ou SHA-256"],
     ] as const) {
       store(label, announcesLength);
-      expect((await sync()).message).toContain(message);
-      expect(ensureLocalSettings().pullCursor).toBe(pullCursor);
+      const { id: other } = insertProduct({});
+      await syncNowFromScheduler();
+      expect(received()).toMatchObject({ status: "FAILED", lastError: expect.stringContaining(lastError) });
+      const newest = cloud.store.journal.findLast(({ eventType }) => eventType === "CATALOG_SNAPSHOT_V1");
+      expect(JSON.stringify(newest?.payload)).toContain(other);
+      nextTry();
     }
     store("theirs", false);
-    expect([(await sync()).success, imageOf(id)]).toEqual([true, "theirs"]);
+    expect([(await syncNowFromScheduler()).success, imageOf(id)]).toEqual([true, "theirs"]);
   });
 
   test("stays in the cloud while its module is off, and is fetched once it is on", async () => {
