@@ -74,7 +74,7 @@ const ticket: Step = async (page) => {
 const editLine = click("tbody tr:nth-child(4) button");
 const searchCustomer = steps(press("sales.posUi.quick.client"), type("Mireille"));
 const customer = steps(searchCustomer, click("button:has-text('Zinsou-Dossou')"));
-const choose = (method: PaymentMethod) => click(`[data-method=${method}]`);
+const choose = (method: PaymentMethod) => press(`sales.paymentMethods.${method}`);
 const keys = (digits: string) => steps(...[...digits].map((digit) => click(`aside .key:text-is("${digit}")`)));
 const confirm = press("sales.posUi.mobileMoney.confirmReceived");
 const mobileMoney = steps(choose("MOBILE_MONEY"), click("button:has-text('MTN MoMo')"), async (page) => {

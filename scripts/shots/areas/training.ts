@@ -19,7 +19,7 @@ const beginMissions: Screen["arrange"] = async (shop) => {
 
 async function takeCash(page: Page) {
   await page.keyboard.type("FORM-CAFE\n");
-  await press("[data-method=CASH]:enabled", 'aside .key:text-is("5")')(page);
+  await press("aside [aria-haspopup=dialog]:enabled", 'aside .key:text-is("5")')(page);
 }
 
 async function completeSale(page: Page) {
