@@ -1,8 +1,9 @@
 // One window of the browser and the page in it.
 import type { Protocol } from "devtools-protocol";
+import { callText } from "../../runtime/page-function.ts";
 import type { Bounds, WindowState } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
-import { callText, disableBrowserFeatures } from "./page-script.ts";
+import { disableBrowserFeatures } from "./page-script.ts";
 import type { BrowserPipe } from "./pipe.ts";
 
 export interface WindowPlace {

@@ -2,9 +2,10 @@
 import { randomUUID } from "node:crypto";
 import { table } from "../../../bridge/table.ts";
 import type { Answer } from "../../runtime/dispatcher.ts";
+import { callText } from "../../runtime/page-function.ts";
 import { Emitter } from "../emitter.ts";
 import type { BrowserPage } from "./browser-page.ts";
-import { type BridgeRow, type Cover, callText, installBridge, type PageCall, type PageSignal } from "./page-script.ts";
+import { type BridgeRow, type Cover, installBridge, type PageCall, type PageSignal } from "./page-script.ts";
 
 const rows: BridgeRow[] = Object.entries(table).flatMap(([group, methods]) =>
   Object.entries(methods).map(

@@ -173,11 +173,6 @@ export function disableBrowserFeatures(): void {
     page.addEventListener(drag, (event) => !event.defaultPrevented && event.preventDefault());
 }
 
-/** Returns the source text of a function call, to be run in a page. */
-export function callText<Args extends readonly unknown[]>(called: (...args: Args) => unknown, ...args: Args): string {
-  return `(${called})(${args.map((argument) => JSON.stringify(argument)).join(",")})`;
-}
-
 /** Returns a script that tells the interface whether a file of its own could be written. */
 export const savedFileScript = (file: SavedFile): string =>
   `dispatchEvent(new CustomEvent(${JSON.stringify(savedFileEvent)}, { detail: ${JSON.stringify(file)} }))`;

@@ -1,10 +1,10 @@
 // Measures a loaded receipt and gives it a page of exactly its length.
 import type { RollGeometry } from "../../../shared/printing/receipt-paper.ts";
+import { withinTimeLimit } from "../../../shared/runtime/time-limit.ts";
 import type { PrintHead, Size } from "../../desktop/desktop.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { barcodeLayoutScript } from "./barcode-layout.ts";
 import { printerError } from "./job-errors.ts";
-import { withinTimeLimit } from "./time-limit.ts";
 
 export type RunScript = (script: string) => Promise<unknown>;
 

@@ -1,8 +1,8 @@
 // The printers that the system knows. Nothing is cached: a printer can be plugged in at any time.
 import { z } from "zod";
+import { withinTimeLimit } from "../../../shared/runtime/time-limit.ts";
 import { type DesktopPrinter, getDesktop } from "../../desktop/desktop.ts";
 import { PrinterJobError, printerError } from "./job-errors.ts";
-import { withinTimeLimit } from "./time-limit.ts";
 
 /** A printer named in a request. Left out, it stands for the configured printer; null names none. */
 export const printerNameSchema = z.string().trim().min(1).max(200).nullish();

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { withinTimeLimit } from "../../../shared/runtime/time-limit.ts";
 import { TranslatedError } from "../errors.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
 
@@ -37,7 +38,7 @@ interface LatestOptions {
 export function useLatest<Data>(
   request: (() => Promise<Data>) | null,
   inputs: readonly unknown[],
-  { delayMs = 0, timeoutMs, timeoutText, forgets = false }: LatestOptions = {},
+  { delayMs = 0, timeoutMs, timeoutText = "", forgets = false }: LatestOptions = {},
 ): Latest<Data> {
   const [answer, setAnswer] = useState<Answer<Data>>({ data: null, error: null, isLoading: request !== null });
   useKeptFocus(answer.isLoading);
@@ -53,7 +54,8 @@ export function useLatest<Data>(
     const isLate = () => turn !== newest.current.turn;
     setAnswer(asking);
     try {
-      const data = await (timeoutMs ? inTime(send(), timeoutMs, timeoutText) : send());
+      const tooSlow = () => new TranslatedError(timeoutText);
+      const data = await (timeoutMs ? withinTimeLimit(send(), timeoutMs, tooSlow) : send());
       if (isLate()) return false;
       setAnswer({ data, error: null, isLoading: false });
       return true;
@@ -92,13 +94,3 @@ export function useLatest<Data>(
 /** Returns the same object when it is loading already, so that a page is not drawn again for each key that is typed. */
 const asking = <Data>(old: Answer<Data>): Answer<Data> =>
   old.isLoading && old.error === null ? old : { ...old, error: null, isLoading: true };
-
-async function inTime<Data>(request: Promise<Data>, timeoutMs: number, text = ""): Promise<Data> {
-  const { promise, reject } = Promise.withResolvers<never>();
-  const timer = setTimeout(() => reject(new TranslatedError(text)), timeoutMs);
-  try {
-    return await Promise.race([request, promise]);
-  } finally {
-    clearTimeout(timer);
-  }
-}
