@@ -31,7 +31,7 @@ export async function prepareCloudStoreBootstrap(actorUserId: string, preferredL
   await assertMayPush(link, enabledIncomingEventTypes(modulesJson));
   updateLocalSettings({ modulesJson });
   await catchUpWithRevision(baseRevision);
-  const eventKeys = await uploadWholeStore(() => queueWholeStore(actorUserId, preferredLocalStoreId));
+  const eventKeys = await uploadWholeStore(actorUserId, preferredLocalStoreId);
 
   const checksum = new ManifestChecksum();
   await inSlices(addConfirmedEvents(checksum, eventKeys));
@@ -86,13 +86,16 @@ async function assertMayPush(link: CloudLink, eventTypes: readonly string[]): Pr
   );
 }
 
+const maxUploads = 5;
+
 /** Each sale for cash on another workstation changes the cash day. What was replaced meanwhile is queued anew. */
-async function uploadWholeStore(queue: () => Promise<string[]>, repetitionsLeft = 4): Promise<string[]> {
-  const eventKeys = await queue();
-  const replacedCount = await uploadEvents(eventKeys);
-  if (replacedCount === 0) return eventKeys;
-  if (repetitionsLeft === 0) throw uploadIncomplete(replacedCount);
-  return uploadWholeStore(queue, repetitionsLeft - 1);
+async function uploadWholeStore(actorUserId: string, preferredLocalStoreId: string): Promise<string[]> {
+  for (let upload = 1; ; upload++) {
+    const eventKeys = await queueWholeStore(actorUserId, preferredLocalStoreId);
+    const { replacedCount } = await uploadEvents(eventKeys);
+    if (replacedCount === 0) return eventKeys;
+    if (upload === maxUploads) throw uploadIncomplete(replacedCount);
+  }
 }
 
 /** Returns the keys of the events, those of records before those that refer to them. */

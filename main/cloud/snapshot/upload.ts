@@ -30,10 +30,10 @@ export async function catchUpWithRevision(revision: bigint): Promise<void> {
 }
 
 /**
- * Resolves when the cloud has confirmed every one of these events, except for those that were merged with a change of
- * another workstation meanwhile. Returns how many those are.
+ * Resolves when the cloud has confirmed every one of these events, except for those that were replaced meanwhile, because
+ * they were merged with a change of another workstation.
  */
-export async function uploadEvents(keys: readonly string[]): Promise<number> {
+export async function uploadEvents(keys: readonly string[]): Promise<{ replacedCount: number }> {
   getDatabaseClient().run(
     sql`UPDATE SyncOutbox SET nextRetryAt = NULL WHERE status = 'FAILED' AND +idempotencyKey ${among(keys)}`,
   );
@@ -45,7 +45,7 @@ export async function uploadEvents(keys: readonly string[]): Promise<number> {
     open = unconfirmedRows(keysOf(open));
     if (!run.success) throw uploadFailed(firstError(open) ?? run.message);
   }
-  if (open.every(({ status }) => status === "SUPERSEDED")) return open.length;
+  if (open.every(({ status }) => status === "SUPERSEDED")) return { replacedCount: open.length };
   throw uploadIncomplete(open.length);
 }
 
