@@ -39,14 +39,17 @@ export function applySectionSnapshot(
   };
 }
 
+/** The general section owns the contact details of the receipt's identity, and the receipt section the rest. */
 function withReceiptPart(target: ReceiptConfig, source: ReceiptConfig, section: SectionId): ReceiptConfig {
-  if (section === "general") return { ...target, identity: identityOf(source, target) };
-  return section === "receipt" ? { ...source, identity: identityOf(target, source) } : target;
-}
-
-function identityOf(contact: ReceiptConfig, messages: ReceiptConfig): ReceiptConfig["identity"] {
-  const { headerMessage, thankYouMessage } = messages.identity;
-  return { ...contact.identity, headerMessage, thankYouMessage };
+  if (section === "general") {
+    const { headerMessage, thankYouMessage } = target.identity;
+    return { ...target, identity: { ...source.identity, headerMessage, thankYouMessage } };
+  }
+  if (section === "receipt") {
+    const { headerMessage, thankYouMessage } = source.identity;
+    return { ...source, identity: { ...target.identity, headerMessage, thankYouMessage } };
+  }
+  return target;
 }
 
 /** Only what has changed, because the service asks for the permission of every setting that differs. */

@@ -22,7 +22,7 @@ import { SectionTabs } from "./section-tabs.tsx";
 import { canEditSection, hasSectionSave, isReadOnlySection, type SectionId } from "./sections.ts";
 import { UpdatesSection } from "./updates/updates-section.tsx";
 import type { Updates } from "./updates/use-updates.ts";
-import { hasPendingLanguage, useSettingsEditor } from "./use-settings-editor.ts";
+import { useSettingsEditor } from "./use-settings-editor.ts";
 
 interface SettingsFrameProps {
   loaded: SettingsDetail;
@@ -50,7 +50,7 @@ export function SettingsFrame({ loaded, sections, failure, updates, devices }: S
   const backFromCloud = [visit.from, ...sections].find((id) => id && id !== "apiCloud" && sections.includes(id));
 
   const leaveQuestion = unsavedChangesQuestion(t);
-  useLeaveGuard(isDirty || hasPendingLanguage(editor), leaveQuestion);
+  useLeaveGuard(isDirty || editor.language.isPending, leaveQuestion);
 
   async function changeSection(target: SectionId) {
     if (target === section || (isDirty && !(await ask(leaveQuestion)))) return;

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useState } from "react";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import type { EditableSettings, SettingsDetail, SettingsUpdate } from "../../../shared/settings/settings.ts";
 import {
@@ -12,19 +12,13 @@ import { useToast } from "../../shell/contexts/toast.tsx";
 import { FieldError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
-import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
 import { service } from "../../shell/service.ts";
 import { emitWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
 import { applySectionSnapshot, changedSectionPayload } from "./section-changes.ts";
 import { settingsSectionValidationError } from "./section-validation.ts";
 import type { SectionId } from "./sections.ts";
-
-interface Copies {
-  /** What the controls show and change. */
-  draft: SettingsDetail;
-  /** As the service last returned it. */
-  saved: SettingsDetail;
-}
+import { type Copies, useCopies } from "./use-copies.ts";
+import { type LanguageTrial, useLanguageTrial, withTriedLanguage } from "./use-language-trial.ts";
 
 type Patch = Partial<EditableSettings>;
 
@@ -37,9 +31,9 @@ interface RefusedText {
 /** What every section is given. */
 export interface SettingsEditor extends Copies {
   failure: Failure;
+  language: LanguageTrial;
   /** What is being saved: a section's id, or the name that a block gave to `saveBlock`. */
   saving: string | null;
-  isSavingLanguage: boolean;
   canEdit: Can;
   /** Whether the controls of this permission are disabled now. */
   isLocked: (key: PermissionKey) => boolean;
@@ -55,7 +49,6 @@ export interface SettingsEditor extends Copies {
   /** Shows the first problem, if there is one. `draft` narrows the check to a part of the changes. */
   validate: (section: SectionId, draft?: SettingsDetail) => boolean;
   saveSection: (section: SectionId) => Promise<boolean>;
-  saveLanguage: () => Promise<boolean>;
   saveBlock: (block: BlockSave) => Promise<boolean>;
 }
 
@@ -76,14 +69,8 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
   const [copies, updateCopies] = useCopies(loaded);
   const { draft, saved } = copies;
   const writing = useAction(failure);
-  const writingLanguage = useAction(failure);
   const [lastWritten, setLastWritten] = useState<string | null>(null);
   const [refusedTexts, setRefusedTexts] = useState<SettingsEditor["refusedTexts"]>({});
-
-  const restoreLanguage = useEffectEvent(() => {
-    if (hasPendingLanguage(copies)) setLanguage(saved.displayLanguage);
-  });
-  useEffect(() => () => restoreLanguage(), []);
 
   const canEdit = (key: PermissionKey) => canEditSettingsPermission(can, key);
   const updateDraft: SettingsEditor["updateDraft"] = (update) =>
@@ -94,6 +81,7 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
     emitWindowEvent(settingsRefreshEvent);
     return reply;
   }
+  const language = useLanguageTrial({ copies, updateCopies, send, failure });
 
   function validate(section: SectionId, checked = draft) {
     const [refused] = Object.entries(refusedTexts);
@@ -108,26 +96,12 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
     return writing.run(async () => {
       setLastWritten(section);
       const reply = await send(changedSectionPayload(draft, saved, section));
-      const merged = updateCopies((now) => {
-        const { displayLanguage } = hasPendingLanguage(now) ? now.draft : reply;
-        return { draft: { ...reply, displayLanguage }, saved: reply };
-      });
+      const merged = updateCopies((now) => ({ draft: withTriedLanguage(reply, now), saved: reply }));
       if (merged) setLanguage(merged.draft.displayLanguage);
       const label = translate(reply.displayLanguage, `settings.sections.${section}.label`);
       notify(translate(reply.displayLanguage, "settings.page.saved", { section: label }), "good");
     });
   }
-
-  const saveLanguage = () =>
-    writingLanguage.run(
-      async () => {
-        const { displayLanguage } = await send({ displayLanguage: draft.displayLanguage });
-        updateCopies((now) => ({ draft: { ...now.draft, displayLanguage }, saved: { ...now.saved, displayLanguage } }));
-        setLanguage(displayLanguage);
-        notify(translate(displayLanguage, "settings.general.languageSaved"), "good");
-      },
-      { onFailure: () => setLanguage(saved.displayLanguage) },
-    );
 
   const saveBlock = ({ name, settings, merge, done }: BlockSave) =>
     writing.run(
@@ -142,8 +116,8 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
   return {
     ...copies,
     failure,
+    language,
     saving: writing.isBusy ? lastWritten : null,
-    isSavingLanguage: writingLanguage.isBusy,
     canEdit,
     isLocked: (key) => writing.isBusy || !canEdit(key),
     change: (patch) =>
@@ -159,24 +133,6 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
     },
     validate,
     saveSection,
-    saveLanguage,
     saveBlock,
   };
-}
-
-export const hasPendingLanguage = ({ draft, saved }: Copies): boolean =>
-  draft.displayLanguage !== saved.displayLanguage;
-
-/** An update runs at once on the latest copies and returns the result, or null when the page has been left. */
-function useCopies(loaded: SettingsDetail) {
-  const [copies, setCopies] = useState<Copies>({ draft: loaded, saved: loaded });
-  const latest = useRef(copies);
-  const isMounted = useIsMounted();
-
-  function update(change: (copies: Copies) => Copies): Copies | null {
-    latest.current = change(latest.current);
-    setCopies(latest.current);
-    return isMounted() ? latest.current : null;
-  }
-  return [copies, update] as const;
 }

@@ -1,20 +1,14 @@
-import { languageOptions, normalizeLanguageCode } from "../../../../shared/translations/index.ts";
+import { languageOptions } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Card, classNames, SelectField } from "../../../shell/kit/index.ts";
 import styles from "../settings.module.css";
-import { hasPendingLanguage, type SettingsEditor } from "../use-settings-editor.ts";
+import type { SettingsEditor } from "../use-settings-editor.ts";
 
-/** The screen tries a language at once; it becomes the shop's only with its own save. */
 export function LanguageCard({ editor }: { editor: SettingsEditor }) {
-  const { t, setLanguage } = useI18n();
+  const { t } = useI18n();
   const chosen = editor.draft.displayLanguage;
-  const isPending = hasPendingLanguage(editor);
-  const isLocked = !editor.canEdit("settings.general.language.update") || editor.isSavingLanguage;
-
-  function choose(code: string) {
-    editor.change({ displayLanguage: normalizeLanguageCode(code) });
-    setLanguage(code);
-  }
+  const { isPending, isSaving, choose, save } = editor.language;
+  const isLocked = !editor.canEdit("settings.general.language.update") || isSaving;
 
   return (
     <Card heading={t("settings.general.languageTitle")} description={t("settings.general.languageDescription")}>
@@ -32,13 +26,7 @@ export function LanguageCard({ editor }: { editor: SettingsEditor }) {
           {t(isPending ? "settings.general.languagePending" : "settings.general.languageApplied")}
         </div>
         <div>
-          <Button
-            type="button"
-            variant="secondary"
-            disabled={isLocked || !isPending}
-            loading={editor.isSavingLanguage}
-            onClick={editor.saveLanguage}
-          >
+          <Button type="button" variant="secondary" disabled={isLocked || !isPending} loading={isSaving} onClick={save}>
             {t("settings.general.saveLanguage")}
           </Button>
         </div>
