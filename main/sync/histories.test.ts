@@ -52,9 +52,10 @@ const unexplainedTotals = (db: DatabaseClient) =>
     UNION ALL SELECT name FROM Customer own
     WHERE balanceDueCents <> (SELECT total(amountCents) FROM CustomerCreditMovement WHERE customerId = own.id)`);
 
-/** Nobody has to choose between two versions of a cash day, unless both tills closed it. */
+/** Nobody has to choose between two versions of a whole collection, or of a cash day that only one till has closed. */
 const needlessQuestions = (db: DatabaseClient) =>
   db.query(sql`
     SELECT resolution, detectedAt FROM SyncConflict
-    WHERE aggregateType = 'CashSession' AND resolution IN ('KEEP_LOCAL', 'USE_REMOTE')
-      AND localPayloadJson ->> '$.rows[0].status' <> 'CLOSED'`);
+    WHERE resolution IN ('KEEP_LOCAL', 'USE_REMOTE')
+      AND (aggregateType LIKE '%Collection' AND outboxId IS NOT NULL
+        OR aggregateType = 'CashSession' AND localPayloadJson ->> '$.rows[0].status' <> 'CLOSED')`);
