@@ -1,13 +1,13 @@
 // Asks the service which tickets it holds for this user. The answer decides whether the till is ready.
-import { applicationErrorCode, errorMessage } from "../../../shell/errors.ts";
+import { applicationErrorCode, errorMessage, TranslatedError } from "../../../shell/errors.ts";
 import { reportInterruptedScan } from "../scanner/scan-actions.ts";
-import type { RecoveryListing } from "../store/records.ts";
+import type { RecoveryCandidate, RecoveryListing } from "../store/records.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
 import { type Till, watch } from "../store/till.ts";
 import { autosave, isSavable } from "./draft-writer.ts";
 
 /** Waits for the saves under way, so that the answer holds the ticket's last revision. */
-export const askForListing = (till: Till): Promise<RecoveryListing> =>
+const askForListing = (till: Till): Promise<RecoveryListing> =>
   till.enqueueRecoveryWrite(() => till.service.recovery.getAvailable({ token: till.token }));
 
 /** When the page opens and at each unlock. */
@@ -51,6 +51,16 @@ export async function reloadRecoveries(till: Till, { openDialog = false } = {}) 
   }
 }
 
+/** Shows the record as the service has left it. */
+export const showRecordAgain = (till: Till) => reloadRecoveries(till, { openDialog: true });
+
+/** Lists again, and insists that the record which has just become the user's draft is the active one. */
+export async function reloadActiveDraft(till: Till, draftId: string): Promise<RecoveryCandidate> {
+  const active = await reloadRecoveries(till);
+  if (active?.record.draftId === draftId && active.record.state === "DRAFT") return active;
+  throw new TranslatedError(till.t("errors.RECOVERY_NOT_FOUND"));
+}
+
 /** After the active record has been removed: the till is ready even when the listing fails. */
 export async function reloadAfterRemoval(till: Till): Promise<void> {
   till.set({ record: null, saveError: null });
@@ -60,6 +70,12 @@ export async function reloadAfterRemoval(till: Till): Promise<void> {
     till.set({ recovery: { status: "ready" }, dialog: withoutRecoveryDialog(till.get()) });
     throw failure;
   }
+}
+
+/** Takes only the suspended tickets from the listing: its active candidate is the ticket on the screen. */
+export async function refreshSuspendedRecoveries(till: Till): Promise<void> {
+  const { suspended } = await askForListing(till);
+  till.set({ suspended, suspensionNow: Date.now() });
 }
 
 function applyListing(till: Till, listing: RecoveryListing, openDialog: boolean): void {

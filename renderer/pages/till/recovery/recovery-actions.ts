@@ -9,7 +9,7 @@ import { replaceTicket, resetTicketState } from "../ticket/ticket-actions.ts";
 import { canOpenRecoveryForEdit } from "./candidate.ts";
 import { ticketFromRecovery } from "./draft.ts";
 import { flushRecoveryDraft, revisionOf } from "./draft-writer.ts";
-import { reloadAfterRemoval, reloadRecoveries } from "./listing.ts";
+import { reloadActiveDraft, reloadAfterRemoval, reloadRecoveries, showRecordAgain } from "./listing.ts";
 import { withRefund } from "./refund.ts";
 
 /**
@@ -34,9 +34,6 @@ export async function runRecoveryAction(
     till.set({ busy: null });
   }
 }
-
-/** Shows the record as the service has left it. */
-export const showRecordAgain = (till: Till) => reloadRecoveries(till, { openDialog: true });
 
 /** Puts a saved ticket on the screen. The next save continues `record`. */
 export function applyRecoveryCandidate(till: Till, candidate: RecoveryCandidate, record = candidate.record): void {
@@ -72,13 +69,6 @@ export async function resumeActiveRecovery(till: Till): Promise<void> {
   const candidate = activeRecovery(till.get());
   if (candidate?.record.state !== "DRAFT") return;
   await runRecoveryAction(till, async () => applyRecoveryCandidate(till, candidate));
-}
-
-/** Lists again, and insists that the record which has just become the user's draft is the active one. */
-export async function reloadActiveDraft(till: Till, draftId: string): Promise<RecoveryCandidate> {
-  const active = await reloadRecoveries(till);
-  if (active?.record.draftId === draftId && active.record.state === "DRAFT") return active;
-  throw new TranslatedError(till.t("errors.RECOVERY_NOT_FOUND"));
 }
 
 export async function resumeActiveRecoveryForEdit(till: Till): Promise<void> {

@@ -8,14 +8,8 @@ import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { canOpenRecoveryForEdit, isSuspensionExpired, type SuspensionExpiry, shortReference } from "./candidate.ts";
 import { buildRecoveryDraft } from "./draft.ts";
 import { flushRecoveryDraft, revisionOf, saveDurably } from "./draft-writer.ts";
-import { askForListing, reloadAfterRemoval, reloadRecoveries } from "./listing.ts";
-import {
-  applyRecoveryCandidate,
-  clearTicket,
-  confirmDiscard,
-  reloadActiveDraft,
-  runRecoveryAction,
-} from "./recovery-actions.ts";
+import { refreshSuspendedRecoveries, reloadActiveDraft, reloadAfterRemoval, reloadRecoveries } from "./listing.ts";
+import { applyRecoveryCandidate, clearTicket, confirmDiscard, runRecoveryAction } from "./recovery-actions.ts";
 
 const newReturnPath = "/returns/new?source=pos";
 const minuteMs = 60_000;
@@ -60,12 +54,6 @@ export async function refreshSuspendedList(till: Till): Promise<void> {
   } finally {
     till.set({ isSuspendedListLoading: false });
   }
-}
-
-/** Takes only the suspended tickets from the listing: its active candidate is the ticket on the screen. */
-async function refreshSuspendedRecoveries(till: Till): Promise<void> {
-  const { suspended } = await askForListing(till);
-  till.set({ suspended, suspensionNow: Date.now() });
 }
 
 /** Expired tickets leave the count within a minute, and the open list is read again as often. */
