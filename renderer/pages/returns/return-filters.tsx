@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { endOfDayIso, startOfDayIso } from "../../../shared/days.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -27,26 +28,28 @@ export const listRequest = ({ query, dateFrom, dateTo, ...others }: ReturnFilter
 });
 
 interface ReturnFilterFormProps {
-  /** What stands in the fields until it is applied. */
-  draft: ReturnFilters;
-  onDraft: (draft: ReturnFilters) => void;
+  /** Hidden while the filters are closed, and not removed, so that what was typed stays. */
+  hidden: boolean;
   onApply: (filters: ReturnFilters) => void;
 }
 
-export function ReturnFilterForm({ draft, onDraft, onApply }: ReturnFilterFormProps) {
+/** What is typed here changes nothing until it is applied. */
+export function ReturnFilterForm({ hidden, onApply }: ReturnFilterFormProps) {
   const { t } = useI18n();
+  const [filters, setFilters] = useState(emptyFilters);
+  if (hidden) return null;
   const field = (name: "query" | "dateFrom" | "dateTo") => ({
-    value: draft[name],
-    onValue: (text: string) => onDraft({ ...draft, [name]: text }),
+    value: filters[name],
+    onValue: (text: string) => setFilters({ ...filters, [name]: text }),
   });
 
-  function apply(filters: ReturnFilters) {
-    onDraft(filters);
-    onApply(filters);
+  function apply(next: ReturnFilters) {
+    setFilters(next);
+    onApply(next);
   }
 
   return (
-    <form className="filters" aria-label={t("returns.filters.aria")} onSubmit={submitOnly(() => apply(draft))}>
+    <form className="filters" aria-label={t("returns.filters.aria")} onSubmit={submitOnly(() => onApply(filters))}>
       <Segmented
         label={t("returns.columns.status")}
         choices={[
@@ -54,8 +57,8 @@ export function ReturnFilterForm({ draft, onDraft, onApply }: ReturnFilterFormPr
           { value: "COMPLETED", label: t("returns.filters.completed") },
           { value: "CANCELLED", label: t("returns.filters.cancelled") },
         ]}
-        value={draft.status}
-        onValue={(status) => apply({ ...draft, status })}
+        value={filters.status}
+        onValue={(status) => apply({ ...filters, status })}
       />
       <Field
         {...field("query")}
@@ -71,8 +74,8 @@ export function ReturnFilterForm({ draft, onDraft, onApply }: ReturnFilterFormPr
         label={t("returns.filters.refund")}
         values={["ALL", ...offeredPaymentMethods]}
         labelOf={(method) => (method === "ALL" ? t("returns.filters.all") : paymentMethodLabel(method, t))}
-        value={draft.method}
-        onValue={(method) => onDraft({ ...draft, method })}
+        value={filters.method}
+        onValue={(method) => setFilters({ ...filters, method })}
       />
       <div className="row push">
         <Button type="button" variant="ghost" onClick={() => apply(emptyFilters)}>

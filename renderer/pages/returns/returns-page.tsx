@@ -28,7 +28,6 @@ export function ReturnsPage() {
   const { search } = useLocation();
   const invoiceField = useRef<HTMLInputElement>(null);
   const [areFiltersOpen, setFiltersOpen] = useState(false);
-  const [filters, setFilters] = useState(emptyFilters);
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [cancelled, setCancelled] = useState<ReturnHeading | null>(null);
 
@@ -105,7 +104,7 @@ export function ReturnsPage() {
           {t("returns.filters.title")}
         </FiltersButton>
       </form>
-      {areFiltersOpen && <ReturnFilterForm draft={filters} onDraft={setFilters} onApply={list.search} />}
+      <ReturnFilterForm hidden={!areFiltersOpen} onApply={list.search} />
       <div className="split work">
         <ReturnHistory list={list} selectedId={shownId} actions={actions} />
         {shownId ? (

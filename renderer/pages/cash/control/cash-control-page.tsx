@@ -5,12 +5,12 @@ import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessageIfAny } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { ErrorLine, FiltersButton, PageHead, RefreshButton, SearchForm, Tabs } from "../../../shell/kit/index.ts";
+import { ErrorLine, PageHead, RefreshButton, Tabs } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { DrawerDetail, OperationDetail } from "./control-details.tsx";
-import { ControlFilterForm } from "./control-filter-form.tsx";
-import { type CashControlFilters, type ControlTab, initialFilters, listPayloads } from "./control-filters.ts";
+import { type ControlTab, initialFilters, listPayloads } from "./control-filters.ts";
+import { ControlSearch } from "./control-search.tsx";
 import { ControlSummary } from "./control-summary.tsx";
 import { DrawerCard, OperationsCard } from "./control-tables.tsx";
 
@@ -32,10 +32,7 @@ export function CashControlPage() {
   const cancelling = useBusy();
   const listArea = useRef<HTMLDivElement>(null);
   const [tab, setTab] = useState<ControlTab>("OPERATIONS");
-  const [areFiltersOpen, setFiltersOpen] = useState(false);
-  /** What the controls show. Paging and refreshing keep to the filters that were applied. */
-  const [pending, setPending] = useState(initialFilters);
-  const [applied, setApplied] = useState({ filters: pending, pages: firstPages });
+  const [applied, setApplied] = useState(() => ({ filters: initialFilters(), pages: firstPages }));
   const [operation, setOperation] = useState<CashOperationView | null>(null);
   const [opening, setOpening] = useState<CashDrawerEventView | null>(null);
 
@@ -43,11 +40,6 @@ export function CashControlPage() {
   const { operations, drawer } = lists.data ?? {};
   const { isLoading } = lists;
 
-  const change = (changes: Partial<CashControlFilters>) => setPending((now) => ({ ...now, ...changes }));
-  function apply(filters: CashControlFilters) {
-    setPending(filters);
-    setApplied({ filters, pages: firstPages });
-  }
   function turnPage(page: number) {
     setApplied({ ...applied, pages: { ...applied.pages, [tab]: page } });
     listArea.current?.scrollIntoView({ block: "start" });
@@ -62,31 +54,13 @@ export function CashControlPage() {
       <PageHead title={t("cashControl.page.title")} description={t("cashControl.page.description")}>
         <RefreshButton loading={isLoading} onClick={refresh} />
       </PageHead>
-      <SearchForm
-        label={t("cashControl.page.searchLabel")}
-        placeholder={t("cashControl.page.searchPlaceholder")}
-        data-touch-label={t("cashControl.page.searchTouchLabel")}
-        value={pending.search}
-        busy={isLoading}
-        onValue={(search) => change({ search })}
-        onSearch={() => apply(pending)}
-      >
-        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
-          {t("common.actions.filter")}
-        </FiltersButton>
-      </SearchForm>
-      {areFiltersOpen && (
-        <ControlFilterForm
-          tab={tab}
-          filters={pending}
-          operations={operations?.items ?? []}
-          openings={drawer?.items ?? []}
-          isLoading={isLoading}
-          onChange={change}
-          onApply={() => apply(pending)}
-          onReset={() => apply(initialFilters())}
-        />
-      )}
+      <ControlSearch
+        tab={tab}
+        operations={operations?.items ?? []}
+        openings={drawer?.items ?? []}
+        isLoading={isLoading}
+        onApply={(filters) => setApplied({ filters, pages: firstPages })}
+      />
       <ErrorLine onRetry={lists.reload}>{errorMessageIfAny(lists.error)}</ErrorLine>
       <ControlSummary operations={operations?.summary} drawer={drawer?.summary} />
       <div ref={listArea} className="stack">

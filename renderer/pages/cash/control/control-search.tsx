@@ -1,32 +1,43 @@
+import { useState } from "react";
 import { cashDrawerHardwareStatuses, cashDrawerOccasions } from "../../../../shared/cash/cash-drawer.ts";
 import { cashOperationTypes } from "../../../../shared/cash/cash-operations.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, ChoiceField, SelectField, submitOnly } from "../../../shell/kit/index.ts";
+import { Button, ChoiceField, FiltersButton, SearchForm, SelectField, submitOnly } from "../../../shell/kit/index.ts";
 import { PeriodFields } from "../../../shell/period/period-fields.tsx";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
-import { type CashControlFilters, type ControlTab, type FilterOption, uniqueOptions } from "./control-filters.ts";
+import {
+  type CashControlFilters,
+  type ControlTab,
+  type FilterOption,
+  initialFilters,
+  uniqueOptions,
+} from "./control-filters.ts";
 import { drawerReasonLabel, hardwareStatusLabel, operationStatusLabel, operationTypeLabel } from "./control-labels.ts";
 
 const datePresets = ["TODAY", "YESTERDAY", "LAST_7", "LAST_30", "ALL", "CUSTOM"] as const;
 
-interface FilterProps {
-  filters: CashControlFilters;
-  onChange: (change: Partial<CashControlFilters>) => void;
-}
-
-interface ControlFilterFormProps extends FilterProps {
+interface ControlSearchProps {
   tab: ControlTab;
   /** The rows that are loaded: they name the users and cash days on offer. */
   operations: readonly CashOperationView[];
   openings: readonly CashDrawerEventView[];
   isLoading: boolean;
-  onApply: () => void;
-  onReset: () => void;
+  onApply: (filters: CashControlFilters) => void;
 }
 
-export function ControlFilterForm(props: ControlFilterFormProps) {
-  const { tab, filters, operations, openings, isLoading, onChange, onApply, onReset } = props;
+/** What is typed here changes nothing until it is applied. */
+export function ControlSearch({ tab, operations, openings, isLoading, onApply }: ControlSearchProps) {
   const { t } = useI18n();
+  const [filters, setFilters] = useState(initialFilters);
+  const [areFiltersOpen, setFiltersOpen] = useState(false);
+  const change = (changed: Partial<CashControlFilters>) => setFilters((now) => ({ ...now, ...changed }));
+
+  function reset() {
+    const initial = initialFilters();
+    setFilters(initial);
+    onApply(initial);
+  }
+
   const users = [
     ...operations.map((row) => ({ id: row.createdByUserId, label: row.createdByName })),
     ...openings.map((row) => ({ id: row.openedByUserId, label: row.openedByName })),
@@ -37,32 +48,53 @@ export function ControlFilterForm(props: ControlFilterFormProps) {
   }));
   const ListFilters = tab === "OPERATIONS" ? OperationFilters : DrawerFilters;
   return (
-    <form className="filters" aria-label={t("cashControl.filters.title")} onSubmit={submitOnly(onApply)}>
-      <PeriodFields presets={datePresets} period={filters} onChange={onChange} />
-      <OptionField
-        label={t("tables.columns.user")}
-        allLabel={t("common.filters.all")}
-        found={users}
-        chosen={filters.user}
-        onChoose={(user) => onChange({ user })}
-      />
-      <OptionField
-        label={t("tables.columns.cashSession")}
-        allLabel={t("common.filters.allFeminine")}
-        found={sessions}
-        chosen={filters.cashSession}
-        onChoose={(cashSession) => onChange({ cashSession })}
-      />
-      <ListFilters filters={filters} onChange={onChange} />
-      <div className="row push">
-        <Button type="button" variant="ghost" onClick={onReset}>
-          {t("common.actions.reset")}
-        </Button>
-        <Button variant="secondary" loading={isLoading}>
+    <>
+      <SearchForm
+        label={t("cashControl.page.searchLabel")}
+        placeholder={t("cashControl.page.searchPlaceholder")}
+        data-touch-label={t("cashControl.page.searchTouchLabel")}
+        value={filters.search}
+        busy={isLoading}
+        onValue={(search) => change({ search })}
+        onSearch={() => onApply(filters)}
+      >
+        <FiltersButton isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
           {t("common.actions.filter")}
-        </Button>
-      </div>
-    </form>
+        </FiltersButton>
+      </SearchForm>
+      {areFiltersOpen && (
+        <form
+          className="filters"
+          aria-label={t("cashControl.filters.title")}
+          onSubmit={submitOnly(() => onApply(filters))}
+        >
+          <PeriodFields presets={datePresets} period={filters} onChange={change} />
+          <OptionField
+            label={t("tables.columns.user")}
+            allLabel={t("common.filters.all")}
+            found={users}
+            chosen={filters.user}
+            onChoose={(user) => change({ user })}
+          />
+          <OptionField
+            label={t("tables.columns.cashSession")}
+            allLabel={t("common.filters.allFeminine")}
+            found={sessions}
+            chosen={filters.cashSession}
+            onChoose={(cashSession) => change({ cashSession })}
+          />
+          <ListFilters filters={filters} onChange={change} />
+          <div className="row push">
+            <Button type="button" variant="ghost" onClick={reset}>
+              {t("common.actions.reset")}
+            </Button>
+            <Button variant="secondary" loading={isLoading}>
+              {t("common.actions.filter")}
+            </Button>
+          </div>
+        </form>
+      )}
+    </>
   );
 }
 
@@ -92,7 +124,12 @@ function OptionField({ label, allLabel, found, chosen, onChoose }: OptionFieldPr
   );
 }
 
-function OperationFilters({ filters, onChange }: FilterProps) {
+interface ListFilterProps {
+  filters: CashControlFilters;
+  onChange: (change: Partial<CashControlFilters>) => void;
+}
+
+function OperationFilters({ filters, onChange }: ListFilterProps) {
   const { t } = useI18n();
   return (
     <>
@@ -121,7 +158,7 @@ function OperationFilters({ filters, onChange }: FilterProps) {
   );
 }
 
-function DrawerFilters({ filters, onChange }: FilterProps) {
+function DrawerFilters({ filters, onChange }: ListFilterProps) {
   const { t } = useI18n();
   return (
     <>
