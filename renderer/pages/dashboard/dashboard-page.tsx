@@ -6,7 +6,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage, isForbidden } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { useToday } from "../../shell/hooks/use-today.ts";
-import { Badge, Button, Card, EmptyState, PageHead, Segmented } from "../../shell/kit/index.ts";
+import { Badge, Button, Card, EmptyState, NotAllowed, PageHead, Segmented } from "../../shell/kit/index.ts";
 import { datePresetLabels, periodOf } from "../../shell/period/period.ts";
 import { service } from "../../shell/service.ts";
 import { DashboardMetrics } from "./dashboard-metrics.tsx";
@@ -78,9 +78,9 @@ function Dashboard({ report }: { report: MainReport }) {
       <ReportNotes warnings={meta.dataQualityWarnings} />
       {blocks.every((block) => block === null) && (
         <Card>
-          <EmptyState icon={Lock} title={t("dashboard.state.noOperationalTitle")}>
+          <NotAllowed title={t("dashboard.state.noOperationalTitle")}>
             {t("dashboard.state.noOperationalDescription")}
-          </EmptyState>
+          </NotAllowed>
         </Card>
       )}
       {cash && <CashPanel cash={cash} meta={meta} />}

@@ -1,4 +1,3 @@
-import { Lock } from "lucide-react";
 import { Activity, useCallback, useDeferredValue, useMemo, useState } from "react";
 import { listedPurchases } from "../../../shared/catalog/purchase-limits.ts";
 import type { LabelKey } from "../../../shared/translations/index.ts";
@@ -8,7 +7,7 @@ import { TranslatedError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
-import { ask, Card, classNames, EmptyState, ErrorLine, PageHead } from "../../shell/kit/index.ts";
+import { ask, Card, classNames, ErrorLine, NotAllowed, PageHead } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { CancelDialog } from "./cancel-dialog.tsx";
 import { emptyOrder, isBegun } from "./order/order-form.ts";
@@ -29,9 +28,7 @@ export function PurchasesPage() {
     <main className="page">
       <PageHead title={t("purchases.page.title")} />
       <Card>
-        <EmptyState icon={Lock} title={t("purchases.page.permissionTitle")}>
-          {t("purchases.page.permissionDescription")}
-        </EmptyState>
+        <NotAllowed title={t("purchases.page.permissionTitle")}>{t("purchases.page.permissionDescription")}</NotAllowed>
       </Card>
     </main>
   );

@@ -1,7 +1,6 @@
 // Pieces that several panels of a report share.
-import { Lock } from "lucide-react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Card, EmptyState, Figure, type FigureTone, Money, Notice } from "../../shell/kit/index.ts";
+import { Card, Figure, type FigureTone, Money, NotAllowed, Notice } from "../../shell/kit/index.ts";
 import { reportWarningLabel } from "./report-texts.ts";
 
 type Subject = "sales" | "profit" | "payments" | "cash" | "credit" | "taxes";
@@ -11,9 +10,9 @@ export function UnavailableSection({ subject }: { subject: Subject }) {
   const { t } = useI18n();
   return (
     <Card>
-      <EmptyState icon={Lock} title={t(`reports.unavailable.${subject}Title`)}>
+      <NotAllowed title={t(`reports.unavailable.${subject}Title`)}>
         {t(`reports.unavailable.${subject}Description`)}
-      </EmptyState>
+      </NotAllowed>
     </Card>
   );
 }

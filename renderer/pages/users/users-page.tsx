@@ -6,14 +6,23 @@ import { useRuntimeSettings } from "../../shell/contexts/runtime-settings.tsx";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
-import { Button, Card, EmptyState, ErrorLine, Notice, PageHead, RefreshButton, Tabs } from "../../shell/kit/index.ts";
+import {
+  Button,
+  Card,
+  EmptyState,
+  ErrorLine,
+  NotAllowed,
+  Notice,
+  PageHead,
+  RefreshButton,
+  Tabs,
+} from "../../shell/kit/index.ts";
 import { AuditModuleContent } from "../audit/audit-page.tsx";
 import { ActivationCodes } from "../cloud/codes/stores-page.tsx";
 import { DevicesWorkspace } from "../cloud/devices/devices-workspace.tsx";
 import { type AccessTab, accessTabs, canOpenTab, initialAccessTab, shownTabs } from "./access-tabs.ts";
 import { useUserEditor } from "./accounts/use-user-editor.ts";
 import { UsersTab } from "./accounts/users-tab.tsx";
-import { PermissionRequired } from "./permission-required.tsx";
 import { RolesTab } from "./roles/roles-tab.tsx";
 import { useRoleEditor } from "./roles/use-role-editor.ts";
 import { SecurityLog } from "./security-log.tsx";
@@ -65,7 +74,7 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
     if (!canOpenTab(tab, can)) {
       return (
         <Card>
-          <PermissionRequired text={missingPermissionTexts[tab]} />
+          <NotAllowed title={t("users.permissionRequired")}>{t(missingPermissionTexts[tab])}</NotAllowed>
         </Card>
       );
     }

@@ -27,7 +27,11 @@ export function EmptyState({ title, icon: StateIcon, action, className, children
 }
 
 /** In the place of what the user's role may not read. Nothing has failed, so it does not look like an error. */
-export function NotAllowed({ title }: { title?: string }) {
+export function NotAllowed({ title, children }: { title?: string; children?: string }) {
   const { t } = useI18n();
-  return <EmptyState icon={Lock} title={title ?? t("errors.FORBIDDEN")} />;
+  return (
+    <EmptyState icon={Lock} title={title ?? t("errors.FORBIDDEN")}>
+      {children}
+    </EmptyState>
+  );
 }

@@ -1,4 +1,4 @@
-import { ArrowLeft, ArrowLeftRight, Boxes, CloudOff, CloudUpload, Gauge, Lock, Plug, Wifi } from "lucide-react";
+import { ArrowLeft, ArrowLeftRight, Boxes, CloudOff, CloudUpload, Gauge, Plug, Wifi } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -9,6 +9,7 @@ import {
   Button,
   EmptyState,
   ErrorLine,
+  NotAllowed,
   PageHead,
   RefreshButton,
   StatusBadge,
@@ -43,8 +44,7 @@ export function ApiCloudModuleContent(props: CloudConsoleProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
-  if (!can("cloud_api.read"))
-    return props.active !== false && <EmptyState icon={Lock} title={t("users.permissionRequired")} />;
+  if (!can("cloud_api.read")) return props.active !== false && <NotAllowed title={t("users.permissionRequired")} />;
   // Another session inherits neither the records nor what was typed.
   return <CloudConsole key={token} {...props} />;
 }

@@ -1,4 +1,4 @@
-import { ArrowLeft, Download, Lock } from "lucide-react";
+import { ArrowLeft, Download } from "lucide-react";
 import { type ReactNode, useMemo, useRef, useState } from "react";
 import { summarizeValuation } from "../../../../shared/catalog/valuation-amounts.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
@@ -13,8 +13,8 @@ import {
   Badge,
   Button,
   Card,
-  EmptyState,
   ErrorLine,
+  NotAllowed,
   PageHead,
   Pager,
   RefreshButton,
@@ -43,9 +43,9 @@ export function StockValuationPage() {
     <main className="page">
       <ValuationHead />
       <Card>
-        <EmptyState icon={Lock} title={t("inventory.valuation.access.title")}>
+        <NotAllowed title={t("inventory.valuation.access.title")}>
           {t("inventory.valuation.access.description")}
-        </EmptyState>
+        </NotAllowed>
       </Card>
     </main>
   );

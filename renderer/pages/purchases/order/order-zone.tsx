@@ -1,4 +1,3 @@
-import { Lock } from "lucide-react";
 import { type Dispatch, type KeyboardEvent, type SetStateAction, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -8,8 +7,8 @@ import {
   Badge,
   Card,
   cssVariables,
-  EmptyState,
   Field,
+  NotAllowed,
   Section,
   Sections,
   submitOnly,
@@ -129,9 +128,7 @@ export function OrderZone(props: OrderZoneProps) {
         </form>
       ) : (
         <Card {...card}>
-          <EmptyState icon={Lock} title={t("purchases.page.permissionTitle")}>
-            {t("purchases.create.costPermission")}
-          </EmptyState>
+          <NotAllowed title={t("purchases.page.permissionTitle")}>{t("purchases.create.costPermission")}</NotAllowed>
         </Card>
       )}
     </>

@@ -8,11 +8,11 @@ import {
   EmptyState,
   ErrorLine,
   focusField,
+  NotAllowed,
   ScrollArea,
   Section,
   submitOnly,
 } from "../../../shell/kit/index.ts";
-import { PermissionRequired } from "../permission-required.tsx";
 import type { RoleListItem } from "../records.ts";
 import styles from "../users.module.css";
 import { AccountState, SecretReset } from "./account-security.tsx";
@@ -30,7 +30,7 @@ export function UserPanel({ roles, editor }: UserPanelProps) {
 
   function content() {
     if (!can("users.read") && !can("users.create")) {
-      return <PermissionRequired title="users.limitedAccess" text="users.user.limitedDescription" />;
+      return <NotAllowed title={t("users.limitedAccess")}>{t("users.user.limitedDescription")}</NotAllowed>;
     }
     if (editor.isLoading && !editor.user) return <EmptyState title={t("users.page.loadingTitle")} />;
     return <UserEditorForm roles={roles} editor={editor} />;

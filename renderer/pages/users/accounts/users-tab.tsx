@@ -11,10 +11,10 @@ import {
   type Column,
   DataTable,
   NameCell,
+  NotAllowed,
   TypedConfirmation,
 } from "../../../shell/kit/index.ts";
 import { roleLabel } from "../../../shell/role-label.ts";
-import { PermissionRequired } from "../permission-required.tsx";
 import type { RoleListItem, UserSummary } from "../records.ts";
 import { securityActions } from "./security-actions.ts";
 import type { UserEditor } from "./use-user-editor.ts";
@@ -51,7 +51,7 @@ export function UsersTab({ users, roles, editor }: UsersTabProps) {
             onRowClick={editor.isBusy ? undefined : ({ id }) => editor.select(id)}
           />
         ) : (
-          <PermissionRequired text="users.user.permissionDescription" />
+          <NotAllowed title={t("users.permissionRequired")}>{t("users.user.permissionDescription")}</NotAllowed>
         )}
       </Card>
       <UserPanel roles={roles} editor={editor} />

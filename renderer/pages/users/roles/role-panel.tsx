@@ -9,6 +9,7 @@ import {
   Check,
   ErrorLine,
   Field,
+  NotAllowed,
   Notice,
   RowActions,
   ScrollArea,
@@ -16,7 +17,6 @@ import {
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import { roleLabel } from "../../../shell/role-label.ts";
-import { PermissionRequired } from "../permission-required.tsx";
 import type { PermissionGroup } from "../records.ts";
 import styles from "../users.module.css";
 import { PermissionTree } from "./permission-tree.tsx";
@@ -46,7 +46,7 @@ export function RolePanel({ groups, editor }: EditorProps & { groups: readonly P
           <RoleFooter editor={editor} />
         </>
       ) : (
-        <PermissionRequired title="users.limitedAccess" text="users.role.limitedDescription" />
+        <NotAllowed title={t("users.limitedAccess")}>{t("users.role.limitedDescription")}</NotAllowed>
       )}
     </Card>
   );

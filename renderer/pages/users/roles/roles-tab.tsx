@@ -6,13 +6,13 @@ import {
   Badge,
   Button,
   Card,
+  NotAllowed,
   RecordRow,
   Records,
   ScrollArea,
   TypedConfirmation,
 } from "../../../shell/kit/index.ts";
 import { roleLabel } from "../../../shell/role-label.ts";
-import { PermissionRequired } from "../permission-required.tsx";
 import type { PermissionGroup, RoleListItem } from "../records.ts";
 import { RolePanel } from "./role-panel.tsx";
 import type { RoleEditor } from "./use-role-editor.ts";
@@ -43,7 +43,7 @@ export function RolesTab({ roles, groups, editor }: RolesTabProps) {
             </Records>
           </ScrollArea>
         ) : (
-          <PermissionRequired text="users.role.permissionDescription" />
+          <NotAllowed title={t("users.permissionRequired")}>{t("users.role.permissionDescription")}</NotAllowed>
         )}
       </Card>
       <RolePanel groups={groups} editor={editor} />
