@@ -1,8 +1,8 @@
 // Measures the pricing of a ticket, which runs at every scan.
 import { priceCartWithPromotions } from "../../shared/pricing/price-cart.ts";
 import type { PromotionRecord } from "../../shared/pricing/promotion.ts";
-import { sampleLine, samplePromotion } from "../../shared/pricing/samples.ts";
 import { calculateCartTaxes } from "../../shared/pricing/taxes.ts";
+import { sampleLine, samplePromotion } from "../../test/fixtures/pricing.ts";
 import { Random } from "../fill/filling.ts";
 import { medianMs, type Report } from "../measure.ts";
 

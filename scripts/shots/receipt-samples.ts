@@ -2,13 +2,13 @@
 import { readFileSync } from "node:fs";
 import { priceCartWithPromotions } from "../../shared/pricing/price-cart.ts";
 import type { PromotionRecord } from "../../shared/pricing/promotion.ts";
-import { samplePromotion } from "../../shared/pricing/samples.ts";
 import { calculateCartTaxes, type TaxedRate, type TaxMode } from "../../shared/pricing/taxes.ts";
 import type { ReceiptSettings } from "../../shared/printing/receipt-parts.ts";
 import { type ReceiptReturn, returnReceiptHtml } from "../../shared/printing/return-receipt.ts";
 import { type ReceiptSale, receiptHtml } from "../../shared/printing/sale-receipt.ts";
 import { buildReceiptPreviewSale } from "../../shared/printing/sample-sale.ts";
 import type { Language } from "../../shared/translations/index.ts";
+import { samplePromotion } from "../../test/fixtures/pricing.ts";
 import { wares } from "../fill/wares.ts";
 
 type Paper = Pick<ReceiptSettings, "peripheralConfig"> & { width: string };

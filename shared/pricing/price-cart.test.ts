@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import { sampleLine, samplePromotion, samplePromotionCode } from "../../test/fixtures/pricing.ts";
 import { priceCartWithPromotions } from "./price-cart.ts";
 import type { PricingLine, PromotionPricingInput, PromotionRecord } from "./promotion.ts";
 import { buildSalePromotionSnapshots } from "./promotion-snapshots.ts";
-import { sampleLine, samplePromotion, samplePromotionCode } from "./samples.ts";
 
 const now = new Date("2026-06-15T12:00:00Z");
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { sampleLine, samplePromotion, samplePromotionCode } from "../../test/fixtures/pricing.ts";
 import type { PricingLine, PromotionCodeContext, PromotionRecord } from "./promotion.ts";
 import { assertPromotionCodeContext, lineMatchesPromotion } from "./promotion-rules.ts";
-import { sampleLine, samplePromotion, samplePromotionCode } from "./samples.ts";
 
 const now = new Date("2026-06-15T12:00:00Z");
 const before = new Date(now.getTime() - 1);

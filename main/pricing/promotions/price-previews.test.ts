@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { PromotionRecord } from "../../../shared/pricing/promotion.ts";
-import { samplePromotion } from "../../../shared/pricing/samples.ts";
+import { samplePromotion } from "../../../test/fixtures/pricing.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
 import { addPromotion } from "../../../test/fixtures/promotion-form.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
