@@ -106,7 +106,7 @@ export const pageRoutes: readonly PageRoute[] = [
   { path: "/reports", page: page(() => import("./pages/reports/reports-page.tsx").then((file) => file.ReportsPage)) },
   {
     path: "/stores",
-    page: page(() => import("./pages/cloud/codes/stores-page.tsx").then((file) => file.StoresPage)),
+    page: page(() => import("./pages/cloud/codes/activation-codes-page.tsx").then((file) => file.ActivationCodesPage)),
     guard: { anyOf: ["activation_codes.read", "activation_codes.manage"] },
   },
   {

@@ -18,7 +18,7 @@ import {
   Tabs,
 } from "../../shell/kit/index.ts";
 import { AuditModuleContent } from "../audit/audit-page.tsx";
-import { ActivationCodes } from "../cloud/codes/stores-page.tsx";
+import { ActivationCodes } from "../cloud/codes/activation-codes-page.tsx";
 import { DevicesWorkspace } from "../cloud/devices/devices-workspace.tsx";
 import { type AccessTab, accessTabs, canOpenTab, initialAccessTab, shownTabs } from "./access-tabs.ts";
 import { useUserEditor } from "./accounts/use-user-editor.ts";

@@ -12,7 +12,7 @@ import { CodeDialog } from "./code-dialog.tsx";
 import { CodeForm } from "./code-form.tsx";
 import { CodeTable } from "./code-table.tsx";
 
-export function StoresPage() {
+export function ActivationCodesPage() {
   return (
     <main className="page">
       <ActivationCodes />
