@@ -29,7 +29,6 @@ export interface ReportKpi {
   tone: Tone;
 }
 
-/** The counts under these figures are bare digits, without grouping. */
 export function buildKpis(report: MainReport, t: Translate): ReportKpi[] {
   const { salesSummary: sales, paymentsSummary: payments, profitSummary: profit } = report;
   return [
