@@ -160,6 +160,7 @@ function copyFile(from: string, to: string): void {
   flush(to);
 }
 
+/** Blocks its thread, which only a worker may do. The service itself uses `fsyncFile`. */
 function flush(file: string): void {
   const handle = openSync(file, "r+");
   try {

@@ -31,6 +31,7 @@ export interface LineTotals {
 
 const noLines: LineTotals = { soldQuantity: 0, beforeTaxCents: 0, costCents: 0, lineCount: 0, missingCostLineCount: 0 };
 
+/** Rows and totals come from one query, since two would compute the costly sums twice. */
 export function readItemTotals(scope: ReportScope): ItemTotals {
   const listed = getDatabaseClient().query<ListedItem & LineTotals>(sql`
     WITH item AS MATERIALIZED (${netItems(scope)})

@@ -1,4 +1,5 @@
-// Every type of event that travels between a workstation and the cloud.
+// Every type of event that travels between a workstation and the cloud. In the cloud's own words, which many names here
+// keep, "RBAC" is the access of users and roles, and "bootstrap" the snapshot with which a workstation joins.
 
 import { legacyCloudCapability } from "../../../shared/cloud/capabilities.ts";
 import { type ModuleKey, parseStoredModules } from "../../../shared/cloud/modules.ts";
