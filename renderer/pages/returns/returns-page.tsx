@@ -41,6 +41,7 @@ export function ReturnsPage() {
     stepsBack: true,
   });
   const flow = useReturnFlow({ onCreated: () => void list.search(), onShown: setSelectedId });
+  const { saleSearch } = flow;
   useLeaveGuard(flow.isPending, unsavedChangesQuestion(t), "/returns");
 
   // Only a change of the address counts: another sale that is looked up by hand must not bring back the one it names.
@@ -48,7 +49,7 @@ export function ReturnsPage() {
     const [reference, returnId] = [address.get("sale"), address.get("return")];
     if (isNew) setSelectedId(null);
     else if (returnId) setSelectedId(returnId);
-    if (isNew && reference && reference !== flow.sale?.saleNumber) void flow.lookUp(reference);
+    if (isNew && reference && reference !== flow.sale?.saleNumber) flow.lookUp(reference);
   });
   useEffect(() => followAddress(isNewRoute, new URLSearchParams(search)), [isNewRoute, search]);
 
@@ -57,7 +58,7 @@ export function ReturnsPage() {
     invoiceField.current?.select();
     // The flow is what answers, so it takes the place of an open return.
     if (shownId) showFlow();
-    void flow.lookUp(flow.query);
+    flow.lookUp(saleSearch.text);
   }
   function showFlow() {
     setSelectedId(null);
@@ -94,11 +95,11 @@ export function ReturnsPage() {
           waitsForScan={!isNewRoute}
           label={t("returns.search.placeholder")}
           autoFocus={!new URLSearchParams(search).has("sale")}
-          value={flow.query}
-          onValue={flow.setQuery}
+          value={saleSearch.text}
+          onValue={saleSearch.setText}
         />
-        <Button variant="secondary" disabled={flow.isLookingUp}>
-          {t(flow.isLookingUp ? "returns.search.loading" : "returns.search.action")}
+        <Button variant="secondary" disabled={saleSearch.isSearching}>
+          {t(saleSearch.isSearching ? "returns.search.loading" : "returns.search.action")}
         </Button>
         <FiltersButton count={activeFilterCount(list.shown)} isOpen={areFiltersOpen} onOpen={setFiltersOpen}>
           {t("returns.filters.title")}

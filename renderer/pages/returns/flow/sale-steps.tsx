@@ -14,8 +14,9 @@ function returnStateKey({ alreadyReturnedAmountCents, returnableAmountCents }: S
   return returnableAmountCents <= 0 ? "returns.type.TOTAL" : "returns.type.PARTIAL";
 }
 
-export function InvoiceStep({ flow: { sale, isLookingUp, lookupMessage } }: { flow: ReturnFlow }) {
+export function InvoiceStep({ flow: { sale, saleSearch } }: { flow: ReturnFlow }) {
   const { t } = useI18n();
+  const { isSearching, message } = saleSearch;
   const found = sale && (
     <p className="row">
       {t("returns.steps.selectedInvoice")} <b>{sale.saleNumber}</b>
@@ -30,9 +31,9 @@ export function InvoiceStep({ flow: { sale, isLookingUp, lookupMessage } }: { fl
       className={sale ? styles.found : undefined}
     >
       <p className="footnote">{t("returns.steps.identifyHelp")}</p>
-      {!sale && !lookupMessage && (
-        <EmptyState icon={ScanBarcode} title={t(isLookingUp ? "returns.steps.searching" : "returns.steps.noSale")}>
-          {t(isLookingUp ? "returns.steps.validatingInvoice" : "returns.steps.scanToStart")}
+      {!sale && !message && (
+        <EmptyState icon={ScanBarcode} title={t(isSearching ? "returns.steps.searching" : "returns.steps.noSale")}>
+          {t(isSearching ? "returns.steps.validatingInvoice" : "returns.steps.scanToStart")}
         </EmptyState>
       )}
     </Section>

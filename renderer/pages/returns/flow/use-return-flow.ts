@@ -19,6 +19,7 @@ import {
   returnSummary,
   withProposedRefunds,
 } from "./return-draft.ts";
+import { useSaleSearch } from "./use-sale-search.ts";
 
 export type CreatedReturn = ReplyOf<"returns:create"> & { saleId: string };
 
@@ -44,74 +45,59 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   const { t } = useI18n();
   const token = useToken();
   const notify = useToast();
-  const [query, setQuery] = useState("");
+  const saleSearch = useSaleSearch(begin);
   const [attempt, setAttempt] = useState<Attempt | null>(null);
-  const [isLookingUp, setLookingUp] = useState(false);
-  const [lookupMessage, setLookupMessage] = useState<string | null>(null);
   const [draft, setDraft] = useState(newDraft);
   const [manager, setManager] = useState(noApproval);
   const [refusal, setRefusal] = useState<string | null>(null);
   const [created, setCreated] = useState<CreatedReturn | null>(null);
   const [isCreating, whileCreating] = useBusy();
-  /** Counts lookups and resets: an answer to an earlier turn no longer changes the flow. */
-  const turn = useRef(0);
+  /** The outcome of an earlier attempt no longer changes the flow. */
+  const newestAttempt = useRef(attempt);
 
   const { preview, error: previewError, isCalculating } = usePreview(attempt, draft);
   const filledDraft = preview ? withProposedRefunds(draft, preview.proposedRefunds) : draft;
   if (filledDraft !== draft) setDraft(filledDraft);
 
-  function begin(sale: SaleForReturn | null, message: string | null) {
-    setAttempt(sale && { sale, idempotencyKey: crypto.randomUUID() });
-    setLookingUp(false);
-    setLookupMessage(message);
+  function begin(sale: SaleForReturn | null) {
+    newestAttempt.current = sale && { sale, idempotencyKey: crypto.randomUUID() };
+    setAttempt(newestAttempt.current);
     setDraft(newDraft());
     setManager(withoutPin);
     setRefusal(null);
   }
 
-  async function lookUp(text: string) {
-    const ownTurn = ++turn.current;
-    setQuery(text);
-    if (!text.trim()) return begin(null, t("returns.messages.scanReference"));
+  function lookUp(reference: string) {
     // The former sale goes at once, so that nothing can be returned of it while the next one is searched.
-    begin(null, null);
-    setCreated(null);
-    setLookingUp(true);
-    try {
-      const sale = await service.returns.searchSaleForReturn({ token, input: { query: text.trim() } });
-      if (ownTurn !== turn.current) return;
-      if (sale) begin(sale, sale.returnableAmountCents > 0 ? null : t("returns.messages.fullyReturned"));
-      else begin(null, t("returns.messages.noSale"));
-    } catch (error) {
-      if (ownTurn === turn.current) begin(null, returnCashierErrorMessage(error, t));
-    }
+    begin(null);
+    if (reference.trim()) setCreated(null);
+    void saleSearch.find(reference);
   }
 
   function reset() {
-    turn.current += 1;
-    begin(null, null);
-    setQuery("");
+    saleSearch.reset();
+    begin(null);
     setManager(noApproval);
     setCreated(null);
   }
 
   const approval = wholeApproval(manager);
 
-  async function create({ sale: { saleId }, idempotencyKey }: Attempt) {
-    const ownTurn = turn.current;
+  async function create(submitted: Attempt) {
+    const { saleId } = submitted.sale;
     setRefusal(null);
     try {
-      const request = { ...creationRequest(saleId, draft), idempotencyKey, ...approval };
+      const request = { ...creationRequest(saleId, draft), idempotencyKey: submitted.idempotencyKey, ...approval };
       const result = await service.returns.createReturn({ token, return: request });
       notify(t("returns.toasts.created", { number: result.returnNumber }), "good");
       onCreated();
-      if (ownTurn !== turn.current) return;
+      if (submitted !== newestAttempt.current) return;
       setCreated({ ...result, saleId });
       setManager(noApproval);
       onShown(result.returnId);
     } catch (error) {
       const message = returnCashierErrorMessage(error, t, { managerPinProvided: approval !== null });
-      if (ownTurn !== turn.current) return notify(message, "bad");
+      if (submitted !== newestAttempt.current) return notify(message, "bad");
       setRefusal(message);
       setManager(withoutPin);
     }
@@ -134,11 +120,8 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   const failure = refusal ?? (previewError ? returnCashierErrorMessage(previewError, t) : null);
 
   return {
-    query,
-    setQuery,
+    saleSearch,
     lookUp,
-    isLookingUp,
-    lookupMessage,
     /** Differs for each sale that is found. */
     attemptKey: attempt?.idempotencyKey,
     sale: attempt?.sale ?? null,
@@ -157,7 +140,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     isCalculating,
     summary,
     /** What still keeps the return from being saved. */
-    issue: numberFault ?? (issue ? previewIssueMessage(issue, t) : (lookupMessage ?? failure)),
+    issue: numberFault ?? (issue ? previewIssueMessage(issue, t) : (saleSearch.message ?? failure)),
     /** What the last step still asks for. It lies far below the lines, so the footer tells it. */
     missing: hasReason
       ? !isApproved && t("returns.messages.approvalRequired")
