@@ -42,6 +42,7 @@ export interface ReceiptReturn {
     unitPriceCents: number;
     discountAmountCents: number;
     promotionAmountCents: number;
+    taxAmountCents: number;
     totalAmountCents: number;
   }[];
   taxLines: readonly { taxName: string; rateBps: number; taxAmountCents: number; taxMode?: TaxMode | null }[];
@@ -97,18 +98,22 @@ ${fact(t("returnReceipt.refund"), methods.join(" + "))}
 </section>`;
 }
 
-function buildItems(writer: ReceiptWriter, { items }: ReceiptReturn): Html {
+const includesTaxes = ({ taxLines }: ReceiptReturn): boolean => taxLines.some(({ taxMode }) => taxMode === "INCLUDED");
+
+/** As on the receipt of the sale, a line's amount is without taxes that were added to its price. */
+function buildItems(writer: ReceiptWriter, returned: ReceiptReturn): Html {
   const { t, money, deduction } = writer;
+  const areTaxesIncluded = includesTaxes(returned);
   return html`<section>
 <table><tbody>
-${items.map(
+${returned.items.map(
   (item) => html`<tr>
 <td><strong>${item.productName}</strong>
 ${itemCodes(writer, item.sku, item.barcode)}
 ${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}
 ${item.discountAmountCents > 0 && muted(`${t("receiptDocument.lineDiscount")} ${deduction(item.discountAmountCents)}`)}
 ${item.promotionAmountCents > 0 && muted(`${t("receiptDocument.promotion")} ${deduction(item.promotionAmountCents)}`)}</td>
-<td>${money(item.totalAmountCents)}</td>
+<td>${money(item.totalAmountCents - (areTaxesIncluded ? 0 : item.taxAmountCents))}</td>
 </tr>`,
 )}
 </tbody></table>
@@ -118,25 +123,26 @@ ${item.promotionAmountCents > 0 && muted(`${t("receiptDocument.promotion")} ${de
 function buildTotals(writer: ReceiptWriter, returned: ReceiptReturn): Html {
   const { t, money, deduction } = writer;
   const { discountAmountCents, promotionReturnedCents } = returned;
-  const includesTaxes = returned.taxLines.some(({ taxMode }) => taxMode === "INCLUDED");
+  const areTaxesIncluded = includesTaxes(returned);
   return html`<section>
 ${row(t("returnReceipt.subtotal"), money(returned.subtotalCents))}
 ${discountAmountCents > 0 && row(t("returnReceipt.discountsReturned"), deduction(discountAmountCents))}
 ${promotionReturnedCents > 0 && row(t("returnReceipt.promotionsReturned"), deduction(promotionReturnedCents))}
-${!includesTaxes && taxRows(writer, returned, false)}
+${!areTaxesIncluded && taxRows(writer, returned, false)}
 ${row(t("returnReceipt.total"), money(returned.refundAmountCents), "grand")}
-${includesTaxes && taxRows(writer, returned, true)}
+${areTaxesIncluded && taxRows(writer, returned, true)}
 </section>`;
 }
 
-/** The refunded taxes. A single one that was added to the price is shown without their sum. */
+/** Added taxes are always shown, included ones only if details are enabled. A single added one needs no sum above it. */
 function taxRows(
   { t, money, taxLabel, config }: ReceiptWriter,
   returned: ReceiptReturn,
   areIncluded: boolean,
 ): HtmlPart {
-  if (!config.content.showTaxDetails || returned.taxAmountCents <= 0) return null;
-  const taxes = returned.taxLines.filter((tax) => tax.taxAmountCents > 0);
+  const { showTaxDetails } = config.content;
+  if (returned.taxAmountCents <= 0 || (areIncluded && !showTaxDetails)) return null;
+  const taxes = returned.taxLines.filter((tax) => showTaxDetails && tax.taxAmountCents > 0);
   const rows = taxes.map((tax) => row(taxLabel(tax), money(tax.taxAmountCents)));
   if (areIncluded) return [row(t("receiptDocument.includedTaxes"), money(returned.taxAmountCents)), rows];
   if (taxes.length === 1 && taxes[0]?.taxAmountCents === returned.taxAmountCents) return rows;

@@ -38,6 +38,7 @@ export interface ReceiptItem {
   discountCents: number;
   promotionTotalCents: number;
   promotionSnapshots: readonly ReceiptPromotion[];
+  taxAmountCents: number;
   totalCents: number;
 }
 
@@ -176,7 +177,8 @@ ${contact && muted(contact)}
 </section>`;
 }
 
-function buildItems(writer: ReceiptWriter, { items }: ReceiptSale): Html {
+/** Taxes that are added to the prices stand below the lines, so a line's amount is without them. */
+function buildItems(writer: ReceiptWriter, { items, taxMode }: ReceiptSale): Html {
   const { t, money, deduction } = writer;
   const rows = items.map(
     (item) => html`<tr>
@@ -185,7 +187,7 @@ ${itemCodes(writer, item.skuSnapshot, item.barcodeSnapshot)}
 ${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}
 ${item.discountCents > 0 && muted(`${t("receiptDocument.lineDiscount")} ${deduction(item.discountCents)}`)}
 ${buildPromotionLines(writer, item.promotionSnapshots, item.promotionTotalCents)}</td>
-<td>${money(item.totalCents)}</td>
+<td>${money(item.totalCents - (taxMode === "INCLUDED" ? 0 : item.taxAmountCents))}</td>
 </tr>`,
   );
   return html`<section>
