@@ -163,7 +163,7 @@ async function theDrawerIsRight() {
 async function awaReadsHerFigures() {
   await office.openReport("Ventes");
   await expectCard("Du brut au net", "Ventes brutes 52 510 F CFA"); // 7 × 5 900 + 3 × 2 950 + 4 × 590
-  await expectCard("Du brut au net", "Promotions -1 770 F CFA Retours -2 360 F CFA"); // 3 × 590, and the bottle
+  await expectCard("Du brut au net", "Promotions -1 770 F CFA Retours hors taxes -2 000 F CFA"); // 3 × 590, and the bottle
   await expectCard("Du brut au net", "Net après retours 48 380 F CFA");
   await expectCard("Contribution ventes", "Moussa Bio 4 vente(s) 33 040 F CFA"); // 14 160 + 4 720 + 7 670 + 6 490
 

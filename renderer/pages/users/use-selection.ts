@@ -34,6 +34,8 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
   const record = useRecordForm<Detail | null, Form>({ stored: selection.detail, toForm, read, failure, isFresh: true });
   const isEdited = useRef(record.isEdited);
   isEdited.current = record.isEdited;
+  /** The list may arrive only after somebody has begun a new record. */
+  const hasBegunNew = useRef(false);
 
   function set(next: typeof selection) {
     latest.current = next;
@@ -47,6 +49,7 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
   }
 
   async function load(id: string) {
+    hasBegunNew.current = false;
     if (!keepsShown) show(null);
     const request = { id, detail: latest.current.detail, isLoading: true };
     set(request);
@@ -78,9 +81,9 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     if (id !== latest.current.id) void leave(() => void load(id));
   }
 
-  /** Keeps a selection that the loaded list still holds, or a new record being typed; else takes the first row. */
+  /** Keeps a selection that the loaded list still holds, or a new record; else takes the first row. */
   async function follow(rows: readonly Identified[] | null) {
-    if (latest.current.id === null && isEdited.current) return;
+    if (latest.current.id === null && (isEdited.current || hasBegunNew.current)) return;
     if (!rows) return;
     if (rows.some(({ id }) => id === latest.current.id)) return refresh();
     if (rows[0]) await load(rows[0].id);
@@ -91,6 +94,7 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     leave(() => {
       show(null);
       record.reset();
+      hasBegunNew.current = true;
     });
 
   const deselect = useEffectEvent(() => show(null));
