@@ -9,6 +9,9 @@ const keyWords =
   "password|passwordHash|pin|nip|pinHash|token|accessToken|refreshToken|sessionToken|authorization|" +
   "cookie|secret|activationKey|cvv|cvc|pan|idempotencyKey|clientRequestId";
 
+/** A date, or the date and time in the name of a backup. */
+const dates = "(?<!\\d)((?:19|20)\\d\\d(?:-[01]\\d-[0-3]\\d|[01]\\d[0-3]\\d-[0-2]\\d[0-5]\\d[0-5]\\d))(?!\\d)";
+
 // The order matters: a card number would otherwise be taken for a phone number.
 const patterns: readonly [RegExp, (found: string, group?: string) => string][] = [
   [/\bBearer\s+[A-Za-z0-9._~+/=-]+/gi, () => `Bearer ${redacted}`],
@@ -21,9 +24,9 @@ const patterns: readonly [RegExp, (found: string, group?: string) => string][] =
     /\b[A-Z0-9._%+-]+(@[A-Z0-9.-]+\.[A-Z]{2,}\b)?/gi,
     (found, domain) => (domain === undefined ? found : "[REDACTED_EMAIL]"),
   ],
-  [/\d(?:[ -]*\d){12,18}/g, () => "[REDACTED_CARD]"],
-  // Also matches dates and leaves them as they are.
-  [/(?<!\d)((?:19|20)\d\d-[01]\d-[0-3]\d)(?!\d)|\+?\d[\d .()-]{7,}\d/g, (_, date) => date ?? "[REDACTED_PHONE]"],
+  // These two also match dates and leave them as they are.
+  [new RegExp(`${dates}|\\d(?:[ -]*\\d){12,18}`, "g"), (_, date) => date ?? "[REDACTED_CARD]"],
+  [new RegExp(`${dates}|\\+?\\d[\\d .()-]{7,}\\d`, "g"), (_, date) => date ?? "[REDACTED_PHONE]"],
   [/[A-Z]:\\Users\\[^\\\s]+/gi, () => "[USER_PROFILE]"],
   [/\/home\/[^/\s]+/g, () => "[USER_PROFILE]"],
 ];
