@@ -16,6 +16,7 @@ import {
   holdReplies,
   page,
   pressKeys,
+  refuseRequests,
   row,
   waitForText,
   waitForToast,
@@ -291,6 +292,10 @@ test("a service whose price has changed can be paid only at the new price", asyn
   await waitForText("Le prix du service a changé.");
   expect(await button(/^Payer/).isDisabled()).toBe(true);
 
+  const acceptListings = refuseRequests("recovery:getAvailable", "RECOVERY_CORRUPTED: Données invalides.");
+  await button("Actualiser les tarifs").click();
+  await waitForText("Les données de récupération sont invalides");
+  acceptListings();
   await button("Actualiser les tarifs").click();
   await waitForText("Un prix ou le total a changé.", recoveredTicket());
   await resumeRecoveredTicket();

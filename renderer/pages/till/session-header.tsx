@@ -60,7 +60,7 @@ export function Messages() {
   );
   return (
     <>
-      <ErrorLine slim>{state.error !== state.dialogError && state.error}</ErrorLine>
+      <ErrorLine slim>{state.dialog && state.dialogError ? null : state.error}</ErrorLine>
       {!(state.can("pos.access") && state.can("sales.create")) && (
         <Notice slim tone="warning">
           {t("sales.saleNotAllowed")}
