@@ -3,7 +3,7 @@ import { renderFailureEvent } from "../../shared/runtime/interface-errors.ts";
 import { translate } from "../../shared/translations/index.ts";
 import styles from "./boot-screen.module.css";
 import { reportRendererError, safeErrorDetails } from "./error-reports.ts";
-import { Button } from "./kit/button.tsx";
+import { Button } from "./kit/actions/button.tsx";
 import { activeLanguage } from "./language.ts";
 
 /** Shows a way back instead of an empty window when a part of the interface can't be drawn. */

@@ -1,8 +1,8 @@
 import { Banknote, Building2, CreditCard, Receipt, Smartphone, Star } from "lucide-react";
 import type { PaymentMethod } from "../../shared/settings/payment-methods.ts";
 import { type StoredKey, storedKey, type TextGroup, type Translate } from "../../shared/translations/index.ts";
-import type { Tone } from "./kit/badge.tsx";
 import type { Icon } from "./kit/icon.ts";
+import type { Tone } from "./kit/messages/badge.tsx";
 
 // How every stored state reads and which colour it has, the same on all pages.
 

@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, useCallback, useContext, useState } from "react";
 import { storedKey } from "../../../shared/translations/index.ts";
 import { errorMessage } from "../errors.ts";
-import { Toast } from "../kit/notice.tsx";
-import { Toasts } from "../kit/toasts.tsx";
+import { Toast } from "../kit/messages/notice.tsx";
+import { Toasts } from "../kit/messages/toasts.tsx";
 import { useI18n } from "./i18n.tsx";
 
 export type ToastTone = "good" | "bad" | "neutral";

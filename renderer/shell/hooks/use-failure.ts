@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { errorMessage, wrongFieldOf } from "../errors.ts";
-import { focusField } from "../kit/focus-field.ts";
+import { focusField } from "../kit/fields/focus-field.ts";
 
 export interface Failure {
   /** For the error line; null when nothing has failed, or when the text stands under its field. */

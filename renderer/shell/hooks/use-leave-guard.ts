@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { useBeforeUnload, useBlocker } from "react-router";
 import type { Translate } from "../../../shared/translations/index.ts";
-import { ask, type Question } from "../kit/ask.tsx";
+import { ask, type Question } from "../kit/dialogs/ask.tsx";
 import { useBusy } from "./use-busy.ts";
 
 /** The question of the page that has unsaved changes. */

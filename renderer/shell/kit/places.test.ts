@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { scrollMarkerOffset } from "../hooks/use-scroll-marker.ts";
-import { ringArcs } from "./chart-scales.ts";
-import { columnsToDrop } from "./column-fit.ts";
-import { pageRange } from "./page-range.ts";
-import { placePopup } from "./popup-place.ts";
+import { placePopup } from "./dialogs/popup-place.ts";
+import { ringArcs } from "./figures/chart-scales.ts";
+import { columnsToDrop } from "./lists/column-fit.ts";
+import { pageRange } from "./lists/page-range.ts";
 
 const viewport = { width: 1180, height: 760 };
 

@@ -1,6 +1,6 @@
 // The floating keyboard lies over the page, which keeps its size. The field is scrolled to where the keys leave it free.
 import { type RefObject, useEffectEvent, useLayoutEffect } from "react";
-import { fieldFrame } from "../kit/focus-field.ts";
+import { fieldFrame } from "../kit/fields/focus-field.ts";
 import type { TouchField } from "./field.ts";
 import { keypadRoomPx, type Place, placeKeypad, placeLetterKeys } from "./keyboard-place.ts";
 import { isNumericMode } from "./keys.ts";

@@ -1,0 +1,231 @@
+import { Eye, EyeOff } from "lucide-react";
+import {
+  type ChangeEvent,
+  type ChangeEventHandler,
+  type ComponentProps,
+  type FocusEvent,
+  type FocusEventHandler,
+  type MouseEvent,
+  type ReactNode,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { useI18n } from "../../contexts/i18n.tsx";
+import { useTypedText } from "../../hooks/use-typed-text.ts";
+import type { TouchKeyboardMode } from "../../touch-keyboard/field.ts";
+import { Button } from "../actions/button.tsx";
+import { classNames } from "../class-names.ts";
+import { cssVariables } from "../css-variables.ts";
+import type { Icon } from "../icon.ts";
+
+export interface ControlLook {
+  /** "xl" is for the one amount that a form is about. */
+  size?: "sm" | "md" | "lg" | "xl";
+  density?: "comfortable" | "compact";
+  invalid?: boolean;
+  fullWidth?: boolean;
+}
+
+/** What every field that takes text has in common. */
+export interface TypingProps {
+  /** Keys that the touch keyboard offers; "off" keeps it away. */
+  keyboard?: TouchKeyboardMode | "off";
+  /** Receives the text as it is typed. The field keeps that text until it is left, however the value is tidied. */
+  onValue?: (text: string) => void;
+}
+
+interface InputExtras {
+  /** A sign at the left end. */
+  icon?: Icon;
+  /** What the value counts, such as "%" or "min". */
+  unit?: ReactNode;
+  /** A button at the right end. */
+  action?: ReactNode;
+}
+
+export interface InputProps
+  extends Omit<ComponentProps<"input">, "size" | "type">,
+    ControlLook,
+    TypingProps,
+    InputExtras {
+  /** For numbers and dates there are `AmountField`, `QuantityField` and `DateField`. */
+  type?: "text" | "search" | "password" | "email" | "tel" | "url" | "date" | "time" | "datetime-local";
+  /** The value that stands for nothing yet, such as "0.00": what is typed next takes its place. */
+  zero?: string;
+  /** Entering the field selects its text, so that what is typed next replaces it. */
+  selectsOnEntry?: boolean;
+  /** A scanner's Enter reaches this field and sends its form. In every other field it does nothing. */
+  takesCodes?: boolean;
+  /** For a name: a code that is scanned into it by mistake is taken out again. Numbers and dates always do this. */
+  rejectsCodes?: boolean;
+  /** Width in characters. */
+  nativeSize?: number;
+  "data-touch-keyboard"?: string;
+}
+
+export function Input({ type = "text", icon, unit, action, ...rest }: InputProps) {
+  if (type === "password") return <PasswordInput icon={icon} {...rest} />;
+  return (
+    <Extras icon={icon} unit={unit} action={action}>
+      <TextInput type={type} {...rest} />
+    </Extras>
+  );
+}
+
+function Extras({ icon: InputIcon, unit, action, children }: InputExtras & { children: ReactNode }) {
+  if (!InputIcon && !unit && !action) return children;
+  return (
+    <span
+      className="with-icon"
+      style={typeof unit === "string" ? cssVariables({ "unit-length": unit.length }) : undefined}
+    >
+      {InputIcon && <InputIcon className="icon" />}
+      {children}
+      {unit && <span className="unit">{unit}</span>}
+      {action}
+    </span>
+  );
+}
+
+function TextInput({
+  size,
+  density,
+  invalid,
+  fullWidth,
+  nativeSize,
+  className,
+  keyboard,
+  zero,
+  selectsOnEntry = zero !== undefined,
+  takesCodes,
+  rejectsCodes = keyboard === "numeric" || keyboard === "integer",
+  onValue,
+  ...rest
+}: Omit<InputProps, keyof InputExtras>) {
+  const typing = useTyping({ ...rest, onValue });
+  return (
+    <input
+      inputMode={inputModes[keyboard ?? "off"]}
+      data-touch-keyboard={keyboard}
+      data-touch-clear-value={zero}
+      data-takes-codes={takesCodes || undefined}
+      data-rejects-codes={rejectsCodes || undefined}
+      autoComplete="off"
+      {...rest}
+      {...(selectsOnEntry && selectingHandlers(rest))}
+      {...typing}
+      className={controlClass({ size, density, fullWidth }, className)}
+      style={size === "xl" ? cssVariables({ characters: String(typing.value ?? "").length }) : rest.style}
+      size={nativeSize}
+      aria-invalid={invalid || rest["aria-invalid"]}
+    />
+  );
+}
+
+function selectingHandlers({ onFocus, onMouseDown, onClick }: ComponentProps<"input">) {
+  return {
+    onFocus(event: FocusEvent<HTMLInputElement>) {
+      event.currentTarget.select();
+      onFocus?.(event);
+    },
+    onMouseDown(event: MouseEvent<HTMLInputElement>) {
+      onMouseDown?.(event);
+      if (document.activeElement === event.currentTarget) return;
+      // The press would put the caret in the place of the selection.
+      event.preventDefault();
+      event.currentTarget.focus();
+    },
+    onClick(event: MouseEvent<HTMLInputElement>) {
+      // A second click of the mouse places the caret. A finger can't aim between two digits.
+      if (isTouch(event)) event.currentTarget.select();
+      onClick?.(event);
+    },
+  };
+}
+
+/** Whether a click came from a finger. */
+export function isTouch({ nativeEvent }: MouseEvent): boolean {
+  return nativeEvent instanceof PointerEvent && nativeEvent.pointerType === "touch";
+}
+
+const inputModes = {
+  off: undefined,
+  text: undefined,
+  code: undefined,
+  password: undefined,
+  email: "email",
+  phone: "tel",
+  numeric: "decimal",
+  integer: "numeric",
+} as const;
+
+function PasswordInput({ icon, keyboard = "password", ...rest }: Omit<InputProps, "type" | "unit" | "action">) {
+  const { t } = useI18n();
+  const [isVisible, setVisible] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
+  useImperativeHandle(rest.ref, () => field.current as HTMLInputElement);
+  const isEmpty = rest.value === "";
+  useLayoutEffect(() => {
+    if (isEmpty && field.current) forgetTyping(field.current);
+  }, [isEmpty]);
+  const toggle = (
+    <Button
+      type="button"
+      variant="ghost"
+      icon={isVisible ? EyeOff : Eye}
+      title={t(isVisible ? "common.actions.hidePassword" : "common.actions.showPassword")}
+      aria-pressed={isVisible}
+      disabled={rest.disabled}
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={(event) => {
+        // A label or form around the field must not answer this press.
+        event.preventDefault();
+        event.stopPropagation();
+        setVisible(!isVisible);
+      }}
+    />
+  );
+  return (
+    <Extras icon={icon} action={toggle}>
+      <TextInput data-secret="true" {...rest} ref={field} keyboard={keyboard} type={isVisible ? "text" : "password"} />
+    </Extras>
+  );
+}
+
+/** The browser's "undo" would bring a refused secret back. With its type, a field loses what there is to undo. */
+function forgetTyping(field: HTMLInputElement): void {
+  const { type } = field;
+  field.type = type === "text" ? "password" : "text";
+  field.type = type;
+}
+
+export function controlClass(look: ControlLook, className?: string): string {
+  return classNames("input", look.size, look.density, look.fullWidth === false && "fit", className);
+}
+
+interface TypingHandlers<Element> extends TypingProps {
+  value?: string | number | readonly string[];
+  onChange?: ChangeEventHandler<Element, Element>;
+  onBlur?: FocusEventHandler<Element>;
+}
+
+/** Turns `onValue` into the handlers of the element itself. */
+export function useTyping<Element extends { value: string }>(props: TypingHandlers<Element>) {
+  const { value, onValue, onChange, onBlur } = props;
+  const typed = useTypedText(String(value ?? ""));
+  if (!onValue) return { value, onChange, onBlur };
+  return {
+    value: typed.text,
+    onChange(event: ChangeEvent<Element, Element>) {
+      typed.type(event.target.value);
+      onValue(event.target.value);
+      onChange?.(event);
+    },
+    onBlur(event: FocusEvent<Element>) {
+      typed.leave();
+      onBlur?.(event);
+    },
+  };
+}

@@ -1,0 +1,74 @@
+import { Minus, Plus } from "lucide-react";
+import { useState } from "react";
+import { clamp } from "../../../../shared/pricing/amounts.ts";
+import { useI18n } from "../../contexts/i18n.tsx";
+import { readWholeNumber } from "../../typed-numbers.ts";
+import { Button } from "../actions/button.tsx";
+import { Input } from "./input.tsx";
+
+interface StepperProps {
+  /** Null after a text that is no such number; it stays in the field until it is put right. */
+  value: number | null;
+  min?: number;
+  max: number;
+  /** What the field and its two buttons are called, such as "Retirer un Riz parfumé 5 kg". */
+  labels: { field: string; less: string; more: string };
+  disabled?: boolean;
+  /** A whole number between `min` and `max`, or else null. */
+  onValue: (value: number | null) => void;
+  /** Takes the presses of the two buttons, where `value` follows them late and quick presses must still add up. */
+  onStep?: (step: 1 | -1) => void;
+}
+
+/** A small whole number that is mostly changed by one. */
+export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep }: StepperProps) {
+  const { t } = useI18n();
+  const [refusedText, setRefusedText] = useState("");
+  const step = onStep ?? ((by: number) => onValue(clamp((value ?? min) + by, min, max)));
+  const button = { type: "button", variant: "secondary", size: "sm" } as const;
+
+  function read(text: string) {
+    const typed = readWholeNumber(text, { min, max, empty: min }).value;
+    if (typed === null) setRefusedText(text);
+    onValue(typed);
+  }
+  const field = (
+    <span className="stepper">
+      <Button
+        {...button}
+        icon={Minus}
+        title={labels.less}
+        disabled={disabled || value === null || value === min}
+        onClick={() => step(-1)}
+      />
+      <Input
+        size="sm"
+        keyboard="integer"
+        zero="0"
+        aria-label={labels.field}
+        data-touch-label={labels.field}
+        disabled={disabled}
+        invalid={value === null}
+        value={value ?? refusedText}
+        onValue={read}
+      />
+      <Button
+        {...button}
+        icon={Plus}
+        title={labels.more}
+        disabled={disabled || value === null || value === max}
+        onClick={() => step(1)}
+      />
+    </span>
+  );
+  return (
+    <>
+      {field}
+      {value === null && (
+        <small role="alert" className="due">
+          {t("validation.range", { min, max })}
+        </small>
+      )}
+    </>
+  );
+}
