@@ -36,6 +36,11 @@ test.each<[string, Partial<PromotionCodeContext>]>([
   expect(check).toThrow(expect.objectContaining({ code }));
 });
 
+test("a code that is not valid yet has not expired", () => {
+  const check = () => assertPromotionCodeContext(samplePromotionCode({ startsAt: after }), now, null, false);
+  expect(check).toThrow("Ce code promo n’est pas encore valable.");
+});
+
 test("a personal code wants its customer", () => {
   const code = samplePromotionCode({ assignedCustomerId: "customer" });
   expect(() => assertPromotionCodeContext(code, now, "customer", false)).not.toThrow();

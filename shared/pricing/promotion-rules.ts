@@ -42,7 +42,8 @@ function codeRefusal(code: PromotionCodeContext, now: Date, customerId: string |
     return ["PROMOTION_CODE_REDEEMED", "Code promo déjà utilisé."];
   }
   if (!matchesDateWindow(code.startsAt, code.expiresAt, now)) {
-    return ["PROMOTION_CODE_EXPIRED", "Code promo expiré."];
+    const isEarly = code.startsAt !== null && code.startsAt > now;
+    return ["PROMOTION_CODE_EXPIRED", isEarly ? "Ce code promo n’est pas encore valable." : "Code promo expiré."];
   }
   if (code.batchStatus !== "ACTIVE") return ["PROMOTION_CODE_BATCH_INACTIVE", "Campagne promo inactive."];
   if (!matchesDateWindow(code.batchStartsAt, code.batchExpiresAt, now)) {

@@ -219,6 +219,7 @@ export const serviceSentences = {
     notFound: ["Code promo introuvable.", "Promo code not found.", "Código promocional não encontrado."],
     used: ["Code promo déjà utilisé.", "This promo code has already been used.", "Este código promocional já foi utilizado."],
     expired: ["Code promo expiré.", "This promo code has expired.", "Este código promocional expirou."],
+    early: ["Ce code promo n’est pas encore valable.", "This promo code is not valid yet.", "Este código promocional ainda não é válido."],
     disabled: ["Code promo désactivé.", "This promo code is deactivated.", "Este código promocional está desativado."],
     campaignInactive: ["Campagne promo inactive.", "The campaign of this code is not active.", "A campanha deste código não está ativa."],
     promotionInactive: ["Promotion inactive.", "This promotion is not active.", "Esta promoção não está ativa."],
