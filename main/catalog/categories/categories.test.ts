@@ -27,6 +27,9 @@ describe("categories", () => {
     const old = await save({ name: "Sirops", parentId: drinks.id });
     await remove(old.id);
     expect(await save({ name: "Sirops", parentId: drinks.id })).toEqual(old);
+    await remove(old.id);
+    const renamed = { id: juices.id, name: "Sirops", parentId: drinks.id };
+    expect(await save(renamed)).toMatchObject(renamed);
   });
 
   test("no category lies below itself, and only categories of products take others in", async () => {

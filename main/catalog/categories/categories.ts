@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { type Sql, sql } from "../../database/layer/index.ts";
+import { is, type Sql, sql } from "../../database/layer/index.ts";
 import { countedProducts } from "../products/counted-products.ts";
 
 /** Also used for the id of a service section. */
@@ -28,6 +28,16 @@ export const findEveryCategory = (storeId: string): CategoryDetail[] => readCate
 
 export const findProductCategory = (storeId: string, id: string): CategoryDetail | undefined =>
   readCategories(storeId, sql`c.kind = 'PRODUCT' AND c.id = ${id}`)[0];
+
+/**
+ * The unique index of names also covers deleted categories, except roots. So a deleted one leaves its parent when
+ * another category takes its name there.
+ */
+export function freeDeletedName(storeId: string, { parentId, name }: Pick<CategoryDetail, "parentId" | "name">): void {
+  if (parentId === null) return;
+  const holder = { storeId, parentId, name, deletedAt: is({ not: null }) };
+  getDatabaseClient().update("Category", holder, { parentId: null });
+}
 
 /** Root categories come first. */
 const readCategories = (storeId: string, which: Sql) =>

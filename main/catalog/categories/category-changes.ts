@@ -8,7 +8,7 @@ import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { optionalText, requiredText } from "../../runtime/schemas.ts";
 import { nameKey, normalizeName } from "../names.ts";
-import { type CategoryDetail, categoryIdSchema, findProductCategory } from "./categories.ts";
+import { type CategoryDetail, categoryIdSchema, findProductCategory, freeDeletedName } from "./categories.ts";
 
 const categorySchema = z.object({
   id: categoryIdSchema.optional(),
@@ -118,23 +118,24 @@ function assertParentFits(storeId: string, id: string | undefined, parentId: str
 function assertNameIsFree(storeId: string, id: string | undefined, parentId: string | null, name: string): void {
   const key = nameKey(name);
   const siblings = getDatabaseClient().many("Category", { storeId, kind: "PRODUCT", parentId, deletedAt: null });
-  if (siblings.some((sibling) => sibling.id !== id && nameKey(sibling.name) === key)) throw nameConflict();
+  if (siblings.some((sibling) => sibling.id !== id && nameKey(sibling.name) === key)) {
+    throw new AppError("CATEGORY_NAME_CONFLICT", "Une catégorie avec ce nom existe déjà.");
+  }
 }
-
-const nameConflict = () => new AppError("CATEGORY_NAME_CONFLICT", "Une catégorie avec ce nom existe déjà.");
 
 type Fields = Pick<CategoryDetail, "parentId" | "name" | "description" | "active">;
 
 function write(storeId: string, id: string | undefined, fields: Fields): string {
   const db = getDatabaseClient();
+  if (id !== undefined) {
+    freeDeletedName(storeId, fields);
+    return db.updateOne("Category", { id }, fields).id;
+  }
   try {
-    const row =
-      id === undefined ? db.insert("Category", { storeId, ...fields }) : db.updateOne("Category", { id }, fields);
-    return row.id;
+    return db.insert("Category", { storeId, ...fields }).id;
   } catch (error) {
     if (!isTaken(error, "Category", "name")) throw error;
     // The unique index also covers deleted categories with the same parent. One that is created again comes back.
-    if (id !== undefined) throw nameConflict();
     const { parentId, name } = fields;
     return db.updateOne("Category", { storeId, kind: "PRODUCT", parentId, name }, { ...fields, deletedAt: null }).id;
   }

@@ -16,7 +16,8 @@ export const isKindOrAbsent = (kind: unknown): kind is ItemKind | undefined =>
 
 /** A section waits for its parent, which may stand anywhere in the chunk or have come with an earlier one. */
 export function applyCategories(rows: readonly ReceivedRow[], storeId: string): void {
-  let pending = rows.toReversed();
+  // A living section may have taken the name of a deleted one.
+  let pending = rows.toReversed().toSorted((one, other) => Number(!one.deletedAt) - Number(!other.deletedAt));
   while (pending.length > 0) {
     const waiting: ReceivedRow[] = [];
     for (const row of pending) {

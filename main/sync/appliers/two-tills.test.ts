@@ -155,6 +155,19 @@ test("a reference that arrives before its record is sent on unchanged, and is fi
   await expectAgreementAndRest();
 });
 
+test("a category that takes the name of a deleted one does so on the other till, too", async () => {
+  const save = (name: string, parentId?: string, id?: string) =>
+    shop.request("categories:save", { token: shop.token, category: { id, name, parentId } });
+  const drinks = await save("Buvette");
+  const [syrups, juices] = [await save("Sirops", drinks.id), await save("Jus", drinks.id)];
+  await there.receive(await here.sendChanges());
+
+  await shop.request("categories:remove", { token: shop.token, categoryId: syrups.id });
+  await save("Sirops", drinks.id, juices.id);
+  await there.receive(await here.sendChanges());
+  await expectAgreementAndRest();
+});
+
 test("a sale that both tills cancel brings its goods back once", async () => {
   const { id: saleId } = await sell(shop, [{ productId: goods().id, quantity: 3 }]);
   await there.receive(await here.sendChanges());
