@@ -1,5 +1,5 @@
-import { useCallback, useEffect, useEffectEvent, useState } from "react";
-import { type Latest, useLatest } from "./use-latest.ts";
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { useKeptFocus } from "./use-kept-focus.ts";
 
 /** What every paged reply of the service has. */
 interface ListPage {
@@ -25,17 +25,14 @@ interface PagedListOptions<Filters, Data> {
 /** `last` is the answer that is shown while a typed search is asked: what it holds beside the rows can be kept. */
 type ListRequest<Filters, Data> = (search: Paged<Filters>, last: Data | null) => Promise<Data>;
 
-interface Wanted<Filters, Data> {
-  search: Paged<Filters>;
-  /** It is asked when the typing rests. */
-  isTyped?: boolean;
-  settle?: (data: Data | null) => void;
-}
-
-interface Answer<Filters, Data> {
-  /** Stays the same object when rows are patched, and is a new one for each answer. */
-  origin: { wanted: Wanted<Filters, Data> };
-  data: Data;
+interface ListState<Filters, Data> {
+  /** What was last asked for. */
+  wanted: Paged<Filters>;
+  /** What `data` was asked for; what is wanted until the first answer has come. */
+  shown: Paged<Filters>;
+  data: Data | null;
+  error: unknown;
+  isLoading: boolean;
 }
 
 const noItems: readonly never[] = [];
@@ -47,44 +44,60 @@ const noItems: readonly never[] = [];
  */
 export function usePagedList<Filters extends object, Data extends ListPage>(
   firstFilters: Filters,
-  request: ListRequest<Filters, Data> | null,
+  request: ListRequest<Filters, Data>,
   { typingRestMs = 250, stepsBack = false, onSearch, onAnswer }: PagedListOptions<Filters, Data> = {},
 ) {
-  const [wanted, setWanted] = useState<Wanted<Filters, Data>>({ search: { ...firstFilters, page: 1 } });
-  const [typed, setTyped] = useState<Partial<Filters>>({});
-  const latest: Latest<Answer<Filters, Data>> = useLatest(
-    request &&
-      (async () => ({
-        origin: { wanted },
-        data: await request(wanted.search, wanted.isTyped ? (latest.data?.data ?? null) : null),
-      })),
-    [wanted, request === null],
-    { delayMs: wanted.isTyped ? typingRestMs : 0 },
-  );
-  const { error, isLoading, patchData } = latest;
-  const { origin, data = null } = latest.data ?? {};
-  const shown = (origin?.wanted ?? wanted).search;
-
-  const announce = useEffectEvent((answered: Wanted<Filters, Data>) => {
-    answered.settle?.(data);
-    if (!data) return;
-    onAnswer?.(data, answered.search);
-    if (stepsBack && data.items.length === 0 && data.total > 0 && data.page > 1) void ask({}, data.page - 1);
+  const [list, setList] = useState<ListState<Filters, Data>>(() => {
+    const first = { ...firstFilters, page: 1 };
+    return { wanted: first, shown: first, data: null, error: null, isLoading: true };
   });
-  const giveUp = useEffectEvent(() => wanted.settle?.(null));
-  useEffect(() => origin && announce(origin.wanted), [origin]);
-  useEffect(() => (error ? giveUp() : undefined), [error]);
-  useEffect(() => () => wanted.settle?.(null), [wanted]);
+  const { wanted, shown, data, error, isLoading } = list;
+  useKeptFocus(isLoading);
+  const turn = useRef(0);
+  /** The filters that are typed into a field. It keeps its text when a search fails. */
+  const typedNames = useRef(new Set<string>());
+  // An answer meets the page as it is then, not as it was when it was asked for.
+  const newest = useRef({ list, request, onAnswer });
+  useLayoutEffect(() => {
+    newest.current = { list, request, onAnswer };
+  });
 
-  function ask(change: Partial<Filters>, page: number, isTyped = false): Promise<Data | null> {
+  /** Gives the answer that is shown, or null when it failed or was overtaken. */
+  async function ask(search: Paged<Filters>, isTyped = false): Promise<Data | null> {
+    const ownTurn = ++turn.current;
+    const isLate = () => ownTurn !== turn.current;
+    setList((now) => ({ ...now, wanted: search, shown: now.data ? now.shown : search, error: null, isLoading: true }));
+    if (isTyped) await new Promise((resolve) => setTimeout(resolve, typingRestMs));
+    if (isLate()) return null;
+    try {
+      const answer = await newest.current.request(search, isTyped ? newest.current.list.data : null);
+      if (isLate()) return null;
+      const isEmptied = answer.items.length === 0 && answer.total > 0 && answer.page > 1;
+      if (stepsBack && isEmptied) return ask({ ...search, page: answer.page - 1 });
+      setList({ wanted: search, shown: search, data: answer, error: null, isLoading: false });
+      newest.current.onAnswer?.(answer, search);
+      return answer;
+    } catch (error) {
+      if (!isLate()) setList((now) => ({ ...now, error, isLoading: false }));
+      return null;
+    }
+  }
+
+  const start = useEffectEvent(() => void ask(wanted));
+  useEffect(() => {
+    start();
+    return () => {
+      turn.current += 1;
+    };
+  }, []);
+
+  function change(filters: Partial<Filters>, page = 1, isTyped = false) {
     onSearch?.();
-    const { promise, resolve } = Promise.withResolvers<Data | null>();
-    // After a failure it goes on from what the user sees: the filters of the last answer, and the text in the fields.
-    const last = error ? { ...shown, ...typed } : wanted.search;
-    const isInField = ([name]: [string, unknown]) => isTyped || name in typed;
-    setTyped({ ...typed, ...Object.fromEntries(Object.entries(change).filter(isInField)) });
-    setWanted({ search: { ...last, ...change, page }, isTyped, settle: resolve });
-    return promise;
+    const now = newest.current.list;
+    // After a failure it goes on from what the user sees: the filters of the last answer, and the typed texts.
+    const texts = Object.entries(now.wanted).filter(([name]) => typedNames.current.has(name));
+    const last = now.error ? { ...now.shown, ...Object.fromEntries(texts) } : now.wanted;
+    return ask({ ...last, ...filters, page }, isTyped);
   }
 
   return {
@@ -95,23 +108,24 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     /** The filters and the page that the rows were asked for. */
     shown,
     /** For the controls: what was last asked for, and after a failure what is shown again. */
-    filters: error ? shown : wanted.search,
+    filters: error ? shown : wanted,
     error,
     isLoading,
     isFirstLoad: isLoading && !data,
-    /** Asks for page 1 at once. Gives the answer when it is shown, or null when it failed or was overtaken. */
-    search: (change: Partial<Filters> = {}) => ask(change, 1),
+    /** Asks for page 1 at once. Gives the answer that is shown, or null when it failed or was overtaken. */
+    search: (filters: Partial<Filters> = {}) => change(filters),
     /** Asks for page 1 when the typing rests, unless nothing has changed. */
-    type(change: Partial<Filters>) {
-      const isNew = Object.entries(change).some(([name, value]) => wanted.search[name as keyof Filters] !== value);
-      if (isNew) void ask(change, 1, true);
+    type(filters: Partial<Filters>) {
+      const isNew = Object.entries(filters).some(([name, value]) => wanted[name as keyof Filters] !== value);
+      for (const name of Object.keys(filters)) typedNames.current.add(name);
+      if (isNew) void change(filters, 1, true);
     },
     /** Asks for the same page again; true when its answer is shown. */
-    reload: latest.reload,
+    reload: async () => (await ask(newest.current.list.wanted)) !== null,
     /** Changes what is shown, such as one row that was saved. */
     patch: useCallback(
-      (change: (data: Data) => Data) => patchData((now) => ({ ...now, data: change(now.data) })),
-      [patchData],
+      (patched: (data: Data) => Data) => setList((now) => (now.data ? { ...now, data: patched(now.data) } : now)),
+      [],
     ),
     /** For `<Pager {...list.pager} />`. */
     pager: {
@@ -119,7 +133,7 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
       pageSize: data?.pageSize ?? 1,
       total: data?.total ?? 0,
       busy: isLoading,
-      onPage: (page: number) => void ask({}, page),
+      onPage: (page: number) => void change({}, page),
     },
   };
 }
