@@ -10,6 +10,12 @@ import { promotionForm } from "../../../test/fixtures/promotion-form.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
 import { addUserWith, pin } from "../../../test/fixtures/users.ts";
 import { is } from "../../database/layer/index.ts";
+import { stablePayloadHash } from "../contract/digests.ts";
+import { localMembers } from "../contract/projections.ts";
+import { promotionKinds } from "../outgoing/kinds/master-data.ts";
+import { distrustMarks } from "../outgoing/marks.ts";
+import { writeNote } from "../outgoing/notes.ts";
+import { allIdPages, noteTypeOf } from "../outgoing/record-kind.ts";
 import type { Resolution } from "./resolvable.ts";
 
 const modules = moduleKeys.filter((key) => !["syncProductImages", "syncStoreLogo", "cloudBackup"].includes(key));
@@ -282,6 +288,29 @@ describe("what both tills change apart from each other", () => {
     expect([...(await openConflicts(a)), ...(await openConflicts(b))]).toEqual([]);
     expect([a, b].map(stateOf)).toEqual([expected, expected]);
   });
+});
+
+test("a till that was just updated sends no promotion again, and asks nothing about one that was changed elsewhere", async () => {
+  const { id: promotionId } = await b.request("promotions:create", { token: b.token, promotion: promotionForm() });
+  await settle();
+  // Earlier versions noted the last editor and the uses of a code too, and kept no notes of unsent edits.
+  const storeId = a.database.get("Store", {}).id;
+  for (const kind of promotionKinds) {
+    for (const { id, row } of [...allIdPages(kind)].flatMap((ids) => kind.read(ids, storeId))) {
+      const noted = JSON.stringify(row, (name, value) => (localMembers.includes(name) ? undefined : value));
+      writeNote(noteTypeOf(kind), id, stablePayloadHash(JSON.parse(noted)));
+    }
+  }
+  a.database.delete("SyncProjectionState", { aggregateType: "Unsent" });
+  distrustMarks();
+  await b.request("promotions:pause", { token: b.token, promotionId });
+  await syncTill(b);
+
+  const sentBefore = cloud.store.journal.length;
+  await settle();
+  expect(cloud.store.journal.slice(sentBefore)).toEqual([]);
+  expect(await openConflicts(a)).toEqual([]);
+  expect(a.database.get("Promotion", { id: promotionId }).status).toBe("PAUSED");
 });
 
 describe("the same change on both tills", () => {

@@ -9,7 +9,7 @@ import { convergeEqualConflicts } from "../conflicts/convergence.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { carriesFiles } from "../media/event-files.ts";
-import { adoptOlderEdits } from "../outgoing/merged-collections.ts";
+import { adoptOlderNotes } from "../outgoing/merged-collections.ts";
 import { inSlices, type Steps } from "../outgoing/slices.ts";
 import { dueConditions } from "../queue/due-rows.ts";
 import type { InboxRow } from "../queue/rows.ts";
@@ -34,7 +34,7 @@ export async function applyPendingInboxEvents(
   settings: CloudSettings,
   { bootstrap = false } = {},
 ): Promise<ApplyResult> {
-  adoptOlderEdits();
+  await adoptOlderNotes();
   if (!bootstrap) await clearProvenBlocks(settings);
   requeueNowApplicableInboxEvents(settings);
   const pass = new Pass(readyInboxRows(settings, bootstrap));

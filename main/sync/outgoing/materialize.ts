@@ -17,7 +17,7 @@ import {
   trustMarks,
   watchLocalChanges,
 } from "./marks.ts";
-import { adoptOlderEdits } from "./merged-collections.ts";
+import { adoptOlderNotes } from "./merged-collections.ts";
 import { type OutgoingModule, type Round, watchedBy } from "./module.ts";
 import { enabledModules } from "./modules.ts";
 import { readNote, writeNote } from "./notes.ts";
@@ -113,7 +113,7 @@ type RoundWork = (round: Pick<Round, "cloudStoreId" | "storeId" | "idPages">) =>
 /** The clock is read before the work and marked after it, so what is sold meanwhile stays pending. */
 async function inRound(settings: CloudSettings, options: MaterializationOptions, work: RoundWork): Promise<void> {
   watchLocalChanges();
-  adoptOlderEdits();
+  await adoptOlderNotes();
   const { storeId: cloudStoreId } = settings;
   const storeId = cloudStoreId && resolveLocalCloudStore(cloudStoreId, options.preferredLocalStoreId).id;
   const isFullPass = options.force || isFullPassDue(settings);

@@ -6,13 +6,17 @@ import { is, sql } from "../../database/layer/index.ts";
 import { accessEventType } from "../access/payload.ts";
 import { rowKey, rowsInConflict } from "../conflicts/row-conflicts.ts";
 import type { Conflict } from "../conflicts/version-conflict.ts";
+import { ensureLocalSettings } from "../connection/settings.ts";
 import { payloadRows } from "../contract/envelope.ts";
+import { boundStoreId } from "../identity/local-store.ts";
 import { isRefusedState } from "../queue/due-rows.ts";
 import { type InboxRow, type OutboxRow, waitingStatuses } from "../queue/rows.ts";
+import { promotionKinds } from "./kinds/master-data.ts";
 import { outgoingModules } from "./modules.ts";
-import { readNote, writeNote } from "./notes.ts";
+import { readNote, readNotes, writeNote } from "./notes.ts";
 import { oweCollection } from "./owed.ts";
-import { fingerprintOf, type RecordKind } from "./record-kind.ts";
+import { allIdPages, fingerprintOf, noteTypeOf, olderFingerprintOf, type RecordKind } from "./record-kind.ts";
+import { inSlices, type Steps } from "./slices.ts";
 import { confirmRows, forgetUnsentEdits, noteUnknownEdit } from "./unsent-edits.ts";
 
 /** Users and roles have a merge of their own. */
@@ -75,12 +79,29 @@ export function forgetRowEdit({ eventType, aggregateId: key }: Pick<Conflict, "e
   }
 }
 
-/** Earlier versions of the application did not note what the cloud held. */
-export function adoptOlderEdits(): void {
-  if (readNote("Unsent", "scope")) return;
+/** Earlier versions of the application did not note what the cloud held, and noted promotions in another form. */
+export async function adoptOlderNotes(): Promise<void> {
+  if (!readNote("Unsent", "scope")) await inSlices(adoptNotes());
+}
+
+function* adoptNotes(): Steps {
+  const { storeId: cloudStoreId } = ensureLocalSettings();
+  const storeId = cloudStoreId && boundStoreId(cloudStoreId);
+  if (storeId) for (const kind of promotionKinds) yield* renewNotes(kind, storeId);
   const eventType = is({ in: outgoingModules.map((module) => module.eventType).filter(isMergedByRow) });
   const waiting = getDatabaseClient().many("SyncOutbox", { eventType, status: is({ in: waitingStatuses }) });
   const sendable = waiting.filter((row) => !isRefusedState(row));
   for (const { kind, rows } of sendable.flatMap(rowsOf)) for (const { id } of rows) noteUnknownEdit(kind, String(id));
   writeNote("Unsent", "scope", "1");
+}
+
+/** A record without an edit would otherwise seem to have one, and be defended against the others. */
+function* renewNotes(kind: RecordKind, storeId: string): Steps {
+  for (const ids of allIdPages(kind)) {
+    const notes = readNotes(noteTypeOf(kind), ids);
+    for (const { id, row } of kind.read(ids, storeId)) {
+      if (notes.get(id) === olderFingerprintOf(row)) writeNote(noteTypeOf(kind), id, fingerprintOf(kind, row));
+    }
+    yield;
+  }
 }

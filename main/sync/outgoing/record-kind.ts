@@ -64,17 +64,20 @@ export function* allIdPages(watched: Watched): Generator<string[]> {
 /** Nobody applies the name of the last editor, so it tells nothing about the data. */
 const ownMembers = [...localMembers, "updatedByUserId"];
 
-function sharedPart(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(sharedPart);
+function sharedPart(value: unknown, own: readonly string[]): unknown {
+  if (Array.isArray(value)) return value.map((item) => sharedPart(item, own));
   if (!isRecord(value)) return value;
   const shared: JsonObject = {};
-  for (const name in value) if (!ownMembers.includes(name)) shared[name] = sharedPart(value[name]);
+  for (const name in value) if (!own.includes(name)) shared[name] = sharedPart(value[name], own);
   return shared;
 }
 
 /** What the note of a record says when it holds this row. The same on all workstations that hold the same data. */
 export const fingerprintOf = ({ withoutUses }: RecordKind, row: JsonObject): string =>
-  stablePayloadHash(sharedPart(withoutUses?.(row) ?? row));
+  stablePayloadHash(sharedPart(withoutUses?.(row) ?? row, ownMembers));
+
+/** What earlier versions of the application noted: the uses of a row and its last editor counted as data. */
+export const olderFingerprintOf = (row: JsonObject): string => stablePayloadHash(sharedPart(row, localMembers));
 
 interface ComparedRecord extends LocalRecord {
   hash: string;
