@@ -2,7 +2,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { z } from "zod";
-import { readJson } from "../../shared/settings/fields.ts";
+import { readJson } from "../../shared/untrusted.ts";
 import { AppError } from "../runtime/errors.ts";
 
 export const packageSuffix = ".backup";

@@ -1,5 +1,5 @@
 // What was typed into a form, apart from what the form was filled with.
-import { isRecord } from "../../shared/settings/fields.ts";
+import { isRecord } from "../../shared/untrusted.ts";
 
 /** `current` with the changes that lead from `filled` to `typed`. Lists and sets are changed member by member. */
 export function withEdits<Value>(current: Value, filled: Value, typed: Value): Value {

@@ -6,8 +6,8 @@ import {
   userFormFields,
   userIssueReasons,
 } from "../../shared/access/user-issues.ts";
-import { isRecord, readJson } from "../../shared/settings/fields.ts";
 import { type LabelKey, type Language, translate } from "../../shared/translations/index.ts";
+import { isRecord, readJson } from "../../shared/untrusted.ts";
 import { activeLanguage } from "./language.ts";
 
 const userValidationFieldLabels: Readonly<Record<UserFormField, LabelKey>> = {

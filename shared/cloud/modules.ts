@@ -1,5 +1,5 @@
 // The kinds of data that a workstation exchanges with the cloud. A flag works in both directions, whatever its name.
-import { type JsonObject, readJson, recordOrEmpty } from "../settings/fields.ts";
+import { type JsonObject, readJson, recordOrEmpty } from "../untrusted.ts";
 
 /** In the order in which they are stored. */
 export const moduleKeys = [

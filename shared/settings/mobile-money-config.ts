@@ -1,4 +1,4 @@
-import { isRecord, type JsonObject, readJson, recordOrEmpty } from "./fields.ts";
+import { isRecord, type JsonObject, readJson, recordOrEmpty } from "../untrusted.ts";
 import { imageDataUrlError, imageMimeTypes, maxImageBytes } from "./image-data-url.ts";
 
 export const mobileMoneyProviderIds = ["m-kesh", "e-mola", "mtn-momo", "m-pesa", "airtel-money"] as const;

@@ -1,4 +1,4 @@
-import { booleanValue, enumValue, integerValue, readJson, recordOrEmpty } from "./fields.ts";
+import { booleanValue, enumValue, integerValue, readJson, recordOrEmpty } from "../untrusted.ts";
 
 const printerModeValues = ["SYSTEM_DIALOG", "SYSTEM_SILENT"] as const;
 const receipt58ProfileValues = ["STANDARD", "NARROW_48MM"] as const;

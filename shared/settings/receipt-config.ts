@@ -1,4 +1,4 @@
-import { booleanValue, enumValue, nullableText, readJson, recordOrEmpty } from "./fields.ts";
+import { booleanValue, enumValue, nullableText, readJson, recordOrEmpty } from "../untrusted.ts";
 
 const receiptWidthValues = ["58MM", "80MM", "A4_COMPACT", "AUTO"] as const;
 const receiptFontSizeValues = ["SMALL", "NORMAL", "LARGE"] as const;

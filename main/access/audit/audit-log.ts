@@ -1,5 +1,5 @@
 // Reads the audit log of a store, with filters and paging. A text filter scans the whole log, so it runs in a worker.
-import { isRecord, readJson } from "../../../shared/settings/fields.ts";
+import { isRecord, readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";

@@ -1,5 +1,5 @@
 // Keeps secrets out of the audit log. A secret is recognised by the name of its property.
-import { isRecord } from "../../../shared/settings/fields.ts";
+import { isRecord } from "../../../shared/untrusted.ts";
 
 const redacted = "[REDACTED]";
 

@@ -1,5 +1,5 @@
 // A write that must happen once keeps the hash of its request in its audit row, for comparison with later sends.
-import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 

@@ -1,6 +1,4 @@
 // Maps a store's settings row to the settings that callers see. An unreadable value falls back to its default.
-
-import { readJson } from "../../../shared/settings/fields.ts";
 import { parseMobileMoneyConfigJson } from "../../../shared/settings/mobile-money-config.ts";
 import { isPaymentMethod, type PaymentMethod, paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { parsePeripheralConfigJson } from "../../../shared/settings/peripheral-config.ts";
@@ -12,6 +10,7 @@ import {
 } from "../../../shared/settings/settings.ts";
 import { defaultAutoHideSidebarRoutes, hideableRoutePaths } from "../../../shared/settings/sidebar-routes.ts";
 import { normalizeLanguageCode } from "../../../shared/translations/index.ts";
+import { readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { assertFound } from "../../runtime/errors.ts";
 

@@ -1,12 +1,12 @@
 // Asks the cloud what became of codes. They are updated from a complete and checked answer, or not at all.
 import { z } from "zod";
+import { hashValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { type EnrolledSettings, ensureLocalSettings, hasCloudIdentity } from "../../sync/connection/settings.ts";
 import { boundStoreId, requireBoundStoreId } from "../../sync/identity/local-store.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../../sync/transport/cloud-request.ts";
-import { hashValue } from "../../sync/transport/reply.ts";
 import { cloudTimeSchema, notConfigured, refuseNoReply } from "../requests.ts";
 import { type CodeRow, isRevoked, isUsed } from "./code-rules.ts";
 

@@ -1,11 +1,12 @@
 // The cloud knows a code through its grant: the code's digest, its user, and what the new workstation may do.
 import type { CloudCapability } from "../../../shared/cloud/capabilities.ts";
+import { hashValue, stringValue } from "../../../shared/untrusted.ts";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { ensureLocalSettings, hasCloudIdentity } from "../../sync/connection/settings.ts";
 import { requireBoundStoreId } from "../../sync/identity/local-store.ts";
 import { cloudRequest } from "../../sync/transport/cloud-request.ts";
-import { type CloudReply, hashValue, isRefused, stringValue } from "../../sync/transport/reply.ts";
+import { type CloudReply, isRefused } from "../../sync/transport/reply.ts";
 import { notConfigured, refuseNoReply, requireSignedLink } from "../requests.ts";
 
 interface ActivationGrant {

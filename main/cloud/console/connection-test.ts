@@ -1,6 +1,6 @@
 // Asks the cloud's health endpoint once. A failed test is a result like any other, and is recorded as one.
 import type { z } from "zod";
-import { recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { recordOrEmpty, stringValue, wholeNumber } from "../../../shared/untrusted.ts";
 import type { SessionContext } from "../../access/session/session.ts";
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
@@ -18,7 +18,7 @@ import {
   transportProtocol,
 } from "../../sync/transport/cloud-request.ts";
 import { NoReplyError } from "../../sync/transport/http.ts";
-import { type CloudReply, isUnhealthyRemoteStatus, stringValue, wholeNumber } from "../../sync/transport/reply.ts";
+import { type CloudReply, isUnhealthyRemoteStatus } from "../../sync/transport/reply.ts";
 import { healthPath, notConfigured } from "../requests.ts";
 import { settingsInputSchema } from "./settings-input.ts";
 

@@ -1,7 +1,7 @@
 // The diagnostics file: a row about the workstation, then log, inbox, outbox and conflicts in the order of time.
 // It is built in a worker thread. Payloads, keys and tokens are never read, and every text is redacted.
 import { csvCell } from "../../../shared/csv.ts";
-import { readJson } from "../../../shared/settings/fields.ts";
+import { readJson, stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
 import { appVersion } from "../../runtime/build-settings.ts";
@@ -10,7 +10,6 @@ import { localSettingsId } from "../../sync/connection/settings.ts";
 import { sanitizeCloudDiagnosticMetadata, sanitizedMetadataJson } from "../../sync/log/metadata-redaction.ts";
 import { sanitizeCloudDiagnosticIdentifier, sanitizeCloudDiagnosticText } from "../../sync/log/text-redaction.ts";
 import { queueCounts } from "../../sync/queue/rows.ts";
-import { stringValue } from "../../sync/transport/reply.ts";
 import { isWithin, type Period } from "./day-range.ts";
 
 const maximumRows = 50_000;

@@ -1,6 +1,5 @@
 // Changes what the cloud lets another device do. The edit names the set that its author saw, so that it can't undo
 // another administrator's change.
-
 import { z } from "zod";
 import {
   areSameCapabilities,
@@ -8,6 +7,7 @@ import {
   editableCloudCapabilities,
   isRecognizedCapability,
 } from "../../../shared/cloud/capabilities.ts";
+import { stringValue } from "../../../shared/untrusted.ts";
 import { forbidden } from "../../access/identity.ts";
 import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
@@ -15,7 +15,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { writeCloudAuditLog } from "../../sync/log/cloud-audit.ts";
 import { type CloudLink, cloudRequest } from "../../sync/transport/cloud-request.ts";
-import { type CloudReply, capabilityListSchema, stringValue } from "../../sync/transport/reply.ts";
+import { type CloudReply, capabilityListSchema } from "../../sync/transport/reply.ts";
 import { cloudTimeSchema, refuseNoReply } from "../requests.ts";
 import { cloudDeviceRequestContext, type Inventory, readInventory } from "./inventory.ts";
 import { type ActivatedDevice, cloudIdSchema } from "./inventory-page.ts";

@@ -1,5 +1,6 @@
 // Replaces this workstation's device token. The new one is stored only once the cloud is known to accept it.
 import { noReplyMessages } from "../../../shared/cloud/messages.ts";
+import { stringValue } from "../../../shared/untrusted.ts";
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -10,7 +11,7 @@ import { auditConnection } from "../../sync/log/cloud-audit.ts";
 import { createSyncLog } from "../../sync/log/sync-log.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../../sync/transport/cloud-request.ts";
 import { NoReplyError } from "../../sync/transport/http.ts";
-import { isConfirmed, stringValue } from "../../sync/transport/reply.ts";
+import { isConfirmed } from "../../sync/transport/reply.ts";
 import { createCloudDeviceToken } from "../enrolment/device-activation.ts";
 import { notConfigured, requireSignedLink } from "../requests.ts";
 

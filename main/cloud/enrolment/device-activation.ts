@@ -1,12 +1,12 @@
 // The two requests that turn a typed code into an identity. The workstation proposes its own token, and takes the
 // identity only if the cloud sends that token back.
 import { randomBytes } from "node:crypto";
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import { type JsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { readStoredDeviceToken } from "../../sync/connection/device-token.ts";
 import type { CloudSettings } from "../../sync/connection/settings.ts";
 import { cloudRequest, identityHeaders } from "../../sync/transport/cloud-request.ts";
-import { isConfirmed, stringValue } from "../../sync/transport/reply.ts";
+import { isConfirmed } from "../../sync/transport/reply.ts";
 
 /** What a workstation says about itself. */
 export interface DeviceProposal {

@@ -1,5 +1,5 @@
 // Fetches a snapshot into the inbox, page by page, and proves that it is the one that was published.
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import { hashValue, type JsonObject, stringValue, wholeNumber } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -13,7 +13,7 @@ import {
   cloudPullEventsFromResponse,
   syncPullBatchSize,
 } from "../../sync/transport/journal-page.ts";
-import { hashValue, isConfirmed, stringValue, wholeNumber } from "../../sync/transport/reply.ts";
+import { isConfirmed } from "../../sync/transport/reply.ts";
 import { notConfigured, requireSignedLink } from "../requests.ts";
 import { ManifestChecksum, maxCloudBootstrapItems } from "./manifest.ts";
 

@@ -1,7 +1,7 @@
 // Publishes the store for a new workstation. The events go through the ordinary outbox; only the manifest is sent here.
 import { randomUUID } from "node:crypto";
 import { parseStoredModules, storeBootstrapModules } from "../../../shared/cloud/modules.ts";
-import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { readJson, recordOrEmpty, stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { ensureLocalSettings, hasCloudIdentity, updateLocalSettings } from "../../sync/connection/settings.ts";
@@ -12,7 +12,7 @@ import { enqueueEnabledModuleSnapshots } from "../../sync/outgoing/materialize.t
 import { inSlices, type Steps } from "../../sync/outgoing/slices.ts";
 import { holdingSingleFlight } from "../../sync/run/single-flight.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../../sync/transport/cloud-request.ts";
-import { capabilityListSchema, isConfirmed, stringValue } from "../../sync/transport/reply.ts";
+import { capabilityListSchema, isConfirmed } from "../../sync/transport/reply.ts";
 import { healthPath, notConfigured, refuseNoReply, requireSignedLink } from "../requests.ts";
 import { ManifestChecksum, maxCloudBootstrapItems } from "./manifest.ts";
 import { catchUpWithRevision, uploadEvents, uploadIncomplete } from "./upload.ts";

@@ -1,9 +1,8 @@
 // The promotions that a sale got. Older sales have no snapshot rows and keep them only as JSON text.
-
 import type { Row } from "../../../schema/tables.ts";
 import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import type { SalePromotionSnapshotView } from "../../../shared/sales/sale-detail.ts";
-import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject, readJson } from "../../../shared/untrusted.ts";
 
 interface SaleWithPromotions {
   promotionSnapshots: readonly Row<"SalePromotionSnapshot">[];

@@ -1,6 +1,6 @@
 // Before a received version is merged over changes that are still unsent, this proves that none of them can be lost:
 // every waiting outbox row must be out of a push's hands, and the newest of each chunk must equal the local tables.
-import { readJson } from "../../../shared/settings/fields.ts";
+import { readJson, safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, oldestFirst } from "../../database/layer/index.ts";
 import { type Conflict, provenVersionConflict } from "../conflicts/version-conflict.ts";
@@ -12,7 +12,6 @@ import { collectionEvents } from "../outgoing/collections.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import type { OutboxRow } from "../queue/rows.ts";
 import { waitingStatuses } from "../queue/rows.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 import { accessCollection } from "./collection.ts";
 import { isPublicationReview, overlayUsersRbacPublication } from "./overlay.ts";
 import {

@@ -1,10 +1,10 @@
 // What this workstation published becomes the common value of the merge once the cloud has confirmed it.
+import { safeJsonObject } from "../../../shared/untrusted.ts";
 import { ensureLocalSettings } from "../connection/settings.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { positiveRevision } from "../contract/revisions.ts";
 import { mappedLocalId, mappingInvalid } from "../identity/entity-map.ts";
 import { boundStoreId } from "../identity/local-store.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 import {
   cloudRbacReviewFields,
   findMergeState,

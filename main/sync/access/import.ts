@@ -1,10 +1,10 @@
 // Merges a received chunk of users and roles into the local tables. What the chunk lacks is left alone.
+import { safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { parsedEnvelope, type ReceivedEvent } from "../appliers/received-event.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import type { InboxRow } from "../queue/rows.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 import { importRoles } from "./import-roles.ts";
 import { identifyUsers, importUsers } from "./import-users.ts";
 import { cloudRbacReviewFields, type Revision } from "./merge-state.ts";

@@ -1,7 +1,7 @@
 // One row per user or role of the cloud holds the state of its fields, as of a revision of the store's journal.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
-import { readJson } from "../../../shared/settings/fields.ts";
+import { readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";

@@ -1,7 +1,7 @@
 // Rewrites an outgoing chunk of users and roles so that it overwrites nothing in the cloud without proof: a row goes
 // out under the id that the cloud knows, and a field under review carries the cloud's own value.
 import type { Row } from "../../../schema/tables.ts";
-import { readJson } from "../../../shared/settings/fields.ts";
+import { readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { usersRbacBusinessEquivalent } from "../contract/projections.ts";

@@ -1,6 +1,6 @@
 // The rows in which users and roles travel.
 import { z } from "zod";
-import { readJson } from "../../../shared/settings/fields.ts";
+import { readJson } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { isChunkOf } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";

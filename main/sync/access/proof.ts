@@ -1,6 +1,6 @@
 // Proves what the cloud holds for a user or role, from the stored event that a checkpoint names.
 import { canonicalJson } from "../../../shared/canonical-json.ts";
-import { readJson } from "../../../shared/settings/fields.ts";
+import { readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { ifGiven } from "../../database/layer/index.ts";
 import { stablePayloadHash } from "../contract/digests.ts";

@@ -1,6 +1,6 @@
 // A received version of users and roles need not wait for unsent local changes: it is merged with them, and the result
 // is published in place of the waiting rows. All of it happens in the transaction that applies the version.
-import { readJson } from "../../../shared/settings/fields.ts";
+import { readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { closeAsConverged } from "../conflicts/version-conflict.ts";

@@ -1,6 +1,6 @@
 // Two workstations can cancel the same sale. Each writes movements for its lines, but the goods came back only once.
 import type { Row } from "../../../schema/tables.ts";
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { plainDigest } from "../contract/digests.ts";

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import type { Columns } from "../../../schema/columns.ts";
 import { type Row, type schema, type TableName, tables } from "../../../schema/tables.ts";
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import type { NewRow } from "../../database/layer/types.ts";
 import { AppError } from "../../runtime/errors.ts";

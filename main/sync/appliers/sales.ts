@@ -1,12 +1,12 @@
 // A sale arrives twice: at once as an outline, and then whole. Neither moves stock, a balance or points; those follow
 // their own events. Nothing that a received sale omits is removed.
 import { z } from "zod";
-import type { JsonObject } from "../../../shared/settings/fields.ts";
 import {
   isMobileMoneyProviderId,
   isValidMobileMoneyCustomerPhone,
   normalizeMobileMoneyCustomerPhone,
 } from "../../../shared/settings/mobile-money-config.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { optionalDependencyId, requiredMappedId } from "../identity/dependencies.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";

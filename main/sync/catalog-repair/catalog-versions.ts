@@ -1,6 +1,6 @@
 // A workstation from before services could turn them into goods in the cloud's journal. The repair of that damage acts
 // only on proof, which this file reads from the stored versions of a catalog chunk.
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import { type JsonObject, safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { sha256 } from "../contract/digests.ts";
@@ -13,7 +13,6 @@ import type { Checkpoint } from "../queue/checkpoints.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { waitingStatuses } from "../queue/rows.ts";
 import { type EventSubject, inboxRowsOfEvent, isVersionOf, syncedOutboxRows } from "../queue/stored-events.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 
 export const catalogEventType = "CATALOG_SNAPSHOT_V1";
 export const catalogAggregateType = eventTypes[catalogEventType].aggregateType;

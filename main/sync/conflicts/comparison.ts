@@ -7,11 +7,10 @@ import {
   type ComparedValue,
   comparedMembers,
 } from "../../../shared/cloud/compared-members.ts";
-import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject, safeJsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { catalogBusinessProjection, withoutLocalMembers } from "../contract/projections.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
-import { safeJsonObject, stringValue } from "../transport/reply.ts";
 
 const maxConflictDifferences = 5;
 

@@ -1,5 +1,6 @@
 // Both workstations cancelled the same sale. Money is involved, so the proof is strict: the
 // cloud must be exactly one version ahead, and nothing else may have happened to the sale on either side.
+import { safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sha256 } from "../contract/digests.ts";
 import { operationalBusinessProjection, stableJson } from "../contract/projections.ts";
@@ -9,7 +10,6 @@ import { waitingStates } from "../queue/due-rows.ts";
 import { supersede } from "../queue/outbox.ts";
 import { type InboxRow, previousFailure } from "../queue/rows.ts";
 import type { EventSubject } from "../queue/stored-events.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 import { closeAsConverged, logConvergence, receivedVersions, type VersionConflict } from "./version-conflict.ts";
 
 const resolution = "SALE_CANCELLATION_EQUIVALENT";

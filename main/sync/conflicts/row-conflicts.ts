@@ -1,14 +1,13 @@
 // A row of a collection that two workstations have changed differently. All else goes on: until a person chooses, the row
 // stays here as it is, and this workstation sends the cloud's row in its place.
 import type { schema } from "../../../schema/tables.ts";
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import { type JsonObject, safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import type { NewRow } from "../../database/layer/types.ts";
 import { now } from "../../runtime/clock.ts";
 import { type Envelope, payloadRows } from "../contract/envelope.ts";
 import { fingerprintOf, type LocalRecord, type RecordKind } from "../outgoing/record-kind.ts";
 import type { InboxRow } from "../queue/rows.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 import type { Conflict } from "./version-conflict.ts";
 
 /** Stands in place of an aggregate's id. */

@@ -1,7 +1,7 @@
 // Merges a received chunk of a collection with the unsent edits of this workstation, row by row. A row that one side has
 // changed keeps that change, and a row that both have changed in the same way is equal. Only a row that both have changed
 // differently needs a person.
-import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
 import { transaction } from "../../database/client.ts";
 import { applyInboxPayload } from "../appliers/dispatch.ts";
 import { envelopeOf, payloadRows } from "../contract/envelope.ts";

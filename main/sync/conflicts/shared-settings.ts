@@ -1,7 +1,7 @@
 // The settings of the shop travel as one record, but each of them is a decision of its own. A received version is merged
 // with the unsent changes unless both have changed the same setting.
 import { isDeepStrictEqual } from "node:util";
-import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { appliedRow, confirmedRow } from "../outgoing/intentions.ts";
 import { storeSettingsEvent, storeSettingsKind } from "../outgoing/kinds/snapshots.ts";

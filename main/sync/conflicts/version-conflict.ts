@@ -1,5 +1,6 @@
 // A version conflict: the cloud refused an event because its aggregate had moved on since the event's base version.
 import type { Row } from "../../../schema/tables.ts";
+import { safeJsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -9,7 +10,6 @@ import { waitingStates } from "../queue/due-rows.ts";
 import { supersede } from "../queue/outbox.ts";
 import type { InboxRow, OutboxRow } from "../queue/rows.ts";
 import { type EventSubject, receivedEventOf } from "../queue/stored-events.ts";
-import { safeJsonObject, stringValue } from "../transport/reply.ts";
 
 export type Conflict = Row<"SyncConflict">;
 

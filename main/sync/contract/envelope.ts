@@ -1,6 +1,6 @@
 // The form of an event and of its payload.
 import { z } from "zod";
-import { isRecord, type JsonObject, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
 import { type EnvelopedEventType, type EventType, eventTypes } from "./event-types.ts";
 
 /** The `schemaVersion` of payloads and queue rows. The version of the HTTP exchange is another number. */

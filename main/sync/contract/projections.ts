@@ -2,7 +2,7 @@
 // the same data. A payload without one is invalid or ambiguous.
 import { z } from "zod";
 import { canonicalJson, compareCollated } from "../../../shared/canonical-json.ts";
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { collectionChunkSize, payloadSchemaVersion } from "./envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "./event-types.ts";
 

@@ -1,7 +1,7 @@
 // The payloads of the four oldest event types. Unlike the others they list their members, and refuse any further one.
 import { z } from "zod";
-import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
 import { parseReceiptConfigJson, type ReceiptConfig } from "../../../shared/settings/receipt-config.ts";
+import { readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
 import { instantSchema } from "../../runtime/schemas.ts";
 import { collectionChunkSize, payloadSchemaVersion } from "./envelope.ts";
 import { eventTypes } from "./event-types.ts";

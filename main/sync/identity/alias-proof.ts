@@ -1,5 +1,5 @@
 // An alias counts only if a snapshot from another workstation, which was applied here, holds its cloud id.
-import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject, readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";

@@ -1,6 +1,6 @@
 // The aliases of another workstation are kept under its device id, and count only while one of its operations is
 // applied.
-import { readJson } from "../../../shared/settings/fields.ts";
+import { readJson, stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import type { ReceivedEvent } from "../appliers/received-event.ts";
@@ -10,7 +10,6 @@ import { eventTypes } from "../contract/event-types.ts";
 import { referenceAliasEntityType } from "../contract/source-device.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { inboxRowsOfEvent } from "../queue/stored-events.ts";
-import { stringValue } from "../transport/reply.ts";
 import { type AliasScope, appliedEvents, proofInvalid, provenTarget, scopedStoreId } from "./alias-proof.ts";
 import { type AwaitedDependency, resolveSyncDependencyId, unlessRefused } from "./dependencies.ts";
 import { addMapping, mappedLocalId, mappingInvalid } from "./entity-map.ts";

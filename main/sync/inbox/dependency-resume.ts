@@ -1,7 +1,7 @@
 // An event that waited too long for another record or for its previous version is quarantined. It comes back once the
 // stored error, the payload and the local data together prove that the cause is gone.
 import { parseMissingDependency, parseVersionGap } from "../../../shared/cloud/messages.ts";
-import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject, safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import type { CloudSettings } from "../connection/settings.ts";
@@ -21,7 +21,6 @@ import { createSyncLogOnce } from "../log/sync-log.ts";
 import { findCheckpoint } from "../queue/checkpoints.ts";
 import { createQuarantineScan } from "../queue/quarantine-scan.ts";
 import { type InboxRow, previousQuarantine } from "../queue/rows.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 import { maxInboxRetryCount } from "./failure.ts";
 import { refersTo } from "./reference-paths.ts";
 

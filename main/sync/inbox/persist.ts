@@ -1,5 +1,6 @@
 // Stores received events. One that this workstation can't apply is kept too, so that the cursor can move past it.
 import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { stringValue, wholeNumber } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -8,7 +9,6 @@ import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { enabledIncomingEventTypes, isSupportedEventType } from "../contract/event-types.ts";
 import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
 import type { CloudJournalItem } from "../transport/journal-page.ts";
-import { stringValue, wholeNumber } from "../transport/reply.ts";
 
 export const skipped = {
   status: "SKIPPED",

@@ -1,5 +1,5 @@
 // What a received event can wait for, and so what wakes it.
-import { isRecord } from "../../../shared/settings/fields.ts";
+import { isRecord } from "../../../shared/untrusted.ts";
 import type { EventType } from "../contract/event-types.ts";
 
 const saleReferences = {

@@ -1,5 +1,5 @@
 // Before each pass, rows whose obstacle is gone become due again, and rows of disabled modules are set aside.
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, is, type Sql, sql } from "../../database/layer/index.ts";
 import type { CloudSettings } from "../connection/settings.ts";

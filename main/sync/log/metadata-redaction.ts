@@ -1,8 +1,7 @@
 // The metadata of the sync log keeps only the keys listed here, each with the kind of value that is expected of it.
-
 import { editableCloudCapabilities, legacyCloudCapability } from "../../../shared/cloud/capabilities.ts";
 import { moduleKeys } from "../../../shared/cloud/modules.ts";
-import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject, readJson } from "../../../shared/untrusted.ts";
 import { parseHttpUrl } from "../connection/api-url.ts";
 import { sanitizeCloudDiagnosticIdentifier, sanitizeCloudDiagnosticText } from "./text-redaction.ts";
 

@@ -4,7 +4,7 @@ import { mkdir, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
-import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { privateDirectory } from "../../runtime/files.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";

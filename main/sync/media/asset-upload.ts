@@ -1,7 +1,7 @@
 // Before a push, each inline image goes to the cloud's storage, and its event is rewritten to name the asset.
 import { isDeepStrictEqual } from "node:util";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
-import { recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { recordOrEmpty, stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { readStorageUrl } from "../connection/api-url.ts";
@@ -11,7 +11,7 @@ import { parseOutboxPayload } from "../queue/outbox.ts";
 import type { OutboxRow } from "../queue/rows.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { exchange, NoReplyError } from "../transport/http.ts";
-import { isConfirmed, stringValue } from "../transport/reply.ts";
+import { isConfirmed } from "../transport/reply.ts";
 import {
   type CloudImageAsset,
   decodeSyncImageData,

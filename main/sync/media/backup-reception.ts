@@ -4,6 +4,7 @@ import { existsSync } from "node:fs";
 import { mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { z } from "zod";
+import { wholeNumber } from "../../../shared/untrusted.ts";
 import { isPackageOf } from "../../backup/manifest.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -11,7 +12,6 @@ import { isInside, privateDirectory, renameWithTransientRetry } from "../../runt
 import { getBackupDirectory } from "../../runtime/profile.ts";
 import { type Applier, type EventFiles, parsedEnvelope, type ReceivedEvent } from "../appliers/received-event.ts";
 import { rowExists } from "../appliers/row-writing.ts";
-import { wholeNumber } from "../transport/reply.ts";
 import {
   backupChunkBytes,
   backupEventType,

@@ -1,9 +1,7 @@
 // Images and backup chunks bring files. These are written before the transaction that applies their event.
 // The queues keep a finished event for months, but not the file inside it.
-
-import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject, safeJsonObject } from "../../../shared/untrusted.ts";
 import type { EventFiles, ReceivedEvent } from "../appliers/received-event.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 import { withReceivedChunk } from "./backup-reception.ts";
 import { backupEventType } from "./backup-transfer.ts";
 import { isImageEventType, onlyRowOf, parseCloudImageAsset } from "./image-payload.ts";

@@ -2,10 +2,9 @@
 // names an asset of the cloud's storage (`asset`).
 import { z } from "zod";
 import { maxImageBytes } from "../../../shared/catalog/image-limits.ts";
-import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
+import { hashValue, isRecord, type JsonObject, readJson } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { sha256 } from "../contract/digests.ts";
-import { hashValue } from "../transport/reply.ts";
 
 export const imageEventTypes = ["PRODUCT_IMAGE_ASSET_V1", "STORE_LOGO_ASSET_V1"] as const;
 export type ImageEventType = (typeof imageEventTypes)[number];

@@ -1,5 +1,5 @@
 // An image is sent when its bytes differ from its note: the fingerprint of what was last sent or received.
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import type { ItemTable } from "../appliers/items.ts";

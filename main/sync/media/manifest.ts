@@ -1,10 +1,11 @@
 // The cloud lists the newest event of every image of the store, page by page.
+import { stringValue } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import { type CloudLink, cloudRequest } from "../transport/cloud-request.ts";
 import { type CloudJournalItem, cloudPullEventsFromResponse, syncPullBatchSize } from "../transport/journal-page.ts";
-import { cloudRefusal, isConfirmed, stringValue } from "../transport/reply.ts";
+import { cloudRefusal, isConfirmed } from "../transport/reply.ts";
 import { type ImageEventType, isImageEventType } from "./image-payload.ts";
 
 const maxPages = 500;

@@ -2,6 +2,7 @@
 // A local change always wins over a repair.
 import { ZodError } from "zod";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { hashValue, stringValue } from "../../../shared/untrusted.ts";
 import { isManagedCatalogImagePath } from "../../catalog/images/image-files.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -18,7 +19,6 @@ import { findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import { waitingStatuses } from "../queue/rows.ts";
 import { storedLink } from "../transport/cloud-request.ts";
-import { hashValue, stringValue } from "../transport/reply.ts";
 import { hydrateCloudImageAssets } from "./asset-download.ts";
 import type { ImageOwner } from "./image-owners.ts";
 import { imageSyncPayloadFingerprint, isImageEventType } from "./image-payload.ts";

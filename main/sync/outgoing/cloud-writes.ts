@@ -1,5 +1,5 @@
 // Whatever comes from the cloud is written here, so that it is not taken for a local change and sent back.
-import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject } from "../../../shared/untrusted.ts";
 import { ensureLocalSettings } from "../connection/settings.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";

@@ -1,6 +1,6 @@
 // Modules that send all their records, in chunks, as soon as one of them has changed.
 import { createHash } from "node:crypto";
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { accessEventType } from "../access/payload.ts";
 import { renewRowConflict, rowKey, rowsInConflict } from "../conflicts/row-conflicts.ts";
 import { type Envelope, envelopeOf, type LocalSyncEvent, rowChunks } from "../contract/envelope.ts";

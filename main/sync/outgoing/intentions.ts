@@ -1,7 +1,7 @@
 // The catalog, users, sales and cash sessions are compared with what the queues hold before they are queued. An event
 // then takes over an outbox row with the same data, is dropped because the cloud has that data, or becomes a new
 // intention, whose key is made from the confirmed cloud version and the payload.
-import { readJson, recordOrEmpty } from "../../../shared/settings/fields.ts";
+import { readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, newestFirst } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";

@@ -1,6 +1,6 @@
 // The collections whose received versions are merged with the unsent edits row by row.
 import { isDeepStrictEqual } from "node:util";
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, sql } from "../../database/layer/index.ts";
 import { accessEventType } from "../access/payload.ts";

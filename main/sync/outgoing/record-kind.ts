@@ -2,7 +2,7 @@
 // movement or an entry. Its note holds its hash as last sent or received, so a workstation sends only what changed on
 // it.
 import type { TableName } from "../../../schema/tables.ts";
-import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { Sql } from "../../database/layer/sql.ts";
 import { stablePayloadHash } from "../contract/digests.ts";

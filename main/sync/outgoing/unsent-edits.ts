@@ -1,6 +1,6 @@
 // An edit is unsent until the cloud has confirmed it. Until then, a second note tells what the cloud holds of the record,
 // and so which side has changed it when a version of its collection arrives (`conflicts/row-merge.ts`).
-import type { JsonObject } from "../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { deleteNotes, readNotes, writeNote } from "./notes.ts";

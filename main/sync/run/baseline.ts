@@ -1,5 +1,5 @@
 // A workstation that applied events before aggregates had versions lacks its checkpoints. It downloads them once.
-import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { hashValue, isRecord, type JsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -10,7 +10,7 @@ import { type CheckpointReceipt, checkpointVersion, storeCheckpoint } from "../q
 import { noFailure } from "../queue/rows.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { syncPullBatchSize } from "../transport/journal-page.ts";
-import { cloudRefusal, hashValue, isConfirmed, stringValue } from "../transport/reply.ts";
+import { cloudRefusal, isConfirmed } from "../transport/reply.ts";
 import { recoverLegacyBaselineConflicts } from "./legacy-conflicts.ts";
 
 const maxPages = 500;

@@ -1,4 +1,5 @@
 // An event that the cloud refused for a missing capability is sent again once the cloud confirms that capability.
+import { safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { ifGiven, is, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -13,7 +14,6 @@ import { createSyncLogOnce } from "../log/sync-log.ts";
 import { capabilityRefusals } from "../queue/due-rows.ts";
 import { createQuarantineScan } from "../queue/quarantine-scan.ts";
 import { type OutboxRow, previousQuarantine } from "../queue/rows.ts";
-import { safeJsonObject } from "../transport/reply.ts";
 import type { JournalPullResult } from "./journal-pull.ts";
 
 const nextParkedRows = createQuarantineScan((afterId) =>

@@ -1,7 +1,7 @@
 // Before it had checkpoints, a workstation named version 0 as the base of every push. This settles those conflicts.
 import { setImmediate as yieldToOthers } from "node:timers/promises";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
-import { readJson } from "../../../shared/settings/fields.ts";
+import { readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";

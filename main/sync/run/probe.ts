@@ -1,4 +1,5 @@
 // Tells the scheduler whether a run has anything to do. Local signs come first, since they cost no request.
+import { stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -8,7 +9,7 @@ import { parseRevision } from "../contract/revisions.ts";
 import { hasChangesToSend } from "../outgoing/materialize.ts";
 import { dueConditions, expiredClaims } from "../queue/due-rows.ts";
 import { cloudRequest, storedLink } from "../transport/cloud-request.ts";
-import { capabilityListSchema, isConfirmed, stringValue } from "../transport/reply.ts";
+import { capabilityListSchema, isConfirmed } from "../transport/reply.ts";
 import { resumeAuthorizedCloudOutbox } from "./capability-resume.ts";
 
 type Reason = "LOCAL_CHANGES" | "LOCAL_QUEUE" | "LEGACY_SERVER" | "REMOTE_CHECK_FAILED" | "REMOTE_CHANGES" | "IDLE";

@@ -1,10 +1,11 @@
 // How every request to the cloud's API is addressed, signed and read.
+import { safeJsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { appVersion } from "../../runtime/build-settings.ts";
 import { buildCloudEndpointUrl } from "../connection/api-url.ts";
 import { readStoredDeviceToken } from "../connection/device-token.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { exchange, readBoundedText, type Timeout } from "./http.ts";
-import { type CloudReply, safeJsonObject, stringValue } from "./reply.ts";
+import type { CloudReply } from "./reply.ts";
 
 /** The versions of the HTTP exchange that this workstation speaks. */
 export const transportProtocol = { minimum: 1, maximum: 2 } as const;

@@ -1,10 +1,10 @@
 // Reads one page of the store's journal, and checks that it continues what this workstation has already stored.
-import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { isRecord, type JsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
 import { transportProtocol } from "./cloud-request.ts";
-import { replyProtocol, stringValue } from "./reply.ts";
+import { replyProtocol } from "./reply.ts";
 
 /** How many items a page of the cloud is asked to hold. */
 export const syncPullBatchSize = 50;

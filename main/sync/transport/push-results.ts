@@ -1,9 +1,9 @@
 // Matches the cloud's answers to the events of a push. An answer that can't be trusted leaves its event unconfirmed.
-import { isRecord, type JsonObject } from "../../../shared/settings/fields.ts";
+import { hashValue, isRecord, type JsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { capabilitiesCovering, requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { canonicalRevision } from "../contract/revisions.ts";
 import type { OutboxRow } from "../queue/rows.ts";
-import { hashValue, replyProtocol, stringValue } from "./reply.ts";
+import { replyProtocol } from "./reply.ts";
 
 const statuses = ["ACCEPTED", "DUPLICATE", "CONFLICT", "REJECTED"] as const;
 

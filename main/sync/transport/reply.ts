@@ -1,6 +1,6 @@
-// Strict readers for the cloud's replies: a field of another type counts as missing.
+// What all requests to the cloud need to know of its replies.
 import { z } from "zod";
-import { isRecord, type JsonObject, readJson } from "../../../shared/settings/fields.ts";
+import { type JsonObject, wholeNumber } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 
 export interface CloudReply {
@@ -19,22 +19,6 @@ export const isConfirmed = (reply: CloudReply): reply is CloudReply & { body: Js
 
 /** Push and pull count as accepted unless they say `ok: false`. */
 export const isRefused = ({ isSuccess, body }: CloudReply): boolean => !isSuccess || body?.ok === false;
-
-export function safeJsonObject(text: string | null): JsonObject | null {
-  const value = readJson(text);
-  return isRecord(value) ? value : null;
-}
-
-export const stringValue = (value: unknown): string | null => (typeof value === "string" && value.trim()) || null;
-
-export const wholeNumber = (value: unknown): number | null =>
-  typeof value === "number" && Number.isInteger(value) ? value : null;
-
-/** A SHA-256 digest in lower case. */
-export const hashValue = (value: unknown): string | null =>
-  stringValue(value)
-    ?.toLowerCase()
-    .match(/^[0-9a-f]{64}$/)?.[0] ?? null;
 
 /** What a device may do. It may name capabilities that this version does not know. */
 export const capabilityListSchema = z

@@ -1,5 +1,5 @@
-import { isRecord } from "../../../shared/settings/fields.ts";
 import type { LabelKey, Translate } from "../../../shared/translations/index.ts";
+import { isRecord } from "../../../shared/untrusted.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 
 export type AuditLogItem = ReplyOf<"audit:list">["items"][number];

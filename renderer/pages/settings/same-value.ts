@@ -1,4 +1,4 @@
-import { isRecord } from "../../../shared/settings/fields.ts";
+import { isRecord } from "../../../shared/untrusted.ts";
 
 /**
  * Whether two JSON values are equal. It runs at every key press, so it compares by identity first and never builds

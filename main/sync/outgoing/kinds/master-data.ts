@@ -1,6 +1,6 @@
 // The records of the mixed collections. Within each list, a kind comes after the kinds that it refers to.
 import { compareCollated } from "../../../../shared/canonical-json.ts";
-import type { JsonObject } from "../../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../../shared/untrusted.ts";
 import { compareCodeUnits } from "../../contract/projections.ts";
 import type { LocalRecord, RecordKind } from "../record-kind.ts";
 import { readRows, tableKind } from "./table-kind.ts";

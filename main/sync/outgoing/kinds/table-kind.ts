@@ -1,7 +1,7 @@
 // Most records are the row of a table with all its fields and, for an aggregate, its child rows.
 import type { Relation } from "../../../../schema/columns.ts";
 import { schema, type TableName } from "../../../../schema/tables.ts";
-import type { JsonObject } from "../../../../shared/settings/fields.ts";
+import type { JsonObject } from "../../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../../database/client.ts";
 import { is } from "../../../database/layer/index.ts";
 import { restoreAwaitedIds } from "../../identity/optional-links.ts";
