@@ -2,16 +2,10 @@ import { useCurrency } from "./contexts/runtime-settings.tsx";
 import { money, plusSign } from "./format.ts";
 import { Money } from "./kit/index.ts";
 
-// Amounts of sales, returns and credit never hide their cents, because somebody has to pay or count their exact sum.
-
-export function Amount({ cents, className }: { cents: number; className?: string }) {
-  return <Money cents={cents} exact className={className} />;
-}
-
 /** For amounts inside a sentence. */
 export function useAmountText(): (cents: number) => string {
   const currency = useCurrency();
-  return (cents) => money(cents, currency, { exact: true });
+  return (cents) => money(cents, currency);
 }
 
 /** A change of a balance, or a difference in a count, carries a plus sign when it is above zero. */
@@ -19,10 +13,9 @@ export function SignedAmount({ cents }: { cents: number }) {
   return (
     <span className="money">
       {plusSign(cents)}
-      <Amount cents={cents} />
+      <Money cents={cents} />
     </span>
   );
 }
 
-export const signedMoney = (cents: number, currency: string): string =>
-  plusSign(cents) + money(cents, currency, { exact: true });
+export const signedMoney = (cents: number, currency: string): string => plusSign(cents) + money(cents, currency);

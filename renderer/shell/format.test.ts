@@ -9,13 +9,13 @@ beforeEach(() => storage.clear());
 const plain = (text: string) => text.replace(/[\u00a0\u202f]/g, " ");
 
 test.each([
-  [151040, "XOF", "1 510 F CFA", "1 510,40 F CFA"],
-  [151000, "XOF", "1 510 F CFA", "1 510 F CFA"],
-  [-40, "XOF", "-0 F CFA", "-0,40 F CFA"],
-  [151000, "EUR", "1 510,00 €", "1 510,00 €"],
-  [151040, "TND", "1 510,400 TND", "1 510,400 TND"],
-])("an exact amount hides no cents: %i %s", (cents, currency, usual, exact) => {
-  expect([money(cents, currency), money(cents, currency, { exact: true })].map(plain)).toEqual([usual, exact]);
+  [151040, "XOF", "1 510,40 F CFA"],
+  [151000, "XOF", "1 510 F CFA"],
+  [-40, "XOF", "-0,40 F CFA"],
+  [151000, "EUR", "1 510,00 €"],
+  [151040, "TND", "1 510,400 TND"],
+])("an amount hides no cents: %i %s", (cents, currency, text) => {
+  expect(plain(money(cents, currency))).toBe(text);
 });
 
 describe("amounts and dates follow the language of the workstation", () => {

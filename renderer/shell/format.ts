@@ -7,23 +7,16 @@ export function displayLocale(): string {
   return localeForLanguage(readStoredLanguage());
 }
 
-export interface MoneyOptions {
-  /**
-   * For an amount that somebody must match to the cent: total, rest due, change, refund, credit to settle, cash
-   * difference. A currency without decimals then shows them too, unless the amount is whole.
-   */
-  exact?: boolean;
-}
-
-export function money(cents: number, currency: string, options?: MoneyOptions): string {
-  const parts = moneyParts(cents, currency, options).map((part) => part.value);
+/** A currency without decimals shows them too, unless the amount is whole: figures must add up, wherever they stand. */
+export function money(cents: number, currency: string): string {
+  const parts = moneyParts(cents, currency).map((part) => part.value);
   // A word joiner, or a line could end between the sign and "F CFA".
   return parts.join("").replace(/^-(?=\p{L})/u, "-\u2060");
 }
 
 /** The pieces of an amount, so that a screen can draw the currency smaller than the digits. */
-export function moneyParts(cents: number, currency: string, { exact = false }: MoneyOptions = {}) {
-  return currencyFormat(displayLocale(), currency, exact && cents % 100 !== 0)
+export function moneyParts(cents: number, currency: string) {
+  return currencyFormat(displayLocale(), currency, cents % 100 !== 0)
     .formatToParts(cents / 100)
     .map((part) => ({ value: widenBlanks(part.value), isCurrency: part.type === "currency" }));
 }

@@ -1,7 +1,8 @@
 // The small pieces by which a customer is shown in the list, on the card and in the dialogs.
-import { Amount } from "../../shell/amount.tsx";
+
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { formatNumber, userInitials } from "../../shell/format.ts";
+import { Money } from "../../shell/kit/index.ts";
 import styles from "./customers.module.css";
 import type { CustomerRecord } from "./records.ts";
 
@@ -34,7 +35,7 @@ function Masked() {
 }
 
 export function MoneyOrMasked({ cents, className }: { cents: number | null; className?: string }) {
-  return cents === null ? <Masked /> : <Amount cents={cents} className={className} />;
+  return cents === null ? <Masked /> : <Money cents={cents} className={className} />;
 }
 
 export function NumberOrMasked({ value, unit = "" }: { value: number | null; unit?: string }) {

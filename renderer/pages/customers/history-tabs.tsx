@@ -1,9 +1,8 @@
 // The sales, payments and returns of a customer. Each row opens its sale.
 import { storedKey } from "../../../shared/translations/index.ts";
-import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../shell/format.ts";
-import { Badge, Fact, Facts, Section, StatusBadge } from "../../shell/kit/index.ts";
+import { Badge, Fact, Facts, Money, Section, StatusBadge } from "../../shell/kit/index.ts";
 import { paymentMethodLabel, shownSaleStatus, statusTone } from "../../shell/statuses.ts";
 import { MoneyOrMasked } from "./customer-marks.tsx";
 import { HistoryList, HistoryRow, remarks } from "./history-rows.tsx";
@@ -17,7 +16,7 @@ export function SalesTab({ history: { summary, sales } }: { history: CustomerHis
         <Facts>
           <Fact label={t("customers.detail.tabs.sales")}>{formatNumber(summary.salesCount)}</Fact>
           <Fact label={t("customers.detail.labels.totalSold")}>
-            <Amount cents={summary.totalSoldCents} />
+            <Money cents={summary.totalSoldCents} />
           </Fact>
           <Fact label={t("customers.detail.labels.lastActivity")}>{dateTime(summary.lastActivityAt)}</Fact>
         </Facts>
@@ -31,15 +30,15 @@ export function SalesTab({ history: { summary, sales } }: { history: CustomerHis
             when={remarks(dateTime(sale.date), sale.cashierName)}
             remark={sale.paymentMethods.map((method) => paymentMethodLabel(method, t)).join(", ") || "-"}
             badge={<StatusBadge of="sale" status={shownSaleStatus(sale.status, sale.paymentMethods)} />}
-            amount={<Amount cents={sale.totalCents} />}
+            amount={<Money cents={sale.totalCents} />}
           >
             <small>
-              {t("customers.detail.labels.paid")} <Amount cents={sale.amountPaidCents} /> ·{" "}
-              {t("customers.detail.labels.remaining")} <Amount cents={sale.amountRemainingCents} />
+              {t("customers.detail.labels.paid")} <Money cents={sale.amountPaidCents} /> ·{" "}
+              {t("customers.detail.labels.remaining")} <Money cents={sale.amountRemainingCents} />
             </small>
             {sale.returnStatus !== "NONE" && (
               <small>
-                {t(`sales.returnStatus.${sale.returnStatus}`)} · <Amount cents={sale.returnedAmountCents} />
+                {t(`sales.returnStatus.${sale.returnStatus}`)} · <Money cents={sale.returnedAmountCents} />
               </small>
             )}
           </HistoryRow>
@@ -80,7 +79,7 @@ export function PaymentsTab({ history: { summary, payments } }: { history: Custo
             when={dateTime(payment.date)}
             remark={payment.note ?? "-"}
             badge={<Badge>{paymentMethodLabel(payment.method, t)}</Badge>}
-            amount={<Amount cents={payment.amountCents} />}
+            amount={<Money cents={payment.amountCents} />}
           >
             <small>{t(`common.status.${paymentStatuses[payment.status] ?? "rejected"}`)}</small>
           </HistoryRow>
@@ -98,7 +97,7 @@ export function ReturnsTab({ history: { summary, returns } }: { history: Custome
         {returns.items.length > 0 && (
           <Facts>
             <Fact label={t("customers.detail.labels.totalReturned")}>
-              <Amount cents={summary.totalReturnedCents} />
+              <Money cents={summary.totalReturnedCents} />
             </Fact>
             <Fact label={t("customers.detail.labels.displayedReturns")}>{returns.items.length}</Fact>
             <Fact label={t("customers.detail.labels.lastPurchase")}>{dateTime(summary.lastSaleAt)}</Fact>
@@ -118,11 +117,11 @@ export function ReturnsTab({ history: { summary, returns } }: { history: Custome
                 {t(storedKey("common.status", item.status.toLowerCase()))}
               </Badge>
             }
-            amount={<Amount cents={item.totalReturnedCents} />}
+            amount={<Money cents={item.totalReturnedCents} />}
           >
             <small>
               {t(`sales.detail.returnDocumentType.${item.type}`)} · {t("customers.detail.labels.refunded")}{" "}
-              <Amount cents={item.refundAmountCents} />
+              <Money cents={item.refundAmountCents} />
             </small>
           </HistoryRow>
         )}

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
-import { Amount, useAmountText } from "../../shell/amount.tsx";
+import { useAmountText } from "../../shell/amount.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
@@ -15,6 +15,7 @@ import {
   Field,
   Figure,
   Modal,
+  Money,
   Outcome,
   TextAreaField,
 } from "../../shell/kit/index.ts";
@@ -98,13 +99,11 @@ export function SettlementDialog({ customer, balanceCents, failure, onClose, onS
       </p>
       <Outcome>
         <Figure label={t("customers.form.currentBalance")}>
-          <Amount cents={balanceCents} />
+          <Money cents={balanceCents} />
         </Figure>
-        <Figure label={t("customers.form.paidAmount")}>
-          {paidCents === null ? "-" : <Amount cents={paidCents} />}
-        </Figure>
+        <Figure label={t("customers.form.paidAmount")}>{paidCents === null ? "-" : <Money cents={paidCents} />}</Figure>
         <Figure label={t("customers.form.remainingBalance")}>
-          {paidCents === null ? "-" : <Amount cents={balanceCents - paidCents} />}
+          {paidCents === null ? "-" : <Money cents={balanceCents - paidCents} />}
         </Figure>
       </Outcome>
       <div className="form-grid two">

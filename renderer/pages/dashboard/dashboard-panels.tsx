@@ -30,7 +30,7 @@ import styles from "./dashboard.module.css";
 export function CashPanel({ cash, meta }: { cash: CashSessionSummary; meta: MainReport["meta"] }) {
   const { t } = useI18n();
   const state = cashState(cash, t);
-  const amount = (cents: number, exact = false) => <Money cents={cents} currency={meta.currencyCode} exact={exact} />;
+  const amount = (cents: number) => <Money cents={cents} currency={meta.currencyCode} />;
   return (
     <Card
       heading={t("dashboard.cash.title")}
@@ -47,7 +47,7 @@ export function CashPanel({ cash, meta }: { cash: CashSessionSummary; meta: Main
           {cash.varianceCents === null ? (
             <span className="soft">{t("common.notAvailable")}</span>
           ) : (
-            amount(cash.varianceCents, true)
+            amount(cash.varianceCents)
           )}
         </Fact>
         <Fact label={t("dashboard.cash.cashSales")}>{amount(cash.cashSalesCents)}</Fact>

@@ -15,7 +15,7 @@ export function promotionTypeLabel({ type, discountType }: Promotion, t: Transla
 
 export function promotionValueLabel({ discountType, discountValue }: Promotion, currency: string): string {
   const value = centsFromDecimal(discountValue);
-  return discountType === "PERCENTAGE" ? shortPercent(value) : money(value, currency, { exact: true });
+  return discountType === "PERCENTAGE" ? shortPercent(value) : money(value, currency);
 }
 
 /** A percentage without trailing zeros, such as "12,5 %". */
@@ -27,7 +27,7 @@ export function minimumLabels(
   t: Translate,
   currency: string,
 ): string[] {
-  const amount = minCartSubtotal && money(centsFromDecimal(minCartSubtotal), currency, { exact: true });
+  const amount = minCartSubtotal && money(centsFromDecimal(minCartSubtotal), currency);
   return [
     ...(amount ? [t(scope === "CART" ? "promotions.coupon.minCart" : "promotions.coupon.minLine", { amount })] : []),
     ...(minQuantity ? [t("promotions.coupon.minQuantity", { count: minQuantity })] : []),

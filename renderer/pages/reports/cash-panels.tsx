@@ -30,7 +30,7 @@ export function CashHealthPanel({ cash, period, currency, compact }: CashHealthP
           <Figure label={t("reports.cash.sessions")}>{formatNumber(cash.sessionsCount)}</Figure>
           <MoneyFigure label={sumLabel("expected")} cents={cash.expectedCashCents} currency={currency} />
           <MoneyFigure label={sumLabel("counted")} cents={cash.countedCashCents} currency={currency} />
-          <MoneyFigure exact label={sumLabel("variance")} cents={cash.varianceCents} currency={currency} tone={tone} />
+          <MoneyFigure label={sumLabel("variance")} cents={cash.varianceCents} currency={currency} tone={tone} />
           {!compact && (
             <>
               <MoneyFigure label={t("reports.cash.cashIn")} cents={cash.cashInCents} currency={currency} />

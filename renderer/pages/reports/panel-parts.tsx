@@ -21,17 +21,16 @@ interface MoneyFigureProps {
   label: string;
   cents: number | null;
   currency: string;
-  exact?: boolean;
   detail?: string;
   tone?: FigureTone;
 }
 
 /** An amount that the report does not have is said in words, never as 0. */
-export function MoneyFigure({ cents, currency, exact, tone, ...texts }: MoneyFigureProps) {
+export function MoneyFigure({ cents, currency, tone, ...texts }: MoneyFigureProps) {
   const { t } = useI18n();
   return (
     <Figure {...texts} tone={cents === null ? "soft" : tone}>
-      {cents === null ? t("reports.common.unavailable") : <Money cents={cents} currency={currency} exact={exact} />}
+      {cents === null ? t("reports.common.unavailable") : <Money cents={cents} currency={currency} />}
     </Figure>
   );
 }

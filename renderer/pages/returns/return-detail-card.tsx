@@ -1,5 +1,4 @@
 import { Plus, Printer, RotateCcw } from "lucide-react";
-import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import type { Latest } from "../../shell/hooks/use-latest.ts";
@@ -12,6 +11,7 @@ import {
   Fact,
   Facts,
   InlineRecord,
+  Money,
   Records,
   ScrollArea,
   Section,
@@ -69,10 +69,10 @@ function ReturnContent({ shown, actions }: { shown: ReturnDetail; actions: Retur
             </Fact>
             <Fact label={t("tables.columns.type")}>{t(`returns.type.${shown.type}`)}</Fact>
             <Fact label={t("returns.detail.refundedAmount")}>
-              <Amount cents={shown.refundAmountCents} />
+              <Money cents={shown.refundAmountCents} />
             </Fact>
             <Fact label={t("returns.detail.returnedPromotions")}>
-              <Amount cents={shown.promotionReturnedCents} />
+              <Money cents={shown.promotionReturnedCents} />
             </Fact>
             <Fact label={t("returns.detail.refund")}>{paymentMethodsLabel(shown.refundMethods, t)}</Fact>
             <Fact label={t("returns.columns.cashier")}>{shown.cashierName}</Fact>
@@ -96,7 +96,7 @@ function ReturnContent({ shown, actions }: { shown: ReturnDetail; actions: Retur
               detail={reference ?? note ?? t("returns.detail.noReference")}
             >
               <b>
-                <Amount cents={refundAmountCents} />
+                <Money cents={refundAmountCents} />
               </b>
             </InlineRecord>
           ))}
@@ -131,7 +131,7 @@ function ReturnedItem({ item }: { item: ReturnDetail["items"][number] }) {
       {item.promotionAmountCents > 0 && (
         <>
           {` · ${t("returns.detail.promotion")} -`}
-          <Amount cents={item.promotionAmountCents} />
+          <Money cents={item.promotionAmountCents} />
         </>
       )}
     </>
@@ -142,7 +142,7 @@ function ReturnedItem({ item }: { item: ReturnDetail["items"][number] }) {
         {t(item.restock ? "returns.detail.resellable" : "returns.detail.notResellable")}
       </Badge>
       <b>
-        <Amount cents={item.totalAmountCents} />
+        <Money cents={item.totalAmountCents} />
       </b>
     </InlineRecord>
   );

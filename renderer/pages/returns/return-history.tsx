@@ -1,5 +1,4 @@
 import { RotateCcw } from "lucide-react";
-import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { isForbidden } from "../../shell/errors.ts";
 import { dateTime } from "../../shell/format.ts";
@@ -9,6 +8,7 @@ import {
   Card,
   EmptyState,
   ErrorLine,
+  Money,
   NotAllowed,
   Pager,
   RecordRow,
@@ -91,7 +91,7 @@ function ReturnRow({
     <RecordRow current={isSelected}>
       <div className="row">
         <b>
-          <Amount cents={item.refundAmountCents} />
+          <Money cents={item.refundAmountCents} />
         </b>
         <span className="cut grow soft" title={methods}>
           {methods}

@@ -2,7 +2,6 @@ import { useRef } from "react";
 import { sumCents } from "../../../shared/pricing/amounts.ts";
 import { collectedCents, creditCents } from "../../../shared/sales/payments.ts";
 import type { SaleListItem } from "../../../shared/sales/sale-detail.ts";
-import { Amount } from "../../shell/amount.tsx";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
@@ -15,6 +14,7 @@ import {
   ErrorLine,
   Figure,
   Figures,
+  Money,
   PageHead,
   Pager,
   pageRange,
@@ -95,7 +95,7 @@ function PageFigures({ sales, total, hasAllDates }: PageFiguresProps) {
   const onCreditCents = sumCents(sales.map(creditCents));
   const onCredit = onCreditCents > 0 && (
     <>
-      {t("sales.paymentMethods.CUSTOMER_CREDIT")} <Amount cents={onCreditCents} />
+      {t("sales.paymentMethods.CUSTOMER_CREDIT")} <Money cents={onCreditCents} />
     </>
   );
   const note = <span className={hasAllDates ? undefined : styles.invisible}>{t("sales.history.allDatesSummary")}</span>;
@@ -107,7 +107,7 @@ function PageFigures({ sales, total, hasAllDates }: PageFiguresProps) {
         </Figure>
         {pageSums.map(([label, amountOf]) => (
           <Figure key={label} label={t(`sales.history.${label}`)} detail={label === "pagePaid" && onCredit}>
-            <Amount cents={sumCents(sales.map(amountOf))} />
+            <Money cents={sumCents(sales.map(amountOf))} />
           </Figure>
         ))}
       </Figures>

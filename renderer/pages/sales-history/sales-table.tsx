@@ -2,11 +2,10 @@ import { ReceiptText } from "lucide-react";
 import { collectedCents } from "../../../shared/sales/payments.ts";
 import type { SaleListItem } from "../../../shared/sales/sale-detail.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
-import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
-import { type Column, DataTable, EmptyState, PageLink, StatusBadge } from "../../shell/kit/index.ts";
+import { type Column, DataTable, EmptyState, Money, PageLink, StatusBadge } from "../../shell/kit/index.ts";
 import { paymentMethodsLabel, shownSaleStatus } from "../../shell/statuses.ts";
 import styles from "./sales-history.module.css";
 
@@ -67,16 +66,16 @@ const saleColumns = (t: Translate): Column<SaleListItem>[] => [
     kind: "number",
     render: ({ totalCents }) => (
       <b>
-        <Amount cents={totalCents} />
+        <Money cents={totalCents} />
       </b>
     ),
-    below: { header: t("tables.columns.paid"), render: (sale) => <Amount cents={collectedCents(sale)} /> },
+    below: { header: t("tables.columns.paid"), render: (sale) => <Money cents={collectedCents(sale)} /> },
   },
   {
     key: "remaining",
     header: t("sales.remaining"),
     kind: "number",
-    render: ({ amountRemainingCents: cents }) => <Amount cents={cents} className={cents > 0 ? "watch" : "soft"} />,
+    render: ({ amountRemainingCents: cents }) => <Money cents={cents} className={cents > 0 ? "watch" : "soft"} />,
   },
   {
     key: "status",

@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { calculateTaxes, sortRates, type TaxMode, type TaxResult } from "../../../shared/pricing/taxes.ts";
-import { Amount } from "../../shell/amount.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { taxLineLabel } from "../../shell/format.ts";
 import {
@@ -9,6 +8,7 @@ import {
   Check,
   Ledger,
   LedgerLine,
+  Money,
   NamedOptions,
   Notice,
   SelectField,
@@ -91,7 +91,7 @@ interface TaxLedgerProps {
 function TaxLedger({ taxes, isIncluded, showsTaxTotal }: TaxLedgerProps) {
   const { t } = useI18n();
   const { subtotalBeforeTaxCents, taxTotalCents, totalCents, taxLines } = taxes;
-  const amount = (cents: number) => <Amount cents={cents} />;
+  const amount = (cents: number) => <Money cents={cents} />;
   return (
     <Ledger>
       {isIncluded ? (

@@ -1,8 +1,7 @@
-import { Amount } from "../../shell/amount.tsx";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
-import { Badge, Button, ErrorLine, Fact, Facts, Notice } from "../../shell/kit/index.ts";
+import { Badge, Button, ErrorLine, Fact, Facts, Money, Notice } from "../../shell/kit/index.ts";
 import { storedWords } from "../../shell/stored-words.ts";
 import { refreshServiceTariffs } from "./recovery/recovery-actions.ts";
 import styles from "./sales-page.module.css";
@@ -34,7 +33,7 @@ export function SessionHeader() {
             {session?.openingAmountCents === null ? (
               t("sales.posUi.hidden")
             ) : (
-              <Amount cents={session?.openingAmountCents ?? 0} />
+              <Money cents={session?.openingAmountCents ?? 0} />
             )}
           </Fact>
         </Facts>

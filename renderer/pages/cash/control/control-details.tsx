@@ -1,11 +1,10 @@
 import { Ban } from "lucide-react";
-import { Amount } from "../../../shell/amount.tsx";
 import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { serviceSentence } from "../../../shell/errors.ts";
 import { dateTime } from "../../../shell/format.ts";
-import { Button, Fact, Facts, Modal, Section, TextAreaField } from "../../../shell/kit/index.ts";
+import { Button, Fact, Facts, Modal, Money, Section, TextAreaField } from "../../../shell/kit/index.ts";
 import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { type CancellationProps, useCancellation } from "../use-cancellation.ts";
@@ -65,7 +64,7 @@ function OperationFacts({ operation }: { operation: CashOperationView }) {
     <Facts look="quiet" across={4}>
       <Fact label={t("tables.columns.type")}>{operationTypeLabel(operation.type, t)}</Fact>
       <Fact label={t("tables.columns.amount")}>
-        <Amount cents={operation.amountCents} />
+        <Money cents={operation.amountCents} />
       </Fact>
       <Fact label={t("tables.columns.impact")}>
         <Impact operation={operation} />

@@ -1,9 +1,19 @@
 import { Eye } from "lucide-react";
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { Amount, SignedAmount } from "../../../shell/amount.tsx";
+import { SignedAmount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, Button, Card, type Column, DataTable, EmptyState, Pager, type Tone } from "../../../shell/kit/index.ts";
+import {
+  Badge,
+  Button,
+  Card,
+  type Column,
+  DataTable,
+  EmptyState,
+  Money,
+  Pager,
+  type Tone,
+} from "../../../shell/kit/index.ts";
 import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import {
@@ -108,7 +118,7 @@ const operationColumns = (t: Translate): Column<CashOperationView>[] => [
     key: "amount",
     header: t("tables.columns.amount"),
     kind: "number",
-    render: ({ amountCents }) => <Amount cents={amountCents} />,
+    render: ({ amountCents }) => <Money cents={amountCents} />,
     below: { header: t("tables.columns.impact"), render: (operation) => <Impact operation={operation} /> },
   },
   {

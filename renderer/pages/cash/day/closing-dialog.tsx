@@ -1,7 +1,7 @@
-import { Amount, SignedAmount } from "../../../shell/amount.tsx";
+import { SignedAmount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
-import { Button, CancelButton, Figure, Modal, Notice, Outcome, Sign } from "../../../shell/kit/index.ts";
+import { Button, CancelButton, Figure, Modal, Money, Notice, Outcome, Sign } from "../../../shell/kit/index.ts";
 import type { CashSessionView } from "../records.ts";
 import styles from "./cash-day.module.css";
 import { type Count, differenceText, differenceTone } from "./count.ts";
@@ -48,10 +48,10 @@ export function ClosingDialog({ session, count, isBusy, error, onConfirm, onCanc
       </div>
       <Outcome>
         <Figure label={t("cashSession.amounts.expected")}>
-          <Amount cents={session.expectedCashCents} />
+          <Money cents={session.expectedCashCents} />
         </Figure>
         <Figure label={t("cashSession.close.countedCash")}>
-          <Amount cents={countedCents} />
+          <Money cents={countedCents} />
         </Figure>
         <Figure label={t("cashSession.difference.closing")} tone={differenceTone(differenceCents)}>
           <SignedAmount cents={differenceCents} />

@@ -1,8 +1,7 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, Card, Ledger, LedgerLine, Section, Sections, submitOnly } from "../../../shell/kit/index.ts";
+import { Badge, Card, Ledger, LedgerLine, Money, Section, Sections, submitOnly } from "../../../shell/kit/index.ts";
 import type { CashOpeningContext, CashSessionView } from "../records.ts";
 import { CountFields, type CountProps } from "./count-fields.tsx";
 
@@ -29,7 +28,7 @@ export function OpeningCard({ context, onSubmit, ...fields }: CountCardProps & {
         <Section>
           <Ledger>
             <LedgerLine sum="large" label={t("cashSession.amounts.expectedOpeningFund")}>
-              {expectedCents === null ? "-" : <Amount cents={expectedCents} />}
+              {expectedCents === null ? "-" : <Money cents={expectedCents} />}
             </LedgerLine>
           </Ledger>
           <p className="small soft">{openingSource(context, t)}</p>
@@ -74,11 +73,11 @@ export function ClosingCard({ session, onSubmit, ...fields }: CountCardProps & {
         <Section>
           <Ledger>
             <LedgerLine sum="large" label={t("cashSession.amounts.expected")}>
-              <Amount cents={session.expectedCashCents} />
+              <Money cents={session.expectedCashCents} />
             </LedgerLine>
             {breakdown(session).map(([name, cents]) => (
               <LedgerLine key={name} label={t(`cashSession.amounts.${name}`)}>
-                <Amount cents={cents} />
+                <Money cents={cents} />
               </LedgerLine>
             ))}
           </Ledger>

@@ -1,10 +1,10 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { Amount, signedMoney } from "../../../shell/amount.tsx";
+import { signedMoney } from "../../../shell/amount.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, Card, type Column, DataTable, EmptyState, StatusBadge } from "../../../shell/kit/index.ts";
+import { Badge, Card, type Column, DataTable, EmptyState, Money, StatusBadge } from "../../../shell/kit/index.ts";
 import type { CashSessionView } from "../records.ts";
 import { differenceTone } from "./count.ts";
 
@@ -76,14 +76,14 @@ function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSess
       key: "expected",
       header: t("sales.cashDay.expectedCash"),
       kind: "number",
-      render: ({ expectedCashCents }) => <Amount cents={expectedCashCents} />,
+      render: ({ expectedCashCents }) => <Money cents={expectedCashCents} />,
     },
     {
       key: "counted",
       header: t("sales.cashDay.countedCash"),
       kind: "number",
       render({ status, closingCountedCashCents: cents }) {
-        if (seesDifferences && cents !== null) return <Amount cents={cents} />;
+        if (seesDifferences && cents !== null) return <Money cents={cents} />;
         return status === "OPEN" ? nothing : <span className="soft">{t("cashSession.hidden")}</span>;
       },
     },

@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { type CashOperationType, cashOperationRules } from "../../../../shared/cash/cash-operations.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { withoutPin } from "../../../shell/approval.ts";
 import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -16,6 +15,7 @@ import {
   ErrorLine,
   Field,
   Figure,
+  Money,
   Outcome,
   SelectField,
   submitOnly,
@@ -60,7 +60,7 @@ export function OperationForm({ type, expectedCashCents, busy, disabled, onSubmi
           {type === "WITHDRAWAL" && expectedCashCents !== undefined && (
             <Outcome>
               <Figure label={t("cashOperations.withdrawal.expectedCash")}>
-                <Amount cents={expectedCashCents} />
+                <Money cents={expectedCashCents} />
               </Figure>
             </Outcome>
           )}

@@ -1,8 +1,7 @@
-import { Amount } from "../../../shell/amount.tsx";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, Button, EmptyState, Figure, Outcome, RecordRow, Records } from "../../../shell/kit/index.ts";
+import { Badge, Button, EmptyState, Figure, Money, Outcome, RecordRow, Records } from "../../../shell/kit/index.ts";
 import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashOperationView, SessionOperations } from "../records.ts";
 import styles from "./panels.module.css";
@@ -13,13 +12,13 @@ export function OperationSummary({ summary }: { summary: SessionOperations["summ
     <section aria-label={t("cashOperations.summary.aria")}>
       <Outcome className={styles.summary}>
         <Figure label={t("cashOperations.summary.netImpact")}>
-          <Amount cents={summary.netImpactCents} />
+          <Money cents={summary.netImpactCents} />
         </Figure>
         <Figure label={t("cashOperations.summary.deposits")}>
-          <Amount cents={summary.totalDepositsCents} />
+          <Money cents={summary.totalDepositsCents} />
         </Figure>
         <Figure label={t("cashOperations.summary.outflows")}>
-          <Amount cents={summary.totalWithdrawalsCents + summary.totalExpensesCents} />
+          <Money cents={summary.totalWithdrawalsCents + summary.totalExpensesCents} />
         </Figure>
         <Figure label={t("cashOperations.summary.active")}>{summary.count}</Figure>
       </Outcome>
@@ -83,7 +82,7 @@ function OperationRow({ operation, disabled, onCancel }: CancelProps & { operati
       <div>
         <span className="row">
           <b>
-            <Amount cents={signedAmountCents} className={signedAmountClass(operation)} />
+            <Money cents={signedAmountCents} className={signedAmountClass(operation)} />
           </b>
           <Badge tone={isCancelled ? "neutral" : activeTone}>
             {t(isCancelled ? "common.status.cancelled" : "common.status.active")}

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { Amount } from "../../../shell/amount.tsx";
 import { noApproval, requireApproval, trimApproval, withoutPin } from "../../../shell/approval.ts";
 import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useToken } from "../../../shell/contexts/auth.tsx";
@@ -8,7 +7,7 @@ import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Busy } from "../../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
-import { Button, Ledger, LedgerLine, Modal, Notice } from "../../../shell/kit/index.ts";
+import { Button, Ledger, LedgerLine, Modal, Money, Notice } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CashOperationView } from "../records.ts";
 import styles from "./panels.module.css";
@@ -100,13 +99,13 @@ function WithdrawalSummary({ operation, sessionReference }: Withdrawal) {
       <LedgerLine label={t("cashOperations.form.reason")}>{reason}</LedgerLine>
       {note && <LedgerLine label={t("cashOperations.form.note")}>{note}</LedgerLine>}
       <LedgerLine label={t("cashOperations.withdrawal.expectedCash")}>
-        <Amount cents={expectedCashCents} />
+        <Money cents={expectedCashCents} />
       </LedgerLine>
       <LedgerLine sum label={t("cashOperations.withdrawal.amount")}>
-        <Amount cents={amountCents} />
+        <Money cents={amountCents} />
       </LedgerLine>
       <LedgerLine label={t("cashOperations.withdrawal.remainingCash")}>
-        <Amount cents={expectedCashCents - amountCents} />
+        <Money cents={expectedCashCents - amountCents} />
       </LedgerLine>
     </Ledger>
   );

@@ -1,7 +1,7 @@
 import { Pencil } from "lucide-react";
-import { Amount, useAmountText } from "../../../shell/amount.tsx";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Badge, classNames } from "../../../shell/kit/index.ts";
+import { Badge, classNames, Money } from "../../../shell/kit/index.ts";
 import type { ProductDetail } from "../records.ts";
 import { ServiceImage } from "./service-image.tsx";
 import styles from "./services.module.css";
@@ -32,7 +32,7 @@ export function ServiceCard({ service, sectionName, disabled, onEdit }: ServiceC
         <b title={name}>{name}</b>
         {sectionName && <small className="cut">{sectionName}</small>}
         {description && <small className="cut">{description}</small>}
-        <Amount cents={salePriceCents} className={styles.price} />
+        <Money cents={salePriceCents} className={styles.price} />
       </span>
       <span className={classNames("row", styles.foot)}>
         <Badge tone={active ? "success" : "neutral"} plain={active}>

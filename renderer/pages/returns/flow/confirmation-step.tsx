@@ -1,9 +1,8 @@
 import { Shield } from "lucide-react";
 import { useEffect, useRef } from "react";
-import { Amount } from "../../../shell/amount.tsx";
 import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Fact, Facts, Section, TextAreaField } from "../../../shell/kit/index.ts";
+import { Fact, Facts, Money, Section, TextAreaField } from "../../../shell/kit/index.ts";
 import { paymentMethodsLabel } from "../../../shell/statuses.ts";
 import type { SaleForReturn } from "../records.ts";
 import type { ReturnFlow } from "./use-return-flow.ts";
@@ -34,7 +33,7 @@ export function ConfirmationStep({ flow, sale }: { flow: ReturnFlow; sale: SaleF
         <Fact label={t("returns.confirmation.returnType")}>{t(`returns.type.${summary.type}`)}</Fact>
         <Fact label={t("returns.confirmation.returnedItems")}>{summary.itemsCount}</Fact>
         <Fact label={t("returns.confirmation.refundedTotal")}>
-          <Amount cents={summary.refundedCents} />
+          <Money cents={summary.refundedCents} />
         </Fact>
         <Fact label={t("returns.confirmation.methods")}>{paymentMethodsLabel(summary.methods, t)}</Fact>
         <Fact label={t("returns.confirmation.stockImpact")}>{stockImpact ?? "-"}</Fact>

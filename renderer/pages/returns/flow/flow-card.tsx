@@ -1,5 +1,4 @@
 import { Check, Printer } from "lucide-react";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import {
@@ -10,6 +9,7 @@ import {
   ErrorLine,
   Fact,
   Facts,
+  Money,
   Notice,
   Section,
   Sign,
@@ -75,7 +75,7 @@ function FlowFooter({ flow, onReset }: { flow: ReturnFlow; onReset: () => void }
       {!flow.issue && flow.missing && <Notice slim>{flow.missing}</Notice>}
       <Facts look="large">
         <Fact label={t("returns.refund.total")}>
-          <Amount cents={flow.preview?.totalAmountCents ?? 0} />
+          <Money cents={flow.preview?.totalAmountCents ?? 0} />
         </Fact>
       </Facts>
       <Button variant="ghost" className="push" onClick={onReset}>
@@ -110,7 +110,7 @@ function Success({ created, actions }: { created: CreatedReturn; actions: Return
       <b>{t("returns.success.title")}</b>
       <p>
         {created.returnNumber}
-        <Amount cents={created.refundAmountCents} className={styles.refunded} />
+        <Money cents={created.refundAmountCents} className={styles.refunded} />
       </p>
       <ReceiptButtons returnId={created.returnId} printing={actions.printing} printLook={{ size: "lg", icon: Printer }}>
         {t("returns.actions.print")}

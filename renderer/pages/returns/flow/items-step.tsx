@@ -1,7 +1,6 @@
 import { ScanBarcode } from "lucide-react";
 import { useMemo, useRef, useState } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
   Button,
@@ -11,6 +10,7 @@ import {
   DataTable,
   ErrorLine,
   Input,
+  Money,
   SearchField,
   Section,
   Stepper,
@@ -197,7 +197,7 @@ const itemColumns = (t: Translate, draft: ReturnDraft, change: ReturnFlow["chang
     key: "price",
     header: t("returns.columns.originalPrice"),
     kind: "number",
-    render: (row) => <Amount cents={row.unitPriceCents} />,
+    render: (row) => <Money cents={row.unitPriceCents} />,
   },
   {
     key: "total",
@@ -206,10 +206,10 @@ const itemColumns = (t: Translate, draft: ReturnDraft, change: ReturnFlow["chang
     render: ({ quantityToReturn, lineTotalCents }) =>
       quantityToReturn > 0 ? (
         <b>
-          <Amount cents={lineTotalCents} />
+          <Money cents={lineTotalCents} />
         </b>
       ) : (
-        <Amount cents={lineTotalCents} className="soft" />
+        <Money cents={lineTotalCents} className="soft" />
       ),
   },
 ];

@@ -1,5 +1,4 @@
 import { Plus } from "lucide-react";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
   AmountField,
@@ -8,6 +7,7 @@ import {
   classNames,
   Field,
   Figure,
+  Money,
   Notice,
   Outcome,
   Section,
@@ -41,7 +41,7 @@ export function RefundStep({ flow: { draft, preview, isCalculating, change } }: 
         {sums.map(([label, amount, sign]) => (
           <Figure key={label} label={t(`returns.refund.${label}`)}>
             {/* The last 0 stands for -0, which would keep its sign. */}
-            <Amount cents={sign * (preview?.[amount] ?? 0) || 0} />
+            <Money cents={sign * (preview?.[amount] ?? 0) || 0} />
           </Figure>
         ))}
       </Outcome>

@@ -1,9 +1,9 @@
 // The first two steps of a return: which sale it is, and what that sale was.
 import { ScanBarcode } from "lucide-react";
-import { Amount, useAmountText } from "../../../shell/amount.tsx";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, EmptyState, Fact, Facts, Section } from "../../../shell/kit/index.ts";
+import { Badge, EmptyState, Fact, Facts, Money, Section } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import type { SaleForReturn } from "../records.ts";
 import styles from "./flow.module.css";
@@ -55,13 +55,13 @@ export function SaleStep({ sale }: { sale: SaleForReturn }) {
         <Fact label={t("returns.columns.cashier")}>{sale.cashierName}</Fact>
         <Fact label={t("returns.steps.returnStatus")}>{t(returnStateKey(sale))}</Fact>
         <Fact label={t("returns.steps.originalTotal")}>
-          <Amount cents={sale.totalAmountCents} />
+          <Money cents={sale.totalAmountCents} />
         </Fact>
         <Fact label={t("returns.steps.alreadyReturned")}>
-          <Amount cents={sale.alreadyReturnedAmountCents} />
+          <Money cents={sale.alreadyReturnedAmountCents} />
         </Fact>
         <Fact label={t("returns.steps.stillReturnable")}>
-          <Amount cents={sale.returnableAmountCents} />
+          <Money cents={sale.returnableAmountCents} />
         </Fact>
         <Fact label={t("returns.steps.originalPayments")}>{payments || "-"}</Fact>
       </Facts>

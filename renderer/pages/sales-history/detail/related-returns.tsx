@@ -2,7 +2,6 @@ import { Printer } from "lucide-react";
 import type { ReactNode } from "react";
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
 import { storedKey, type Translate } from "../../../../shared/translations/index.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
@@ -18,6 +17,7 @@ import {
   DataTable,
   EmptyState,
   ErrorLine,
+  Money,
   PageLink,
   Section,
 } from "../../../shell/kit/index.ts";
@@ -128,7 +128,7 @@ const returnColumns = (t: Translate, actionsOf: (row: RelatedReturn) => ReactNod
     key: "amount",
     header: t("tables.columns.amount"),
     kind: "number",
-    render: (row) => <Amount cents={row.refundAmountCents} />,
+    render: (row) => <Money cents={row.refundAmountCents} />,
   },
   {
     key: "refund",

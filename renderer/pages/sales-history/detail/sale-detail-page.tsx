@@ -3,7 +3,6 @@ import { useState } from "react";
 import { useParams } from "react-router";
 import { collectedCents } from "../../../../shared/sales/payments.ts";
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
@@ -18,6 +17,7 @@ import {
   ErrorLine,
   Fact,
   Facts,
+  Money,
   PageHead,
   StatusBadge,
 } from "../../../shell/kit/index.ts";
@@ -124,16 +124,16 @@ function SaleFacts({ sale }: { sale: SaleDetail }) {
         <Fact label={t("sales.customer")}>{sale.customerName ?? t("sales.counterCustomer")}</Fact>
         <Fact label={t("tables.columns.cashSession")}>{sale.cashSessionReference ?? sale.cashSessionId ?? "-"}</Fact>
         <Fact label={t("sales.total")}>
-          <Amount cents={sale.totalCents} />
+          <Money cents={sale.totalCents} />
         </Fact>
         <Fact label={t("tables.columns.paid")}>
-          <Amount cents={collectedCents(sale)} />
+          <Money cents={collectedCents(sale)} />
         </Fact>
         <Fact label={t("sales.remaining")}>
-          <Amount cents={sale.amountRemainingCents} className={sale.amountRemainingCents > 0 ? "watch" : undefined} />
+          <Money cents={sale.amountRemainingCents} className={sale.amountRemainingCents > 0 ? "watch" : undefined} />
         </Fact>
         <Fact label={t("sales.changeDue")}>
-          <Amount cents={sale.changeAmountCents} />
+          <Money cents={sale.changeAmountCents} />
         </Fact>
       </Facts>
     </Card>

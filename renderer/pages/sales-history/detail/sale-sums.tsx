@@ -1,8 +1,7 @@
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { taxLineLabel } from "../../../shell/format.ts";
-import { Card, Ledger, LedgerLine } from "../../../shell/kit/index.ts";
+import { Card, Ledger, LedgerLine, Money } from "../../../shell/kit/index.ts";
 import { promotionSnapshotKey, promotionSnapshotLabel, totalRows } from "./total-rows.ts";
 
 export function SaleTotals({ sale }: { sale: SaleDetail }) {
@@ -12,7 +11,7 @@ export function SaleTotals({ sale }: { sale: SaleDetail }) {
       <Ledger>
         {totalRows(sale).map(({ label, cents, kind }) => (
           <LedgerLine key={label} label={t(label)} sum={kind === "sum"}>
-            {kind === "deduction" ? <Deduction cents={cents} /> : <Amount cents={cents} />}
+            {kind === "deduction" ? <Deduction cents={cents} /> : <Money cents={cents} />}
           </LedgerLine>
         ))}
       </Ledger>
@@ -44,7 +43,7 @@ export function PromotionsAndTaxes({ sale }: { sale: SaleDetail }) {
           <Ledger>
             {sale.taxLines.map((line) => (
               <LedgerLine key={`${line.taxCode} ${line.rateBps}`} label={taxLineLabel(line)}>
-                <Amount cents={line.taxAmountCents} />
+                <Money cents={line.taxAmountCents} />
               </LedgerLine>
             ))}
           </Ledger>
@@ -57,7 +56,7 @@ export function PromotionsAndTaxes({ sale }: { sale: SaleDetail }) {
 function Deduction({ cents }: { cents: number }) {
   return (
     <span className="good cut">
-      -<Amount cents={cents} />
+      -<Money cents={cents} />
     </span>
   );
 }

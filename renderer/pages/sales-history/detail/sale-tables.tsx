@@ -1,9 +1,8 @@
 import type { SaleDetail, SaleItemView, SalePaymentView } from "../../../../shared/sales/sale-detail.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, Card, type Column, DataTable, NameCell } from "../../../shell/kit/index.ts";
+import { Badge, Card, type Column, DataTable, Money, NameCell } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import styles from "../sales-history.module.css";
 import { promotionSnapshotKey, promotionSnapshotLabel } from "./total-rows.ts";
@@ -33,7 +32,7 @@ const itemColumns = (t: Translate): Column<SaleItemView>[] => [
         <NameCell name={item.productNameSnapshot} detail={item.skuSnapshot ?? item.barcodeSnapshot ?? "-"} />
         {item.promotionSnapshots.map((promotion) => (
           <p key={promotionSnapshotKey(promotion)} className={styles.promotion}>
-            {promotionSnapshotLabel(promotion, t)} · -<Amount cents={promotion.discountAmountCents} />
+            {promotionSnapshotLabel(promotion, t)} · -<Money cents={promotion.discountAmountCents} />
           </p>
         ))}
       </>
@@ -44,14 +43,14 @@ const itemColumns = (t: Translate): Column<SaleItemView>[] => [
     header: t("tables.columns.quantity"),
     kind: "number",
     render: ({ quantity }) => quantity,
-    below: { header: t("tables.columns.unitPrice"), render: ({ unitPriceCents }) => <Amount cents={unitPriceCents} /> },
+    below: { header: t("tables.columns.unitPrice"), render: ({ unitPriceCents }) => <Money cents={unitPriceCents} /> },
   },
   {
     key: "discount",
     header: t("sales.discount"),
     kind: "number",
-    render: ({ discountCents, promotionTotalCents }) => <Amount cents={discountCents + promotionTotalCents} />,
-    below: { header: t("sales.taxes"), render: ({ taxAmountCents }) => <Amount cents={taxAmountCents} /> },
+    render: ({ discountCents, promotionTotalCents }) => <Money cents={discountCents + promotionTotalCents} />,
+    below: { header: t("sales.taxes"), render: ({ taxAmountCents }) => <Money cents={taxAmountCents} /> },
   },
   {
     key: "total",
@@ -59,7 +58,7 @@ const itemColumns = (t: Translate): Column<SaleItemView>[] => [
     kind: "number",
     render: ({ totalCents }) => (
       <b>
-        <Amount cents={totalCents} />
+        <Money cents={totalCents} />
       </b>
     ),
   },
@@ -87,7 +86,7 @@ export function SalePayments({ sale }: { sale: SaleDetail }) {
   );
 }
 
-const amountIfAny = (cents: number | null) => (cents ? <Amount cents={cents} /> : "-");
+const amountIfAny = (cents: number | null) => (cents ? <Money cents={cents} /> : "-");
 
 const paymentColumns = (t: Translate, cashierName: string): Column<SalePaymentView>[] => [
   {
@@ -108,7 +107,7 @@ const paymentColumns = (t: Translate, cashierName: string): Column<SalePaymentVi
     key: "amount",
     header: t("tables.columns.amount"),
     kind: "number",
-    render: ({ amountCents }) => <Amount cents={amountCents} />,
+    render: ({ amountCents }) => <Money cents={amountCents} />,
   },
   {
     key: "received",

@@ -57,7 +57,7 @@ export function QuickAmountsCard({ editor }: { editor: SettingsEditor }) {
           {amounts.map((cents) => (
             <li key={cents} aria-current={cents === editedCents || undefined}>
               <b>
-                <Money exact cents={cents} currency={draft.currency} />
+                <Money cents={cents} currency={draft.currency} />
               </b>
               <Button
                 type="button"

@@ -1,8 +1,8 @@
 import { Barcode } from "lucide-react";
 import { memo } from "react";
-import { Amount, useAmountText } from "../../../shell/amount.tsx";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Badge, classNames } from "../../../shell/kit/index.ts";
+import { Badge, classNames, Money } from "../../../shell/kit/index.ts";
 import { useTill } from "../store/use-till.ts";
 import { availableStockFor, type Sellable, stockStatusOf } from "../ticket/sellable.ts";
 import { SellableImage } from "../ticket/sellable-image.tsx";
@@ -55,7 +55,7 @@ export const ProductTile = memo(function ProductTile({
       <small className={stockClasses[stockStatusOf(sellable)]}>
         {t("sales.inStock", { count: sellable.stockQuantity })}
       </small>
-      {promotion ? <PromotionPrice {...promotion} /> : <Amount cents={sellable.priceCents} className={styles.price} />}
+      {promotion ? <PromotionPrice {...promotion} /> : <Money cents={sellable.priceCents} className={styles.price} />}
     </button>
   );
 });
@@ -67,9 +67,9 @@ function PromotionPrice({ regularPriceCents, promotionalPriceCents }: TilePromot
   return (
     <span role="img" aria-label={t("sales.posUi.catalog.promotionPrice", prices)} className={styles.price}>
       <s>
-        <Amount cents={regularPriceCents} />
+        <Money cents={regularPriceCents} />
       </s>{" "}
-      <Amount cents={promotionalPriceCents} />
+      <Money cents={promotionalPriceCents} />
     </span>
   );
 }

@@ -1,9 +1,9 @@
 import { ConciergeBell, Plus } from "lucide-react";
 import { useState } from "react";
-import { Amount, useAmountText } from "../../../shell/amount.tsx";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../../shell/contexts/runtime-settings.tsx";
-import { classNames, EmptyState, ErrorLine, Modal, Pager, SearchField } from "../../../shell/kit/index.ts";
+import { classNames, EmptyState, ErrorLine, Modal, Money, Pager, SearchField } from "../../../shell/kit/index.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { ServiceImage } from "../../catalog/services/service-image.tsx";
 import { ServiceSectionBar } from "../../catalog/services/service-section-bar.tsx";
@@ -87,7 +87,7 @@ function ServiceTile({ service, onSelect }: { service: ProductDetail } & Pick<Se
       <b title={name}>{name}</b>
       {description && <small>{description}</small>}
       <span className={classNames("row", styles.price)}>
-        <Amount cents={salePriceCents} />
+        <Money cents={salePriceCents} />
         <Plus className="icon push soft" />
       </span>
     </button>

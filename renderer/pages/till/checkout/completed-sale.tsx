@@ -1,10 +1,9 @@
 import { Eye, Printer } from "lucide-react";
 import { creditCents, paidCents } from "../../../../shared/sales/payments.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Button, ErrorLine, Ledger, LedgerLine, Modal, Sign } from "../../../shell/kit/index.ts";
+import { Button, ErrorLine, Ledger, LedgerLine, Modal, Money, Sign } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { PaymentMethodIcon } from "../payment/method-icon.tsx";
 import { paymentBreakdown, recordedChangeCents } from "../payment/payments.ts";
@@ -100,17 +99,17 @@ function SaleAmounts({ payments, totalCents }: PaidSale) {
     <>
       <Ledger className={styles.amounts}>
         <LedgerLine label={t("sales.posUi.recovery.total")}>
-          <Amount cents={totalCents} />
+          <Money cents={totalCents} />
         </LedgerLine>
         <LedgerLine label={t(hasCash ? "sales.posUi.recovery.amountReceived" : "sales.posUi.recovery.amountPaid")}>
-          <Amount cents={totalCents - creditCents({ payments }) + changeCents} />
+          <Money cents={totalCents - creditCents({ payments }) + changeCents} />
         </LedgerLine>
       </Ledger>
       {changeCents > 0 && (
         <div className={styles.change}>
           <span id="change-due">{t("sales.posUi.recovery.changeDue")}</span>
           <output aria-labelledby="change-due">
-            <Amount cents={changeCents} className="good" />
+            <Money cents={changeCents} className="good" />
           </output>
         </div>
       )}
@@ -130,7 +129,7 @@ function Methods({ payments, totalCents }: PaidSale) {
         <p key={method} className="row">
           <PaymentMethodIcon method={method} />
           {paymentMethodLabel(method, t)}
-          <Amount cents={amountCents} className="push" />
+          <Money cents={amountCents} className="push" />
         </p>
       ))}
     </section>

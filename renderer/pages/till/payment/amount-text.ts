@@ -11,7 +11,7 @@ export const parseMobileMoneyAmount = (text: string): number | null =>
 
 /** An amount as the page prints it, without its currency: "2 500" in F CFA, "12,50" in euros. */
 export const entryTextOf = (cents: number, currency: string): string =>
-  withoutCurrency(money(cents, currency, { exact: true }), currency);
+  withoutCurrency(money(cents, currency), currency);
 
 export const decimalSeparator = (): string => formatNumber(1.5).replaceAll(/\d/g, "");
 

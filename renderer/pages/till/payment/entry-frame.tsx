@@ -1,9 +1,8 @@
 import { ArrowLeft, X } from "lucide-react";
 import { type ComponentProps, type ReactNode, useId } from "react";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, submitOnly, useLayer } from "../../../shell/kit/index.ts";
+import { Button, Money, submitOnly, useLayer } from "../../../shell/kit/index.ts";
 import styles from "./entry.module.css";
 import { PaymentMethodIcon } from "./method-icon.tsx";
 
@@ -63,7 +62,7 @@ export function EntryFrame(props: EntryFrameProps) {
         {remainingCents !== undefined && (
           <p aria-live="polite">
             {t("sales.posUi.mobileMoney.remaining")}
-            <Amount cents={remainingCents} />
+            <Money cents={remainingCents} />
           </p>
         )}
         <Button type="button" variant="ghost" icon={X} title={close.label} onClick={close.onPress} />

@@ -1,8 +1,8 @@
 import { Banknote } from "lucide-react";
 import type { ReactElement } from "react";
-import { Amount, useAmountText } from "../../../shell/amount.tsx";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, classNames } from "../../../shell/kit/index.ts";
+import { Button, classNames, Money } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { closeDialog } from "../store/till.ts";
@@ -124,19 +124,19 @@ function CheckoutFooter() {
         <div>
           <dt>{t("sales.received")}</dt>
           <dd>
-            <Amount cents={receivedCents} />
+            <Money cents={receivedCents} />
           </dd>
         </div>
         <div>
           <dt>{t("sales.remaining")}</dt>
           <dd>
-            <Amount cents={remainingCents} className={isDue ? classNames("due", large) : "good"} />
+            <Money cents={remainingCents} className={isDue ? classNames("due", large) : "good"} />
           </dd>
         </div>
         <div>
           <dt>{t("sales.changeDue")}</dt>
           <dd>
-            <Amount
+            <Money
               cents={changeCents}
               className={classNames(changeCents > 0 && "good", changeCents > 0 && !isDue && large)}
             />

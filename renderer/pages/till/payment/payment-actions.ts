@@ -46,7 +46,7 @@ export function addPayment(till: Till): void {
 export function confirmMobileMoneyReceived(till: Till, form: MobileMoneyForm): void {
   const payment = mobileMoneyPayment(till.get(), form);
   if (!payment || !appendPayment(till, payment)) return;
-  const amount = money(payment.amountCents, till.get().settings.currency, { exact: true });
+  const amount = money(payment.amountCents, till.get().settings.currency);
   till.notify(till.t("sales.posUi.mobileMoney.paymentAdded", { provider: payment.reference, amount }), "good");
 }
 

@@ -2,9 +2,9 @@ import { Phone, TriangleAlert, X } from "lucide-react";
 import { useEffect, useMemo, useRef } from "react";
 import { isValidMobileMoneyCustomerPhone } from "../../../../shared/settings/mobile-money-config.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { Amount, useAmountText } from "../../../shell/amount.tsx";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Badge, ConfirmDialog } from "../../../shell/kit/index.ts";
+import { Badge, ConfirmDialog, Money } from "../../../shell/kit/index.ts";
 import { getMobileMoneyProviders } from "../../../shell/mobile-money/providers.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import { customerShortName } from "../../customers/customer-identity.ts";
@@ -133,7 +133,7 @@ function PaymentRow({ payment, index }: { payment: TicketPayment; index: number 
           </span>
         </span>
         <b>
-          <Amount cents={receivedCents(payment)} />
+          <Money cents={receivedCents(payment)} />
         </b>
         <X className="icon soft" />
       </button>

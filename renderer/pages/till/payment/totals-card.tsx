@@ -1,8 +1,7 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { taxLineLabel } from "../../../shell/format.ts";
-import { classNames } from "../../../shell/kit/index.ts";
+import { classNames, Money } from "../../../shell/kit/index.ts";
 import type { TillState } from "../store/state.ts";
 import { useTillState } from "../store/use-till.ts";
 import { type Totals, totalsOf } from "../ticket/totals.ts";
@@ -24,7 +23,7 @@ export function TotalsCard() {
             <div key={label}>
               <dt className="cut">{label}</dt>
               <dd>
-                <Amount cents={cents} className={classNames(cents < 0 && "good")} />
+                <Money cents={cents} className={classNames(cents < 0 && "good")} />
               </dd>
             </div>
           ))}
@@ -33,7 +32,7 @@ export function TotalsCard() {
       <div className={styles.total}>
         <span id="ticket-total">{t("sales.total")}</span>
         <output aria-labelledby="ticket-total">
-          <Amount cents={totals.totalCents} className={styles.amount} />
+          <Money cents={totals.totalCents} className={styles.amount} />
         </output>
       </div>
     </section>

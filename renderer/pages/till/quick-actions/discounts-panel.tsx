@@ -1,7 +1,6 @@
 import { useId, useState } from "react";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, Input, submitOnly } from "../../../shell/kit/index.ts";
+import { Button, Input, Money, submitOnly } from "../../../shell/kit/index.ts";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
 import { type Discount, discountFault, discountNumber } from "../ticket/discount.ts";
 import { DiscountInput } from "../ticket/discount-input.tsx";
@@ -74,7 +73,7 @@ function GlobalDiscountForm() {
           <span className="money">
             {t("sales.posUi.quick.benefits")}{" "}
             <b>
-              <Amount cents={manualDiscountCents + promotionCents} />
+              <Money cents={manualDiscountCents + promotionCents} />
             </b>
           </span>
         )}

@@ -7,5 +7,5 @@ import type { TicketPayment } from "../ticket/ticket.ts";
 export function withRefund(question: string, payments: readonly TicketPayment[], currency: string, t: Translate) {
   const refund = refundCents(payments);
   if (refund === 0) return question;
-  return `${question} ${t("sales.posUi.suspended.toGiveBack", { amount: money(refund, currency, { exact: true }) })}`;
+  return `${question} ${t("sales.posUi.suspended.toGiveBack", { amount: money(refund, currency) })}`;
 }

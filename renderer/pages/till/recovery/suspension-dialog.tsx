@@ -1,10 +1,9 @@
 import { CalendarClock, Clock, Moon, Pause, ReceiptText, SlidersHorizontal } from "lucide-react";
 import { useEffect, useState } from "react";
 import { nextLocalMidnight } from "../../../../shared/sales/cart-recovery.ts";
-import { Amount } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Button, CancelButton, classNames, Modal, Notice, QuantityField } from "../../../shell/kit/index.ts";
+import { Button, CancelButton, classNames, Modal, Money, Notice, QuantityField } from "../../../shell/kit/index.ts";
 import type { AfterSuspension } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
@@ -90,7 +89,7 @@ function TicketSummary() {
         {t(`sales.posUi.suspension.${units === 1 ? "oneItem" : "manyItems"}`, { count: units })}
       </span>
       {isQuoteCurrent(state) && (
-        <Amount cents={totalsOf(state).totalCents} className={classNames("push", styles.total)} />
+        <Money cents={totalsOf(state).totalCents} className={classNames("push", styles.total)} />
       )}
     </div>
   );

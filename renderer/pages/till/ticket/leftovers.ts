@@ -10,6 +10,6 @@ export function leftoversText(state: TillState, t: Translate): string | null {
   if (ticket.lines.length > 0 || !isBegun(ticket)) return null;
   const refund = refundCents(ticket.payments);
   if (refund === 0) return t("sales.posUi.cart.detailsLeft");
-  const amount = money(refund, settings.currency, { exact: true });
+  const amount = money(refund, settings.currency);
   return t("sales.posUi.cart.moneyLeft", { amount });
 }

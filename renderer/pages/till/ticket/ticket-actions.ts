@@ -41,7 +41,7 @@ export function addSellable(till: Till, sellable: Sellable): void {
 function reportEarlierPayment(till: Till): void {
   const { ticket, settings } = till.get();
   if (ticket.payments.length === 0) return;
-  const amount = money(sumCents(ticket.payments.map(receivedCents)), settings.currency, { exact: true });
+  const amount = money(sumCents(ticket.payments.map(receivedCents)), settings.currency);
   till.notify(till.t("sales.posUi.cart.alreadyPaid", { amount }), "bad");
 }
 

@@ -1,8 +1,8 @@
 import { Pencil, ScanBarcode } from "lucide-react";
 import { memo, useEffect, useMemo, useRef } from "react";
-import { Amount, useAmountText } from "../../../shell/amount.tsx";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Badge, Button, Card, classNames, cssVariables, EmptyState } from "../../../shell/kit/index.ts";
+import { Badge, Button, Card, classNames, cssVariables, EmptyState, Money } from "../../../shell/kit/index.ts";
 import { statusTone } from "../../../shell/statuses.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { isService, type Sellable, stockStatusOf } from "./sellable.ts";
@@ -132,16 +132,16 @@ const TicketRow = memo(function TicketRow(props: TicketRowProps) {
         </div>
       </td>
       <td aria-label={discountLabel}>
-        {discountCents > 0 && <Amount cents={-discountCents} className={classNames(styles.off, styles.beforeTotal)} />}
+        {discountCents > 0 && <Money cents={-discountCents} className={classNames(styles.off, styles.beforeTotal)} />}
       </td>
       <td data-column="price">
-        <Amount cents={sellable.priceCents} className={styles.beforeTotal} />
+        <Money cents={sellable.priceCents} className={styles.beforeTotal} />
       </td>
       <td data-column="quantity" aria-label={t("sales.posUi.cart.quantityAria", { quantity })}>
         <span className={styles.quantity}>{quantity}</span>
       </td>
       <td data-column="total">
-        <Amount cents={totalCents} className={styles.sum} />
+        <Money cents={totalCents} className={styles.sum} />
       </td>
       <td data-column="action">
         <Button

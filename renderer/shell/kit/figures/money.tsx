@@ -1,9 +1,9 @@
 import { useCurrency } from "../../contexts/runtime-settings.tsx";
-import { type MoneyOptions, moneyParts } from "../../format.ts";
+import { moneyParts } from "../../format.ts";
 import { classNames } from "../class-names.ts";
 import { cssVariables } from "../css-variables.ts";
 
-interface MoneyProps extends MoneyOptions {
+interface MoneyProps {
   cents: number;
   /** The shop's currency unless another is given. */
   currency?: string;
@@ -11,8 +11,8 @@ interface MoneyProps extends MoneyOptions {
 }
 
 /** An amount whose currency is drawn smaller than its digits. The text stays whole for copying and for screen readers. */
-export function Money({ cents, currency, exact, className }: MoneyProps) {
-  const parts = moneyParts(cents, useCurrency(currency), { exact });
+export function Money({ cents, currency, className }: MoneyProps) {
+  const parts = moneyParts(cents, useCurrency(currency));
   const digits = parts.filter((part) => !part.isCurrency).map((part) => part.value);
   // Its length lets the style sheets make a long amount fit where it stands.
   const style = cssVariables({ characters: digits.join("").trim().length });
