@@ -260,6 +260,8 @@ test("an unpaid ticket goes on when its cash day is closed and the next one open
     permissions: ["pos.access", "sales.create", "products.read", "cash_session.open", "payments.cash"],
   });
   await paidTicket();
+  const savedPayment = expect.stringMatching(/"payments":\s*\[\s*\{/);
+  await expect.poll(() => savedTickets(shop.dataDirectory)).toContainEqual(savedPayment);
   await closeCashDay(shop);
   await scanAll("HUILE");
   await waitForText("SESSION REQUISE");
