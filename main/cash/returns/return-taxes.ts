@@ -17,7 +17,10 @@ export function buildReturnTaxLines(sale: ReturnableSale, preview: ReturnPreview
 const rateKey = (line: ReturnTaxLine): string =>
   [line.taxCodeSnapshot, line.rateBpsSnapshot, mapStoredTaxMode(line.taxModeSnapshot), line.taxNameSnapshot].join(":");
 
-/** For each rate of the returned lines: what is due once this return is made, less what earlier returns have stored. */
+/**
+ * For each rate of the returned lines: what is due once this return is made, less what earlier returns have stored.
+ * Three pieces with 10 cents of tax, returned one by one, give back 3, then 7 - 3 = 4, then 10 - 7 = 3.
+ */
 function fromLineTaxes(sale: ReturnableSale, { items, taxAmountCents }: ReturnPreview): ReturnTaxLine[] {
   const requested = new Map(items.filter((item) => item.quantityToReturn > 0).map((item) => [item.saleItemId, item]));
   const due = sale.items.flatMap((line) => taxesDue(line, requested.get(line.id)));
