@@ -15,6 +15,7 @@ import {
   dialog,
   expectText,
   field,
+  fillIn,
   goTo,
   holdReplies,
   isUncovered,
@@ -222,6 +223,14 @@ test("cancels a return, and its late answer leaves the dialog of another one ope
 test("creates a customer after a wrong e-mail, a wrong limit and a taken phone, then deactivates and activates her", async () => {
   insertCustomer({ name: "Bio Rachid", phone: "97 00 00 01" });
   await openSignedInPage(shop, { path: "/customers" });
+  await button("Nouveau client").click();
+  await fillIn({ Nom: "Rachid", Téléphone: "97000001" });
+  const release = holdReplies("customers:create");
+  await button("Créer le client").click();
+  await button("Annuler", dialog()).click();
+  release();
+  await waitForToast("Un client avec ce téléphone existe déjà.");
+
   await button("Nouveau client").click();
   await field("Nom").fill("Dossou");
   await field("Téléphone").fill("97000001");

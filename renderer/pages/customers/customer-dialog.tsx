@@ -4,7 +4,7 @@ import { useToast } from "../../shell/contexts/toast.tsx";
 import { refusalsAt } from "../../shell/errors.ts";
 import { type TextFieldOf, textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
-import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useDialogFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { AmountField, Button, CancelButton, Field, Modal, TextAreaField } from "../../shell/kit/index.ts";
@@ -19,17 +19,17 @@ const conflictFields = { CUSTOMER_EMAIL_DUPLICATE: "email", CUSTOMER_PHONE_DUPLI
 interface CustomerDialogProps {
   /** Null for a new one. */
   customer: CustomerRecord | null;
-  failure: Failure;
   onClose: () => void;
   onSaved: (customerId: string) => void;
 }
 
-export function CustomerDialog({ customer, failure, onClose, onSaved }: CustomerDialogProps) {
+export function CustomerDialog({ customer, onClose, onSaved }: CustomerDialogProps) {
   const { t } = useI18n();
   const token = useToken();
   const notify = useToast();
   const canManageCredit = useAuth().can("customers.credit.update");
   const setsCreditLimit = maySetCreditLimit(customer, canManageCredit);
+  const failure = useDialogFailure();
   const saving = useAction(failure);
   const record = useRecordForm({
     stored: customer,

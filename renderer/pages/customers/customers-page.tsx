@@ -107,7 +107,7 @@ export function CustomersPage() {
         onType={(query) => list.type({ query })}
         onSearch={list.search}
       />
-      <ErrorLine>{(dialog ? null : failure.text) ?? errorMessageIfAny(loadError)}</ErrorLine>
+      <ErrorLine>{failure.text ?? errorMessageIfAny(loadError)}</ErrorLine>
       <div className={classNames("split", styles.halves)}>
         <div ref={listColumn} className="stack">
           <CustomerFigures metrics={list.data?.metrics} />
@@ -146,7 +146,6 @@ export function CustomersPage() {
       {dialog?.kind === "form" && (
         <CustomerDialog
           customer={dialog.customer}
-          failure={failure}
           onClose={close}
           onSaved={(customerId) => {
             selected.select(customerId);
@@ -158,7 +157,6 @@ export function CustomersPage() {
         <SettlementDialog
           customer={dialog.customer}
           balanceCents={dialog.balanceCents}
-          failure={failure}
           onClose={close}
           onSettled={reload}
         />

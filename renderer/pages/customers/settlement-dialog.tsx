@@ -6,7 +6,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
-import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useFailure } from "../../shell/hooks/use-failure.ts";
 import {
   AmountField,
   Button,
@@ -32,16 +32,16 @@ interface SettlementDialogProps {
   customer: CustomerRecord;
   /** What the customer owes. */
   balanceCents: number;
-  failure: Failure;
   onClose: () => void;
   onSettled: () => void;
 }
 
-export function SettlementDialog({ customer, balanceCents, failure, onClose, onSettled }: SettlementDialogProps) {
+export function SettlementDialog({ customer, balanceCents, onClose, onSettled }: SettlementDialogProps) {
   const { t } = useI18n();
   const token = useToken();
   const notify = useToast();
   const amountText = useAmountText();
+  const failure = useFailure();
   const saving = useAction(failure);
   const [method, setMethod] = useState<(typeof settlementMethods)[number]>("CASH");
   const [form, setForm] = useState({ amount: decimalFromCents(balanceCents), reference: "", note: "" });

@@ -109,7 +109,7 @@ export function InventoryPage() {
         onFind={find}
         onSearch={seek}
       />
-      <ErrorLine>{(dialog ? null : failure.text) ?? loadError}</ErrorLine>
+      <ErrorLine>{failure.text ?? loadError}</ErrorLine>
       <div className="split">
         <div className="stack">
           <InventoryFigures summary={overview?.summary} />
@@ -148,7 +148,6 @@ export function InventoryPage() {
         <StockChangeDialog
           opening={dialog}
           targets={targets}
-          failure={failure}
           onChanged={() => load({ page: 1 })}
           onClose={() => setDialog((now) => (now === dialog ? null : now))}
         />

@@ -2,7 +2,7 @@ import { Diff } from "lucide-react";
 import { useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { textFields } from "../../shell/form-fields.ts";
-import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useDialogFailure } from "../../shell/hooks/use-failure.ts";
 import {
   Button,
   CancelButton,
@@ -26,7 +26,6 @@ export interface DialogOpening {
 interface StockChangeDialogProps {
   opening: DialogOpening;
   targets: readonly InventoryTarget[];
-  failure: Failure;
   onChanged: () => void;
   onClose: () => void;
 }
@@ -39,9 +38,10 @@ const amountFields = {
 } as const;
 
 /** A supply, or an adjustment by count or by difference, of any product or variant. */
-export function StockChangeDialog({ opening, targets, failure, onChanged, onClose }: StockChangeDialogProps) {
+export function StockChangeDialog({ opening, targets, onChanged, onClose }: StockChangeDialogProps) {
   const { t } = useI18n();
   const allowed = useAllowedModes();
+  const failure = useDialogFailure();
   const [form, setForm] = useState({
     ...opening,
     quantity: "",

@@ -71,7 +71,7 @@ export function PromotionsPage() {
         </Button>
       </PageHead>
       <PromotionFigures stats={stats} />
-      <ErrorLine>{dialog?.kind !== "promotion" && failure.text}</ErrorLine>
+      <ErrorLine>{failure.text}</ErrorLine>
       <Tabs
         label={t("promotions.page.title")}
         choices={tabs.map((value) => ({ value, label: t(`promotions.tabs.${value}`) }))}
@@ -117,7 +117,6 @@ export function PromotionsPage() {
         <PromotionDialog
           promotion={dialog.promotion}
           categories={categories}
-          failure={failure}
           onSaved={lists.reload}
           onClose={closeDialog}
         />
@@ -126,7 +125,6 @@ export function PromotionsPage() {
         <CampaignDialog
           promotionId={dialog.promotionId}
           promotions={promotions}
-          failure={failure}
           onGenerated={(generation) => {
             selected.selectGenerated(generation);
             setTab("codes");

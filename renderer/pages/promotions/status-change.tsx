@@ -59,6 +59,7 @@ export function StatusChangeButton({
 
 interface StatusChangeDialogProps {
   change: StatusChange;
+  /** The page's own, which also tells why the lists could not be loaded again. */
   failure: Failure;
   /** Loads the lists again; false when that has failed. */
   reload: () => Promise<boolean>;

@@ -1,14 +1,14 @@
 import { Activity, useCallback, useDeferredValue, useMemo, useState } from "react";
 import { listedPurchases } from "../../../shared/catalog/purchase-limits.ts";
 import type { LabelKey } from "../../../shared/translations/index.ts";
-import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
+import { useBusy } from "../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { ask, Card, classNames, ErrorLine, NotAllowed, PageHead } from "../../shell/kit/index.ts";
-import { service } from "../../shell/service.ts";
 import { CancelDialog } from "./cancel-dialog.tsx";
 import { emptyOrder, isBegun } from "./order/order-form.ts";
 import { OrderZone } from "./order/order-zone.tsx";
@@ -37,10 +37,10 @@ export function PurchasesPage() {
 function Purchases() {
   const { t } = useI18n();
   const { can } = useAuth();
-  const token = useToken();
   const { purchases, suppliers, productChoices, isLoading, error, reload } = usePurchases();
   const failure = useFailure(error);
-  const submitting = useAction(failure);
+  const busy = useBusy();
+  const submitting = useAction(failure, busy);
   const [workspace, setWorkspace] = useState<Workspace>("PENDING");
   const [selectedId, setSelectedId] = useState<string>();
   const [filters, setFilters] = useState(noFilters);
@@ -84,24 +84,15 @@ function Purchases() {
     [can, show, report],
   );
 
-  /** Sends a change, loads the lists again, and only then shows the order in the list where it now belongs. */
+  /** Loads the lists again, and only then shows the order in the list where it now belongs. */
+  async function showChanged(order: Purchase) {
+    if (await reload()) report(null);
+    show(isAwaitingReceipt(order) ? "PENDING" : "HISTORY", order);
+  }
   const submit = (send: () => Promise<Purchase>, done: LabelKey, onFailure?: (error: unknown) => void) =>
-    submitting.run(
-      async () => {
-        const order = await send();
-        if (await reload()) report(null);
-        show(isAwaitingReceipt(order) ? "PENDING" : "HISTORY", order);
-      },
-      { done: t(done), keepsFailure: true, onFailure },
-    );
+    submitting.run(async () => showChanged(await send()), { done: t(done), keepsFailure: true, onFailure });
   /** When the service refuses, the order has changed since it was loaded: the next attempt needs it as it is now. */
   const reloadWhenRefused = (error: unknown) => error instanceof TranslatedError || void reload();
-
-  async function cancel({ id }: Purchase) {
-    const order = await service.purchases.cancel({ token, purchase: { purchaseId: id } });
-    setCancelTarget(null);
-    return order;
-  }
 
   return (
     <main className={classNames("page", isList && "fixed")}>
@@ -111,7 +102,7 @@ function Purchases() {
         canReceive={selected !== undefined && actions.canReceive(selected)}
         onWorkspace={leaveReceipt}
       />
-      <ErrorLine>{cancelTarget ? null : failure.text}</ErrorLine>
+      <ErrorLine>{failure.text}</ErrorLine>
       {/* What is typed into an order or a search stays while another workspace is shown. */}
       {can("purchases.create") && (
         <Activity mode={workspace === "CREATE" ? "visible" : "hidden"}>
@@ -157,10 +148,10 @@ function Purchases() {
       {cancelTarget && (
         <CancelDialog
           purchase={cancelTarget}
-          isSubmitting={submitting.isBusy}
-          error={failure.text}
-          onConfirm={() => submit(() => cancel(cancelTarget), "purchases.toasts.cancelled", reloadWhenRefused)}
-          onClose={() => setCancelTarget(null)}
+          sharedBusy={busy}
+          onCancelled={showChanged}
+          onRefused={reloadWhenRefused}
+          onClose={() => setCancelTarget((now) => (now === cancelTarget ? null : now))}
         />
       )}
     </main>

@@ -4,11 +4,10 @@ import { noApproval, wholeApproval, withoutPin } from "../../shell/approval.ts";
 import { ApprovalFields } from "../../shell/approval-fields.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { useFailureToast } from "../../shell/contexts/toast.tsx";
 import { textFields } from "../../shell/form-fields.ts";
 import { formatDate } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
-import { useFailure } from "../../shell/hooks/use-failure.ts";
+import { useDialogFailure } from "../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
 import { Button, Modal, Notice, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
@@ -30,8 +29,7 @@ export function CancelReturnDialog({
 }: CancelReturnDialogProps) {
   const { t } = useI18n();
   const token = useToken();
-  const notifyFailure = useFailureToast();
-  const failure = useFailure();
+  const failure = useDialogFailure();
   const cancelling = useAction(failure);
   const isMounted = useIsMounted();
   const [form, setForm] = useState({ reason: "", ...noApproval });
@@ -52,7 +50,7 @@ export function CancelReturnDialog({
       },
       {
         done: t("returns.toasts.cancelled", { number }),
-        onFailure: (error) => (isMounted() ? setForm(withoutPin) : notifyFailure(error)),
+        onFailure: () => setForm(withoutPin),
       },
     );
 

@@ -3,7 +3,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
-import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { Badge, Button, CancelButton, Field, Modal, Section, TextAreaField } from "../../shell/kit/index.ts";
@@ -38,14 +38,14 @@ const conflictFields = {
 interface SupplierDialogProps {
   /** Null for a new one. */
   supplier: SupplierDetail | null;
-  failure: Failure;
   onClose: () => void;
   onSaved: (supplier: SupplierDetail) => void;
 }
 
-export function SupplierDialog({ supplier, failure, onClose, onSaved }: SupplierDialogProps) {
+export function SupplierDialog({ supplier, onClose, onSaved }: SupplierDialogProps) {
   const { t } = useI18n();
   const token = useToken();
+  const failure = useFailure();
   const saving = useAction(failure);
   const record = useRecordForm({
     stored: supplier,
@@ -73,10 +73,6 @@ export function SupplierDialog({ supplier, failure, onClose, onSaved }: Supplier
         failed: t("suppliers.toasts.saveError"),
       },
     );
-  function cancel() {
-    failure.report(null);
-    onClose();
-  }
 
   const saveLabel = t(supplier ? "common.actions.save" : "suppliers.actions.create");
   return (
@@ -88,11 +84,11 @@ export function SupplierDialog({ supplier, failure, onClose, onSaved }: Supplier
       error={failure.text}
       closesOnEscape={false}
       closeDisabled={saving.isBusy}
-      onClose={() => leave(cancel)}
+      onClose={() => leave(onClose)}
       onSubmit={save}
       footer={
         <>
-          <CancelButton disabled={saving.isBusy} onClick={cancel} />
+          <CancelButton disabled={saving.isBusy} onClick={onClose} />
           <Button loading={saving.isBusy}>{saveLabel}</Button>
         </>
       }

@@ -121,7 +121,7 @@ export function SuppliersPage() {
         onType={(search) => list.type({ search })}
         onSearch={list.search}
       />
-      <ErrorLine>{(dialog ? null : failure.text) ?? errorMessageIfAny(loadError)}</ErrorLine>
+      <ErrorLine>{failure.text ?? errorMessageIfAny(loadError)}</ErrorLine>
       <div className="split">
         <div className="stack">
           <SupplierFigures counts={counts} />
@@ -152,7 +152,6 @@ export function SuppliersPage() {
       {dialog && (
         <SupplierDialog
           supplier={dialog.supplier}
-          failure={failure}
           onClose={() => setDialog((now) => (now === dialog ? null : now))}
           onSaved={({ id }) => {
             setSelectedId(id);

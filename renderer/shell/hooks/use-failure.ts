@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from "react";
+import { useToast } from "../contexts/toast.tsx";
 import { errorMessage, wrongFieldOf } from "../errors.ts";
 import { focusField } from "../kit/fields/focus-field.ts";
+import { useIsMounted } from "./use-is-mounted.ts";
 
 export interface Failure {
   /** For the error line; null when nothing has failed, or when the text stands under its field. */
@@ -43,6 +45,19 @@ export function useFailure(loadError: unknown = null): Failure {
     }),
     [error, lacksField, unmark],
   );
+}
+
+/** The failure of a dialog that can be closed while it works: whatever fails after that is a toast. */
+export function useDialogFailure(): Failure {
+  const failure = useFailure();
+  const notify = useToast();
+  const isMounted = useIsMounted();
+  const { report } = failure;
+  const reportOrNotify = useCallback(
+    (error: unknown) => (isMounted() ? report(error) : notify(errorMessage(error), "bad")),
+    [isMounted, report, notify],
+  );
+  return { ...failure, report: reportOrNotify };
 }
 
 /** Hands each failure of a load to an error line that belongs to another component. */

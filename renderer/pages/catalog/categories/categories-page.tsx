@@ -24,8 +24,6 @@ export function CategoriesPage() {
   const { t } = useI18n();
   const workspace = useCategoryWorkspace();
   const { editor, failure } = workspace;
-  // The dialog of a move stays open after a refusal, and shows it.
-  const isMoving = editor.mode === "viewing" && editor.dialog === "move";
   return (
     <main className="page fixed">
       <PageHead title={t("nav.items.categories")} description={t("categories.page.description")}>
@@ -39,7 +37,7 @@ export function CategoriesPage() {
         </Button>
       </PageHead>
       <SearchRow {...workspace} />
-      <ErrorLine onRetry={workspace.retry}>{isMoving ? null : failure.text}</ErrorLine>
+      <ErrorLine onRetry={workspace.retry}>{failure.text}</ErrorLine>
       <section className="split work even" aria-label={t("categories.workspace.aria")}>
         <TreePanel workspace={workspace} />
         <CategoryPanel workspace={workspace} />

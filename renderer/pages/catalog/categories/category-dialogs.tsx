@@ -1,5 +1,7 @@
 import { useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useAction } from "../../../shell/hooks/use-action.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { Button, CancelButton, Modal, Notice } from "../../../shell/kit/index.ts";
 import type { CategoryTreeModel, CategoryTreeNode } from "../category-tree/category-tree.ts";
 import { firstInactive } from "./category-editor.ts";
@@ -12,28 +14,26 @@ interface CategoryDialogProps {
   onClose: () => void;
 }
 
-interface MoveDialogProps extends CategoryDialogProps {
-  tree: CategoryTreeModel;
-  error: string | null;
-}
-
-export function MoveDialog({ node, tree, error, changes: { move, isMoving }, onClose }: MoveDialogProps) {
+export function MoveDialog({ node, tree, changes, onClose }: CategoryDialogProps & { tree: CategoryTreeModel }) {
   const { t } = useI18n();
+  const failure = useFailure();
+  const { isBusy: isMoving, run } = useAction(failure);
   const { category, descendantCount } = node;
   const storedParentId = category.parentId ?? "";
   const [parentId, setParentId] = useState(storedParentId);
+  const move = () => run(() => changes.move(category, parentId), { done: t("categories.toasts.moved") });
   return (
     <Modal
       open
       size="sm"
       title={t("categories.move.title")}
-      error={error}
+      error={failure.text}
       closeDisabled={isMoving}
       onClose={onClose}
       footer={
         <>
           <CancelButton disabled={isMoving} onClick={onClose} />
-          <Button loading={isMoving} disabled={parentId === storedParentId} onClick={() => move(category, parentId)}>
+          <Button loading={isMoving} disabled={parentId === storedParentId} onClick={move}>
             {t("categories.move.confirm")}
           </Button>
         </>

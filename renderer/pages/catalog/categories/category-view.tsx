@@ -100,15 +100,7 @@ export function CategoryView({ node, workspace, changes }: CategoryViewProps) {
           {t("categories.actions.move")}
         </Button>
       </footer>
-      {dialog === "move" && (
-        <MoveDialog
-          node={node}
-          tree={workspace.tree}
-          error={workspace.failure.text}
-          changes={changes}
-          onClose={closeDialog}
-        />
-      )}
+      {dialog === "move" && <MoveDialog node={node} tree={workspace.tree} changes={changes} onClose={closeDialog} />}
       {dialog === "delete" && <DeleteDialog node={node} changes={changes} onClose={closeDialog} />}
     </Card>
   );

@@ -28,7 +28,6 @@ export function useCategoryChanges({ node, failure, expansion, changeRows, setEd
   const token = useToken();
   const notify = useToast();
   const saving = useAction(failure);
-  const moving = useAction(failure);
   const deleting = useAction(failure);
 
   /** Puts the edits on the category as it is now: another till may have changed it since the page read it. */
@@ -54,8 +53,7 @@ export function useCategoryChanges({ node, failure, expansion, changeRows, setEd
 
   function move(category: CategoryRow, parentId: string) {
     const editor = editing(category);
-    const moved = { ...editor, form: { ...editor.form, parentId } };
-    return moving.run(() => send(moved), { done: t("categories.toasts.moved") });
+    return send({ ...editor, form: { ...editor.form, parentId } });
   }
 
   const remove = (categoryId: string) =>
@@ -72,7 +70,7 @@ export function useCategoryChanges({ node, failure, expansion, changeRows, setEd
       },
     );
 
-  return { save, move, remove, isSaving: saving.isBusy, isMoving: moving.isBusy, isDeleting: deleting.isBusy };
+  return { save, move, remove, isSaving: saving.isBusy, isDeleting: deleting.isBusy };
 }
 
 function upsertCategoryRow(rows: readonly CategoryRow[], saved: CategoryRow): CategoryRow[] {

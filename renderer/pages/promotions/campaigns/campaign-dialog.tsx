@@ -7,7 +7,7 @@ import { useToast } from "../../../shell/contexts/toast.tsx";
 import { refusalsAt } from "../../../shell/errors.ts";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
-import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import {
   Button,
   CancelButton,
@@ -59,41 +59,37 @@ interface CampaignDialogProps {
   /** The promotion that is chosen at first; empty for none. */
   promotionId: string;
   promotions: readonly Promotion[];
-  failure: Failure;
   onGenerated: (generation: Generation) => void;
   onClose: () => void;
 }
 
-export function CampaignDialog({ promotionId, promotions, failure, onGenerated, onClose }: CampaignDialogProps) {
+export function CampaignDialog({ promotionId, promotions, onGenerated, onClose }: CampaignDialogProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
   const notify = useToast();
+  const failure = useFailure();
   const generating = useAction(failure);
   const [form, setForm] = useState({ ...emptyForm, promotionId });
-  const [wasRefused, setRefused] = useState(false);
   const field = textFields({ form, setForm, failure }, "campaign-");
   const promotion = promotions.find(({ id }) => id === form.promotionId);
 
   const generate = () =>
-    generating.run(
-      async () => {
-        const generation = await service.promotionCodes
-          .generateBatch({ token, batch: readCampaign(form, t) })
-          .catch(refusalsAt(refusedFields));
-        onClose();
-        onGenerated(generation);
-        notify(t("promotions.toasts.generated", { count: generation.generatedCodes.length }), "good");
-      },
-      { keepsFailure: true, onFailure: () => setRefused(true) },
-    );
+    generating.run(async () => {
+      const generation = await service.promotionCodes
+        .generateBatch({ token, batch: readCampaign(form, t) })
+        .catch(refusalsAt(refusedFields));
+      onClose();
+      onGenerated(generation);
+      notify(t("promotions.toasts.generated", { count: generation.generatedCodes.length }), "good");
+    });
 
   return (
     <Modal
       open
       size="lg"
       title={t("promotions.batch.title")}
-      error={wasRefused && failure.text}
+      error={failure.text}
       closeDisabled={generating.isBusy}
       onClose={onClose}
       onSubmit={generate}

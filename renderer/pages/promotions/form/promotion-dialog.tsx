@@ -3,7 +3,7 @@ import { useRef } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useAction } from "../../../shell/hooks/use-action.ts";
-import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import { Button, Check, Modal, Section } from "../../../shell/kit/index.ts";
@@ -18,15 +18,15 @@ interface PromotionDialogProps {
   /** Null for a new one. */
   promotion: Promotion | null;
   categories: readonly CategoryRow[];
-  failure: Failure;
   onSaved: () => void;
   onClose: () => void;
 }
 
-export function PromotionDialog({ promotion, categories, failure, onSaved, onClose }: PromotionDialogProps) {
+export function PromotionDialog({ promotion, categories, onSaved, onClose }: PromotionDialogProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
+  const failure = useFailure();
   const saving = useAction(failure);
   const fields = useRef<HTMLFieldSetElement>(null);
   const record = useRecordForm({

@@ -4,20 +4,20 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
-import type { Failure } from "../../../shell/hooks/use-failure.ts";
+import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { Button, Modal, Notice, TextAreaField } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 
 interface CancelSaleDialogProps {
   saleId: string;
-  failure: Failure;
   onCancelled: (sale: SaleDetail) => void;
   onClose: () => void;
 }
 
-export function CancelSaleDialog({ saleId, failure, onCancelled, onClose }: CancelSaleDialogProps) {
+export function CancelSaleDialog({ saleId, onCancelled, onClose }: CancelSaleDialogProps) {
   const { t } = useI18n();
   const token = useToken();
+  const failure = useFailure();
   const cancelling = useAction(failure);
   const [text, setText] = useState("");
   const reason = text.trim();

@@ -88,7 +88,7 @@ function SalePage({ id }: { id: string }) {
       >
         <SaleActions sale={sale} failure={failure} printing={printing} onCancel={openCancel} />
       </PageHead>
-      <ErrorLine>{!isCancelOpen && failure.text}</ErrorLine>
+      <ErrorLine>{failure.text}</ErrorLine>
       <SaleFacts sale={sale} />
       <div className={classNames("with-aside", styles.aside)}>
         <SoldProducts items={sale.items} />
@@ -97,14 +97,7 @@ function SalePage({ id }: { id: string }) {
       <RelatedReturns sale={sale} failure={failure} printing={printing} />
       <SalePayments sale={sale} />
       <PromotionsAndTaxes sale={sale} />
-      {isCancelOpen && (
-        <CancelSaleDialog
-          saleId={sale.id}
-          failure={failure}
-          onCancelled={setData}
-          onClose={() => setCancelOpen(false)}
-        />
-      )}
+      {isCancelOpen && <CancelSaleDialog saleId={sale.id} onCancelled={setData} onClose={() => setCancelOpen(false)} />}
     </main>
   );
 }
