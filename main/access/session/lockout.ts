@@ -1,4 +1,5 @@
 // Counts wrong passwords and PINs per user. Five failures lock that credential for a while.
+import type { Row } from "../../../schema/tables.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -13,6 +14,12 @@ const pinLockMinutes = 10;
 export const noPasswordFailures = { failedLoginAttempts: 0, lockedUntil: null } as const;
 export const noPinFailures = { failedPinAttempts: 0, pinLockedUntil: null } as const;
 
+/** Signing in and mistyping change nothing that an administrator has entered, so the account's own time stays. */
+export function noteSignInState(userId: string, state: Partial<Row<"User">>): void {
+  const { updatedAt } = loadUser(userId);
+  getDatabaseClient().update("User", { id: userId }, { ...state, updatedAt });
+}
+
 /** A lock that ends later than any lock can was set while the clock was wrong. It would keep its user out as long. */
 export const isInForce = (lock: Date | null): boolean =>
   lock !== null && lock > now() && lock <= afterMinutes(now(), passwordLockMinutes);
@@ -26,7 +33,7 @@ export function registerFailedPasswordAttempt(userId: string): void {
     const user = loadUser(userId);
     const failedLoginAttempts = user.failedLoginAttempts + 1;
     const lockedUntil = lockAfter(failedLoginAttempts, passwordLockMinutes);
-    getDatabaseClient().update("User", { id: userId }, { failedLoginAttempts, lockedUntil });
+    noteSignInState(userId, { failedLoginAttempts, lockedUntil });
     auditFailure(user, "LOGIN_FAILED", { failedLoginAttempts, lockedUntil });
   });
 }
@@ -41,7 +48,7 @@ export function registerFailedPinAttempt(userId: string, action: PinFailure): vo
 export function countFailedPin(userId: string) {
   const failedPinAttempts = loadUser(userId).failedPinAttempts + 1;
   const counted = { failedPinAttempts, pinLockedUntil: lockAfter(failedPinAttempts, pinLockMinutes) };
-  getDatabaseClient().update("User", { id: userId }, counted);
+  noteSignInState(userId, counted);
   return counted;
 }
 

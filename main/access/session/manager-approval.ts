@@ -3,12 +3,12 @@ import { z } from "zod";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
 import { usernameSchema } from "../../../shared/access/user-rules.ts";
-import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { writeAuditLog } from "../audit/audit.ts";
 import { findUserByUsername, loadUser, resolveUserPermissionKeys, type UserWithRole } from "../identity.ts";
 import { secretMatches } from "../secrets.ts";
-import { countFailedPin, isInForce, noPinFailures } from "./lockout.ts";
+import { countFailedPin, isInForce, noPinFailures, noteSignInState } from "./lockout.ts";
 import type { SessionContext } from "./session.ts";
 
 const managerPinSchema = z.string().trim().min(1).max(32);
@@ -110,7 +110,7 @@ function registerManagerApprovalSuccess(
   const approverUserId = manager.id;
   const approverRole = manager.role?.name ?? (manager.isRootSuperAdmin ? "SUPER_ADMIN" : null);
   transaction(() => {
-    getDatabaseClient().update("User", { id: manager.id }, noPinFailures);
+    noteSignInState(manager.id, noPinFailures);
     auditApproval(session, "MANAGER_APPROVAL_SUCCESS", manager.id, {
       ...requested(request),
       approverUserId,

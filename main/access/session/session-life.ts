@@ -8,7 +8,7 @@ import { writeAuditLog } from "../audit/audit.ts";
 import { loadUser } from "../identity.ts";
 import { hashToken, secretMatches } from "../secrets.ts";
 import { toUserSummary, type UserSummary } from "../users/user-summary.ts";
-import { isInForce, noPinFailures, pinLocked, registerFailedPinAttempt } from "./lockout.ts";
+import { isInForce, noPinFailures, noteSignInState, pinLocked, registerFailedPinAttempt } from "./lockout.ts";
 import { endSessions, findActiveSession, requireAuth, type SessionContext } from "./session.ts";
 import { afterMinutes } from "./session-policy.ts";
 
@@ -65,7 +65,7 @@ export async function unlockWithPin(payload: z.input<typeof unlockWithPinSchema>
   }
   transaction(() => {
     const db = getDatabaseClient();
-    db.update("User", { id: user.id }, noPinFailures);
+    noteSignInState(user.id, noPinFailures);
     db.update("Session", { id: session.sessionId }, { lockedAt: null, lastActivityAt: now() });
     auditSession(session, "SESSION_UNLOCKED", { username: user.username });
   });

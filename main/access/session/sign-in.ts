@@ -14,6 +14,7 @@ import {
   isInForce,
   noPasswordFailures,
   noPinFailures,
+  noteSignInState,
   pinLocked,
   registerFailedPasswordAttempt,
   registerFailedPinAttempt,
@@ -102,7 +103,7 @@ export function authenticateUserSession(userId: string, action: "LOGIN_SUCCESS" 
   transaction(() => {
     const db = getDatabaseClient();
     endSessions({ userId }, at);
-    db.update("User", { id: userId }, { lastLoginAt: at, ...noPasswordFailures, ...noPinFailures });
+    noteSignInState(userId, { lastLoginAt: at, ...noPasswordFailures, ...noPinFailures });
     db.insert("Session", { userId, tokenHash: hashToken(token), startedAt: at, lastActivityAt: at, expiresAt });
     writeAuditLog({ storeId, userId, action, entityType: "User", entityId: userId, metadata: { username } });
   });

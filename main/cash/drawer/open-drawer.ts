@@ -4,10 +4,15 @@ import { cashDrawerReasons } from "../../../shared/cash/cash-drawer.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { loadUser } from "../../access/identity.ts";
 import { secretMatches } from "../../access/secrets.ts";
-import { isInForce, noPinFailures, pinLocked, registerFailedPinAttempt } from "../../access/session/lockout.ts";
+import {
+  isInForce,
+  noPinFailures,
+  noteSignInState,
+  pinLocked,
+  registerFailedPinAttempt,
+} from "../../access/session/lockout.ts";
 import { requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getSettingsForStore } from "../../access/settings/settings.ts";
-import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { clearedText } from "../../runtime/schemas.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
@@ -109,7 +114,7 @@ async function verifyCurrentUserPin(userId: string, pin: string | null): Promise
     registerFailedPinAttempt(userId, "cash_drawer.pin_refused");
     throw invalid;
   }
-  getDatabaseClient().update("User", { id: userId }, noPinFailures);
+  noteSignInState(userId, noPinFailures);
 }
 
 function logIfFailed(

@@ -16,7 +16,7 @@ export function credentialsResetHere(row: UserRow, local: Row<"User">): string[]
   });
 }
 
-/** Every sign-in moves the account's own time, so the audit log tells, which also receives the entries of the others. */
+/** Any change moves the account's own time, so the audit log tells, which also receives the entries of the others. */
 function lastResets(userId: string, action: string): { here?: Date; elsewhere?: Date } {
   const { deviceId } = ensureLocalSettings();
   const resets = getDatabaseClient().query<{ origin: "here" | "elsewhere"; at: number }>(sql`

@@ -113,8 +113,8 @@ test.each([
       Promise.all([a, b].map(({ request }) => request("auth:loginWithPin", { username, pin })));
     await reset(first, "2468");
     await reset(last, "1357");
-    // The account's own time moves with every sign-in.
-    await b.request("auth:loginWithPin", { username, pin: first === "B" ? "2468" : "1357" });
+    // A sign-in is no change of the account.
+    await till[first].request("auth:loginWithPin", { username, pin: "2468" });
     await settle();
     await signIn("1357");
     await reset(first, "9753");
