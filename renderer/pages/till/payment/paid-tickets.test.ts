@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { sumCents, sumOf } from "../../../../shared/pricing/amounts.ts";
 import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
-import { insertCustomer } from "../../../../test/fixtures/customers.ts";
+import { insertCustomer, setCreditLimit } from "../../../../test/fixtures/customers.ts";
 import { insertProduct, setPrice } from "../../../../test/fixtures/products.ts";
 import { addPromotion } from "../../../../test/fixtures/promotion-form.ts";
 import { configureMobileMoney } from "../../../../test/fixtures/till.ts";
@@ -143,6 +143,20 @@ test.each<[string, Change, (number | string)[]]>([
   };
   const shown = await Promise.all(Object.values(payments).map(paidTicket));
   expect(shown).toEqual(expected);
+});
+
+test("Pay is off when a refused ticket comes back and the customer's credit is gone", async () => {
+  const { id } = insertCustomer({ creditLimitCents: 100_000 });
+  const till = await openTestTill(shop);
+  await scan(till, rice);
+  selectCustomer(till, await till.service.customers.getById({ token: till.token, customerId: id }));
+  await quoted(till);
+  take(till, "CUSTOMER_CREDIT", 1000);
+  setCreditLimit(id, 0);
+  await validateSale(till);
+  await resumeActiveRecovery(till);
+  await expect.poll(() => checkoutRefusal(till.get())).toBe("creditInsufficient");
+  expect(canPay(till.get())).toBe(false);
 });
 
 /** Does what the till asks for, and expects the sale to be recorded with the change that it shows. */

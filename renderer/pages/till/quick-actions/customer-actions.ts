@@ -8,11 +8,14 @@ export function selectCustomer(till: Till, record: CustomerRecord | null): void 
   changeTicket(till, { customerId: record?.id ?? null }, { customer: record && { record } });
 }
 
-/** Loads the record and the accounts of the ticket's customer, who may have come with a recovered ticket. */
+/**
+ * Loads the record and the accounts of the ticket's customer, who may have come with a recovered ticket. A ticket that
+ * was refused comes back under a new key, and the accounts may be the reason.
+ */
 export const watchCustomer = (till: Till) =>
   watch(
     till,
-    ({ ticket }) => [ticket.customerId],
+    ({ ticket }) => [ticket.customerId, ticket.clientRequestId],
     ({ ticket: { customerId }, customer }, signal) => {
       if (customer && customer.record.id !== customerId) till.set({ customer: null });
       if (customerId) void loadCustomer(till, customerId, signal);
