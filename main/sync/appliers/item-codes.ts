@@ -7,7 +7,7 @@ import { plainDigest } from "../contract/digests.ts";
 import { itemCodes } from "../identity/optional-links.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
 import { writeCloudData } from "../outgoing/cloud-writes.ts";
-import { deleteNotes, readNotes, writeNote } from "../outgoing/notes.ts";
+import { deleteNotes, noteTypes, readNotes, writeNote } from "../outgoing/notes.ts";
 import type { ItemTable } from "./items.ts";
 
 export type CodeKind = (typeof itemCodes)[number]["field"];
@@ -28,20 +28,21 @@ export const placeCodes = (item: Item, { sku, barcode }: Codes): Codes => ({
 function placeCode(item: Item, kind: CodeKind, code: string | null): string | null {
   const holder = code && otherHolderOf(item, kind, code);
   if (holder && comesBefore(holder, item)) {
-    writeNote(noteTypeOf(item.table, kind), item.id, code);
+    writeNote(noteTypes.awaited(item.table, kind), item.id, code);
     return null;
   }
   if (holder) {
     getDatabaseClient().byName.update(holder.table, { id: holder.id }, { [kind]: null });
-    writeNote(noteTypeOf(holder.table, kind), holder.id, code);
+    writeNote(noteTypes.awaited(holder.table, kind), holder.id, code);
   }
-  deleteNotes(noteTypeOf(item.table, kind), [item.id]);
+  deleteNotes(noteTypes.awaited(item.table, kind), [item.id]);
   return code;
 }
 
 /** Call it at the end of each pass through the inbox: the item that held a code may have given it up. */
 export function settleContestedCodes(): void {
-  for (const { table, field, noteType } of itemCodes) {
+  for (const { table, field } of itemCodes) {
+    const noteType = noteTypes.awaited(table, field);
     for (const [id, code] of readNotes(noteType)) {
       const row = getDatabaseClient().byName.one(table, { id });
       if (row?.[field] !== null) deleteNotes(noteType, [id]);
@@ -66,9 +67,6 @@ function settleCode(item: Item, kind: CodeKind, code: string): void {
     getDatabaseClient().byName.update(item.table, { id: item.id }, { [kind]: placeCode(item, kind, code) });
   });
 }
-
-const noteTypeOf = (table: ItemTable, kind: CodeKind): string =>
-  itemCodes.find((code) => code.table === table && code.field === kind)?.noteType ?? "";
 
 function otherHolderOf({ storeId, ...item }: Item, kind: CodeKind, code: string): Item | null {
   for (const table of ["Product", "ProductVariant"] as const) {

@@ -6,7 +6,7 @@ import { unlessRefused } from "../identity/dependencies.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { allLinks } from "../identity/optional-links.ts";
 import { writeCloudData } from "../outgoing/cloud-writes.ts";
-import { deleteNotes } from "../outgoing/notes.ts";
+import { deleteNotes, noteTypes } from "../outgoing/notes.ts";
 import { inSlices, type Steps } from "../outgoing/slices.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 
@@ -53,16 +53,13 @@ function* fillInAll(storeId: string): Steps {
 const hasArrivals = ({ entityType }: FieldLink, seen: number): boolean =>
   getDatabaseClient().countFrom(sql`CloudEntityMap WHERE rowid > ${seen} AND +entityType = ${entityType}`) > 0;
 
-const awaitedAfter = ({ noteType }: FieldLink, afterRowId: string) =>
+const awaitedAfter = ({ table, field }: FieldLink, afterRowId: string) =>
   getDatabaseClient().query<AwaitedReference>(sql`
     SELECT aggregateId AS rowId, fingerprint AS cloudId FROM SyncProjectionState
-    WHERE aggregateType = ${noteType} AND aggregateId > ${afterRowId} ORDER BY aggregateId LIMIT ${pageSize}`);
+    WHERE aggregateType = ${noteTypes.awaited(table, field)} AND aggregateId > ${afterRowId}
+    ORDER BY aggregateId LIMIT ${pageSize}`);
 
-function fillIn(
-  { table, field, noteType, resolve }: FieldLink,
-  { rowId, cloudId }: AwaitedReference,
-  storeId: string,
-): void {
+function fillIn({ table, field, resolve }: FieldLink, { rowId, cloudId }: AwaitedReference, storeId: string): void {
   const db = getDatabaseClient().byName;
   const row = db.one(table, { id: rowId });
   if (row?.[field] === null) {
@@ -70,7 +67,7 @@ function fillIn(
     if (!localId || (table === "Product" && field === "categoryId" && !canHold(localId, row.kind))) return;
     db.update(table, { id: rowId }, { [field]: localId });
   }
-  deleteNotes(noteType, [rowId]);
+  deleteNotes(noteTypes.awaited(table, field), [rowId]);
 }
 
 /** A section holds items of its own kind, and a deleted one holds no services. */

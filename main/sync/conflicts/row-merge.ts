@@ -9,9 +9,9 @@ import type { EnvelopedEventType } from "../contract/event-types.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { isMergedByRow, rowsByKind } from "../outgoing/merged-collections.ts";
-import { readNote, readNotes } from "../outgoing/notes.ts";
+import { noteTypes, readNote, readNotes } from "../outgoing/notes.ts";
 import { oweCollection } from "../outgoing/owed.ts";
-import { noteTypeOf, type RecordKind } from "../outgoing/record-kind.ts";
+import type { RecordKind } from "../outgoing/record-kind.ts";
 import { hasUnsentEdits, noteHeldEdit, unsentEdits } from "../outgoing/unsent-edits.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { isOwnEvent } from "../queue/stored-events.ts";
@@ -80,7 +80,7 @@ function contestedRows(event: InboxRow, rows: readonly JsonObject[]): Contested[
     return byKind.flatMap(({ kind, rows }) => {
       const byId = new Map(rows.map((row) => [localIdOf(kind, row, event), row]));
       const unsent = unsentEdits(kind, [...byId.keys()]);
-      const notes = readNotes(noteTypeOf(kind), [...unsent.keys()]);
+      const notes = readNotes(noteTypes.record(kind), [...unsent.keys()]);
       return [...unsent].map(([id, before]) => ({
         row: byId.get(id) ?? {},
         kind,
@@ -90,7 +90,7 @@ function contestedRows(event: InboxRow, rows: readonly JsonObject[]): Contested[
       }));
     });
   });
-  return received.map((entry) => ({ ...entry, ours: readNote(noteTypeOf(entry.kind), entry.id) ?? "" }));
+  return received.map((entry) => ({ ...entry, ours: readNote(noteTypes.record(entry.kind), entry.id) ?? "" }));
 }
 
 /** A row about the store itself names the sender's. */

@@ -14,8 +14,8 @@ import { stablePayloadHash } from "../contract/digests.ts";
 import { localMembers } from "../contract/projections.ts";
 import { promotionKinds } from "../outgoing/kinds/master-data.ts";
 import { distrustMarks } from "../outgoing/marks.ts";
-import { writeNote } from "../outgoing/notes.ts";
-import { allIdPages, noteTypeOf } from "../outgoing/record-kind.ts";
+import { noteTypes, writeNote } from "../outgoing/notes.ts";
+import { allIdPages } from "../outgoing/record-kind.ts";
 import type { Resolution } from "./resolvable.ts";
 
 const modules = moduleKeys.filter((key) => !["syncProductImages", "syncStoreLogo", "cloudBackup"].includes(key));
@@ -298,7 +298,7 @@ test("a till that was just updated sends no promotion again, and asks nothing ab
   for (const kind of promotionKinds) {
     for (const { id, row } of [...allIdPages(kind)].flatMap((ids) => kind.read(ids, storeId))) {
       const noted = JSON.stringify(row, (name, value) => (localMembers.includes(name) ? undefined : value));
-      writeNote(noteTypeOf(kind), id, stablePayloadHash(JSON.parse(noted)));
+      writeNote(noteTypes.record(kind), id, stablePayloadHash(JSON.parse(noted)));
     }
   }
   a.database.delete("SyncProjectionState", { aggregateType: "Unsent" });

@@ -8,10 +8,10 @@ type WriteScope = "configuration" | "users" | "master-data" | "operations";
 
 const kind =
   (isAppendOnly: boolean) =>
-  <const Module extends string | null>(
+  <const Module extends string | null, const AggregateType extends string>(
     flag: ModuleKey | null,
     module: Module,
-    aggregateType: string,
+    aggregateType: AggregateType,
     writeScope: WriteScope,
   ) => ({ flag, module, aggregateType, writeScope, isAppendOnly });
 

@@ -3,8 +3,7 @@
 // arrives.
 import type { TableName } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { linkNoteType } from "../awaited-links.ts";
-import { deleteNotes, readNotes, writeNote } from "../outgoing/notes.ts";
+import { deleteNotes, noteTypes, readNotes, writeNote } from "../outgoing/notes.ts";
 import { type DependencyScope, type DependencyType, optionalDependencyId, type ParentKey } from "./dependencies.ts";
 import { mappedLocalId } from "./entity-map.ts";
 
@@ -79,17 +78,12 @@ type LinkingTable = keyof typeof links;
 type LinkField<Table extends LinkingTable> = keyof (typeof links)[Table] & string;
 
 export const allLinks = Object.entries(links).flatMap(([table, fields]) =>
-  Object.entries<Link>(fields).map(([field, link]) => ({
-    table,
-    field,
-    noteType: linkNoteType(table, field),
-    ...link,
-  })),
+  Object.entries<Link>(fields).map(([field, link]) => ({ table, field, ...link })),
 );
 
 /** A code that another item holds waits in the same way (`appliers/item-codes.ts`). */
 export const itemCodes = (["Product", "ProductVariant"] as const).flatMap((table) =>
-  (["sku", "barcode"] as const).map((field) => ({ table, field, noteType: linkNoteType(table, field) })),
+  (["sku", "barcode"] as const).map((field) => ({ table, field })),
 );
 
 const awaitedByTable = Map.groupBy([...allLinks, ...itemCodes], ({ table }): string => table);
@@ -104,8 +98,8 @@ export function optionalLink<Table extends LinkingTable>(
 ): string | null {
   const localId = (links[table][field] as Link).resolve(receivedId, owner);
   if (!localId && receivedId && typeof receivedId === "string")
-    writeNote(linkNoteType(table, field), rowId, receivedId);
-  else deleteNotes(linkNoteType(table, field), [rowId]);
+    writeNote(noteTypes.awaited(table, field), rowId, receivedId);
+  else deleteNotes(noteTypes.awaited(table, field), [rowId]);
   return localId;
 }
 
@@ -125,12 +119,13 @@ export function optionalLinks<Table extends LinkingTable>(
 
 /** The received id that the field of that row still waits for. */
 export const awaitedId = <Table extends LinkingTable>(table: Table, field: LinkField<Table>, rowId: string) =>
-  readNotes(linkNoteType(table, field), [rowId]).get(rowId) ?? null;
+  readNotes(noteTypes.awaited(table, field), [rowId]).get(rowId) ?? null;
 
 /** Puts the awaited ids and codes into rows that are about to be sent. A field that was set meanwhile waits no longer. */
 export function restoreAwaitedIds(table: string, rows: readonly Record<string, unknown>[]): void {
   const ids = rows.map((row) => row.id as string);
-  for (const { field, noteType } of awaitedByTable.get(table) ?? []) {
+  for (const { field } of awaitedByTable.get(table) ?? []) {
+    const noteType = noteTypes.awaited(table, field);
     for (const [id, receivedId] of readNotes(noteType, ids)) {
       const row = rows[ids.indexOf(id)];
       if (row?.[field] === null) row[field] = receivedId;

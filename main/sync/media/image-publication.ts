@@ -3,10 +3,9 @@ import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import type { ItemTable } from "../appliers/items.ts";
-import { eventTypes } from "../contract/event-types.ts";
 import { aggregateEvent } from "../outgoing/aggregates.ts";
 import type { OutgoingModule, Round } from "../outgoing/module.ts";
-import { readNote, writeNote } from "../outgoing/notes.ts";
+import { noteTypes, readNote, writeNote } from "../outgoing/notes.ts";
 import type { Watched } from "../outgoing/record-kind.ts";
 import { inSlices, type Steps } from "../outgoing/slices.ts";
 import { syncedOutboxRows } from "../queue/stored-events.ts";
@@ -107,11 +106,11 @@ async function sendImages(eventType: ImageEventType, images: LocalImage[], round
 
 /** Without a note, the last confirmed event tells what the cloud holds. Without that too, it holds no image. */
 function isUnknownToCloud(eventType: ImageEventType, aggregateId: string, fingerprint: string, round: Round): boolean {
-  const { aggregateType } = eventTypes[eventType];
-  const noted = readNote(aggregateType, aggregateId);
+  const noteType = noteTypes.image(eventType);
+  const noted = readNote(noteType, aggregateId);
   if (noted !== null) return noted !== fingerprint;
   const [confirmed] = syncedOutboxRows({ eventType, aggregateId, cloudStoreId: round.cloudStoreId }, {});
   if (fingerprint !== (confirmed ? imageSyncPayloadFingerprint(confirmed.payloadJson) : noImage)) return true;
-  writeNote(aggregateType, aggregateId, fingerprint);
+  writeNote(noteType, aggregateId, fingerprint);
   return false;
 }

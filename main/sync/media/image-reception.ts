@@ -3,8 +3,7 @@ import { withCatalogImageChanges } from "../../catalog/images/image-changes.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { type Applier, type EventFiles, openEnvelope, type ReceivedEvent } from "../appliers/received-event.ts";
 import { date } from "../appliers/row-writing.ts";
-import { eventTypes } from "../contract/event-types.ts";
-import { writeNote } from "../outgoing/notes.ts";
+import { noteTypes, writeNote } from "../outgoing/notes.ts";
 import { ownerOfReceivedImage } from "./image-owners.ts";
 import { type ImageEventType, imageDataFingerprint } from "./image-payload.ts";
 
@@ -38,7 +37,7 @@ const imageApplier =
     if (!owner) return;
     owner.setImage(path, row.updatedAt ? date(row.updatedAt) : undefined);
     const fingerprint = imageDataFingerprint(row.imageData);
-    if (fingerprint) for (const id of owner.aggregateIds) writeNote(eventTypes[type].aggregateType, id, fingerprint);
+    if (fingerprint) for (const id of owner.aggregateIds) writeNote(noteTypes.image(type), id, fingerprint);
   };
 
 export const applyProductImage = imageApplier("PRODUCT_IMAGE_ASSET_V1");

@@ -20,7 +20,7 @@ import {
 import { adoptOlderNotes } from "./merged-collections.ts";
 import { type OutgoingModule, type Round, watchedBy } from "./module.ts";
 import { enabledModules } from "./modules.ts";
-import { readNote, writeNote } from "./notes.ts";
+import { noteTypes, readNote, writeNote } from "./notes.ts";
 import { isCollectionDue, owedIds, setCollectionState } from "./owed.ts";
 import { queueBuiltEvent } from "./queuing.ts";
 import { allIdPages, noteAsShared, pageSize, type Watched } from "./record-kind.ts";
@@ -130,7 +130,7 @@ async function inRound(settings: CloudSettings, options: MaterializationOptions,
     const idPages = pagesOf(takeRecordMarks());
     if (cloudStoreId && storeId) await work({ cloudStoreId, storeId, idPages });
     transaction(() => {
-      if (isFullPass) writeNote("FullPass", "scope", scopeOf(settings));
+      if (isFullPass) writeNote(noteTypes.fullPass, "scope", scopeOf(settings));
       markLocalChangesMaterialized(version, { isFullPass });
     });
   } catch (error) {
@@ -150,5 +150,7 @@ const scopeOf = ({ storeId, modulesJson }: CloudSettings) => JSON.stringify([sto
 function isFullPassDue(settings: CloudSettings): boolean {
   const { lastReconciledAt } = ensureSyncChangeState();
   const ageMs = Math.abs(now().getTime() - (lastReconciledAt?.getTime() ?? 0));
-  return !areMarksComplete() || ageMs >= fullPassIntervalMs || readNote("FullPass", "scope") !== scopeOf(settings);
+  return (
+    !areMarksComplete() || ageMs >= fullPassIntervalMs || readNote(noteTypes.fullPass, "scope") !== scopeOf(settings)
+  );
 }

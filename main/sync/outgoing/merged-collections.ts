@@ -13,9 +13,9 @@ import { isRefusedState } from "../queue/due-rows.ts";
 import { type InboxRow, type OutboxRow, waitingStatuses } from "../queue/rows.ts";
 import { promotionKinds } from "./kinds/master-data.ts";
 import { outgoingModules } from "./modules.ts";
-import { readNote, readNotes, writeNote } from "./notes.ts";
+import { noteTypes, readNote, readNotes, writeNote } from "./notes.ts";
 import { oweCollection } from "./owed.ts";
-import { allIdPages, fingerprintOf, noteTypeOf, olderFingerprintOf, type RecordKind } from "./record-kind.ts";
+import { allIdPages, fingerprintOf, olderFingerprintOf, type RecordKind } from "./record-kind.ts";
 import { inSlices, type Steps } from "./slices.ts";
 import { confirmRows, forgetUnsentEdits, noteUnknownEdit } from "./unsent-edits.ts";
 
@@ -81,7 +81,7 @@ export function forgetRowEdit({ eventType, aggregateId: key }: Pick<Conflict, "e
 
 /** Earlier versions of the application did not note what the cloud held, and noted promotions in another form. */
 export async function adoptOlderNotes(): Promise<void> {
-  if (!readNote("Unsent", "scope")) await inSlices(adoptNotes());
+  if (!readNote(noteTypes.adoption, "scope")) await inSlices(adoptNotes());
 }
 
 function* adoptNotes(): Steps {
@@ -92,15 +92,15 @@ function* adoptNotes(): Steps {
   const waiting = getDatabaseClient().many("SyncOutbox", { eventType, status: is({ in: waitingStatuses }) });
   const sendable = waiting.filter((row) => !isRefusedState(row));
   for (const { kind, rows } of sendable.flatMap(rowsOf)) for (const { id } of rows) noteUnknownEdit(kind, String(id));
-  writeNote("Unsent", "scope", "1");
+  writeNote(noteTypes.adoption, "scope", "1");
 }
 
 /** A record without an edit would otherwise seem to have one, and be defended against the others. */
 function* renewNotes(kind: RecordKind, storeId: string): Steps {
   for (const ids of allIdPages(kind)) {
-    const notes = readNotes(noteTypeOf(kind), ids);
+    const notes = readNotes(noteTypes.record(kind), ids);
     for (const { id, row } of kind.read(ids, storeId)) {
-      if (notes.get(id) === olderFingerprintOf(row)) writeNote(noteTypeOf(kind), id, fingerprintOf(kind, row));
+      if (notes.get(id) === olderFingerprintOf(row)) writeNote(noteTypes.record(kind), id, fingerprintOf(kind, row));
     }
     yield;
   }

@@ -1,26 +1,24 @@
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { type EventType, isSupportedEventType } from "../contract/event-types.ts";
-import { deleteNotes, readNote, readNotes, writeNote } from "./notes.ts";
+import { deleteNotes, noteTypes, readNote, readNotes, writeNote } from "./notes.ts";
 import type { Watched } from "./record-kind.ts";
 
-const owedNoteType = ({ name }: Watched) => `Owed:${name}`;
-
-export const owedIds = (watched: Watched): string[] => [...readNotes(owedNoteType(watched)).keys()];
+export const owedIds = (watched: Watched): string[] => [...readNotes(noteTypes.owed(watched)).keys()];
 
 /** An owed id is looked at by every materialization until it is no longer owed. */
 export function setOwed(watched: Watched, id: string, isOwed: boolean): void {
-  if (isOwed) writeNote(owedNoteType(watched), id, "OWED");
-  else deleteNotes(owedNoteType(watched), [id]);
+  if (isOwed) writeNote(noteTypes.owed(watched), id, "OWED");
+  else deleteNotes(noteTypes.owed(watched), [id]);
 }
 
 type CollectionState = "SENT" | "OWED";
 
 /** Null until the collection is sent for the first time. */
-const collectionState = (type: EventType) => readNote("Collection", type) as CollectionState | null;
+const collectionState = (type: EventType) => readNote(noteTypes.collection, type) as CollectionState | null;
 
 export const setCollectionState = (type: EventType, state: CollectionState): void =>
-  writeNote("Collection", type, state);
+  writeNote(noteTypes.collection, type, state);
 
 /** A product's tax category travels in both. */
 const owedTogether: readonly EventType[] = ["CATALOG_SNAPSHOT_V1", "TAXES_SNAPSHOT_V1"];

@@ -19,7 +19,7 @@ import {
   reuse,
 } from "./intentions.ts";
 import { haveSameRows, isMergedByRow } from "./merged-collections.ts";
-import { writeNote } from "./notes.ts";
+import { noteTypes, writeNote } from "./notes.ts";
 
 type Preparation = (event: LocalSyncEvent, options: PreparationOptions) => LocalSyncEvent | null;
 
@@ -41,8 +41,10 @@ export function queueBuiltEvent(event: OutgoingEvent, options: PreparationOption
       return holdForReview(event, error.message);
     }
     if (!prepared) return null;
-    const { aggregateType, aggregateId } = aggregateOf(event);
-    if (event.projectionFingerprint) writeNote(aggregateType, aggregateId, event.projectionFingerprint);
+    const { aggregateId } = aggregateOf(event);
+    if (event.projectionFingerprint) {
+      writeNote(noteTypes.image(event.eventType), aggregateId, event.projectionFingerprint);
+    }
     return enqueueLocalEvent({ ...event, ...prepared });
   });
 }

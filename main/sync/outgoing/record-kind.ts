@@ -7,7 +7,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { Sql } from "../../database/layer/sql.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import { localMembers } from "../contract/projections.ts";
-import { deleteNotes, readNotes, writeNote } from "./notes.ts";
+import { deleteNotes, noteTypes, readNotes, writeNote } from "./notes.ts";
 
 /** Every write to the table marks one id. */
 export interface Marking {
@@ -45,14 +45,12 @@ export interface RecordKind extends Watched {
 
 export const pageSize = 100;
 
-export const noteTypeOf = ({ name }: Watched) => `Row:${name}`;
-
 /** The next ids in order: those of the table, and those of noted records whose row is gone. */
 function pageOfIds(watched: Watched, afterId: string): string[] {
   const text = `SELECT id FROM "${watched.table}" WHERE id > ?
     UNION SELECT aggregateId FROM SyncProjectionState WHERE aggregateType = ? AND aggregateId > ?
     ORDER BY 1 LIMIT ${pageSize}`;
-  const rows = getDatabaseClient().query<{ id: string }>(new Sql(text, [afterId, noteTypeOf(watched), afterId]));
+  const rows = getDatabaseClient().query<{ id: string }>(new Sql(text, [afterId, noteTypes.record(watched), afterId]));
   return rows.map(({ id }) => id);
 }
 
@@ -87,7 +85,7 @@ interface ComparedRecord extends LocalRecord {
 
 export function compareWithNotes(kind: RecordKind, records: readonly LocalRecord[]): ComparedRecord[] {
   const notes = readNotes(
-    noteTypeOf(kind),
+    noteTypes.record(kind),
     records.map(({ id }) => id),
   );
   return records.map((record) => {
@@ -97,7 +95,7 @@ export function compareWithNotes(kind: RecordKind, records: readonly LocalRecord
 }
 
 export function noteRecord(kind: RecordKind, { id, hash, isChanged }: ComparedRecord): void {
-  if (isChanged) writeNote(noteTypeOf(kind), id, hash);
+  if (isChanged) writeNote(noteTypes.record(kind), id, hash);
 }
 
 /** The notes of those of the ids that have no record any more. */
@@ -108,7 +106,7 @@ export function vanishedNotes(
 ): Map<string, string> {
   const found = new Set(records.map(({ id }) => id));
   const others = ids.filter((id) => !found.has(id));
-  return others.length > 0 ? readNotes(noteTypeOf(kind), others) : new Map();
+  return others.length > 0 ? readNotes(noteTypes.record(kind), others) : new Map();
 }
 
 /** Reads the records of these ids and drops the notes of those that have vanished. */
@@ -121,7 +119,7 @@ export function readAndTidy(
   const records = kind.read(ids, storeId);
   const vanished = vanishedNotes(kind, ids, records);
   for (const [id, note] of vanished) onVanished?.(id, note);
-  if (vanished.size > 0) deleteNotes(noteTypeOf(kind), [...vanished.keys()]);
+  if (vanished.size > 0) deleteNotes(noteTypes.record(kind), [...vanished.keys()]);
   return records;
 }
 

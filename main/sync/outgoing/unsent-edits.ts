@@ -3,43 +3,41 @@
 import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
-import { deleteNotes, readNotes, writeNote } from "./notes.ts";
-import { fingerprintOf, noteTypeOf, type RecordKind } from "./record-kind.ts";
-
-const unsentTypeOf = ({ name }: RecordKind) => `Unsent:${name}`;
+import { deleteNotes, noteTypes, readNotes, writeNote } from "./notes.ts";
+import { fingerprintOf, type RecordKind } from "./record-kind.ts";
 
 export const hasUnsentEdits = (kind: RecordKind): boolean =>
-  getDatabaseClient().one("SyncProjectionState", { aggregateType: unsentTypeOf(kind) }) !== null;
+  getDatabaseClient().one("SyncProjectionState", { aggregateType: noteTypes.unsentEdit(kind) }) !== null;
 
 /** What the cloud holds of those of the records that have an unsent edit. */
 export const unsentEdits = (kind: RecordKind, ids: readonly string[]): Map<string, string> =>
-  readNotes(unsentTypeOf(kind), ids);
+  readNotes(noteTypes.unsentEdit(kind), ids);
 
 /** For a record whose note is about to change. An earlier edit that is still unsent keeps what it says. */
 export function noteUnsentEdit(kind: RecordKind, id: string, before = ""): void {
-  const edit = { aggregateType: unsentTypeOf(kind), aggregateId: id, fingerprint: before };
+  const edit = { aggregateType: noteTypes.unsentEdit(kind), aggregateId: id, fingerprint: before };
   getDatabaseClient().insertOrKeep("SyncProjectionState", edit);
 }
 
 /** `held` is what the cloud holds of the record now, `note` the record's own note. */
 export function noteHeldEdit(kind: RecordKind, id: string, held: string, note: string | undefined): void {
   if (held === note) forgetUnsentEdits(kind, [{ id }]);
-  else writeNote(unsentTypeOf(kind), id, held);
+  else writeNote(noteTypes.unsentEdit(kind), id, held);
 }
 
 export const forgetUnsentEdits = (kind: RecordKind, records: readonly { id?: unknown }[]): void =>
   deleteNotes(
-    unsentTypeOf(kind),
+    noteTypes.unsentEdit(kind),
     records.map(({ id }) => String(id)),
   );
 
 /** What the cloud held is unknown: any other state of the record is a conflict. */
-export const noteUnknownEdit = (kind: RecordKind, id: string): void => writeNote(unsentTypeOf(kind), id, "");
+export const noteUnknownEdit = (kind: RecordKind, id: string): void => writeNote(noteTypes.unsentEdit(kind), id, "");
 
 /** The cloud holds these rows of this workstation now. Returns false if a record has another state by now, but no edit. */
 export function confirmRows(kind: RecordKind, rows: readonly JsonObject[]): boolean {
   const ids = rows.map(({ id }) => String(id));
-  const [unsent, notes] = [unsentEdits(kind, ids), readNotes(noteTypeOf(kind), ids)];
+  const [unsent, notes] = [unsentEdits(kind, ids), readNotes(noteTypes.record(kind), ids)];
   let isCurrent = true;
   for (const row of rows) {
     const [id, held] = [String(row.id), fingerprintOf(kind, row)];
@@ -53,6 +51,6 @@ export function confirmRows(kind: RecordKind, rows: readonly JsonObject[]): bool
 /** A removed record is in no event that could confirm its removal. */
 const forgetRemovals = (kind: RecordKind) =>
   getDatabaseClient().run(sql`
-    DELETE FROM SyncProjectionState AS unsent WHERE aggregateType = ${unsentTypeOf(kind)} AND NOT EXISTS (
+    DELETE FROM SyncProjectionState AS unsent WHERE aggregateType = ${noteTypes.unsentEdit(kind)} AND NOT EXISTS (
       SELECT 1 FROM SyncProjectionState
-      WHERE aggregateType = ${noteTypeOf(kind)} AND aggregateId = unsent.aggregateId)`);
+      WHERE aggregateType = ${noteTypes.record(kind)} AND aggregateId = unsent.aggregateId)`);

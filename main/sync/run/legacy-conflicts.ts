@@ -7,7 +7,7 @@ import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import type { Conflict } from "../conflicts/version-conflict.ts";
 import { imageSyncPayloadFingerprint, isImageEventType } from "../media/image-payload.ts";
-import { writeNote } from "../outgoing/notes.ts";
+import { noteTypes, writeNote } from "../outgoing/notes.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import { confirmedAt, noClaim, noFailure, type OutboxRow } from "../queue/rows.ts";
 
@@ -59,7 +59,7 @@ function matchPrevious({ aggregateType, aggregateId }: Conflict, row: OutboxRow,
   );
   const projection = projectionOf(row);
   if (!previous || projection === null || projectionOf(previous) !== projection) return null;
-  if (isImageEventType(row.eventType)) writeNote(aggregateType, aggregateId, projection);
+  if (isImageEventType(row.eventType)) writeNote(noteTypes.image(row.eventType), aggregateId, projection);
   db.update("SyncOutbox", { id: row.id }, confirmedAt(previous.syncedAt ?? at));
   return { resolution: "MIGRATION_BASELINE_MATCH", proof: { previousOutboxId: previous.id } };
 }
