@@ -17,6 +17,12 @@ export function Sidebar() {
   const { can } = useAuth();
   const { isTraining } = useRuntimeMode();
   const storeName = storedWords(useRuntimeSettings().settings?.companyName.trim() ?? "") || t("common.appName");
+  const groups = navGroups
+    .map(({ labelKey, items }) => ({
+      labelKey,
+      items: items.filter((item) => isItemShown(item, { isTraining, can })),
+    }))
+    .filter(({ items }) => items.length > 0);
   const menu = useRef<HTMLElement>(null);
   const { pathname } = useLocation();
 
@@ -39,17 +45,15 @@ export function Sidebar() {
       </NavLink>
       <ScrollArea>
         <nav ref={menu}>
-          {navGroups.map(({ labelKey, items }) => (
+          {groups.map(({ labelKey, items }) => (
             <section key={labelKey}>
               <h3>{t(labelKey)}</h3>
-              {items
-                .filter((item) => isItemShown(item, { isTraining, can }))
-                .map(({ to, labelKey, icon: ItemIcon }) => (
-                  <NavLink key={to} to={to}>
-                    <ItemIcon className="icon" />
-                    {t(labelKey)}
-                  </NavLink>
-                ))}
+              {items.map(({ to, labelKey, icon: ItemIcon }) => (
+                <NavLink key={to} to={to}>
+                  <ItemIcon className="icon" />
+                  {t(labelKey)}
+                </NavLink>
+              ))}
             </section>
           ))}
         </nav>
