@@ -151,6 +151,7 @@ test("whoever may not read the journal still sees the stock", async () => {
   await waitForText("Permission insuffisante.");
   await expect.poll(() => page.locator(".figures dd").first().innerText()).toMatch(/^\d{3}$/);
   expect(await page.getByText("Aucun mouvement trouvé").count()).toBe(0);
+  expect(await errorLine().count()).toBe(0);
 });
 
 test("values the whole stock or a selection over several pages, and exports either", async () => {

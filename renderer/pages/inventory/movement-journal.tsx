@@ -1,9 +1,10 @@
 import type { Ref } from "react";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
+import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime, signedQuantity } from "../../shell/format.ts";
-import { Badge, Card, type Column, DataTable, Pager, Reference } from "../../shell/kit/index.ts";
+import { Badge, Card, type Column, DataTable, NotAllowed, Pager, Reference } from "../../shell/kit/index.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 import { storedWords } from "../../shell/stored-words.ts";
 import type { StockMovement } from "../catalog/records.ts";
@@ -23,6 +24,7 @@ const noAnswer = { items: [], page: 1, pageSize: movementPageSize, total: 0 };
 
 export function MovementJournal({ ref, journal, isLoading, selectedKey, onSelect, onPage }: MovementJournalProps) {
   const { t } = useI18n();
+  const mayRead = useAuth().can("stock.movements.read");
   const { items, ...paging } = journal ?? noAnswer;
   const withoutAnswer = isLoading ? t("inventory.journal.loading") : "—";
   return (
@@ -34,17 +36,23 @@ export function MovementJournal({ ref, journal, isLoading, selectedKey, onSelect
       description={t("inventory.journal.description")}
       actions={journal && <Badge>{t("inventory.movement.count", { count: journal.total })}</Badge>}
     >
-      <DataTable
-        dense
-        label={t("inventory.journal.title")}
-        columns={movementColumns(t)}
-        rows={items}
-        empty={journal ? t("inventory.journal.empty") : withoutAnswer}
-        getRowKey={({ id }) => id}
-        isRowSelected={(movement) => targetKey(movement) === selectedKey}
-        onRowClick={(movement) => onSelect(targetKey(movement))}
-      />
-      <Pager {...paging} busy={isLoading} onPage={onPage} />
+      {mayRead ? (
+        <>
+          <DataTable
+            dense
+            label={t("inventory.journal.title")}
+            columns={movementColumns(t)}
+            rows={items}
+            empty={journal ? t("inventory.journal.empty") : withoutAnswer}
+            getRowKey={({ id }) => id}
+            isRowSelected={(movement) => targetKey(movement) === selectedKey}
+            onRowClick={(movement) => onSelect(targetKey(movement))}
+          />
+          <Pager {...paging} busy={isLoading} onPage={onPage} />
+        </>
+      ) : (
+        <NotAllowed />
+      )}
     </Card>
   );
 }

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useToken } from "../../shell/contexts/auth.tsx";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { service } from "../../shell/service.ts";
 import { type MovementSearch, movementPageSize, movementPayload } from "./movements.ts";
@@ -16,14 +16,20 @@ const noTargets: readonly InventoryTarget[] = [];
  */
 export function useInventory(search: MovementSearch, wantedKeys: readonly string[]) {
   const token = useToken();
+  const { can } = useAuth();
   const selectedTargets = overviewSelectedTargets([...wantedKeys, search.targetKey]);
   const overview = useLatest(
     () => service.stock.getInventoryOverview({ token, query: search.query, selectedTargets }),
     [token, search],
   );
-  const alerts = useLatest(() => service.stock.getLowStockProducts({ token, limit: alertLimit }), [token, search]);
+  const alerts = useLatest(
+    can("stock.low_stock.read") ? () => service.stock.getLowStockProducts({ token, limit: alertLimit }) : null,
+    [token, search],
+  );
   const journal = useLatest(
-    () => service.stock.getMovements({ token, ...movementPayload(search, movementPageSize) }),
+    can("stock.movements.read")
+      ? () => service.stock.getMovements({ token, ...movementPayload(search, movementPageSize) })
+      : null,
     [token, search],
   );
 
