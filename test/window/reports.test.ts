@@ -112,7 +112,7 @@ test("the reports page shows one report in nine views, and keeps it when a perio
     ["Services", "Prestations nettes", "2 prestation(s) vendue(s)"],
     ["Caisse", "Sessions et écarts", "Espèces comptées (2 journées) Non disponible"],
     ["Crédit", "Solde actuel et activité période", "Crédit impayé actuel 12,00 €"],
-    ["Taxes", "Taxes par code", "TVA Taxe sur la valeur 20,00 % 18,00 € 2,00 € 16,00 €"],
+    ["Taxes", "Taxes par code", "TVA Taxe sur la valeur Ajoutées au prix 20,00 % 18,00 € 2,00 € 16,00 €"],
   ] as const) {
     await button(view, group("Vues des rapports")).click();
     await expectCard(title, text);

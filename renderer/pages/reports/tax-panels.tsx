@@ -41,7 +41,14 @@ function TaxBreakdown({ lines, currency }: { lines: readonly TaxReportLine[]; cu
   });
   const columns: Column<TaxReportLine>[] = [
     { key: "code", header: t("reports.taxes.code"), render: ({ taxCode }) => taxCode },
-    { key: "name", kind: "name", header: t("reports.taxes.tax"), render: ({ taxName }) => <b>{taxName}</b> },
+    {
+      key: "name",
+      kind: "name",
+      header: t("reports.taxes.tax"),
+      render: ({ taxName }) => <b>{taxName}</b>,
+      // After a change of the shop's mode, a period has the same tax twice.
+      below: { render: ({ taxMode }) => taxMode && t(`taxes.mode.${taxMode}.title`) },
+    },
     { key: "rate", kind: "number", header: t("reports.taxes.rate"), render: ({ rateBps }) => percentFromBps(rateBps) },
     amountColumn("gross"),
     amountColumn("returned"),
