@@ -41,6 +41,15 @@ test("lists what differs in the business data, local rows first", () => {
   });
 });
 
+test.each([
+  ["the counts of a cash day", "closingCountedCashCents", (count: number) => ({ closingCountedCashCents: count })],
+  ["what an order has received", "quantityReceived", (count: number) => ({ items: [{ quantityReceived: count }, {}] })],
+])("shows %s", (_, member, recordWith) => {
+  const [local, remote] = [payload([{ id: "A", ...recordWith(2) }]), payload([{ id: "A", ...recordWith(3) }])];
+  const { differences } = buildConflictComparison(local, remote, "ANY");
+  expect(differences[0]?.values).toEqual([{ member, here: 2, cloud: 3 }]);
+});
+
 const products = Array.from({ length: 12 }, (_, number) => ({ entity: "PRODUCT", id: `p${number}` }));
 
 test.each([

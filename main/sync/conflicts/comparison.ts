@@ -7,7 +7,7 @@ import {
   type ComparedValue,
   comparedMembers,
 } from "../../../shared/cloud/compared-members.ts";
-import { isRecord, type JsonObject, safeJsonObject, stringValue } from "../../../shared/untrusted.ts";
+import { isRecord, type JsonObject, recordOrEmpty, safeJsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { catalogBusinessProjection, withoutLocalMembers } from "../contract/projections.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
@@ -80,6 +80,13 @@ function differingValues(local: JsonObject, remote: JsonObject): ComparedPair[] 
     .map((member) => ({ member, here: readable(member, local[member]), cloud: readable(member, remote[member]) }));
 }
 
+/** How much of an order has arrived stands in its items. */
+function withReceivedQuantity(row: JsonObject): JsonObject {
+  if (!Array.isArray(row.items)) return row;
+  const quantities = row.items.map((item) => Number(recordOrEmpty(item).quantityReceived ?? 0));
+  return { ...row, quantityReceived: quantities.reduce((sum, quantity) => sum + quantity, 0) };
+}
+
 const referredTables = {
   categoryId: "Category",
   parentId: "Category",
@@ -105,7 +112,7 @@ function indexed(rows: readonly JsonObject[]): Map<string, ComparedRow> {
     if (!entityId) continue;
     const name = [row.name, row.code, row.sku, row.reference].map(stringValue).find(Boolean) ?? null;
     const content = canonicalJson(withoutLocalMembers(row));
-    byKey.set(`${entityType}:${entityId}`, { entityType, entityId, name, content, row });
+    byKey.set(`${entityType}:${entityId}`, { entityType, entityId, name, content, row: withReceivedQuantity(row) });
   }
   return byKey;
 }
