@@ -73,7 +73,7 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
   await page.getByLabel("Choisir une image").setInputFiles(picture);
   await page.keyboard.press("Enter");
   await waitForToast("Produit sauvegardé.");
-  await expect.poll(() => row("Eau minérale 50 cl").innerText()).toMatch(/1.276/);
+  await expect.poll(() => row("Eau minérale 50 cl").innerText()).toMatch(/1.275,50/);
   expect(await field("Prix vente").inputValue()).toBe("1 275,50");
   const saved = getDatabaseClient().get("Product", { name: "Eau minérale 50 cl" }, { with: { taxCategory: true } });
   expect(saved).toMatchObject({ salePriceCents: 127550, taxCategory: { name: "Exonéré" } });
