@@ -11,6 +11,7 @@ import {
   goTo,
   openSignedInPage,
   refuseRequests,
+  scan,
   searchField,
   waitForText,
   waitForToast,
@@ -65,6 +66,10 @@ test("the product of the address is queued alone, and goes to the shop's printer
 
   await searchField().fill("sand");
   await waitForText("Taille 40");
+  await field("Quantité pour Riz").fill("3");
+  await scan("6151100012345");
+  await waitForText("6151100012345 · Stock");
+  expect(await field("Quantité pour Riz").inputValue()).toBe("3");
 });
 
 test("an inactive product is refused above the ordinary list", async () => {

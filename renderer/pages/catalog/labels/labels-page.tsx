@@ -3,6 +3,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { ask, ErrorLine, PageHead, SearchForm } from "../../../shell/kit/index.ts";
+import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { CatalogPanel } from "./catalog-panel.tsx";
 import { JobPanel } from "./job-panel.tsx";
 import { emptySelection, hasVariants, labelSelectionReducer, labelTarget, previewItem } from "./label-selection.ts";
@@ -22,6 +23,11 @@ export function ProductLabelsPage() {
     dispatch(hasVariants(product) ? { type: "clear" } : { type: "replace", target: labelTarget(product) }),
   );
 
+  // The next article may be scanned while the number of labels of the last one still has the focus.
+  useStrayScan((code) => {
+    catalog.type(code);
+    catalog.search(code.trim());
+  });
   useLeaveGuard(job.isPending, {
     title: t("labels.queue.leaveTitle"),
     text: t("labels.queue.leaveDescription", { count: selection.queue.length }),
