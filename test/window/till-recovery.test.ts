@@ -130,6 +130,7 @@ test("tickets are suspended, exchanged and given up, and a return waits for an e
   await waitForText("Ce panier a été modifié ailleurs.", dialog());
   acceptDiscards();
   await button("Vider panier", dialog()).click();
+  await waitForToast("Panier vidé. À rendre au client : 2 000 F CFA");
   await expect.poll(currentPath).toBe("/returns/new?source=pos");
   await goTo("/sales");
   await paidTicket();

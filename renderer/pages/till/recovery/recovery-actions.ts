@@ -112,7 +112,8 @@ export function clearTicket(till: Till): Promise<boolean> {
       if (record) await till.service.recovery.discard({ token: till.token, input: revisionOf(record) });
     });
     till.set({ record: null, ...(isReady(till.get()) && { saveError: null }) });
-    resetTicketState(till, till.t("sales.posUi.cart.cleared"));
+    const { ticket, settings } = till.get();
+    resetTicketState(till, withRefund(till.t("sales.posUi.cart.cleared"), ticket.payments, settings.currency, till.t));
   });
 }
 
