@@ -14,7 +14,7 @@ test.each([
   ["at 1705314023123", "at [REDACTED_CARD]"],
   ["call +33 (0)6 12.34.56.78 now", "call [REDACTED_PHONE] now"],
   ["2024-01-15T10:20, 2024-01-15 06.12.34.56.78", "2024-01-15T10:20, 2024-01-15 [REDACTED_PHONE]"],
-  ["orvela-pos-backup-20240115-102030.backup", "orvela-pos-backup-20240115-102030.backup"],
+  ["backup-20240115-102030 and 20240115102030_taxes", "backup-20240115-102030 and 20240115102030_taxes"],
   ["12345678 is short", "12345678 is short"],
   ["c:\\users\\Ana\\x and /home/ana/x", "[USER_PROFILE]\\x and [USER_PROFILE]/x"],
   [`${"x".repeat(3999)} ana@loja.pt`, `${"x".repeat(3999)} `],

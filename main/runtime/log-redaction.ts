@@ -9,8 +9,8 @@ const keyWords =
   "password|passwordHash|pin|nip|pinHash|token|accessToken|refreshToken|sessionToken|authorization|" +
   "cookie|secret|activationKey|cvv|cvc|pan|idempotencyKey|clientRequestId";
 
-/** A date, or the date and time in the name of a backup. */
-const dates = "(?<!\\d)((?:19|20)\\d\\d(?:-[01]\\d-[0-3]\\d|[01]\\d[0-3]\\d-[0-2]\\d[0-5]\\d[0-5]\\d))(?!\\d)";
+/** A date, or the date and time in the name of a backup or migration. */
+const dates = "(?<!\\d)((?:19|20)\\d\\d(?:-[01]\\d-[0-3]\\d|[01]\\d[0-3]\\d-?[0-2]\\d[0-5]\\d[0-5]\\d))(?!\\d)";
 
 // The order matters: a card number would otherwise be taken for a phone number.
 const patterns: readonly [RegExp, (found: string, group?: string) => string][] = [
