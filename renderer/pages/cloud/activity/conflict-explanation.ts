@@ -7,6 +7,7 @@ import {
 } from "../../../../shared/cloud/compared-members.ts";
 import type { LabelKey, Translate } from "../../../../shared/translations/index.ts";
 import { dateTime, money, percentFromBps } from "../../../shell/format.ts";
+import { type StatusKind, statusKey } from "../../../shell/statuses.ts";
 import type { SyncConflict } from "../records.ts";
 
 const subjects: Readonly<Record<string, LabelKey>> = {
@@ -84,12 +85,11 @@ const memberLabels: Record<ComparedMember, LabelKey> = {
   closingNote: "cashSession.close.note",
   startsAt: "promotions.form.start",
   endsAt: "promotions.form.end",
-  cancelledAt: "purchases.detail.cancellation",
-  archivedAt: "promotions.status.ARCHIVED",
   categoryId: "products.fields.category",
   parentId: "products.fields.category",
   taxCategoryId: "products.fields.taxCategory",
   supplierId: "products.fields.supplier",
+  status: "promotions.form.status",
   active: "common.status.active",
   isActive: "common.status.active",
   requiresManager: "promotions.form.managerRequired",
@@ -109,7 +109,7 @@ type Line = [key: string, text: string];
  * it.
  */
 export function valueLines(
-  { comparison }: SyncConflict,
+  { comparison, eventType }: SyncConflict,
   currency: string,
   t: Translate,
   answer?: "KEEP_LOCAL" | "USE_REMOTE",
@@ -124,10 +124,24 @@ export function valueLines(
   return comparison.differences.flatMap(({ entityId, name, values = [] }) =>
     values.map(({ member, here, cloud }: ComparedPair): Line => {
       const field = [name, t(memberLabels[member])].filter(Boolean).join(" · ");
-      const [ours, theirs] = [here, cloud].map((value) => valueText(member, value, currency, t)) as [string, string];
-      return [`${entityId} ${member}`, textOf(field, ours, theirs)];
+      const text = (value: ComparedValue) =>
+        member === "status" ? statusText(eventType, value, t) : valueText(member, value, currency, t);
+      return [`${entityId} ${member}`, textOf(field, text(here), text(cloud))];
     }),
   );
+}
+
+const statusKinds: Readonly<Record<string, StatusKind>> = {
+  CASH_SESSION_AGGREGATE_V1: "cashSession",
+  PROMOTIONS_SNAPSHOT_V1: "promotion",
+  PURCHASE_AGGREGATE_V1: "purchase",
+  RETURN_AGGREGATE_V1: "returnDocument",
+  SALE_AGGREGATE_V1: "sale",
+};
+
+function statusText(eventType: string, status: ComparedValue, t: Translate): string {
+  const kind = statusKinds[eventType];
+  return kind && typeof status === "string" ? t(statusKey(kind, status)) : String(status ?? "-");
 }
 
 function valueText(member: ComparedMember, value: ComparedValue, currency: string, t: Translate): string {
