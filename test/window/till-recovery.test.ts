@@ -260,9 +260,11 @@ test("an unpaid ticket goes on when its cash day is closed and the next one open
   await openTill({
     permissions: ["pos.access", "sales.create", "products.read", "cash_session.open", "payments.cash"],
   });
+  const ticketsOfOthers = savedTickets(shop.dataDirectory);
   await paidTicket();
   const savedPayment = expect.stringMatching(/"payments":\s*\[\s*\{/);
-  await expect.poll(() => savedTickets(shop.dataDirectory)).toContainEqual(savedPayment);
+  const ownTickets = () => savedTickets(shop.dataDirectory).filter((text) => !ticketsOfOthers.includes(text));
+  await expect.poll(ownTickets).toContainEqual(savedPayment);
   await closeCashDay(shop);
   await scanAll("HUILE");
   await waitForText("SESSION REQUISE");
