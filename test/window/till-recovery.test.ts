@@ -268,6 +268,8 @@ test("an unpaid ticket goes on when its cash day is closed and the next one open
   await closeCashDay(shop);
   await scanAll("HUILE");
   await waitForText("SESSION REQUISE");
+  await button("Cash").click();
+  await waitForText("Une session de caisse ouverte est requise.", page.getByRole("complementary"));
   await goTo("/products");
   await page.getByRole("toolbar").waitFor({ state: "detached" });
   await goTo("/sales");

@@ -70,8 +70,9 @@ export function checkoutRefusal(state: TillState) {
   return pointsOf(paidCents(payments, "LOYALTY_POINTS")) > (points ?? Infinity) ? "loyaltyInsufficient" : null;
 }
 
-/** Why a payment panel has nothing to take; undefined while something is due. */
+/** Why a payment panel has nothing to take; undefined while something is due and a cash day is open. */
 export function nothingDueText(state: TillState, t: Translate): string | undefined {
+  if (state.isCashDayKnown && !state.cashSession) return t("errors.CASH_SESSION_REQUIRED");
   if (balanceOf(state).remainingCents > 0) return;
   if (state.ticket.lines.length === 0) return t("sales.posUi.cart.empty");
   return t(`sales.posUi.paymentErrors.${totalsOf(state).totalCents === 0 ? "nothingToPay" : "covered"}`);
