@@ -6,6 +6,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { usersRbacBusinessEquivalent } from "../contract/projections.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
+import { onlyFields } from "./import-context.ts";
 import { fieldsUnderReview, type MergeState, mergeIdentity, mergeStatesOf } from "./merge-state.ts";
 import {
   type AccessEntityType,
@@ -13,8 +14,6 @@ import {
   type AccessRow,
   entityTypeOf,
   readAccessPayload,
-  rolesOf,
-  type UserRow,
   usersOf,
 } from "./payload.ts";
 import { proofFor, proofOfDroppedRole } from "./proof.ts";
@@ -41,44 +40,25 @@ function refuse(): never {
   );
 }
 
-interface Overlay {
-  rows: AccessRow[];
-  states: MergeState[];
-  /** The cloud id chosen for each local id that the cloud knows under another. */
-  cloudIds: Record<AccessEntityType, Map<string, string>>;
-  /** The cloud's users that are published in place of a local account with the same username. */
-  standIns: Set<string>;
-  /** The users whose username is the cloud's, and not the one that they have here. */
-  namedByCloud: Set<AccessRow>;
+/** A row on its way to the cloud, and what the later steps must know of it. */
+interface OutgoingRow {
+  row: AccessRow;
+  /** The state that proved the row's id, if the cloud knows the row under another id than the local one. */
+  alias?: MergeState;
+  /** The row is the cloud's user, in place of a local account with the same username. */
+  isStandIn?: boolean;
+  /** The username is the cloud's, and not the one that the user has here. */
+  isNamedByCloud?: boolean;
 }
 
 /** Returns a new payload. Where a proof is missing or ambiguous, the whole chunk is refused. */
 export function overlayUsersRbacPublication(outgoing: unknown): AccessPayload {
   const payload = readAccessPayload(outgoing) ?? refuse();
-  const { cloudStoreId, rows } = payload;
-  const cloudIds = { Role: new Map<string, string>(), User: new Map<string, string>() };
-  const overlay = {
-    rows,
-    states: mergeStatesOf(cloudStoreId),
-    cloudIds,
-    standIns: new Set<string>(),
-    namedByCloud: new Set<AccessRow>(),
-  };
-  const users = usersOf(rows);
-  for (const id of rows.map((row) => (row.entity === "ROLE" ? row.id : row.roleId))) if (id) renameRole(overlay, id);
-  for (const user of users) renameUser(overlay, user);
-  for (const user of users) {
-    if (user.roleId && !overlay.standIns.has(user.id)) user.roleId = cloudIds.Role.get(user.roleId) ?? user.roleId;
-  }
-  for (const guard of guardsOf(cloudStoreId, overlay.states)) restoreCloudValues(overlay, guard);
-  payload.rows = withoutNamesakes(overlay);
-  return readAccessPayload(payload) ?? refuse();
-}
-
-/** A username can't be sent twice. The local account that the cloud does not know by it waits until one is renamed. */
-function withoutNamesakes({ rows, namedByCloud }: Overlay): AccessRow[] {
-  const taken = new Set(usersOf([...namedByCloud]).map(({ username }) => username));
-  return rows.filter((row) => row.entity === "ROLE" || namedByCloud.has(row) || !taken.has(row.username));
+  const states = mergeStatesOf(payload.cloudStoreId);
+  const renamed = withCloudIds(payload.rows, states);
+  const guarded = withCloudValues(renamed, guardsOf(payload.cloudStoreId, states));
+  const rows = withoutNamesakes(guarded).map(({ row }) => row);
+  return readAccessPayload({ ...payload, rows }) ?? refuse();
 }
 
 /** A queued chunk may be sent only if the overlay would change nothing in it now. */
@@ -87,8 +67,55 @@ export function assertUsersRbacPublicationSafe(payloadJson: string): void {
   if (!usersRbacBusinessEquivalent(payload, overlayUsersRbacPublication(payload))) refuse();
 }
 
+/** What the cloud holds under the proven alias of a local row. */
+interface KnownRow {
+  alias: MergeState;
+  cloudRow: AccessRow;
+}
+
+function withCloudIds(rows: readonly AccessRow[], states: readonly MergeState[]): OutgoingRow[] {
+  const roleIds = new Set(rows.flatMap((row) => (row.entity === "ROLE" ? row.id : (row.roleId ?? []))));
+  const roles = new Map([...roleIds].map((id) => [id, cloudRoleOf(states, id)]));
+  return rows.map((row) => {
+    if (row.entity === "ROLE") return rename(row, roles.get(row.id));
+    const roleId = row.roleId && (roles.get(row.roleId)?.cloudRow.id ?? row.roleId);
+    return rename({ ...row, roleId }, cloudUserOf(states, row.id));
+  });
+}
+
+function rename(row: AccessRow, known?: KnownRow | null): OutgoingRow {
+  if (!known) return { row };
+  const { alias, cloudRow } = known;
+  const { id, createdAt } = cloudRow;
+  const isSameAccount = id === alias.localId || mappedLocalId(entityTypeOf(row), id) === alias.localId;
+  if (isSameAccount) return { row: { ...row, id, createdAt }, alias };
+  return { row: cloudRow, alias, isStandIn: true, isNamedByCloud: true };
+}
+
+function cloudRoleOf(states: readonly MergeState[], id: string): KnownRow | null {
+  const found = aliasesOf(states, "Role", id);
+  if (!found) return null;
+  const { localId } = found;
+  const aliases = found.aliases.filter(
+    ({ cloudId }) => cloudId === localId || mappedLocalId("Role", cloudId) === localId,
+  );
+  if (aliases.some(({ cloudId }) => cloudId !== localId && findLocalRole(cloudId))) refuse();
+  const known = provenRow(aliases);
+  assertRightsMayBePublished(known);
+  return known;
+}
+
+function cloudUserOf(states: readonly MergeState[], id: string): KnownRow | null {
+  const found = aliasesOf(states, "User", id);
+  if (!found) return null;
+  const known = provenRow(found.aliases);
+  const cloudId = known.cloudRow.id;
+  if (cloudId !== found.localId && findLocalUser(cloudId)) refuse();
+  return known;
+}
+
 /** Every cloud id of the local row that `id` names. Null when the cloud knows the row only under its local id. */
-function aliasesOf({ states }: Overlay, entityType: AccessEntityType, id: string) {
+function aliasesOf(states: readonly MergeState[], entityType: AccessEntityType, id: string) {
   const ofType = states.filter((state) => state.entityType === entityType);
   const related = ofType.filter((state) => state.localId === id || state.cloudId === id);
   const [localId = id, other] = new Set(related.map((state) => state.localId));
@@ -97,35 +124,21 @@ function aliasesOf({ states }: Overlay, entityType: AccessEntityType, id: string
   return aliases.some(({ cloudId }) => cloudId !== localId) ? { localId, aliases } : null;
 }
 
-/** The one alias under which the cloud holds the row at present, or held a role that was deleted elsewhere. */
-function provenAlias(aliases: readonly MergeState[]) {
+/** Exactly one of the aliases must be the present one, or else that of a role which was deleted elsewhere. */
+function provenRow(aliases: readonly MergeState[]): KnownRow {
   const provenBy = (prove: typeof proofFor) =>
-    aliases.flatMap((state) => {
-      const proof = prove(state);
-      return proof ? [{ state, cloudRow: proof.row }] : [];
+    aliases.flatMap((alias) => {
+      const proof = prove(alias);
+      return proof ? [{ alias, cloudRow: proof.row }] : [];
     });
   const current = provenBy(proofFor);
   const [proven, other] = current.length > 0 ? current : provenBy(proofOfDroppedRole);
   return proven && !other ? proven : refuse();
 }
 
-function renameRole(overlay: Overlay, id: string): void {
-  const found = aliasesOf(overlay, "Role", id);
-  if (!found || overlay.cloudIds.Role.has(found.localId)) return;
-  const { localId } = found;
-  const aliases = found.aliases.filter(
-    ({ cloudId }) => cloudId === localId || mappedLocalId("Role", cloudId) === localId,
-  );
-  if (aliases.some(({ cloudId }) => cloudId !== localId && findLocalRole(cloudId))) refuse();
-  const { state, cloudRow } = provenAlias(aliases);
-  assertRightsMayBePublished(state, cloudRow);
-  overlay.cloudIds.Role.set(localId, cloudRow.id);
-  const row = rolesOf(overlay.rows).find(({ id }) => id === localId || id === cloudRow.id);
-  if (row) Object.assign(row, { id: cloudRow.id, createdAt: cloudRow.createdAt });
-}
-
 /** Rights may differ from the cloud's only by a local change made after both sides agreed on the cloud's. */
-function assertRightsMayBePublished({ cloudStoreId, cloudId, localId, fields }: MergeState, cloudRow: AccessRow): void {
+function assertRightsMayBePublished({ alias, cloudRow }: KnownRow): void {
+  const { cloudStoreId, cloudId, localId, fields } = alias;
   const role = findLocalRole(localId) ?? refuse();
   for (const field of rightsFields) {
     const cloudHash = fingerprint(mergedValues(cloudRow)[field]);
@@ -134,20 +147,6 @@ function assertRightsMayBePublished({ cloudStoreId, cloudId, localId, fields }: 
     const wasAgreed = state?.remoteHash === cloudHash && isConverged(state);
     if (!wasAgreed || isSystemRole(role) || hasOpenRoleReview(cloudStoreId, cloudId)) refuse();
   }
-}
-
-function renameUser(overlay: Overlay, row: UserRow): void {
-  const found = aliasesOf(overlay, "User", row.id);
-  if (!found) return;
-  const { cloudRow } = provenAlias(found.aliases);
-  const { id, createdAt } = cloudRow;
-  if (id !== found.localId && findLocalUser(id)) refuse();
-  overlay.cloudIds.User.set(found.localId, id);
-  const isSameAccount = id === found.localId || mappedLocalId("User", id) === found.localId;
-  Object.assign(row, isSameAccount ? { id, createdAt } : cloudRow);
-  if (isSameAccount) return;
-  overlay.standIns.add(id);
-  overlay.namedByCloud.add(row);
 }
 
 interface Guard {
@@ -172,26 +171,33 @@ const blankState = ({ cloudStoreId, cloudRoleId, localRoleId }: Row<"CloudRbacRo
   fields: {},
 });
 
-function restoreCloudValues({ rows, cloudIds, standIns, namedByCloud }: Overlay, { state, guarded }: Guard): void {
-  const { entityType, cloudId, localId } = state;
-  const chosenId = cloudIds[entityType].get(localId);
-  if (chosenId && chosenId !== cloudId) return;
-  const [row, other] = rows.filter((row) => entityTypeOf(row) === entityType && row.id === (chosenId ?? localId));
-  if (!row) return;
-  if (other || row.id !== cloudId) refuse();
+/** Gives the fields under review the cloud's values. */
+const withCloudValues = (rows: readonly OutgoingRow[], guards: readonly Guard[]): OutgoingRow[] =>
+  rows.map((outgoing) => guards.filter((guard) => concerns(guard, outgoing)).reduce(restoreCloudValues, outgoing));
+
+/** The cloud can know a row under several ids, each with a state of its own. Only that of the proven id counts. */
+const concerns = ({ state }: Guard, { row, alias }: OutgoingRow): boolean =>
+  alias ? state === alias : state.entityType === entityTypeOf(row) && state.localId === row.id;
+
+function restoreCloudValues(outgoing: OutgoingRow, { state, guarded }: Guard): OutgoingRow {
+  const { row, isStandIn } = outgoing;
+  if (row.id !== state.cloudId || (guarded.includes("identity") && !isStandIn)) refuse();
   const cloudRow = (proofFor(state) ?? proofOfDroppedRole(state))?.row ?? refuse();
+  const values = mergedValues(cloudRow);
   for (const field of guarded) {
-    if (field === "identity") {
-      if (!standIns.has(cloudId)) refuse();
-      continue;
-    }
-    const value = mergedValues(cloudRow)[field];
     const expectedHash = state.fields[field]?.remoteHash;
-    if (value === undefined || (expectedHash && fingerprint(value) !== expectedHash)) refuse();
-    Object.assign(row, { [field]: cloudRow[field as keyof AccessRow] });
-    if (field === "username") namedByCloud.add(row);
+    if (values[field] === undefined || (expectedHash && fingerprint(values[field]) !== expectedHash)) refuse();
   }
+  const restored = { ...row, ...onlyFields(cloudRow, guarded) } as AccessRow;
+  return { ...outgoing, row: restored, isNamedByCloud: outgoing.isNamedByCloud || guarded.includes("username") };
 }
 
 /** The cloud's values in the form in which the merge hashed them. */
 const mergedValues = (row: AccessRow): Values => (row.entity === "ROLE" ? roleValues(row) : incomingUserValues(row));
+
+/** A username can't be sent twice. The local account that the cloud does not know by it waits until one is renamed. */
+function withoutNamesakes(rows: readonly OutgoingRow[]): OutgoingRow[] {
+  const namedByCloud = rows.filter(({ isNamedByCloud }) => isNamedByCloud).map(({ row }) => row);
+  const taken = new Set(usersOf(namedByCloud).map(({ username }) => username));
+  return rows.filter(({ row, isNamedByCloud }) => isNamedByCloud || row.entity === "ROLE" || !taken.has(row.username));
+}
