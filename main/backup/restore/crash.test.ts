@@ -72,7 +72,7 @@ const inspect = `${start}
     name: getDatabaseClient().get("Store", {}).name,
     image: fs.readFileSync(data + "product-images/logo.png", "utf8"),
     key: fs.readFileSync(data + "promotion-code-encryption.key", "utf8"),
-    tickets: fs.readdirSync(data + "../../recovery").some((name) => name.endsWith(".json")) ? "current" : "restored",
+    tickets: fs.readdirSync(data + "../recovery").some((name) => name.endsWith(".json")) ? "current" : "restored",
     records: getDatabaseClient().count("BackupRecord", { status: "RESTORED" }),
     auditEntries: getDatabaseClient().count("AuditLog", { action: "BACKUP_RESTORE_SUCCESS" }),
     left: fs.readdirSync(data).filter((name) => /json|tmp|db.restore/.test(name)),

@@ -108,12 +108,13 @@ const unappliedRows = sql`SyncInbox WHERE status <> 'APPLIED'`;
 
 /** Returns how many of the events are new. */
 function storePage(settings: CloudSettings, items: readonly CloudJournalItem[]): Promise<number> {
-  return hydrateCloudImageAssets(settings, items, (hydrated) =>
+  const store = (hydrated: Iterable<CloudJournalItem>) =>
     transaction(() => {
       const replacedCount = getDatabaseClient().run(
         sql`DELETE FROM ${unappliedRows} AND idempotencyKey ${among(items.map(keyOf))}`,
       );
       return persistCloudEvents(settings, hydrated, { strict: true }) - replacedCount;
-    }),
-  );
+    });
+  // A till joins with the whole store or not at all, and says which image it could not get.
+  return hydrateCloudImageAssets(settings, items, store, { required: true });
 }
