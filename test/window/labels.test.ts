@@ -70,6 +70,9 @@ test("the product of the address is queued alone, and goes to the shop's printer
   await scan("6151100012345");
   await waitForText("6151100012345 · Stock");
   expect(await field("Quantité pour Riz").inputValue()).toBe("3");
+  await field("Sélection multiple").check();
+  await scan("SAN-40");
+  await waitForText("SAN-40 · ");
 });
 
 test("an inactive product is refused above the ordinary list", async () => {

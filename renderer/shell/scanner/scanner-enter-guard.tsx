@@ -76,6 +76,7 @@ function drop(event: KeyboardEvent, code?: string): void {
 /** False where the field is no place for a code. */
 function writeStrayCode(field: Element, code: string, textBefore: string): boolean {
   if (!(field instanceof HTMLInputElement)) return field instanceof HTMLTextAreaElement;
+  if (field.matches("[type=checkbox], [type=radio]")) return false;
   if (field.matches("[data-touch-keyboard=code]")) replaceText(field, code);
   if (field.matches("[data-secret]")) {
     // Nobody sees the code there, and the right secret after it would count as a wrong one. No page is to get either.
