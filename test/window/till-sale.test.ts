@@ -18,6 +18,7 @@ import {
   pressKeys,
   refuseRequests,
   row,
+  scan,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -309,6 +310,8 @@ test("a cashier with few permissions creates a customer, who stays in sight when
   await scanAll("RIZ");
   await tool("Remises & promos").click();
   expect([await field("Remise globale").isDisabled(), await button("Mobile Money").isDisabled()]).toEqual([true, true]);
+  await scan("INCONNU");
+  await waitForText("Code promo introuvable.");
 
   await page.keyboard.press("F6");
   await waitForToast("Votre rôle ne permet pas de faire des retours.");

@@ -87,6 +87,7 @@ function PromotionCodeForm() {
   const till = useTill();
   const id = useId();
   const code = useTillValue((state) => state.promotionCodeInput);
+  const canDiscount = useTillValue((state) => state.can("sales.apply_global_discount"));
   const label = t("sales.posUi.quick.promoCode");
   return (
     <form onSubmit={submitOnly(() => applyPromotionCode(till))}>
@@ -98,6 +99,7 @@ function PromotionCodeForm() {
           takesCodes
           maxLength={120}
           spellCheck={false}
+          autoFocus={!canDiscount}
           placeholder={label}
           data-touch-label={label}
           value={code}
