@@ -121,6 +121,10 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await waitForText("Ce produit ne fait pas partie de cette facture.");
   await scan("riz-5k");
   await expect.poll(() => field("Montant").inputValue()).toBe("10.00");
+  await field("Quantité à retourner : Riz").focus();
+  await scan("riz-5k");
+  await expect.poll(() => field("Montant").inputValue()).toBe("20.00");
+  await page.locator(".stepper button").first().click();
 
   const release = holdReplies("returns:getPreview");
   await page.locator(".stepper button").last().dblclick();

@@ -16,6 +16,7 @@ import {
   Stepper,
   submitOnly,
 } from "../../../shell/kit/index.ts";
+import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import type { SaleForReturn } from "../records.ts";
 import styles from "./flow.module.css";
 import { type ReturnDraft, type SaleLine, scannedLine, withItem, withMore } from "./return-draft.ts";
@@ -50,9 +51,8 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
     flow.change(changed);
   };
 
-  function scan() {
-    if (!code.trim()) return;
-    const line = scannedLine(draft, sale, code);
+  function add(scanned: string) {
+    const line = scannedLine(draft, sale, scanned);
     if (typeof line === "string") {
       setScanError(t(`returns.messages.${line}`));
       // The next scan replaces the refused code instead of adding to it.
@@ -62,10 +62,12 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
     change((now) => withMore(now, line, 1));
     setCode("");
   }
+  // The next article may be scanned while the quantity of the last one still has the focus.
+  useStrayScan(add);
 
   const isAllBack = sale.returnableAmountCents <= 0;
   const scanForm = (
-    <form className={classNames("row", styles.scan)} onSubmit={submitOnly(scan)}>
+    <form className={classNames("row", styles.scan)} onSubmit={submitOnly(() => code.trim() && add(code))}>
       <SearchField
         ref={scanField}
         size="sm"
