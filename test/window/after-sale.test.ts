@@ -7,6 +7,7 @@ import { configurePeripherals, printedBy, resetPrinters } from "../fixtures/prin
 import { insertProduct } from "../fixtures/products.ts";
 import { addManager, returnGoods } from "../fixtures/returns.ts";
 import { sell } from "../fixtures/sales.ts";
+import { insertTaxCategory, setTaxMode } from "../fixtures/taxes.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   approveAs,
@@ -161,6 +162,28 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await button("Ouvrir la vente").click();
   await link(stored.reference).click();
   await waitForText("Non revendable");
+});
+
+test("tells the taxes that a refund includes from those that come on top", async () => {
+  insertTaxCategory("tva", [{ rateBps: 2500 }]);
+  const taxed = { sku: "SAVON", salePriceCents: 1000, taxable: true, stockQuantity: 10 };
+  const { id: productId } = insertProduct({ name: "Savon", ...taxed });
+  const sales = [];
+  for (const mode of ["INCLUDED", "ADDED"] as const) {
+    setTaxMode(mode, "tva");
+    sales.push(await sell(till, [{ productId, quantity: 1 }]));
+  }
+  setTaxMode("DISABLED");
+  await openSignedInPage(shop, { path: "/returns" });
+  for (const [index, sums] of [
+    "Dont taxes 2,00 $US Total à rembourser 10,00",
+    "Taxes retournées 2,50 $US Total à rembourser 12,50",
+  ].entries()) {
+    await button("Nouveau retour").click();
+    await scan(sales[index]?.reference ?? "");
+    await button("Ajouter une unité : Savon").click();
+    await expectText(page.locator("main"), sums);
+  }
 });
 
 test("takes the scan of a receipt as soon as the page or a new return is open", async () => {

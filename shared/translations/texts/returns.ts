@@ -150,6 +150,7 @@ export const returns = {
     returnedDiscounts: ["Remises retournées", "Discounts returned", "Descontos devolvidos"],
     returnedPromotions: ["Promotions retournées", "Promotions returned", "Promoções devolvidas"],
     returnedTaxes: ["Taxes retournées", "Taxes returned", "Impostos devolvidos"],
+    includedTaxes: ["Dont taxes", "Including taxes", "Inclui impostos"],
     total: ["Total à rembourser", "Total to refund", "Total a reembolsar"],
     calculating: ["Calcul du retour...", "Calculating the return...", "A calcular a devolução..."],
     exactNotice: ["Le total remboursé doit correspondre au total du retour.", "The total refunded must match the return total.", "O total reembolsado deve corresponder ao total da devolução."],

@@ -13,6 +13,7 @@ import {
   Section,
 } from "../../../shell/kit/index.ts";
 import { offeredPaymentMethods, paymentMethodLabel } from "../../../shell/statuses.ts";
+import type { ReturnPreview } from "../records.ts";
 import { managerApprovalMessages } from "../return-messages.ts";
 import styles from "./flow.module.css";
 import {
@@ -33,13 +34,22 @@ const sums = [
   ["total", "totalAmountCents", 1],
 ] as const;
 
+/** Taxes that the prices include are part of the total without being added to it. */
+const includesTaxes = (preview: ReturnPreview): boolean =>
+  preview.taxAmountCents > 0 &&
+  preview.totalAmountCents === preview.subtotalCents - preview.discountAmountCents - preview.promotionReturnedCents;
+
 export function RefundStep({ flow: { draft, preview, isCalculating, change } }: { flow: ReturnFlow }) {
   const { t } = useI18n();
+  const areTaxesIncluded = preview && includesTaxes(preview);
   return (
     <Section step={t("returns.steps.step4")} heading={t("returns.steps.refund")}>
       <Outcome fit className={styles.sum}>
         {sums.map(([label, amount, sign]) => (
-          <Figure key={label} label={t(`returns.refund.${label}`)}>
+          <Figure
+            key={label}
+            label={t(`returns.refund.${label === "returnedTaxes" && areTaxesIncluded ? "includedTaxes" : label}`)}
+          >
             {/* The last 0 stands for -0, which would keep its sign. */}
             <Money cents={sign * (preview?.[amount] ?? 0) || 0} />
           </Figure>
