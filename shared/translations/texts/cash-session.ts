@@ -76,7 +76,7 @@ export const cashSession = {
   },
   history: {
     title: ["Historique des journées", "History of cash days", "Histórico dos dias"],
-    sessionCount: ["{count} sessions", "{count} sessions", "{count} sessões"],
+    sessionCount: ["{count} sessions", "{count} session(s)", "Sessões: {count}"],
     loadingTitle: ["Chargement des sessions", "Loading sessions", "A carregar as sessões"],
     loadingDescription: ["Lecture de l’historique caisse.", "Reading the cash history.", "A ler o histórico de caixa."],
   },

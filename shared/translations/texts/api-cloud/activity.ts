@@ -24,7 +24,7 @@ export const activity = {
   resetFilters: ["Réinitialiser", "Clear filters", "Limpar filtros"],
   inboxStatus: ["État des réceptions", "Status of received events", "Estado das receções"],
   outboxStatus: ["État des envois", "Status of sent events", "Estado dos envios"],
-  total: ["{count} événements", "{count} events", "{count} eventos"],
+  total: ["{count} événements", "{count} event(s)", "Eventos: {count}"],
   details: ["Détails", "Details", "Detalhes"],
   localId: ["Identifiant local", "Local ID", "Identificador local"],
   remoteId: ["Identifiant Cloud", "Cloud ID", "Identificador Cloud"],
