@@ -71,7 +71,7 @@ export const customers = {
       customerType: ["Type client", "Customer type", "Tipo de cliente"],
       salutation: ["Civilité", "Title", "Tratamento"],
       lastName: ["Nom", "Last name", "Apelido"],
-      postName: ["Post-nom", "Middle name", "Nome do meio"],
+      postName: ["Post-nom", "First name", "Nome próprio"],
       otherName: ["Autre nom", "Other name", "Outro nome"],
       companyName: ["Nom entreprise", "Company name", "Nome da empresa"],
       phone: ["Téléphone", "Phone", "Telefone"],
