@@ -111,8 +111,9 @@ test("remembers the mode while taxes are off, and follows what a deactivation ch
   await checkbox(/^Catégorie active/).uncheck();
   await button("Mettre à jour la catégorie").click();
   await button("Désactiver", dialog()).click();
-  await luxury.getByText("Par défaut").waitFor({ state: "detached" });
-  expect(await button("Enregistrer les réglages").isDisabled()).toBe(true);
+  // Without the category that was its default, the form holds nothing unsaved.
+  await expect.poll(() => button("Enregistrer les réglages").isDisabled()).toBe(true);
+  expect(await luxury.getByText("Par défaut").count()).toBe(0);
 });
 
 test("missing permissions disable the controls, or close the page", async () => {
