@@ -78,6 +78,10 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
   const saved = getDatabaseClient().get("Product", { name: "Eau minérale 50 cl" }, { with: { taxCategory: true } });
   expect(saved).toMatchObject({ salePriceCents: 127550, taxCategory: { name: "Exonéré" } });
   expect(saved.imagePath).toContain(".png");
+
+  await button("Sauvegarder les informations").focus();
+  await scan("6180000000522");
+  await expect.poll(() => opened().allInnerTexts()).toEqual(["Limonade 33 cl"]);
 });
 
 test("adds a variant and sees its stock come in", async () => {

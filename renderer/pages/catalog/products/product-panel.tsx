@@ -64,7 +64,8 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
   });
   const { form, setForm } = record;
   const rules = { taxes, seesCost, t };
-  const isEdited = record.isEdited || form.imageData !== undefined || hasEdits(emptyVariantForm, variant);
+  // A chosen image is unsaved as long as the form has it: the stored one is not in the form.
+  const isEdited = hasEdits({ ...record.filled, imageData: undefined }, form) || hasEdits(emptyVariantForm, variant);
   useLeaveGuard(isEdited, unsavedChangesQuestion(t));
   useEffect(() => {
     onEdited(isEdited ? product : null);

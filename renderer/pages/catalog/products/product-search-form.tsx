@@ -2,17 +2,20 @@ import { ScanBarcode } from "lucide-react";
 import { useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, FiltersButton, SearchField, submitOnly } from "../../../shell/kit/index.ts";
+import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 
 interface ProductSearchFormProps {
   onType: (query: string) => void;
   onSubmit: (query: string) => void;
+  /** A code that is scanned beside this field may then be meant for the changes. */
+  hasUnsavedChanges: boolean;
   filterCount: number;
   areFiltersOpen: boolean;
   onFiltersOpen: (isOpen: boolean) => void;
 }
 
 export function ProductSearchForm(props: ProductSearchFormProps) {
-  const { onType, onSubmit, filterCount, areFiltersOpen, onFiltersOpen } = props;
+  const { onType, onSubmit, hasUnsavedChanges, filterCount, areFiltersOpen, onFiltersOpen } = props;
   const { t } = useI18n();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
@@ -26,6 +29,12 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
     // The next code that is scanned takes the place of this one.
     field.current?.select();
   }
+  // The next product may be scanned while the button that has saved the last one still has the focus.
+  useStrayScan((code) => {
+    if (hasUnsavedChanges) return;
+    setText(code);
+    onSubmit(code.trim());
+  });
   return (
     <form className="row" onSubmit={submitOnly(submit)}>
       <SearchField
