@@ -103,6 +103,7 @@ describe("a refused user form", () => {
     expect(text).toBe(
       "Nom complet : Ce champ est obligatoire. · PIN : Le PIN doit contenir uniquement 4 à 12 chiffres.",
     );
+    expect(errorMessage(refusal([nameMissing]), "en")).toBe("Full name: This field is required.");
   });
 
   test.each([

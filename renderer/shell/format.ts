@@ -48,7 +48,8 @@ export function formatCounts(parameters: ParameterValues): ParameterValues {
 }
 
 /** A label before its value: only French puts a blank before the colon. */
-export const withColon = (label: string) => `${label}${readStoredLanguage() === "fr" ? " :" : ":"}`;
+export const withColon = (label: string, language = readStoredLanguage()) =>
+  `${label}${language === "fr" ? " :" : ":"}`;
 
 export function percentFromBps(bps: number): string {
   return `${formatNumber(bps / 100, { minimumFractionDigits: 2, maximumFractionDigits: 2 })} %`;

@@ -8,6 +8,7 @@ import {
 } from "../../shared/access/user-issues.ts";
 import { type LabelKey, type Language, translate } from "../../shared/translations/index.ts";
 import { isRecord, readJson } from "../../shared/untrusted.ts";
+import { withColon } from "./format.ts";
 import { activeLanguage } from "./language.ts";
 
 const userValidationFieldLabels: Readonly<Record<UserFormField, LabelKey>> = {
@@ -83,7 +84,7 @@ export function userIssuesText(message: string, language: Language): string {
   return issues
     .map((issue) => {
       const label = translate(language, userValidationFieldLabels[issue.field]);
-      return `${label} : ${userValidationIssueMessage(issue, language)}`;
+      return `${withColon(label, language)} ${userValidationIssueMessage(issue, language)}`;
     })
     .join(" · ");
 }

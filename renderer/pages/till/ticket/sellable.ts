@@ -1,5 +1,6 @@
 import { getStockStatus, type StockStatus } from "../../../../shared/catalog/stock-status.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { withColon } from "../../../shell/format.ts";
 import type { ProductDetail, ProductVariantDetail } from "../../catalog/records.ts";
 
 /** One thing that the till can sell: a product without variants, one variant, or a service. */
@@ -47,7 +48,7 @@ export const canUseQuantity = (sellable: Sellable, quantity: number): boolean =>
 
 export function stockLimitMessage(sellable: Sellable, t: Translate): string {
   const count = availableStockFor(sellable);
-  return `${sellable.name} : ${count === 0 ? t("common.notAvailable") : t("sales.inStock", { count })}.`;
+  return `${withColon(sellable.name)} ${count === 0 ? t("common.notAvailable") : t("sales.inStock", { count })}.`;
 }
 
 export const stockStatusOf = ({ stockQuantity, lowStockThreshold }: Sellable): StockStatus =>
