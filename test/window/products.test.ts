@@ -70,7 +70,8 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
   expect(await page.locator(":focus").getAttribute("name")).toBe("salePrice");
   await field("Prix vente").fill("1 275,50");
   await field("Régime fiscal").selectOption("Exonéré");
-  await page.getByLabel("Choisir une image").setInputFiles(picture);
+  await field("Choisir une image").setInputFiles(picture);
+  await button("Retirer").waitFor();
   await page.keyboard.press("Enter");
   await waitForToast("Produit sauvegardé.");
   await expect.poll(() => row("Eau minérale 50 cl").innerText()).toMatch(/1.275,50/);
