@@ -39,7 +39,7 @@ export async function completeSalePeripherals(
   const session = requireAuth(token);
   const { storeId } = session;
   const saleId = idSchema.parse(requestedSaleId).trim();
-  const sale = loadSaleToHandOver(token, saleId);
+  const sale = loadSaleToHandOver(session, saleId);
   const key = `${saleId}:${receiptOnly ? "receipt" : "all"}`;
   const requestHash = idempotencyRequestHash({ saleId, storeId });
   return runIdempotentlyInProcess("complete-sale-peripherals", key, requestHash, async () => {

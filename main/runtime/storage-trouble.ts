@@ -1,14 +1,17 @@
 import { storageTroubles } from "../../shared/runtime/storage-trouble.ts";
 
-const kinds: readonly (readonly [RegExp, string])[] = [
-  [/^(ENOSPC|EDQUOT|SQLITE_FULL)/, storageTroubles.full],
-  [/^(EACCES|EPERM|EROFS|SQLITE_READONLY)/, storageTroubles.forbidden],
-  [/^(EBUSY|SQLITE_BUSY|SQLITE_LOCKED)/, storageTroubles.locked],
-];
+/** The codes of the system and of SQLite that mean each trouble. */
+export const storageErrorCodes = {
+  full: /^(ENOSPC|EDQUOT|SQLITE_FULL)/,
+  forbidden: /^(EACCES|EPERM|EROFS|SQLITE_READONLY)/,
+  locked: /^(EBUSY|SQLITE_BUSY|SQLITE_LOCKED)/,
+};
+const kinds = ["full", "forbidden", "locked"] as const;
 
 /** What the user can do about a failure that began on the disk; null for any other. */
 export function storageTroubleOf(error: unknown): string | null {
   if (!(error instanceof Error)) return null;
-  const { code } = error as NodeJS.ErrnoException;
-  return kinds.find(([pattern]) => pattern.test(code ?? ""))?.[1] ?? storageTroubleOf(error.cause);
+  const { code = "" } = error as NodeJS.ErrnoException;
+  const kind = kinds.find((name) => storageErrorCodes[name].test(code));
+  return kind ? storageTroubles[kind] : storageTroubleOf(error.cause);
 }

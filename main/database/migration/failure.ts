@@ -1,4 +1,5 @@
 import path from "node:path";
+import { storageErrorCodes } from "../../runtime/storage-trouble.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 
 export type MigrationFailureCode =
@@ -33,9 +34,10 @@ export class DatabaseMigrationError extends Error {
 
 // The first pattern that matches the error's code and message wins.
 const kinds: [MigrationFailureCode, RegExp][] = [
-  ["DATABASE_READ_ONLY", /^(EACCES|EPERM|EROFS|SQLITE_READONLY)/],
-  ["DATABASE_DISK_FULL", /^(ENOSPC|SQLITE_FULL)/],
-  ["DATABASE_LOCKED", /^(EBUSY|SQLITE_BUSY|SQLITE_LOCKED)|database is locked|operations timed out/i],
+  ["DATABASE_READ_ONLY", storageErrorCodes.forbidden],
+  ["DATABASE_DISK_FULL", storageErrorCodes.full],
+  ["DATABASE_LOCKED", storageErrorCodes.locked],
+  ["DATABASE_LOCKED", /database is locked|operations timed out/i],
   ["DATABASE_CORRUPT", /integrity_check|malformed|not a database/i],
   ["DATABASE_SCHEMA_UNKNOWN", /historique non reconnue|empreinte structurelle/i],
   ["DATABASE_JOURNAL_INVALID", /^DATABASE_JOURNAL_INVALID|checksum du journal/i],

@@ -12,7 +12,7 @@ import type {
   SaleSummary,
 } from "../../../shared/sales/sale-detail.ts";
 import { forbidden } from "../../access/identity.ts";
-import { can, requireAuth } from "../../access/session/session.ts";
+import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
@@ -51,8 +51,7 @@ export function getSale(token: string, id: string): SaleDetail {
 }
 
 /** For the receipt and the drawer of a sale, which its seller gets also without the right to see sales. */
-export function loadSaleToHandOver(token: string, id: string): StoredSale {
-  const session = requireAuth(token);
+export function loadSaleToHandOver(session: SessionContext, id: string): StoredSale {
   const sale = loadSaleById(id, session.storeId);
   const isOwn = sale.userId === session.userId && can(session, "sales.create");
   if (!isOwn && !can(session, "sales.read")) throw forbidden();
