@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { buildRuntimeRelaunchArgs } from "../runtime/profile.ts";
 import { customerCodeNamespaceSegment, formatCustomerCode, parseCustomerCodeSequence } from "./customer-code.ts";
 import { internalBarcode } from "./products/barcode.ts";
 import {
@@ -36,6 +37,14 @@ test("two workstations with the same register code count apart", () => {
   const returned = returnReferenceV2({ registerCode: "1", deviceId: "device-1", sequence: 1 }, evening);
   expect(returned).toBe(`RT-STORE-1${segment}-20260105-000001`);
   for (const unusable of [null, "  ", "x".repeat(201), "a\nb"]) expect(saleReferenceDeviceSegment(unusable)).toBe("");
+});
+
+test("a training number shares no more with a real one than its store, register and day", () => {
+  const ownArguments = process.argv;
+  process.argv = buildRuntimeRelaunchArgs(ownArguments, "training");
+  const numbers = [saleReferenceV2({ sequence: 7 }, evening), returnReferenceV2({ sequence: 7 }, evening)];
+  process.argv = ownArguments;
+  expect(numbers).toEqual(["TV-001-01-20260105-F00007", "RT-STORE-REGISTER-20260105-F00007"]);
 });
 
 test("orders, cash sessions and backups carry the local time", () => {

@@ -1,6 +1,7 @@
 // The references that people read on receipts, orders and backups, in one place.
 import { createHash, randomInt } from "node:crypto";
 import { now } from "../runtime/clock.ts";
+import { isTrainingMode } from "../runtime/profile.ts";
 import { compactDate, compactDateTime, normalizeSegment, sequenceBlock } from "./reference-segments.ts";
 
 type Code = string | null | undefined;
@@ -43,7 +44,7 @@ export function saleReferenceScope(options: ReferenceOptions, date = now()): Sal
 export function saleReferenceV2(options: ReferenceOptions & { sequence: number }, date = now()): string {
   if (options.sequence > 999_999) throw new Error("Sale reference sequence exceeds SEQ6 capacity.");
   const { storeCode, registerCode, businessDate } = saleReferenceScope(options, date);
-  return `TV-${storeCode}-${registerCode}-${businessDate}-${sequenceBlock(options.sequence, 1)}`;
+  return `TV-${storeCode}-${registerCode}-${businessDate}-${dailyNumber(options.sequence)}`;
 }
 
 export function returnReferenceV2(
@@ -52,7 +53,16 @@ export function returnReferenceV2(
 ): string {
   const store = normalizeSegment(storeCode, 8, "STORE");
   const register = normalizeSegment(registerCode, 8, "REGISTER") + saleReferenceDeviceSegment(deviceId);
-  return `RT-${store}-${register}-${compactDate(date)}-${sequenceBlock(sequence, 1)}`;
+  return `RT-${store}-${register}-${compactDate(date)}-${dailyNumber(sequence)}`;
+}
+
+/**
+ * A training number has a letter in the place of its first digit. So neither a training receipt nor the end of its number
+ * opens a sale of the real shop, and its barcode is as wide as a real one.
+ */
+function dailyNumber(sequence: number): string {
+  const number = sequenceBlock(sequence, 1);
+  return isTrainingMode() ? `F${number.slice(1)}` : number;
 }
 
 export const purchaseReference = (date = now()): string => `P-${compactDateTime(date)}-${randomInt(1000, 10_000)}`;
