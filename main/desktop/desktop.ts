@@ -1,4 +1,5 @@
 // The interface between the service and the desktop. No other part of the service knows about windows or browsers.
+import type { Language } from "../../shared/translations/index.ts";
 import type { Answer } from "../runtime/dispatcher.ts";
 import type { Listener, Stop } from "./emitter.ts";
 
@@ -55,6 +56,8 @@ export interface Desktop {
   /** Opens an address with the system's own programs. Only web and mail addresses are opened. */
   openAddress(address: string): Promise<void>;
   documentsFolder(): string;
+  /** The language in which the real shop was shown last. */
+  shopLanguage(): Language;
 
   /** Protects short secrets for the user who is signed in to the system. */
   readonly secrets: SecretProtection;

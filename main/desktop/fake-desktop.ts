@@ -1,4 +1,5 @@
 // A desktop for tests. It draws nothing, records what was shown, opened and asked, and lets the test act as the user.
+import type { Language } from "../../shared/translations/index.ts";
 import type { Answer } from "../runtime/dispatcher.ts";
 import type {
   Bounds,
@@ -177,6 +178,7 @@ export class FakeDesktop implements Desktop {
   answerScript: (script: string) => unknown = () => null;
   answerPrint: (order: PrintOrder) => PrintOutcome | Promise<PrintOutcome> = () => ({ sent: true });
   folder = "/home/till/Documents";
+  language: Language = "fr";
 
   /** Recorded for the test to check. */
   readonly mainWindows: FakeMainWindow[] = [];
@@ -266,6 +268,9 @@ export class FakeDesktop implements Desktop {
   }
   documentsFolder() {
     return this.folder;
+  }
+  shopLanguage() {
+    return this.language;
   }
   async listPrinters() {
     return this.printers;

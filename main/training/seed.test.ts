@@ -39,17 +39,22 @@ test("the demonstration shop has a past day that the cash desk and the reports c
   expect(report.profitSummary).toMatchObject({ status: "EXACT", costOfGoodsSoldCents: 140 });
 });
 
-test("a later start restores the accounts and the isolation, and keeps what trainees did to the shop", async () => {
+test("a later start restores accounts, isolation and language, and keeps what else trainees did to the shop", async () => {
   shop = await openTrainingShop();
   db().update("User", { username: "superviseur" }, { pinHash: null, pinLockedUntil: new Date(Date.now() + 60_000) });
   db().update("User", { isRootSuperAdmin: true }, { username: "prof" });
   db().update("User", { username: "caissier" }, { username: "formateur" });
   db().update("CompanySettings", {}, { backupEnabled: true, companyName: "Chez nous" });
+  shop.desktop.language = "pt";
   db().update("CloudConnectionSettings", {}, { enabled: true, deviceId: "till" });
   db().delete("Product", { sku: "FORM-SAC" });
   await ensureTrainingSeedData();
 
-  expect(db().get("CompanySettings", {})).toMatchObject({ backupEnabled: false, companyName: "Chez nous" });
+  expect(db().get("CompanySettings", {})).toMatchObject({
+    backupEnabled: false,
+    companyName: "Chez nous",
+    displayLanguage: "pt",
+  });
   expect(db().get("CloudConnectionSettings", {})).toMatchObject({ enabled: false, deviceId: null });
   expect(db().count("Product")).toBe(3);
   const { cashier, supervisor, trainer } = trainingAccounts;

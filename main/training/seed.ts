@@ -5,6 +5,7 @@ import { defaultAutoHideSidebarRoutes } from "../../shared/settings/sidebar-rout
 import { writeAuditLog } from "../access/audit/audit.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { oldestFirst } from "../database/layer/index.ts";
+import { getDesktop } from "../desktop/desktop.ts";
 import { isTrainingMode } from "../runtime/profile.ts";
 import { ensureTrainingAccounts, hashTrainingSecrets } from "./accounts.ts";
 import { createTrainingDataset, trainingLocal } from "./dataset.ts";
@@ -30,15 +31,16 @@ export async function ensureTrainingSeedData(): Promise<void> {
 }
 
 /**
- * Cuts the training shop off from the outside at each start. Initial values are written only once, so trainees can
- * change them.
+ * At each start, cuts the training shop off from the outside and gives it the language of the real shop. Initial values
+ * are written only once, so trainees can change them.
  */
 function isolateShop(storeId: string, registerId: string, isNew: boolean): void {
   const db = getDatabaseClient();
   const furnished = isNew ? initialValues : { store: {}, register: {}, settings: {} };
   db.update("Store", { id: storeId }, { cloudExternalId: null, ...trainingLocal, ...furnished.store });
   db.update("Register", { id: registerId }, { ...trainingLocal, ...furnished.register });
-  db.updateOne("CompanySettings", { storeId }, { backupEnabled: false, ...trainingLocal, ...furnished.settings });
+  const settings = { backupEnabled: false, displayLanguage: getDesktop().shopLanguage(), ...trainingLocal };
+  db.updateOne("CompanySettings", { storeId }, { ...settings, ...furnished.settings });
   db.upsert("CloudConnectionSettings", ["id"], { id: "local", ...cloudOff }, cloudOff);
 }
 
@@ -69,6 +71,5 @@ const initialValues = {
     enabledPaymentMethods: JSON.stringify(paymentMethodCodes),
     touchKeyboardEnabled: true,
     autoHideSidebarRoutes: JSON.stringify(defaultAutoHideSidebarRoutes),
-    displayLanguage: "fr",
   },
 };

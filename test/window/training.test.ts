@@ -1,5 +1,5 @@
 // The training profile: its six missions as a trainee does them, and the actions of its page.
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { trainingAccounts } from "../../shared/training/accounts.ts";
 import { openTrainingShop, type TestShop } from "../shop.ts";
@@ -108,6 +108,17 @@ test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () =
   });
   await waitForText("6/6 missions terminées");
   expect(await progress()).toBe("100");
+});
+
+test("the language that a trainee works in does not stay on the sign-in page of the real shop", async () => {
+  getDatabaseClient().update("CompanySettings", {}, { displayLanguage: "en" });
+  onTestFinished(() => void getDatabaseClient().update("CompanySettings", {}, { displayLanguage: "fr" }));
+  await openSignedOutPage(shop, { touch: true });
+  await button(/^Caissier/).click();
+  await page.locator(".pin input").press("Enter");
+  await link("TRAINING MODE").waitFor();
+  await page.reload();
+  await button(/^Caissier/).waitFor();
 });
 
 test("an unfinished mission shows what is missing and goes on without a new attempt, until progress is cleared", async () => {

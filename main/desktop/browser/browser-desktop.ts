@@ -2,7 +2,9 @@
 import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import type { Language } from "../../../shared/translations/index.ts";
 import type { Answer } from "../../runtime/dispatcher.ts";
+import { isTrainingMode } from "../../runtime/profile.ts";
 import { stopOnQuit } from "../../runtime/quitting.ts";
 import type {
   CompanionStart,
@@ -33,7 +35,7 @@ import { Browser, type BrowserOptions, type FirstPlace, imageScheme, interfaceOr
 import type { AnswerPage, BrowserPage } from "./browser-page.ts";
 import { readInterfaceFile } from "./interface-files.ts";
 import { InterfacePage } from "./interface-page.ts";
-import { keepLanguage, readLastLocale } from "./last-language.ts";
+import { keepLanguage, readLastLanguage, readLastLocale } from "./last-language.ts";
 import { readLastPlace, saveLastPlace } from "./last-place.ts";
 import { BrowserMainWindow } from "./main-window.ts";
 import { messageHtml } from "./message-page.ts";
@@ -216,6 +218,9 @@ export class BrowserDesktop implements Desktop {
   documentsFolder(): string {
     return this.#options.system.documentsFolder();
   }
+  shopLanguage(): Language {
+    return readLastLanguage(this.#options.folder);
+  }
 
   listPrinters(): Promise<DesktopPrinter[]> {
     return this.#options.system.printers.list();
@@ -274,7 +279,7 @@ export class BrowserDesktop implements Desktop {
     if (this.#content?.page === page) return this.#content;
     this.#content = new InterfacePage(page, this.#interfaceAddress(), this.#cover);
     this.#content.bridge.signals.subscribe(({ signal, value }) => {
-      if (signal === "language shown") void keepLanguage(this.#options.folder, value);
+      if (signal === "language shown" && !isTrainingMode()) void keepLanguage(this.#options.folder, value);
     });
     return this.#content;
   }

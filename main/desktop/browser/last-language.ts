@@ -9,18 +9,21 @@ const locales: Readonly<Record<Language, string>> = { fr: "fr", en: "en-GB", pt:
 const isLanguage = (value: unknown): value is Language => typeof value === "string" && Object.hasOwn(locales, value);
 const fileIn = (folder: string) => path.join(folder, "window-language.txt");
 
-/** The browser's name for that language; French at the first start. */
-export function readLastLocale(folder: string): string {
+/** French at the first start. */
+export function readLastLanguage(folder: string): Language {
   try {
     const language = readFileSync(fileIn(folder), "utf8");
-    return isLanguage(language) ? locales[language] : locales.fr;
+    return isLanguage(language) ? language : "fr";
   } catch {
-    return locales.fr;
+    return "fr";
   }
 }
 
+/** The browser's name for that language. */
+export const readLastLocale = (folder: string): string => locales[readLastLanguage(folder)];
+
 export async function keepLanguage(folder: string, language: unknown): Promise<void> {
-  if (!isLanguage(language) || locales[language] === readLastLocale(folder)) return;
+  if (!isLanguage(language) || language === readLastLanguage(folder)) return;
   // A failure only costs the language of those words, and the next start tries again.
   await writeFile(fileIn(folder), language).catch(() => {});
 }
