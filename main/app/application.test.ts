@@ -201,6 +201,16 @@ test("a start that another process shows reports its stages to it", async () => 
   expect(logged("training.runtime_started", "training-profile/logs")).toHaveLength(1);
 });
 
+test("a window that is closed before it is ready ends its transition host too", async () => {
+  const { beginRuntimeTransition, readRuntimeTransitionState } = await import("./profile-switch/transition-state.ts");
+  const { id } = await beginRuntimeTransition("training");
+  const { ended } = await start("--orvela-pos-training", `--orvela-pos-transition-id=${id}`);
+  await mainWindow();
+  desktop.lastWindowClosed.emit();
+  await ended;
+  expect((await readRuntimeTransitionState(id))?.stage).toBe("READY");
+});
+
 test("a transition id without its file is an ordinary start", async () => {
   await start(`--orvela-pos-transition-id=${randomUUID()}`);
   await mainWindow();
@@ -233,6 +243,22 @@ test("switches to the training profile, once, and hands over to the next process
     "--orvela-pos-training",
     `--orvela-pos-transition-id=${request?.id}`,
   ]);
+});
+
+test("a window that is closed just after a switch was pressed ends the switch with its transition host", async () => {
+  const { ended } = await start();
+  const { page } = await mainWindow();
+  void desktop.request("runtime:switchMode", { mode: "training" }, page);
+  const host = await eventually(() => desktop.companions[0]);
+  desktop.lastWindowClosed.emit();
+  const { getRuntimeTransitionHostRequest, markRuntimeTransitionHostReady, readRuntimeTransitionState } = await import(
+    "./profile-switch/transition-state.ts"
+  );
+  const { id = "" } = getRuntimeTransitionHostRequest(host.args) ?? {};
+  await markRuntimeTransitionHostReady(id);
+  await ended;
+  expect((await readRuntimeTransitionState(id))?.stage).toBe("READY");
+  expect(desktop.relaunchArgs).toBeNull();
 });
 
 test("the transition host shows the stages until the next one is ready", async () => {

@@ -2,7 +2,7 @@ import { getDesktop } from "../desktop/desktop.ts";
 import { isPackagedRun } from "../runtime/profile.ts";
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { registerGlobalProcessErrorHandlers } from "./process-failures.ts";
-import { openStartupTransition } from "./profile-switch/startup-transition.ts";
+import { openStartupTransition, releaseTransitionHost } from "./profile-switch/startup-transition.ts";
 import { runRuntimeTransitionHost } from "./profile-switch/transition-host.ts";
 import { cleanupStaleRuntimeTransitions, getRuntimeTransitionHostRequest } from "./profile-switch/transition-state.ts";
 import { quit, whenEnded } from "./quit.ts";
@@ -45,6 +45,7 @@ export async function runApplication(appVersion: string): Promise<void> {
   const { startPrimaryApplication, handleStartupFailure } = await import("./startup.ts");
   await startPrimaryApplication(transition).catch(handleStartupFailure);
   await whenEnded();
+  await releaseTransitionHost();
 }
 
 function dataLocation(): "temporary-override" | "user-data" | "development-root" {

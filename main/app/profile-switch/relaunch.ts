@@ -11,6 +11,7 @@ import {
   requestTrainingProfileReset,
   resolveRuntimeMode,
 } from "../../runtime/profile.ts";
+import { finishBeforeQuit, isQuitting } from "../../runtime/quitting.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { quit } from "../quit.ts";
 import { assertDevelopmentRelaunchPossible, scheduleDevelopmentRelaunch } from "./development-relaunch.ts";
@@ -28,7 +29,7 @@ const switchSchema = z.object({ mode: z.enum(["production", "training"]) });
 
 export async function switchRuntimeMode(payload: z.input<typeof switchSchema>): Promise<{ ok: true }> {
   const { mode } = switchSchema.parse(payload);
-  if (mode !== resolveRuntimeMode()) await scheduleRelaunch(mode);
+  if (mode !== resolveRuntimeMode()) await finishBeforeQuit(scheduleRelaunch(mode));
   return { ok: true };
 }
 
@@ -36,7 +37,7 @@ export async function resetTrainingProfile(): Promise<{ ok: true }> {
   if (!isTrainingMode()) {
     throw new AppError("TRAINING_MODE_REQUIRED", "La réinitialisation est réservée au mode formation.");
   }
-  await scheduleRelaunch("training", { resetTrainingProfile: true });
+  await finishBeforeQuit(scheduleRelaunch("training", { resetTrainingProfile: true }));
   return { ok: true };
 }
 
@@ -57,6 +58,8 @@ async function scheduleRelaunch(mode: RuntimeMode, options: { resetTrainingProfi
     transition = await beginRuntimeTransition(mode);
     await launchRuntimeTransitionHost(transition);
     await waitForRuntimeTransitionHost(transition.id);
+    // The user may have closed the window meanwhile: no process will follow.
+    if (isQuitting()) return await updateRuntimeTransitionStage(transition.id, "READY");
     await log("transition_host_ready", "The independent runtime transition host is visible.");
     if (options.resetTrainingProfile) requestTrainingProfileReset();
     if (development) scheduleDevelopmentRelaunch(transition);

@@ -41,6 +41,13 @@ export async function finishStartupTransition(): Promise<void> {
   await closeStartupTransition();
 }
 
+/** If the user has closed the window before it was ready, the transition host has nothing left to wait for. */
+export async function releaseTransitionHost(): Promise<void> {
+  const id = activeRuntimeTransitionId;
+  const stage = id && (await readRuntimeTransitionState(id))?.stage;
+  if (stage && stage !== "READY" && stage !== "ERROR") await updateRuntimeTransitionStage(id, "READY");
+}
+
 export async function closeStartupTransition(): Promise<void> {
   const window = startupTransitionWindow;
   startupTransitionWindow = null;
