@@ -75,6 +75,7 @@ test("a stored value without a text of its own reads as the given other one", ()
 
 test.each([
   ["Caisse principale", "Main register"],
+  ["Boutique école", "Training shop"],
   ["Vente TV-MAIN-CAISSE-20261226-000001", "Sale TV-MAIN-CAISSE-20261226-000001"],
   ["Vente POS", "Sale POS"],
   ["Annulation vente TV-1: Client\nparti", "Sale TV-1 cancelled: Client\nparti"],
