@@ -80,9 +80,14 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
   expect(saved).toMatchObject({ salePriceCents: 127550, taxCategory: { name: "Exonéré" } });
   expect(saved.imagePath).toContain(".png");
 
-  await button("Sauvegarder les informations").focus();
-  await scan("6180000000522");
-  await expect.poll(() => opened().allInnerTexts()).toEqual(["Limonade 33 cl"]);
+  for (const [place, code, name] of [
+    [button("Sauvegarder les informations"), "6180000000522", "Limonade 33 cl"],
+    [field("Prix vente"), saved.barcode ?? "", saved.name],
+  ] as const) {
+    await place.focus();
+    await scan(code);
+    await expect.poll(() => opened().allInnerTexts()).toEqual([name]);
+  }
 });
 
 test("adds a variant and sees its stock come in", async () => {

@@ -70,7 +70,9 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
 /** `code` is given when no field holds it now: the page may take it, unless a dialog covers the page. */
 function drop(event: KeyboardEvent, code?: string): void {
   event.preventDefault();
-  emitWindowEvent(strayScanEvent, document.querySelector(".modal") ? undefined : code);
+  const takenCode = document.querySelector(".modal") ? undefined : code;
+  // Later: until React has seen the field get its former text back, the page takes the code for an unsaved change.
+  setTimeout(() => emitWindowEvent(strayScanEvent, takenCode));
 }
 
 /** False where the field is no place for a code. */
