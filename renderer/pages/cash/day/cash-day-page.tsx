@@ -4,11 +4,11 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
-import { errorMessageIfAny, TranslatedError } from "../../../shell/errors.ts";
+import { errorMessageIfAny, isForbidden, TranslatedError } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { ErrorLine, PageHead, RefreshButton } from "../../../shell/kit/index.ts";
+import { Card, ErrorLine, NotAllowed, PageHead, RefreshButton } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CashSessionView } from "../records.ts";
 import { ClosingDialog } from "./closing-dialog.tsx";
@@ -48,7 +48,7 @@ export function CashSessionsPage() {
   const day = useLatest(() => loadCashDay(token), [token]);
   const failure = useFailure(day.error);
   const submitting = useAction(failure);
-  const { current = null, context = null, sessions = [], historyError } = day.data ?? {};
+  const { current = null, context = null, sessions = day.error ? null : [], historyError } = day.data ?? {};
   const opening = useCountForm(expectedAtOpening(context));
   const closing = useCountForm(current?.expectedCashCents ?? 0);
   const [isConfirming, setConfirming] = useState(false);
@@ -117,7 +117,13 @@ export function CashSessionsPage() {
         />
       )}
       {sessions && <SessionHistory sessions={sessions} isLoading={day.isLoading} />}
-      <ErrorLine>{errorMessageIfAny(historyError)}</ErrorLine>
+      {isForbidden(historyError) ? (
+        <Card flush heading={t("cashSession.history.title")}>
+          <NotAllowed />
+        </Card>
+      ) : (
+        <ErrorLine>{errorMessageIfAny(historyError)}</ErrorLine>
+      )}
       {isConfirming && current && closingCount && (
         <ClosingDialog
           session={current}
