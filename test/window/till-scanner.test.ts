@@ -161,7 +161,15 @@ test("a code that the till can't take is reported, wherever its keys have landed
   // The first digit lands on the panel's button, the others in its field.
   await expectMissedScan("6180000000690");
   expect(await field("Montant reçu").inputValue()).toBe("");
+  await page.keyboard.press("Escape");
+  await button("Mobile Money").click();
+  await button("MTN MoMo").click();
+  await field("Montant payé").fill("700");
+  await expectMissedScan("6180000000690");
+  expect(await field("Montant payé").inputValue()).toBe("700");
+  await page.keyboard.press("Escape");
 
+  await button("Cash").click();
   await field("Montant reçu").fill("1000");
   await page.keyboard.press("Enter");
   await scannerIs("prêt");

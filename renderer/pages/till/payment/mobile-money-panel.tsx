@@ -70,7 +70,8 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
     );
     // A finger that touches the field has no other keys to type with.
     const onClick = (event: MouseEvent) => state.settings.touchKeyboardEnabled && isTouch(event) && setKeypad(name);
-    return { label, value: text, onValue: onText, error, disabled, action, onClick, keyboard: "off" } as const;
+    const typing = { keyboard: "off", rejectsCodes: true } as const;
+    return { label, value: text, onValue: onText, error, disabled, action, onClick, ...typing };
   }
   function keypadField(name: FieldName) {
     const { label, text, onText, error } = fields[name];
