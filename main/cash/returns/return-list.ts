@@ -6,6 +6,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { is, newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { choiceFilter, instantSchema, pageWindow, paging } from "../../runtime/schemas.ts";
+import { shownCustomerName } from "../../sales/customers/customer-record.ts";
 import { mapReturnSummary, type ReturnSummary } from "./return-detail.ts";
 import * as returnSearch from "./return-search.ts";
 
@@ -50,5 +51,8 @@ function loadListItems(ids: readonly string[]): ReturnListItem[] {
   } as const;
   return getDatabaseClient()
     .many("SaleReturn", { id: is({ in: ids }) }, { with: include, orderBy: newestFirst })
-    .map((stored) => ({ ...mapReturnSummary(stored), customerName: stored.sale.customer?.name ?? null }));
+    .map((stored) => {
+      const { customer } = stored.sale;
+      return { ...mapReturnSummary(stored), customerName: customer && shownCustomerName(customer) };
+    });
 }

@@ -29,6 +29,7 @@ beforeAll(async () => {
   await returnGoods(shop, anonymous, [2], { refunds: [cash, cash] });
   const customerId = insertCustomer({
     name: "Ada",
+    customerType: "BUSINESS",
     companyName: "Bel Air",
     phone: "97 00 12",
     creditLimitCents: 2000,
@@ -50,7 +51,12 @@ test("the list is paged, newest first, and names the refund methods", async () =
   expect(await list({ pageSize: 2 })).toMatchObject({
     total: 3,
     items: [
-      { customerName: "Ada", itemsCount: 3, refundMethodLabel: "Mixte", refundMethods: ["CUSTOMER_CREDIT", "CASH"] },
+      {
+        customerName: "Bel Air",
+        itemsCount: 3,
+        refundMethodLabel: "Mixte",
+        refundMethods: ["CUSTOMER_CREDIT", "CASH"],
+      },
       { customerName: null, itemsCount: 2, refundMethodLabel: "Cash", refundMethods: ["CASH"] },
     ],
   });
@@ -72,7 +78,7 @@ test.each<[ReturnFilters, number[]]>([
 test("a return is read with its sale's lines and payments, by who may", async () => {
   const read = (id: string, token = shop.token) => shop.request("returns:getById", { token, id });
   expect(await read(mixedId)).toMatchObject({
-    customer: { name: "Ada", phone: "97 00 12" },
+    customer: { name: "Bel Air", phone: "97 00 12" },
     cashSessionReference: expect.stringMatching(/^Z-/),
     payments: [{ method: "CUSTOMER_CREDIT" }, { method: "CASH" }],
     refunds: [{ refundAmountCents: 2000 }, { refundAmountCents: 1000 }],

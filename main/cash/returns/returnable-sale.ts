@@ -5,6 +5,7 @@ import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts"
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, oldestFirst } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
+import { shownCustomerName } from "../../sales/customers/customer-record.ts";
 import { alreadyReturned } from "./proration.ts";
 
 export interface ReturnCustomer {
@@ -111,7 +112,7 @@ export function mapSaleForReturn(sale: ReturnableSale): SaleForReturn {
 }
 
 export const mapReturnCustomer = (customer: Row<"Customer"> | null): ReturnCustomer | null =>
-  customer && { id: customer.id, name: customer.name, phone: customer.phone || null };
+  customer && { id: customer.id, name: shownCustomerName(customer), phone: customer.phone || null };
 
 export const mapOriginalPayment = ({ method, amountCents }: Row<"Payment">): OriginalPayment => ({
   method,

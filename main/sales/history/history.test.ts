@@ -23,6 +23,7 @@ beforeAll(async () => {
     id: "awa",
     customerCode: "CUST-ÉTÉ",
     name: "Awa 100%",
+    customerType: "BUSINESS",
     companyName: "Bel Air",
     phone: "97 00-12 34",
     creditLimitCents: 9000,
@@ -111,7 +112,7 @@ test.each<[() => SaleListFilter, string[]]>([
 test("the history comes in pages, each with the full count", async () => {
   expect(await list({ limit: 500 })).toMatchObject({ page: 1, pageSize: 100 });
   expect(await list({ page: 2, pageSize: 2 })).toMatchObject({
-    items: [{ paymentMethods: ["CASH", "CUSTOMER_CREDIT"], changeAmountCents: 1000, customerName: "Awa 100%" }, {}],
+    items: [{ paymentMethods: ["CASH", "CUSTOMER_CREDIT"], changeAmountCents: 1000, customerName: "Bel Air" }, {}],
     total: 4,
   });
   expect(await list({ page: 2, pageSize: 3 })).toMatchObject({ items: [{}], total: 4 });

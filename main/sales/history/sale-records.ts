@@ -17,6 +17,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { is, newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
+import { shownCustomerName } from "../customers/customer-record.ts";
 import { mapSalePromotionSnapshots } from "./sale-promotions.ts";
 
 const saleListInclude = {
@@ -99,7 +100,7 @@ const mapSaleSummary = (sale: ListedSale): SaleSummary => ({
   cashSessionReference: sale.cashSession?.reference ?? null,
   customerId: sale.customerId,
   customerCode: sale.customer?.customerCode ?? null,
-  customerName: sale.customer?.name ?? null,
+  customerName: sale.customer && shownCustomerName(sale.customer),
   cashierId: sale.userId,
   cashierName: sale.user.fullName,
   totalCents: sale.totalCents,
