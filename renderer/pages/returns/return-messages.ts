@@ -1,7 +1,7 @@
 // What the cashier reads about the refusals, issues and approval reasons of the return service.
 import { type ManagerApprovalReason, returnIssues } from "../../../shared/returns/return-issues.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
-import { applicationErrorMessage, errorMessage, TranslatedError } from "../../shell/errors.ts";
+import { applicationErrorMessage, errorMessage, serviceSentence, TranslatedError } from "../../shell/errors.ts";
 
 interface RefusalOptions {
   managerPinProvided?: boolean;
@@ -30,10 +30,9 @@ export function explainRefusal(t: Translate, options?: RefusalOptions): (error: 
   };
 }
 
-/** An issue that has no translation is shown as the service sent it. */
 export function previewIssueMessage(issue: string, t: Translate): string {
   const name = (Object.keys(returnIssues) as (keyof typeof returnIssues)[]).find((key) => returnIssues[key] === issue);
-  return name ? t(`returns.previewIssues.${name}`) : issue;
+  return name ? t(`returns.previewIssues.${name}`) : serviceSentence(issue);
 }
 
 const approvalTexts = {

@@ -152,6 +152,9 @@ export const serviceSentences = {
   },
   returns: {
     saleCancelled: ["Cette vente est annulée et ne peut pas être retournée.", "This sale is cancelled and cannot be returned.", "Esta venda está cancelada e não pode ser devolvida."],
+    dayClosed: ["La caisse doit être ouverte pour effectuer un retour.", "Open the cash day before you make a return.", "Abra o dia de caixa antes de fazer uma devolução."],
+    fullyReturned: ["Cette vente a déjà été totalement retournée.", "This sale has already been fully returned.", "Esta venda já foi totalmente devolvida."],
+    quantityExceeded: ["Quantité retournable maximale atteinte pour {product}.", "No more of {product} can be returned.", "Não é possível devolver mais unidades de {product}."],
     severalSales: ["Plusieurs ventes correspondent. Utilisez le numéro exact de facture.", "Several sales match. Use the exact invoice number.", "Há várias vendas correspondentes. Use o número exato da fatura."],
     alreadyCancelled: ["Ce retour est déjà annulé.", "This return is already cancelled.", "Esta devolução já está cancelada."],
     pointsSpent: ["Le solde fidélité actuel est insuffisant pour annuler ce retour.", "The customer has too few loyalty points left to cancel this return.", "O cliente já não tem pontos suficientes para cancelar esta devolução."],
