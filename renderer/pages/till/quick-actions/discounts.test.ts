@@ -1,9 +1,10 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
 import { insertProduct } from "../../../../test/fixtures/products.ts";
 import { addPromotion } from "../../../../test/fixtures/promotion-form.ts";
 import { openTestShop, type TestShop } from "../../../../test/shop.ts";
 import { openTestTill, quoted, scan } from "../test-till.ts";
+import { removeLine } from "../ticket/ticket-actions.ts";
 import { discountableLineCents, totalsOf } from "../ticket/totals.ts";
 import { applyGlobalDiscount, applyPromotionCode } from "./discount-actions.ts";
 
@@ -36,14 +37,15 @@ test("half off an article that is already at half price leaves a quarter", async
   expect(totalsOf(till.get())).toMatchObject({ totalCents: 45_000, promotionCents: 50_000 });
 });
 
+async function newCode(francs: number, minCartSubtotal?: string): Promise<string> {
+  const coupon = { triggerType: "CODE", discountType: "FIXED_AMOUNT", discountValue: String(francs) } as const;
+  const { id: promotionId } = await addPromotion(shop, { ...coupon, minCartSubtotal });
+  const batch = { promotionId, name: "Marché", quantity: 1, expiresAt: "2099-01-01T00:00:00.000Z" };
+  const { generatedCodes } = await shop.request("promotion-codes:generate-batch", { token: shop.token, batch });
+  return generatedCodes[0]?.code ?? "";
+}
+
 test("an accepted coupon stays until another one saves more", async () => {
-  async function newCode(francs: number): Promise<string> {
-    const coupon = { triggerType: "CODE", discountType: "FIXED_AMOUNT", discountValue: String(francs) } as const;
-    const { id: promotionId } = await addPromotion(shop, coupon);
-    const batch = { promotionId, name: "Marché", quantity: 1, expiresAt: "2099-01-01T00:00:00.000Z" };
-    const { generatedCodes } = await shop.request("promotion-codes:generate-batch", { token: shop.token, batch });
-    return generatedCodes[0]?.code ?? "";
-  }
   const till = await openTestTill(shop);
   await scan(till, addProduct(1000));
   for (const [code, francs, message] of [
@@ -58,4 +60,19 @@ test("an accepted coupon stays until another one saves more", async () => {
     expect(totalsOf(till.get()).totalCents).toBe(francs * 100);
     expect(till.get().promotionFeedback?.message).toMatch(message);
   }
+});
+
+test("the cashier is told when a coupon falls off a ticket that has become too small for it", async () => {
+  const till = await openTestTill(shop);
+  const notify = vi.spyOn(till, "notify");
+  const [rice, tea] = [addProduct(1000), addProduct(400)];
+  await scan(till, rice);
+  await scan(till, tea);
+  till.set({ promotionCodeInput: await newCode(200, "1200") });
+  await applyPromotionCode(till);
+  await quoted(till);
+  expect(totalsOf(till.get()).totalCents).toBe(120_000);
+  removeLine(till, till.get().ticket.lines[1]?.sellable.key ?? "");
+  await vi.waitFor(() => expect(till.get().ticket.promotionCode).toBeNull());
+  expect(notify.mock.lastCall?.[0]).toBe("Code promo retiré. Le panier ne respecte pas le minimum requis.");
 });

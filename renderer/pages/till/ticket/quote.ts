@@ -32,8 +32,10 @@ async function requestQuote(till: Till, state: TillState, signal: AbortSignal): 
     if (signal.aborted) return;
     till.set({ quote: { pricing, pricingKey: pricingKey(state) }, servicePriceStale: false });
     if (promotionCode && pricing.invalidCodeReason) {
-      const promotionFeedback = { tone: "bad", message: codeRefusalText(pricing.invalidCodeReason, till.t) } as const;
-      changeTicket(till, { promotionCode: null }, { promotionFeedback });
+      const reason = codeRefusalText(pricing.invalidCodeReason, till.t);
+      changeTicket(till, { promotionCode: null }, { promotionFeedback: { tone: "bad", message: reason } });
+      // The panel of the codes may be closed, and the total has gone up.
+      till.notify(till.t("sales.posUi.promotion.removed", { reason }), "bad");
     }
   } catch (failure) {
     if (signal.aborted) return;

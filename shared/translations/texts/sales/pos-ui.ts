@@ -404,6 +404,7 @@ export const posUi = {
     invalid: ["Code promo invalide.", "Invalid promo code.", "Código promocional inválido."],
     applied: ["{code} appliqué{discount}", "{code} applied{discount}", "{code} aplicado{discount}"],
     stays: ["{code} reste appliqué.", "{code} stays applied.", "{code} continua aplicado."],
+    removed: ["Code promo retiré. {reason}", "Promo code removed. {reason}", "Código promocional retirado. {reason}"],
     savesNoMore: ["Ce code ne fait pas économiser plus.", "This code does not save more.", "Este código não poupa mais."],
   },
   toasts: {
