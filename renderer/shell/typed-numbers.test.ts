@@ -69,7 +69,7 @@ test.each([
   ["en", readAmount, "18.500", decimalPoint],
   ["pt", readAmount, "18.500", 1_850_000],
   ["pt", readAmount, "18,500", /^A vírgula/],
-])("one separator before three digits is read as pages in %s print it: %o %j", (code, read, text, expected) => {
+])("one separator before three digits is read as people write it in %s: %o %j", (code, read, text, expected) => {
   language = code;
   const { value, fault } = read(text, texts);
   if (typeof expected === "number") expect(value).toBe(expected);

@@ -65,13 +65,16 @@ const groupedNumber = /^[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d{1,2})
 
 /**
  * "18,500" is eighteen thousand to the person who types it, and eighteen and a half to the next: it is read as the page
- * prints its numbers. Every other number with separated thousands can be read in one way only.
+ * prints its numbers. In Portuguese, people also write thousands with a point. Every other number with separated
+ * thousands can be read in one way only.
  */
 function separatorFault(digits: string, separator: string): string | undefined {
+  const language = readStoredLanguage();
   const printed = formatNumber(Number(digits.replace(separator, "")));
   if (!/^\d+[.,]\d{3}$/.test(digits) || printed === digits) return undefined;
+  if (language === "pt" && separator === ".") return undefined;
   const key = separator === "," ? "validation.commaBeforeDecimals" : "validation.pointBeforeDecimals";
-  return translate(readStoredLanguage(), key, { number: printed });
+  return translate(language, key, { number: printed });
 }
 
 function readNumber<Text>(

@@ -10,7 +10,7 @@ export type { LabelKey, ParametersOf, ParameterValues, StoredKey, TextGroup, Tra
 export const supportedLanguageCodes = ["fr", "en", "pt"] as const;
 export type Language = (typeof supportedLanguageCodes)[number];
 const defaultLanguage: Language = "fr";
-const languageLocales: Readonly<Record<Language, string>> = { fr: "fr", en: "en", pt: "pt" };
+const languageLocales: Readonly<Record<Language, string>> = { fr: "fr", en: "en", pt: "pt-PT" };
 export const languageOptions: readonly { code: Language; label: string }[] = [
   { code: "fr", label: "Français" },
   { code: "en", label: "English" },

@@ -40,7 +40,7 @@ test("a language that is not exactly known reads as French", () => {
   for (const language of ["en-US", "EN", " en", undefined, 1]) {
     expect(translate(language, "common.actions.save")).toBe("Enregistrer");
   }
-  expect([localeForLanguage("de"), localeForLanguage("pt")]).toEqual(["fr", "pt"]);
+  expect([localeForLanguage("de"), localeForLanguage("pt")]).toEqual(["fr", "pt-PT"]);
 });
 
 test.each([

@@ -23,7 +23,7 @@ test.each([
   ["fr", "XOF", "2\u00a0500", ","],
   ["fr", "EUR", "2\u00a0500,00", ","],
   ["en", "XOF", "2,500", "."],
-  ["pt", "EUR", "2.500,00", ","],
+  ["pt", "EUR", "2500,00", ","],
   ["fr", "TND", "2\u00a0500,00", ","],
 ])("in %s, the till writes 2500 %s as %s", (language, currency, text, separator) => {
   vi.stubGlobal("localStorage", { getItem: () => language });
