@@ -73,11 +73,11 @@ section, footer { margin-top: var(--gap); padding-top: var(--inner-gap); border-
   font-weight: 800;
 }
 
-/* An article's name stands beside its amount; what follows has the whole width. */
+/* An article's name stands beside its amount if its words find room there; what follows has the whole width. */
 table, tbody { display: block; }
 tr {
-  display: grid;
-  grid-template-columns: 1fr auto;
+  display: flex;
+  flex-wrap: wrap;
   column-gap: 8px;
   padding: var(--row) 0;
   border-bottom: 1px dashed #999;
@@ -85,8 +85,9 @@ tr {
 tr:first-child { padding-top: 0; }
 td { padding: 0; }
 td:first-child { display: contents; }
-td:first-child > p { grid-column: 1 / -1; }
-td:last-child { grid-area: 1 / 2; font-weight: 700; text-align: right; white-space: nowrap; }
+td:first-child > strong { flex: 1 1 min-content; min-width: 0; overflow-wrap: break-word; }
+td:first-child > p { flex: 1 1 100%; order: 1; }
+td:last-child { margin-left: auto; font-weight: 700; white-space: nowrap; }
 ul { list-style: none; }
 
 footer { text-align: center; }

@@ -162,6 +162,7 @@ ${refund.reference && muted(`${t("receiptDocument.reference")} ${refund.referenc
 </section>`;
 }
 
+// The total's label needs the whole width: on narrow paper a single large word is wider than half of it.
 const returnRules = `
-.line > :first-child { max-width: 55%; }
+.line:not(.grand) > :first-child { max-width: 55%; }
 `;

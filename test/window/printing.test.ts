@@ -2,7 +2,7 @@
 import { randomBytes } from "node:crypto";
 import { readFileSync, readlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { printHtmlWithSystemPrinter } from "../../main/printing/jobs/print-job.ts";
 import { labelFormatIds, productLabelFormats } from "../../shared/printing/label.ts";
@@ -22,6 +22,7 @@ const barcode = "6001234567892";
 let shop: TestShop;
 let printing: Awaited<ReturnType<typeof startRealPrinting>>;
 let spooler: Spooler;
+let manager: ReturnType<typeof addManager>;
 beforeAll(startDisplay);
 beforeAll(async () => {
   shop = await openTestShop();
@@ -35,6 +36,7 @@ beforeAll(async () => {
   const name = "Riz parfumé long grain, qualité supérieure, sac de 25 kg";
   insertProduct({ id: "rice", name, sku: "RIZ-25", barcode, salePriceCents: 1_850_000, stockQuantity: 300 });
   await openCashDay(shop);
+  manager = addManager();
 });
 afterAll(async () => {
   await printing.stop();
@@ -52,6 +54,12 @@ async function completeSale(reference?: string) {
   const { id: saleId } = await sell(shop, [{ productId: "rice", quantity: 1 }]);
   if (reference) getDatabaseClient().updateOne("Sale", { id: saleId }, { reference });
   return shop.request("peripherals:completeSale", { token: shop.token, saleId });
+}
+
+async function printReturn(): Promise<void> {
+  const sale = await sell(shop, [{ productId: "rice", quantity: 1 }]);
+  const { returnId: id } = await returnGoods(shop, sale, [1], manager);
+  await shop.request("returns:printReceipt", { token: shop.token, id });
 }
 
 function expectWholeWidth(page: PrintedPage | undefined): void {
@@ -97,12 +105,21 @@ test.each([
 
 test("a return receipt keeps its distance from the edges on a driver with margins", async () => {
   chooseReceiptPrinter("margins");
-  const sale = await sell(shop, [{ productId: "rice", quantity: 1 }]);
-  const { returnId: id } = await returnGoods(shop, sale, [1], addManager());
-  await shop.request("returns:printReceipt", { token: shop.token, id });
+  await printReturn();
   const [page] = await spooler.takePages("margins");
   expectWholeWidth(page);
   expect(page?.blankMm()?.top).toBeGreaterThan(0.5);
+});
+
+test("on narrow paper, the large words of a return receipt stay whole", async () => {
+  const speak = (displayLanguage: "fr" | "pt") =>
+    getDatabaseClient().update("CompanySettings", {}, { displayLanguage });
+  speak("pt");
+  onTestFinished(() => void speak("fr"));
+  chooseReceiptPrinter("thermal", "58MM", true);
+  await printReturn();
+  await spooler.takePages("thermal");
+  expect(spooler.documents().at(-1)).toContain("Total da devolução");
 });
 
 test("a receipt printed through the dialog, as in a new shop, has nothing cut and a barcode that scans", async () => {
