@@ -7,5 +7,9 @@ import { serviceSentences } from "../shared/translations/texts/service-sentences
 test("the service still says each sentence that is translated for it", () => {
   const files = globSync("{main,shared}/**/*.ts", { exclude: ["**/*.test.ts", "shared/translations/**"] });
   const code = files.map((file) => readFileSync(file, "utf8")).join();
-  expect(flatten(serviceSentences).filter(([, [french]]) => !code.includes(`${french}"`))).toEqual([]);
+  const isSaid = (french: string) =>
+    code.includes(`${french}"`) ||
+    // The service puts this one together.
+    (/\{|:$/.test(french) && french.split(/\{\w+\}/).every((part) => code.includes(part.trim())));
+  expect(flatten(serviceSentences).filter(([, [french]]) => !isSaid(french))).toEqual([]);
 });

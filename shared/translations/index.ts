@@ -80,17 +80,12 @@ export function translateSentence(language: Language, french: string): string | 
   if (text) return text[place];
   sentencePatterns ??= flatten(texts.serviceSentences)
     .filter(([, [sentence]]) => sentence.includes("{"))
-    .map(([, text]) => [sentencePattern(text[0]), text]);
+    .map(([, text]) => [patternOf(text[0]), text]);
   for (const [pattern, text] of sentencePatterns) {
     const words = pattern.exec(french)?.groups;
     if (words) return interpolate(text[place] ?? french, words);
   }
   return undefined;
-}
-
-function sentencePattern(sentence: string): RegExp {
-  const literal = sentence.replace(/[.?()]/g, "\\$&");
-  return new RegExp(`^${literal.replace(/\{(\w+)\}/g, "(?<$1>.+)")}$`);
 }
 
 let storedWordPatterns: readonly { pattern: RegExp; text: Text }[] | undefined;
@@ -108,8 +103,16 @@ export function translateStoredWords(language: Language, stored: string): string
   return stored;
 }
 
+const wholeNumber = "\\d+";
+
 /** What may stand in the place of a parameter; in any other, everything. */
 const parameterPatterns: Readonly<Record<string, string>> = {
+  count: wholeNumber,
+  total: wholeNumber,
+  applied: wholeNumber,
+  conflicts: wholeNumber,
+  rejected: wholeNumber,
+  same: wholeNumber,
   reference: "POS|[A-Z0-9]+(?:-[A-Z0-9]+)+",
   method: paymentMethodCodes.join("|"),
 };
@@ -117,7 +120,7 @@ const parameterPatterns: Readonly<Record<string, string>> = {
 const patternOf = (french: string): RegExp =>
   new RegExp(
     `^${french
-      .replaceAll(/[.()]/g, "\\$&")
+      .replaceAll(/[.?()]/g, "\\$&")
       .replaceAll(/\{(\w+)\}/g, (_, name) => `(?<${name}>${parameterPatterns[name] ?? "[^]*"})`)}$`,
   );
 

@@ -1,5 +1,6 @@
 // Sentences that the service sends in French and no screen has a text for. `translateSentence` finds them by their French.
 import type { TextTree } from "../text.ts";
+import { syncMessages } from "./sync-messages.ts";
 
 export const serviceSentences = {
   invalidData: ["Données invalides.", "Some of what was entered is not valid.", "Alguns dos dados introduzidos não são válidos."],
@@ -92,6 +93,7 @@ export const serviceSentences = {
     ],
     notCaughtUp: ["Des événements reçus du Cloud ne sont pas encore appliqués sur ce poste.", "Some events received from the Cloud are not applied on this workstation yet.", "Alguns eventos recebidos da Cloud ainda não foram aplicados neste posto."],
   },
+  syncMessages,
   syncRepairs: {
     notRetryable: ["Seul un événement en échec ou en quarantaine peut être relancé.", "Only a failed or quarantined event can be tried again.", "Só é possível repetir um evento que falhou ou está em quarentena."],
     receivedNotRetryable: ["Cet événement reçu ne peut pas être relancé dans son état actuel.", "This received event cannot be tried again in its current state.", "Este evento recebido não pode ser repetido no estado atual."],

@@ -1,6 +1,7 @@
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, StatusBadge } from "../../../shell/kit/index.ts";
 import type { InboxEvent, OutboxEvent, SyncLogEntry } from "../records.ts";
+import { syncMessage } from "../sync-message.ts";
 import { ActivityDetails, type DetailGroup, optionalDate } from "./activity-details.tsx";
 import { guidance, isConfirmedByCloud, outcomeOnThisDevice } from "./journey.ts";
 
@@ -11,7 +12,7 @@ const processing = (event: OutboxEvent | InboxEvent): DetailGroup => ({
   fields: [
     ["apiCloud.activity.detailPanel.retryCount", event.retryCount],
     ["apiCloud.activity.failureClass", event.failureClass],
-    ["tables.columns.lastError", event.lastError, "wide"],
+    ["tables.columns.lastError", event.lastError && syncMessage(event.lastError), "wide"],
   ],
 });
 
@@ -142,7 +143,7 @@ export function LogDetails({ entry }: { entry: SyncLogEntry }) {
     title: "apiCloud.activity.detailPanel.event",
     fields: [
       ["tables.columns.date", optionalDate(entry.createdAt), "wide"],
-      ["tables.columns.message", entry.message, "wide"],
+      ["tables.columns.message", syncMessage(entry.message), "wide"],
       ["apiCloud.activity.localId", entry.id, "wide"],
     ],
   };

@@ -15,6 +15,7 @@ import {
 } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { SyncLogEntry } from "../records.ts";
+import { syncMessage } from "../sync-message.ts";
 import styles from "./activity.module.css";
 import { ActivityTable, activityPageSize, MessageCell } from "./activity-table.tsx";
 import { DayRangeFields, givenDays } from "./day-range-fields.tsx";
@@ -41,7 +42,7 @@ export function LogView({ activity, refreshCount }: { activity: Activity; refres
       key: "message",
       header: t("tables.columns.message"),
       kind: "name",
-      render: ({ message }) => <MessageCell>{message}</MessageCell>,
+      render: ({ message }) => <MessageCell>{syncMessage(message)}</MessageCell>,
     },
     { key: "details", header: t("tables.columns.metadata"), render: (entry) => <LogDetails entry={entry} /> },
   ];

@@ -28,6 +28,7 @@ import { service } from "../../../shell/service.ts";
 import { CloudChoiceGroup } from "../cloud-choice-group.tsx";
 import type { ConsoleRecords } from "../console/use-console-records.ts";
 import type { InboxEvent, OutboxEvent } from "../records.ts";
+import { syncMessage } from "../sync-message.ts";
 import { ActivityTable, activityPageSize, MessageCell } from "./activity-table.tsx";
 import { InboxBadge, InboxDetails, OutboxDetails } from "./event-details.tsx";
 import type { QueueFilter } from "./use-activity.ts";
@@ -162,7 +163,7 @@ function useRepairColumns<Event extends OutboxEvent | InboxEvent>(
       key: "error",
       header: t("tables.columns.lastError"),
       kind: "name",
-      render: ({ lastError }) => <MessageCell>{lastError}</MessageCell>,
+      render: ({ lastError }) => <MessageCell>{lastError && syncMessage(lastError)}</MessageCell>,
     },
     { key: "details", header: t("apiCloud.activity.details"), render: details },
     { key: "actions", header: t("tables.columns.actions"), render: retryButton },

@@ -14,6 +14,7 @@ import {
   submitOnly,
 } from "../../../shell/kit/index.ts";
 import type { ConnectionTest } from "../records.ts";
+import { syncMessage } from "../sync-message.ts";
 import styles from "./console.module.css";
 import type { Connection } from "./use-connection.ts";
 
@@ -112,7 +113,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
 function TestResult({ test }: { test: ConnectionTest }) {
   const { t } = useI18n();
   const findings = [
-    `${test.message} HTTP ${test.statusCode ?? "-"}`,
+    `${syncMessage(test.message)} HTTP ${test.statusCode ?? "-"}`,
     `${test.latencyMs} ms`,
     dateTime(test.checkedAt),
     test.remoteVersion && `${t("apiCloud.config.version")} ${test.remoteVersion}`,

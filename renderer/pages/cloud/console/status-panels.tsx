@@ -4,6 +4,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber, withColon } from "../../../shell/format.ts";
 import { Badge, Disclosure, Ledger, LedgerLine, Panel, StatusBadge, type Tone } from "../../../shell/kit/index.ts";
 import type { CloudSyncStatus, SyncLogEntry } from "../records.ts";
+import { syncMessage } from "../sync-message.ts";
 import styles from "./console.module.css";
 
 function Line({ label, children }: { label: LabelKey; children: ReactNode }) {
@@ -48,7 +49,7 @@ export function StatusPanel({ status }: { status?: CloudSyncStatus }) {
         <Line label="apiCloud.statusPanel.lastSuccess">{dateTime(status?.lastSuccessfulSyncAt)}</Line>
       </Ledger>
       <Message label="apiCloud.statusPanel.lastError">
-        {status?.lastError ? <span className="due">{status.lastError}</span> : "-"}
+        {status?.lastError ? <span className="due">{syncMessage(status.lastError)}</span> : "-"}
       </Message>
       <TechnicalDetails status={status} />
     </Panel>
@@ -103,7 +104,7 @@ export function QueuePanel({ counts, lastLog }: { counts?: CloudSyncStatus["queu
           {line("apiCloud.queue.inboxBlocked", "danger", counts?.inboxBlocked)}
         </Ledger>
       </div>
-      <Message label="apiCloud.queue.lastLog">{lastLog?.message ?? "-"}</Message>
+      <Message label="apiCloud.queue.lastLog">{syncMessage(lastLog?.message ?? "-")}</Message>
     </Panel>
   );
 }

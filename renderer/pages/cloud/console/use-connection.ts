@@ -7,6 +7,7 @@ import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useIsMounted } from "../../../shell/hooks/use-is-mounted.ts";
 import { service } from "../../../shell/service.ts";
 import type { ConnectionTest } from "../records.ts";
+import { syncMessage } from "../sync-message.ts";
 import { configurationPayload, formFromSettings, isFormChanged, typedConnection } from "./connection-form.ts";
 import { cloudModulesEqual } from "./module-groups.ts";
 import type { ConsoleRecords } from "./use-console-records.ts";
@@ -64,15 +65,16 @@ export function useConnection({ settings, setSettings, failure, reload }: Consol
         if (!isMounted()) return;
         setLastTest(result);
         await reload();
-        notify(result.message, result.success ? "good" : "bad");
+        notify(syncMessage(result.message), result.success ? "good" : "bad");
       },
       { failed: errorMessage },
     );
 
   const syncNow = () =>
     syncing.run(async () => {
-      const { success, message, pulledCount: count } = await service.cloudApi.syncNow({ token });
+      const { success, pulledCount: count, ...run } = await service.cloudApi.syncNow({ token });
       await reload();
+      const message = syncMessage(run.message);
       notify(count > 0 ? t("apiCloud.toasts.inboxCount", { message, count }) : message, success ? "good" : "bad");
     });
 
@@ -81,7 +83,7 @@ export function useConnection({ settings, setSettings, failure, reload }: Consol
       async () => {
         const { message } = await service.cloudApi.rotateDeviceToken({ token });
         await reload();
-        notify(message, "good");
+        notify(syncMessage(message), "good");
       },
       { failed: errorMessage },
     );

@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { syncMessage } from "./sync-message.ts";
+
+test.each([
+  [
+    "Synchronisation API Cloud terminée: 2 événement(s) envoyé(s). 3 événement(s) reçu(s), 1 appliqué(s).",
+    "Cloud synchronisation completed: 2 event(s) sent. 3 event(s) received, 1 applied.",
+  ],
+  [
+    "Le pull a échoué: Connexion API Cloud impossible. Vérifiez l’URL, le réseau ou le pare-feu.",
+    "Receiving failed: The Cloud cannot be reached. Check the address, the network and the firewall.",
+  ],
+  [
+    "Événement inconnu. Module désactivé sur ce poste.",
+    "Événement inconnu. This module is turned off on this workstation.",
+  ],
+])("%s", (french, english) => {
+  expect(syncMessage(french, "en")).toBe(english);
+  expect(syncMessage(french, "fr")).toBe(french);
+});
