@@ -102,7 +102,7 @@ export function DrawerDetail({ opening, onClose }: { opening: CashDrawerEventVie
     >
       <Facts look="quiet" across={2}>
         <Fact label={t("tables.columns.reason")}>{drawerOccasionLabel(opening, t)}</Fact>
-        <Fact label={t("tables.columns.note")}>{opening.note ?? "—"}</Fact>
+        <Fact label={t("tables.columns.note")}>{storedWords(opening.note ?? "—")}</Fact>
         <Fact label={t("tables.columns.user")}>{opening.openedByName}</Fact>
         <Fact label={t("tables.columns.cashSession")}>{opening.cashSessionReference}</Fact>
         <Fact label={t("tables.columns.hardwareStatus")}>{hardwareStatusLabel(opening.hardwareStatus, t)}</Fact>

@@ -156,7 +156,7 @@ const drawerColumns = (t: Translate): Column<CashDrawerEventView>[] => [
     key: "note",
     header: t("tables.columns.note"),
     kind: "name",
-    render: ({ note }) => <FreeText>{note ?? "—"}</FreeText>,
+    render: ({ note }) => <FreeText>{storedWords(note ?? "—")}</FreeText>,
     below: { header: t("tables.columns.user"), render: ({ openedByName }) => openedByName },
   },
   {

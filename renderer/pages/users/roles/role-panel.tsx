@@ -17,6 +17,7 @@ import {
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import { roleLabel } from "../../../shell/role-label.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import type { PermissionGroup } from "../records.ts";
 import styles from "../users.module.css";
 import { PermissionTree } from "./permission-tree.tsx";
@@ -98,6 +99,7 @@ function RoleFields({ editor: { draft, edit, failure, canEditFields } }: EditorP
       />
       <TextAreaField
         {...field("description")}
+        value={storedWords(draft.description)}
         label={t("users.role.description")}
         hint={t("users.role.descriptionHint")}
         rows={3}

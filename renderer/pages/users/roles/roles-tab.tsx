@@ -13,6 +13,7 @@ import {
   TypedConfirmation,
 } from "../../../shell/kit/index.ts";
 import { roleLabel } from "../../../shell/role-label.ts";
+import { storedWords } from "../../../shell/stored-words.ts";
 import type { PermissionGroup, RoleListItem } from "../records.ts";
 import { RolePanel } from "./role-panel.tsx";
 import type { RoleEditor } from "./use-role-editor.ts";
@@ -53,9 +54,7 @@ export function RolesTab({ roles, groups, editor }: RolesTabProps) {
 }
 
 function RoleCard({ role, editor }: { role: RoleListItem; editor: RoleEditor }) {
-  const { t, language } = useI18n();
-  // Nobody can edit the description of a protected role, which the service writes in French.
-  const description = role.isProtected && language !== "fr" ? t("users.role.systemDescription") : role.description;
+  const { t } = useI18n();
   return (
     <RecordRow current={role.id === editor.selectedId} disabled={editor.isBusy} onPress={() => editor.select(role.id)}>
       <span className="row">
@@ -63,7 +62,7 @@ function RoleCard({ role, editor }: { role: RoleListItem; editor: RoleEditor }) 
         {role.isProtected && <Badge tone="warning">{t("users.user.protected")}</Badge>}
         <ActiveBadge isActive={role.active} inactiveTone="warning" />
       </span>
-      <span className="soft">{description ?? t("users.role.noDescription")}</span>
+      <span className="soft">{storedWords(role.description ?? t("users.role.noDescription"))}</span>
       <small className="wrap">
         <span>{t("users.role.permissionCount", { count: role.permissionCount })}</span>
         <span>{t("users.role.sensitiveCount", { count: role.sensitivePermissionCount })}</span>

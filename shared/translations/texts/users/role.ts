@@ -8,7 +8,6 @@ export const role = {
     CASHIER: ["Caissier", "Cashier", "Operador de caixa"],
     TRAINING_CASHIER: ["Caissier école", "Training cashier", "Operador em formação"],
   },
-  systemDescription: ["Rôle système", "System role", "Função do sistema"],
   listTitle: ["Rôles", "Roles", "Funções"],
   new: ["Nouveau rôle", "New role", "Nova função"],
   permissionDescription: ["La permission roles.read est nécessaire pour voir les rôles.", "You need the roles.read permission to see roles.", "É necessária a permissão roles.read para ver as funções."],
