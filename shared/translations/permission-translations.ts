@@ -5,8 +5,8 @@ type Translations<Key extends string> = Readonly<Partial<Record<Key, { en: strin
 
 export const permissionTranslations: Translations<PermissionKey> = {
   "settings.read": {
-    en: "Open settings (authorized sections only)",
-    pt: "Abrir configurações (apenas secções autorizadas)",
+    en: "Open settings (authorised sections only)",
+    pt: "Abrir definições (apenas secções autorizadas)",
   },
   "settings.update": {
     en: "Legacy global permission (replaced by detailed permissions)",
@@ -38,7 +38,7 @@ export const permissionTranslations: Translations<PermissionKey> = {
     en: "Set up the physical keyboard’s shortcuts",
     pt: "Configurar os atalhos do teclado físico",
   },
-  "settings.pos.read": { en: "Access Register / POS", pt: "Aceder a Caixa / POS" },
+  "settings.pos.read": { en: "Access Till / POS", pt: "Aceder a Caixa / POS" },
   "settings.pos.products.update": {
     en: "Set up how the till shows products",
     pt: "Configurar a apresentação dos produtos na caixa",
@@ -71,7 +71,7 @@ export const permissionTranslations: Translations<PermissionKey> = {
     en: "Turn on the touch keyboard and choose AZERTY/QWERTY",
     pt: "Ativar o teclado tátil e escolher AZERTY/QWERTY",
   },
-  "settings.backup.read": { en: "Access Backup", pt: "Aceder a Backup" },
+  "settings.backup.read": { en: "Access Backup", pt: "Aceder a Cópia de segurança" },
   "settings.backup.automatic.update": {
     en: "Set up the automatic backup",
     pt: "Configurar a cópia de segurança automática",
@@ -101,14 +101,14 @@ export const permissionTranslations: Translations<PermissionKey> = {
 };
 
 export const moduleTranslations: Translations<PermissionModule> = {
-  settings_general: { en: "Settings · General", pt: "Configurações · Geral" },
-  settings_receipt: { en: "Settings · Receipt", pt: "Configurações · Recibo" },
-  settings_peripherals: { en: "Settings · Devices", pt: "Configurações · Dispositivos" },
-  settings_pos: { en: "Settings · Register / POS", pt: "Configurações · Caixa / POS" },
-  settings_payments: { en: "Settings · Payments", pt: "Configurações · Pagamentos" },
-  settings_interface: { en: "Settings · Interface", pt: "Configurações · Interface" },
-  settings_backup: { en: "Settings · Backup", pt: "Configurações · Backup" },
-  cloud_api: { en: "Settings · Cloud API", pt: "Configurações · API Cloud" },
-  settings_updates: { en: "Settings · Updates", pt: "Configurações · Atualizações" },
-  settings_advanced: { en: "Settings · Advanced", pt: "Configurações · Avançado" },
+  settings_general: { en: "Settings · General", pt: "Definições · Geral" },
+  settings_receipt: { en: "Settings · Receipt", pt: "Definições · Recibo" },
+  settings_peripherals: { en: "Settings · Devices", pt: "Definições · Dispositivos" },
+  settings_pos: { en: "Settings · Till / POS", pt: "Definições · Caixa / POS" },
+  settings_payments: { en: "Settings · Payments", pt: "Definições · Pagamentos" },
+  settings_interface: { en: "Settings · Interface", pt: "Definições · Interface" },
+  settings_backup: { en: "Settings · Backup", pt: "Definições · Cópia de segurança" },
+  cloud_api: { en: "Settings · Cloud API", pt: "Definições · API Cloud" },
+  settings_updates: { en: "Settings · Updates", pt: "Definições · Atualizações" },
+  settings_advanced: { en: "Settings · Advanced", pt: "Definições · Avançado" },
 };

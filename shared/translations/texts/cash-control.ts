@@ -12,10 +12,10 @@ export const cashControl = {
   summary: {
     operations: ["Opérations cash", "Cash operations", "Operações de caixa"],
     activeOnly: ["Actives uniquement", "Active only", "Apenas ativas"],
-    active: ["{count} actives", "{count} active", "{count} ativas"],
+    active: ["{count} actives", "{count} active", "{count} ativa(s)"],
     netImpact: ["Impact net cash", "Net effect on cash", "Impacto líquido na caixa"],
     drawerOpenings: ["Ouvertures tiroir", "Drawer openings", "Aberturas da gaveta"],
-    hardwareFailures: ["{count} échec matériel", "{count} hardware failures", "{count} falha(s) de hardware"],
+    hardwareFailures: ["{count} échec matériel", "{count} hardware failure(s)", "{count} falha(s) de hardware"],
     sensitiveActions: ["Actions sensibles", "Sensitive actions", "Ações sensíveis"],
     sensitiveDetails: ["Corrections / annulations", "Corrections / cancellations", "Correções / cancelamentos"],
   },

@@ -63,7 +63,7 @@ export const categories = {
     noChildrenTitle: ["Aucune sous-catégorie", "No subcategories", "Sem subcategorias"],
     noChildrenDescription: ["Ajoutez un niveau uniquement si le catalogue en a besoin.", "Add a level only if the catalogue needs it.", "Adicione um nível apenas se o catálogo precisar."],
     dangerTitle: ["Zone sensible", "Sensitive action", "Zona sensível"],
-    dangerDescription: ["La suppression déplacera {count} produit(s) vers « Sans catégorie », sans supprimer les produits.", "Deleting it moves {count} product(s) to “Uncategorized”. No product is deleted.", "Ao eliminar, {count} produto(s) passam para “Sem categoria”. Nenhum produto é eliminado."],
+    dangerDescription: ["La suppression déplacera {count} produit(s) vers « Sans catégorie », sans supprimer les produits.", "Deleting it moves {count} product(s) to “No category”. No product is deleted.", "Ao eliminar, {count} produto(s) passam para “Sem categoria”. Nenhum produto é eliminado."],
     dangerBlocked: ["Déplacez ou supprimez d’abord les {count} sous-catégorie(s) de cette branche.", "First move or delete everything below this category (subcategories: {count}).", "Mova ou elimine primeiro as subcategorias desta categoria ({count})."],
   },
   list: {
@@ -114,7 +114,7 @@ export const categories = {
     title: ["Supprimer cette catégorie ?", "Delete this category?", "Eliminar esta categoria?"],
     description: [
       "« {name} » sera retirée du catalogue. Ses {count} produit(s) resteront disponibles et passeront dans « Sans catégorie ». Cette action ne supprime aucun produit.",
-      "“{name}” will be removed from the catalogue. Its {count} product(s) stay available and move to “Uncategorized”. No product is deleted.",
+      "“{name}” will be removed from the catalogue. Its {count} product(s) stay available and move to “No category”. No product is deleted.",
       "“{name}” será removida do catálogo. Os {count} produto(s) da categoria continuam disponíveis e passam para “Sem categoria”. Nenhum produto é eliminado.",
     ],
     hasChildren: ["Cette catégorie contient des sous-catégories.", "This category has subcategories.", "Esta categoria contém subcategorias."],
@@ -139,6 +139,6 @@ export const categories = {
     created: ["Catégorie créée.", "Category created.", "Categoria criada."],
     updated: ["Catégorie mise à jour.", "Category updated.", "Categoria atualizada."],
     moved: ["Catégorie déplacée.", "Category moved.", "Categoria movida."],
-    deleted: ["Catégorie supprimée. {count} produit(s) déplacé(s) vers « Sans catégorie ».", "Category deleted. {count} product(s) moved to “Uncategorized”.", "Categoria eliminada. {count} produto(s) movido(s) para “Sem categoria”."],
+    deleted: ["Catégorie supprimée. {count} produit(s) déplacé(s) vers « Sans catégorie ».", "Category deleted. {count} product(s) moved to “No category”.", "Categoria eliminada. {count} produto(s) movido(s) para “Sem categoria”."],
   },
 } as const satisfies TextTree;

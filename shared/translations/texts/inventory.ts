@@ -28,7 +28,7 @@ export const inventory = {
     reset: ["Réinitialiser", "Clear filters", "Limpar filtros"],
     none: ["Aucun filtre actif", "No active filters", "Nenhum filtro ativo"],
     active: ["{count} filtre(s) actif(s)", "{count} active filter(s)", "{count} filtro(s) ativo(s)"],
-    moreResults: ["{count} autres résultats : utilisez la recherche stock", "{count} more: use the stock search", "Mais {count} resultados: use a pesquisa de stock"],
+    moreResults: ["{count} autres résultats : utilisez la recherche stock", "{count} more: use the stock search", "Mais resultados ({count}): use a pesquisa de stock"],
   },
   movement: {
     ALL: ["Tous", "All", "Todos"],

@@ -32,7 +32,7 @@ export const labels = {
     total: ["Travail prêt", "Ready to print", "Pronto a imprimir"],
     labelCount: ["{count} étiquette(s)", "{count} label(s)", "{count} etiqueta(s)"],
     leaveTitle: ["File d’impression non imprimée", "Labels not printed", "Etiquetas não impressas"],
-    leaveDescription: ["{count} articles attendent dans la file d’impression. Elle sera vidée.", "{count} items are waiting in the print queue. It will be emptied.", "{count} artigos aguardam na fila de impressão. A fila será esvaziada."],
+    leaveDescription: ["{count} articles attendent dans la file d’impression. Elle sera vidée.", "The print queue will be emptied. Items waiting: {count}.", "A fila de impressão será esvaziada. Artigos em espera: {count}."],
     itemsCount: ["{count} sélection(s)", "{count} selected", "{count} selecionado(s)"],
   },
   preview: {

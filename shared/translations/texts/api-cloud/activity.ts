@@ -18,7 +18,7 @@ export const activity = {
   dateTo: ["Au (facultatif)", "To (optional)", "Até (opcional)"],
   issuesOnly: ["Erreurs et blocages seulement", "Errors and blocks only", "Apenas erros e bloqueios"],
   exportDenied: ["La permission d’exporter les journaux est nécessaire.", "You need permission to export logs.", "É necessária a permissão para exportar os registos."],
-  exportReady: ["CSV prêt : {count} lignes, contexte inclus.", "CSV ready: {count} lines, context included.", "CSV pronto: {count} linhas, contexto incluído."],
+  exportReady: ["CSV prêt : {count} lignes, contexte inclus.", "CSV ready: {count} line(s), context included.", "CSV pronto: {count} linha(s), contexto incluído."],
   search: ["Rechercher dans le journal", "Search the log", "Pesquisar no registo"],
   applyFilters: ["Appliquer les filtres", "Apply filters", "Aplicar os filtros"],
   resetFilters: ["Réinitialiser", "Clear filters", "Limpar filtros"],

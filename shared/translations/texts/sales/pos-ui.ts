@@ -287,7 +287,7 @@ export const posUi = {
     paymentAmount: ["Montant du versement", "Payment amount", "Valor do pagamento"],
     confirmPayment: ["Confirmer le versement", "Confirm payment", "Confirmar o pagamento"],
     confirmHint: ["Vérifiez le montant, puis confirmez le versement.", "Check the amount, then confirm the payment.", "Verifique o valor e confirme o pagamento."],
-    pointsUsed: ["{count} points seront utilisés.", "{count} points will be used.", "Serão usados {count} pontos."],
+    pointsUsed: ["{count} points seront utilisés.", "Points to be used: {count}.", "Pontos a usar: {count}."],
     addAmount: ["Ajouter {amount}", "Add {amount}", "Adicionar {amount}"],
   },
   payment: {
