@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Translate } from "../../../shared/translations/index.ts";
-import { emptyFilters, movementPayload } from "./movements.ts";
+import { emptyFilters, movementPayload, movementReference } from "./movements.ts";
 import { type ChangeMode, previewChange } from "./stock-change.ts";
 import { fillPercent } from "./stock-targets.ts";
 
@@ -41,4 +41,9 @@ test.each([
   [0, 0, 0],
 ])("a stock of %i with a threshold of %i fills %i %%", (stock, threshold, percent) => {
   expect(fillPercent(stock, threshold)).toBe(percent);
+});
+
+test("an opening stock shows no code in the place of a reference", () => {
+  const shown = ["INITIAL_STOCK", "TV-MAIN-1", null].map((reference) => movementReference({ reference }));
+  expect(shown).toEqual([null, "TV-MAIN-1", null]);
 });

@@ -8,7 +8,7 @@ import { Badge, Card, type Column, DataTable, NotAllowed, Pager, Reference } fro
 import type { ReplyOf } from "../../shell/service.ts";
 import { storedWords } from "../../shell/stored-words.ts";
 import type { StockMovement } from "../catalog/records.ts";
-import { movementKind, movementPageSize, movementTypeLabel } from "./movements.ts";
+import { movementKind, movementPageSize, movementReference, movementTypeLabel } from "./movements.ts";
 
 interface MovementJournalProps {
   ref: Ref<HTMLElement>;
@@ -58,9 +58,10 @@ export function MovementJournal({ ref, journal, isLoading, selectedKey, onSelect
 }
 
 /** The variant, followed in a narrow table by the values of the dropped columns. */
-function movementDetail({ createdAt, variantName, reason, reference }: StockMovement, droppedKeys: readonly string[]) {
+function movementDetail(movement: StockMovement, droppedKeys: readonly string[]) {
+  const { createdAt, variantName, reason } = movement;
   const date = droppedKeys.includes("date") ? [dateTime(createdAt)] : [];
-  const cause = droppedKeys.includes("reference") ? [storedWords(reason), reference] : [];
+  const cause = droppedKeys.includes("reference") ? [storedWords(reason), movementReference(movement)] : [];
   return [variantName, ...date, ...cause].filter(Boolean).join(" · ");
 }
 
@@ -112,7 +113,10 @@ const movementColumns = (t: Translate): Column<StockMovement>[] => [
     header: t("inventory.columns.reference"),
     dispensable: true,
     maxWidthPx: 168,
-    render: ({ reference }) => (reference ? <Reference>{reference}</Reference> : "—"),
+    render: (movement) => {
+      const reference = movementReference(movement);
+      return reference ? <Reference>{reference}</Reference> : "—";
+    },
     below: { render: ({ reason }) => storedWords(reason) },
   },
 ];

@@ -53,6 +53,10 @@ export const movementKind = (type: string) => kinds[type] ?? "adjustment";
 
 export const movementTypeLabel = (type: string, t: Translate): string => t(`inventory.movement.${movementKind(type)}`);
 
+/** An opening stock has a code in the place of a reference. Its reason says the same in words. */
+export const movementReference = ({ reference }: Pick<StockMovement, "reference">): string | null =>
+  reference === "INITIAL_STOCK" ? null : reference;
+
 const exportedColumns = [
   "date",
   "product",
@@ -75,7 +79,7 @@ export function movementCsvRows(movements: readonly StockMovement[], t: Translat
     movement.quantity,
     movement.previousStock,
     movement.newStock,
-    movement.reference,
+    movementReference(movement),
     storedWords(movement.reason),
     movement.userName,
   ];

@@ -130,7 +130,7 @@ export const taxes = {
     samplePrice: ["Prix d’exemple", "Sample price", "Preço de exemplo"],
     category: ["Catégorie fiscale", "Tax category", "Categoria de imposto"],
     noCategory: ["Aucune catégorie", "No category", "Sem categoria"],
-    showTaxTotal: ["Afficher Total taxes", "Show total taxes", "Mostrar Total de impostos"],
+    showTaxTotal: ["Afficher Total taxes", "Show total taxes", "Mostrar o total de impostos"],
     sampleProduct: ["Produit d’exemple", "Sample product", "Produto de exemplo"],
     taxableProduct: ["Produit taxable", "Taxable product", "Produto tributável"],
     withoutCategory: ["Sans catégorie", "No category", "Sem categoria"],
