@@ -81,6 +81,7 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
           {...field("pin")}
           autoComplete="off"
         />
+        <p className={styles.lasting}>{t("auth.lastingSecrets")}</p>
       </div>
       <ErrorLine>{sending.error}</ErrorLine>
       <Button size="xl" fullWidth loading={sending.isBusy}>

@@ -6,6 +6,11 @@ export const auth = {
   password: ["Mot de passe", "Password", "Palavra-passe"],
   passwordConfirmation: ["Confirmation du mot de passe", "Confirm password", "Confirmação da palavra-passe"],
   optionalPin: ["PIN optionnel", "PIN (optional)", "PIN opcional"],
+  lastingSecrets: [
+    "Notez ce mot de passe et ce PIN : ils ne pourront plus être changés. Sans PIN, ce compte ne pourra rien approuver.",
+    "Write down this password and this PIN: they can never be changed. Without a PIN, this account can approve nothing.",
+    "Anote esta palavra-passe e este PIN: nunca poderão ser alterados. Sem PIN, esta conta não poderá aprovar nada.",
+  ],
   createSuperAdmin: ["Créer le Super Admin", "Create the Super Admin", "Criar o Super Admin"],
   loginModeAria: ["Mode de connexion", "Sign-in method", "Modo de início de sessão"],
   passwordTab: ["Mot de passe", "Password", "Palavra-passe"],
