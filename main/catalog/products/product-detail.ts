@@ -64,10 +64,12 @@ export interface ProductDetail {
 
 export function mapProduct(product: Product, includeCost = true): ProductDetail {
   const { stockQuantity, stockStatus } = shownStock(product);
+  // Another till can put a product into a category that has just been deleted here.
+  const category = product.category?.deletedAt ? null : product.category;
   return {
     id: product.id,
     kind: product.kind,
-    categoryId: product.categoryId,
+    categoryId: category?.id ?? null,
     taxCategoryId: product.taxCategoryId,
     supplierId: product.supplierId,
     name: product.name,
@@ -86,7 +88,7 @@ export function mapProduct(product: Product, includeCost = true): ProductDetail 
     active: product.active,
     taxable: product.taxable,
     hasVariants: product.hasVariants,
-    categoryName: product.category?.name ?? null,
+    categoryName: category?.name ?? null,
     taxCategoryName: product.taxCategory?.name ?? null,
     supplierName: product.supplier?.name ?? null,
     variants: product.variants.map(mapVariant),

@@ -148,6 +148,10 @@ test("category and supplier must be usable; those deactivated since stay", async
   await expect(save({ id, categoryId: category })).rejects.toThrow("PRODUCT_CATEGORY_INVALID");
   db().updateOne("Product", { id }, { categoryId: category });
   expect(await save({ id, categoryId: category, salePriceCents: 900 })).toMatchObject({ salePriceCents: 900 });
+  // As when another till adds a product to a category that this one has just deleted.
+  db().updateOne("Category", { id: category }, { deletedAt: new Date() });
+  const shown = await shop.request("products:get", { token: shop.token, id });
+  expect(shown).toMatchObject({ categoryId: null, categoryName: null });
 });
 
 test("disabling and new prices need permissions of their own", async () => {
