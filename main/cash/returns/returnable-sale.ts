@@ -85,6 +85,8 @@ export function loadReturnableSale(storeId: string, id: string): ReturnableSale 
 /** Gives the sale the status that its returns leave it in, after one was made or cancelled. */
 export function recalculateSaleRefundStatus(storeId: string, saleId: string): void {
   const sale = loadSaleWithReturns(storeId, saleId);
+  // One till can cancel a sale while another takes its goods back.
+  if (sale.status === "CANCELLED") return;
   const status = refundStatus(sale.items);
   if (status !== sale.status) getDatabaseClient().updateOne("Sale", { id: saleId }, { status });
 }

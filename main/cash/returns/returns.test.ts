@@ -203,6 +203,14 @@ describe("a cancellation", () => {
     await expect(cancelReturn(shop, returnId, { managerPin: null })).rejects.toThrow("RETURN_ALREADY_CANCELLED");
   });
 
+  test("revives no sale that another till has cancelled", async () => {
+    const sale = await sell(shop, [rice(1)]);
+    const { returnId } = await returnGoods(shop, sale, [1]);
+    getDatabaseClient().updateOne("Sale", { id: sale.id }, { status: "CANCELLED" });
+    await cancelReturn(shop, returnId, manager);
+    expect(statusOf(sale)).toBe("CANCELLED");
+  });
+
   test("that is refused changes nothing: no manager, no right to read the reply, goods sold again", async () => {
     const lamp = { productId: insertProduct({ stockQuantity: 1 }).id, quantity: 1 };
     const sale = await sell(shop, [rice(1), lamp]);
