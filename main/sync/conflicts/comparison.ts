@@ -11,6 +11,7 @@ import { isRecord, type JsonObject, recordOrEmpty, safeJsonObject, stringValue }
 import { getDatabaseClient } from "../../database/client.ts";
 import { catalogBusinessProjection, withoutLocalMembers } from "../contract/projections.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
+import { itemTableOf } from "../media/image-owners.ts";
 
 const maxConflictDifferences = 5;
 
@@ -103,6 +104,16 @@ function readable(member: ComparedMember, value: unknown): ComparedValue {
   return typeof value === "string" || typeof value === "number" || typeof value === "boolean" ? value : null;
 }
 
+/** An image has no name of its own. */
+function imageOwnerName({ entity, entityId }: JsonObject): string | null {
+  const table = itemTableOf(entity);
+  if (!table || typeof entityId !== "string") return null;
+  const id = mappedLocalId(table, entityId) ?? entityId;
+  if (table === "Product") return getDatabaseClient().one(table, { id })?.name ?? null;
+  const variant = getDatabaseClient().one(table, { id }, { with: { product: true } });
+  return variant && `${variant.product.name} ${variant.name}`;
+}
+
 /** A row without an id is left out. */
 function indexed(rows: readonly JsonObject[]): Map<string, ComparedRow> {
   const byKey = new Map<string, ComparedRow>();
@@ -110,7 +121,7 @@ function indexed(rows: readonly JsonObject[]): Map<string, ComparedRow> {
     const entityType = stringValue(row.entity) ?? "ITEM";
     const entityId = stringValue(row.id);
     if (!entityId) continue;
-    const name = [row.name, row.code, row.sku, row.reference].map(stringValue).find(Boolean) ?? null;
+    const name = [row.name, row.code, row.sku, row.reference].map(stringValue).find(Boolean) ?? imageOwnerName(row);
     const content = canonicalJson(withoutLocalMembers(row));
     byKey.set(`${entityType}:${entityId}`, { entityType, entityId, name, content, row: withReceivedQuantity(row) });
   }

@@ -116,6 +116,8 @@ describe("images", () => {
     }
     await syncTill(b);
     expect(imagesOf(id)).toEqual(["from A again", "from B"]);
+    const [question] = (await b.request("cloudApi:listConflicts", { token: b.token })).items;
+    expect(question?.comparison.differences).toMatchObject([{ name: "Riz" }]);
     expect(await resolveAll(b, resolution)).toBe(1);
     await settle();
     expect(imagesOf(id)).toEqual([winner, winner]);
