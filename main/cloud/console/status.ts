@@ -1,4 +1,5 @@
 // The console's overview: whether all is in sync.
+import { accessUnderReview } from "../../sync/access/open-reviews.ts";
 import { countRowConflicts } from "../../sync/conflicts/row-conflicts.ts";
 import { requireCloudAccess } from "../../sync/connection/permissions.ts";
 import {
@@ -41,6 +42,7 @@ export function getCloudStatus(token: string) {
     lastConnectedAt: view.lastConnectedAt,
     offlineSince: view.offlineSince,
     queueCounts: counts,
+    accessUnderReview: view.storeId ? accessUnderReview(view.storeId) : [],
   };
 }
 

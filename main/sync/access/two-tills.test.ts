@@ -89,9 +89,12 @@ test("a field changed on both tills stays on each until one takes the other's va
   await edit(b, "binta", { fullName: "Binta B" });
   await settle();
   expect([userOn(a, "binta").fullName, userOn(b, "binta").fullName]).toEqual(["Binta A", "Binta B"]);
+  const namesToCheck = async () => (await b.request("cloudApi:getStatus", { token: b.token })).accessUnderReview;
+  expect(await namesToCheck()).toContain("binta");
 
   await edit(b, "binta", { fullName: "Binta A", phone: "691000000" });
   await settle();
+  expect(await namesToCheck()).not.toContain("binta");
   await edit(b, "binta", { fullName: "Binta Sow" });
   await settle();
   expect(userOn(a, "binta")).toMatchObject({ fullName: "Binta Sow", phone: "691000000" });

@@ -27,6 +27,7 @@ const atRest = {
   revisionLag: 0,
   autoSyncEnabled: true,
   lastSuccessfulSyncAt: "2026-03-01T08:00:00.000Z",
+  accessUnderReview: [] as string[],
 };
 const cutOff = { status: "ERROR", offlineSince: "2026-03-01T09:00:00.000Z" };
 const healthOf = (status: object, counts: object = {}, modules = { syncSuppliers: true }) =>
@@ -51,6 +52,10 @@ test.each([
   [{ status: "ERROR" }, { pending: 3 }, "failed", { name: "logs" }],
 ])("the status %j with the counts %j reads as %s", (status, counts, state, remedy) => {
   expect(healthOf(status, counts)).toEqual({ state, remedy });
+});
+
+test("names the users and roles that two tills have changed differently", () => {
+  expect(healthOf({ accessUnderReview: ["awa"] })).toEqual({ state: "access", names: ["awa"] });
 });
 
 test("a till that shares nothing is not called in sync", () => {

@@ -26,13 +26,14 @@ export function OverviewTab({ records, onOpen }: OpensPlaces & { records: Consol
   );
 }
 
-function HealthCard({ state, remedy, onOpen }: SyncHealth & OpensPlaces) {
+function HealthCard({ state, remedy, names, onOpen }: SyncHealth & OpensPlaces) {
   const { t } = useI18n();
   return (
     <Card edge={healthTones[state]} className="banner">
       <Sign size="lg" tone={healthTones[state]} />
       <div className="grow">
         <h2>{t(`apiCloud.health.titles.${state}`)}</h2>
+        {names && <p>{names.join(", ")}</p>}
         <p className="small soft">{t(`apiCloud.health.advice.${state}`)}</p>
       </div>
       {remedy && (

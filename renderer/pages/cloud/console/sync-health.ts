@@ -13,6 +13,8 @@ export type ConsolePlace =
 export interface SyncHealth {
   state: keyof typeof healthTones;
   remedy?: ConsolePlace;
+  /** The names of the records that need a look. */
+  names?: string[];
 }
 
 export const healthTones = {
@@ -23,6 +25,7 @@ export const healthTones = {
   notSent: "danger",
   notApplied: "danger",
   failed: "danger",
+  access: "warning",
   noModules: "warning",
   waiting: "warning",
   neverSynced: "warning",
@@ -52,6 +55,7 @@ export function syncHealth(status: CloudSyncStatus, modules: ModuleFlags): SyncH
   // This count covers two statuses, so the list is not narrowed to one.
   if (counts.inboxBlocked > 0) return { state: "notApplied", remedy: { name: "inbox" } };
   if (status.status === "ERROR") return { state: "failed", remedy: { name: "logs" } };
+  if (status.accessUnderReview.length > 0) return { state: "access", names: status.accessUnderReview };
   if (countEnabled(modules, moduleOptions).enabled === 0) return { state: "noModules", remedy: { name: "modules" } };
   if (counts.pending + counts.syncing + counts.inboxPending + (status.revisionLag ?? 0) > 0)
     return { state: "waiting" };
