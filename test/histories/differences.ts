@@ -48,6 +48,8 @@ function sharedRows(db: DatabaseClient, table: string): Map<string, Json> {
     if (row.reference) row.reference = row.reference.replace(`-${row.id.slice(-8).toUpperCase()}`, "");
     // Two tills that cancel the same sale agree on the goods, but each keeps its own record of who did it and when.
     if (row.id.startsWith("sale-cancel:")) return { id: row.id, quantity: row.quantity };
+    // Two tills that delete the same section of services each keep their own date.
+    if (table === "Category") row.deletedAt = row.deletedAt !== null;
     if (row.supplierId) row.supplierId = db.get("Supplier", { id: row.supplierId as string }).supplierCode;
     if (row.imagePath) row.imagePath = imageLabelOf(db, row.imagePath);
     if (row.receiptConfig) row.receiptConfig = canonicalJson(JSON.parse(row.receiptConfig));

@@ -29,11 +29,12 @@ const aSupplier = ({ db, pick }: Scene) => pick(db.many("Supplier", { isActive: 
 const aCustomer = ({ db, pick }: Scene) => pick(db.many("Customer", { active: true }, oldestFirst));
 const aCategory = ({ db, pick }: Scene) => pick(db.many("Category", { kind: "PRODUCT", deletedAt: null }, oldestFirst));
 const aTaxCategory = ({ db, pick }: Scene) => pick(db.many("TaxCategory", {}, oldestFirst));
+const aTaxRate = ({ db, pick }: Scene) => pick(db.many("TaxRate", {}, oldestFirst));
 const aSale = ({ db, pick }: Scene) => pick(db.many("Sale", {}, { ...oldestFirst, with: { items: oldestFirst } }));
 const aProduct = ({ db, pick }: Scene) =>
   pick(db.many("Product", { kind: "PRODUCT" }, { ...oldestFirst, with: { variants: oldestFirst } }));
 const aPurchase = ({ db, pick }: Scene) =>
-  pick(db.many("PurchaseOrder", {}, { ...oldestFirst, with: { items: true } }));
+  pick(db.many("PurchaseOrder", { status: is({ not: "CANCELLED" }) }, { ...oldestFirst, with: { items: true } }));
 const aPromotion = ({ db, pick }: Scene) => pick(db.many("Promotion", {}, oldestFirst));
 const aHire = ({ db, pick }: Scene) => pick(db.many("User", { username: is({ startsWith: "hire-" }) }, oldestFirst));
 
@@ -73,6 +74,12 @@ function saveAgain(scene: Scene, changes: Partial<ProductPayload>) {
   const product = { id, name, sku, barcode, salePriceCents, categoryId, supplierId, taxCategoryId, taxable: true };
   const stock = { stockQuantity: kept.length > 0 ? 0 : Math.max(0, stockQuantity), variants: kept };
   return scene.request("products:save", { token: scene.token, product: { ...product, ...stock, ...changes } });
+}
+
+function orderGoods(scene: Scene) {
+  const items = [{ ...anItem(scene), quantityOrdered: 6, unitCostCents: 20_000 }];
+  const purchase = { supplierId: aSupplier(scene).id, items };
+  return scene.request("purchases:create", { token: scene.token, purchase });
 }
 
 /** In an order in which each finds what it needs: a history starts with one of each. */
@@ -139,13 +146,12 @@ export const edits = {
     scene.request("stock:supply", { token: scene.token, supply: { ...anItem(scene), quantity: 9 } }),
   "correct stock": (scene) =>
     scene.request("stock:adjust", { token: scene.token, adjustment: { ...anItem(scene), delta: -1, reason: "Casse" } }),
-  "order goods": (scene) => {
-    const items = [{ ...anItem(scene), quantityOrdered: 6, unitCostCents: 20_000 }];
-    return scene.request("purchases:create", {
-      token: scene.token,
-      purchase: { supplierId: aSupplier(scene).id, items },
-    });
+  "order goods": orderGoods,
+  "cancel order": (scene) => {
+    const { id: purchaseId } = scene.pick(scene.db.many("PurchaseOrder", { status: "DRAFT" }, oldestFirst));
+    return scene.request("purchases:cancel", { token: scene.token, purchase: { purchaseId } });
   },
+  "order again": orderGoods,
   "receive goods": (scene) => {
     const { id: purchaseId, items } = aPurchase(scene);
     const received = items.map(({ id }) => ({ purchaseItemId: id, quantityReceived: 2 }));
@@ -217,6 +223,68 @@ export const edits = {
     const newPin = String(scene.random.between(1000, 9999));
     return scene.request("users:resetPin", { token: scene.token, userId: aHire(scene).id, newPin });
   },
+  "open or close category": (scene) => {
+    const { id, name, active } = aCategory(scene);
+    return scene.request("categories:save", { token: scene.token, category: { id, name, active: !active } });
+  },
+  "change tax rate": (scene) => {
+    const { id: rateId, name, code } = aTaxRate(scene);
+    const rate = { name, code: String(code), rateBps: scene.random.of([1800, 1000]) };
+    return scene.request("taxes:updateRate", { token: scene.token, rateId, rate });
+  },
+  "withdraw tax rate": (scene) =>
+    scene.request("taxes:deactivateRate", { token: scene.token, rateId: aTaxRate(scene).id }),
+  "stop or resume supplier": (scene) => {
+    const { id: supplierId, isActive } = scene.pick(scene.db.many("Supplier", {}, oldestFirst));
+    return scene.request("suppliers:setActive", { token: scene.token, supplierId, isActive: !isActive });
+  },
+  "offer or withdraw product": (scene) => saveAgain(scene, { active: scene.random.happens(0.8) }),
+  "edit promotion": (scene) => {
+    const { id: promotionId, name, description, triggerType } = aPromotion(scene);
+    const discountValue = scene.random.of(["5", "10"]);
+    const promotion = promotionForm({ name, description, triggerType, discountValue });
+    return scene.request("promotions:update", { token: scene.token, promotionId, promotion });
+  },
+  "pause codes": (scene) => {
+    const { id: batchId } = scene.pick(scene.db.many("PromotionCodeBatch", {}, oldestFirst));
+    return scene.request("promotion-codes:pause-batch", { token: scene.token, batchId });
+  },
+  "cancel return": (scene) => {
+    const { id } = scene.pick(scene.db.many("SaleReturn", {}, oldestFirst));
+    return scene.request("returns:cancel", { token: scene.token, input: { id, reason: "Erreur", ...approval } });
+  },
+  "offer service": async ({ request, token, label }) => {
+    const { id: sectionId } = await request("services:saveSection", { token, section: { name: label } });
+    const service = { name: label, salePriceCents: 50_000, taxable: false, sectionId };
+    await request("services:save", { token, service });
+  },
+  "delete section": (scene) => {
+    const sections = scene.db.many("Category", { kind: "SERVICE", deletedAt: null }, oldestFirst);
+    return scene.request("services:deleteSection", { token: scene.token, sectionId: scene.pick(sections).id });
+  },
+  "replace category": async (scene) => {
+    const { request, token, label } = scene;
+    const { id: categoryId } = aCategory(scene);
+    await request("categories:save", { token, category: { name: label } });
+    await request("categories:remove", { token, categoryId });
+  },
+  "dismiss or take back": (scene) => {
+    const { id: userId, createdByUserId, active } = aHire(scene);
+    scene.pick(createdByUserId ? [createdByUserId] : []);
+    return scene.request(active ? "users:disable" : "users:reactivate", { token: scene.token, userId });
+  },
+  "lose or regain customer": (scene) => {
+    const newestFirst = { orderBy: { createdAt: "desc", id: "desc" }, take: 5 } as const;
+    const customer = scene.pick(scene.db.many("Customer", { balanceDueCents: 0 }, newestFirst));
+    const { id: customerId, name: fullName, active } = customer;
+    return scene.request("customers:update", {
+      token: scene.token,
+      customerId,
+      customer: { fullName, creditLimitCents, active: !active },
+    });
+  },
+  "archive promotion": (scene) =>
+    scene.request("promotions:archive", { token: scene.token, promotionId: aPromotion(scene).id }),
 } satisfies Record<string, Edit>;
 
 export type EditName = keyof typeof edits;
