@@ -58,7 +58,7 @@ export interface InputProps
   selectsOnEntry?: boolean;
   /** A scanner's Enter reaches this field and sends its form. In every other field it does nothing. */
   takesCodes?: boolean;
-  /** For a name: a code that is scanned into it by mistake is taken out again. Numbers and dates always do this. */
+  /** For a name: a code that is scanned into it by mistake is taken out again, as from numbers, phones and dates. */
   rejectsCodes?: boolean;
   /** Width in characters. */
   nativeSize?: number;
@@ -100,13 +100,15 @@ function TextInput({
   zero,
   selectsOnEntry = zero !== undefined,
   takesCodes,
-  rejectsCodes = keyboard === "numeric" || keyboard === "integer",
+  type,
+  rejectsCodes = type === "tel" || keyboard === "phone" || keyboard === "numeric" || keyboard === "integer",
   onValue,
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
   const typing = useTyping({ ...rest, onValue });
   return (
     <input
+      type={type}
       inputMode={inputModes[keyboard ?? "off"]}
       data-touch-keyboard={keyboard}
       data-touch-clear-value={zero}
