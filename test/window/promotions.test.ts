@@ -60,6 +60,10 @@ test("the code of a generated coupon lowers a ticket once, and is refused the se
   await field("Préfixe").fill("ete");
   await field("Quantité").fill("101");
   await field("Expiration").fill("2001-01-01T20:00");
+  await field("Promotion liée").selectOption("");
+  await button("Générer les codes").click();
+  await waitForText("Promotion liée est obligatoire.", dialog());
+  await field("Promotion liée").selectOption("Bienvenue");
   await button("Générer les codes").click();
   await waitForText("La date d’expiration doit être dans le futur.", dialog());
   await field("Expiration").fill("2099-01-01T20:00");

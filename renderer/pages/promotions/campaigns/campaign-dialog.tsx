@@ -103,7 +103,7 @@ export function CampaignDialog({ promotionId, promotions, onGenerated, onClose }
       }
     >
       <div className="form-grid four">
-        <SelectField className="wide" label={t("promotions.batch.linkedPromotion")} {...field("promotionId")}>
+        <SelectField className="wide" label={t("promotions.batch.linkedPromotion")} required {...field("promotionId")}>
           <option value="">{t("promotions.batch.selectCodePromotion")}</option>
           <NamedOptions of={promotions.filter(({ triggerType }) => triggerType === "CODE")} />
         </SelectField>
