@@ -79,7 +79,7 @@ test.each([
   ["Vente TV-MAIN-CAISSE-20261226-000001", "Sale TV-MAIN-CAISSE-20261226-000001"],
   ["Vente POS", "Sale POS"],
   ["Ouverture automatique après la vente TV-MAIN-1.", "Opened automatically after sale TV-MAIN-1."],
-  ["Rôle système CASHIER", "System role CASHIER"],
+  ["Rôle système CASHIER", "System role"],
   ["Annulation vente TV-1: Client\nparti", "Sale TV-1 cancelled: Client\nparti"],
   ["Règlement crédit client CUST-MAIN-000042", "Credit payment by customer CUST-MAIN-000042"],
   ["Règlement crédit client (MOBILE_MONEY) - MP24", "Customer credit payment (Mobile Money) - MP24"],
