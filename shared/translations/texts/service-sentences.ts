@@ -161,6 +161,18 @@ export const serviceSentences = {
     alreadyCancelled: ["Ce retour est déjà annulé.", "This return is already cancelled.", "Esta devolução já está cancelada."],
     pointsSpent: ["Le solde fidélité actuel est insuffisant pour annuler ce retour.", "The customer has too few loyalty points left to cancel this return.", "O cliente já não tem pontos suficientes para cancelar esta devolução."],
   },
+  labels: {
+    productGone: ["Un produit sélectionné est introuvable. Rafraîchissez la liste.", "A selected product no longer exists. Refresh the list.", "Um produto selecionado já não existe. Atualize a lista."],
+    productInactive: ["Le produit « {name} » est inactif et ne peut pas être imprimé.", "“{name}” is inactive, so its labels cannot be printed.", "“{name}” está inativo: as suas etiquetas não podem ser impressas."],
+    variantRequired: ["Sélectionnez une variante active pour « {name} ».", "Select an active variant of “{name}”.", "Selecione uma variante ativa de “{name}”."],
+    variantUnknown: ["Le produit « {name} » ne possède pas cette variante.", "“{name}” has no such variant.", "“{name}” não tem esta variante."],
+    variantGone: ["Une variante de « {name} » est introuvable ou inactive.", "A variant of “{name}” no longer exists or is inactive.", "Uma variante de “{name}” já não existe ou está inativa."],
+  },
+  cloudExportTooLarge: [
+    "L’export dépasse {count} lignes. Réduisez la période ou choisissez une source; aucun export partiel n’a été produit.",
+    "The export has more than {count} lines. Choose a shorter period or a single source. Nothing was exported.",
+    "A exportação tem mais de {count} linhas. Reduza o período ou escolha uma origem. Nada foi exportado.",
+  ],
   catalog: {
     nameTaken: ["Une catégorie avec ce nom existe déjà.", "A category with this name already exists.", "Já existe uma categoria com este nome."],
     hasChildren: ["Cette catégorie contient des sous-catégories. Déplacez-les ou supprimez-les d’abord.", "This category has subcategories. Move or delete them first.", "Esta categoria tem subcategorias. Mova-as ou elimine-as primeiro."],
