@@ -47,7 +47,7 @@ export const errors = {
     "Windows did not confirm the printing. Check the printer and its queue before you try again.",
     "O Windows não confirmou a impressão. Verifique a impressora e a fila de impressão antes de tentar novamente.",
   ],
-  printerStopped: ["L’imprimante « {printer} » est arrêtée : {reasons}.", "The printer “{printer}” has stopped: {reasons}.", "A impressora «{printer}» está parada: {reasons}."],
+  printerStopped: ["L’imprimante « {printer} » est arrêtée : {reasons}.", "The printer “{printer}” has stopped: {reasons}.", "A impressora “{printer}” está parada: {reasons}."],
   PRINTER_WINDOW_UNAVAILABLE: ["La fenêtre de l’application est indisponible pour l’impression.", "The application window is not available for printing.", "A janela da aplicação não está disponível para impressão."],
   PRINTER_WINDOW_CLOSED: ["La fenêtre d’impression a été fermée. Vérifiez la file Windows avant de réimprimer.", "The print window was closed. Check the Windows queue before you reprint.", "A janela de impressão foi fechada. Verifique a fila de impressão do Windows antes de reimprimir."],
   PRINTER_RENDERER_FAILED: ["La préparation du document a été interrompue. Vérifiez la file Windows avant de réimprimer.", "Preparing the document was interrupted. Check the Windows queue before you reprint.", "A preparação do documento foi interrompida. Verifique a fila de impressão do Windows antes de reimprimir."],
