@@ -225,6 +225,27 @@ test("customers who drew one code keep their own debts, but one who was entered 
   }
 });
 
+test("a till that joins after codes were made on two others receives what comes next", async () => {
+  const { id: supplierId } = await a.request("suppliers:create", { token: a.token, supplier: { name: "Grossiste" } });
+  await settle();
+  const makeCode = ({ request, token, db }: Till) =>
+    request("activationCodes:generate", { token, input: { userId: db.get("User", { username: "cleo" }).id } });
+  await makeCode(b);
+  const { plainCode } = await makeCode(a);
+  const till = await openOtherTill();
+  onTestFinished(() => till.close());
+  const form = { apiUrl: history.cloud.apiUrl, activationCode: plainCode, deviceName: "Caisse 4" };
+  await till.request("auth:activateInitialDevice", form);
+
+  await a.request("suppliers:update", { token: a.token, supplierId, supplier: { name: "Moulin" } });
+  await settle();
+  for (const other of history.tills.slice(2)) await makeCode(other);
+  await till.request("cloudApi:syncNow", { token: till.token });
+  const unapplied = till.database.many("SyncInbox", { status: is({ in: ["PENDING", "FAILED", "QUARANTINED"] }) });
+  expect(unapplied.map(({ changeType, lastError }) => [changeType, lastError])).toEqual([]);
+  expect(till.database.get("Supplier", { id: supplierId }).name).toBe("Moulin");
+});
+
 test("a code for a new till is made while another one sells for cash", async () => {
   const { id: productId } = await addProduct(a, { name: "Lait" });
   await settle();

@@ -95,7 +95,8 @@ function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Excl
   const version = versionOf(row);
   if (version?.isKnown) return "ALREADY_APPLIED";
   if (bootstrap) return null;
-  if (version && version.received !== version.expected) {
+  // An append-only event is complete by itself, and each snapshot of the store may have sent it anew.
+  if (version && version.received !== version.expected && requiresAggregateConcurrency(row.changeType)) {
     throw new AppError("SYNC_DEPENDENCY_MISSING", versionGapMessage(version));
   }
   if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";

@@ -25,6 +25,12 @@ export interface PreparationOptions {
   force?: boolean;
 }
 
+/** An equal version that another workstation sent later is not this row, and a snapshot has to name the newest one. */
+export function becameVersion({ baseAggregateVersion }: OutboxRow, cloudVersion: string): boolean {
+  const base = parseRevision(baseAggregateVersion);
+  return base !== null && base + 1n === parseRevision(cloudVersion);
+}
+
 /** What differs between the types. Each test comes on top of equal projections. */
 interface Family {
   keyPrefix(event: LocalSyncEvent): string;
@@ -75,9 +81,7 @@ const operations: Family = {
       : refuse("SYNC_OPERATION_CHECKPOINT_INVALID", "La version confirmée de l’opération est invalide."),
   canReuseWaiting: (row) => !row.payloadHash || hasHash(row, row.payloadHash),
   canReuseSynced: (row, { cloudVersion, payloadHash }) =>
-    row.syncedAt !== null &&
-    parseRevision(row.baseAggregateVersion) === BigInt(cloudVersion) - 1n &&
-    hasHash(row, payloadHash),
+    row.syncedAt !== null && becameVersion(row, cloudVersion) && hasHash(row, payloadHash),
   isProof: (row, { payloadHash }) => row.appliedAt !== null && hasHash(row, payloadHash),
 };
 
@@ -140,7 +144,8 @@ function prepare(family: Family, event: LocalSyncEvent, projection: string, { fo
   if (!checkpoint) return intention(family, event, version);
 
   const synced = confirmedRow(event, checkpoint);
-  if (synced && family.canReuseSynced(synced, checkpoint) && holdsSameData(synced)) return reuse(event, synced);
+  const canStand = synced && (!force || becameVersion(synced, version));
+  if (canStand && family.canReuseSynced(synced, checkpoint) && holdsSameData(synced)) return reuse(event, synced);
 
   const applied = appliedRow(event, checkpoint);
   if (applied && family.isProof(applied, checkpoint) && holdsSameData(applied)) {

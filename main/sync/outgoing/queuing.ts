@@ -10,6 +10,7 @@ import type { OutboxRow } from "../queue/rows.ts";
 import {
   aggregateOf,
   appliedRow,
+  becameVersion,
   confirmedRow,
   newestWaitingRow,
   type PreparationOptions,
@@ -62,7 +63,8 @@ function withUnusedKey(event: LocalSyncEvent, { force }: PreparationOptions): Lo
   if (!force && !waiting && checkpoint && isHeldChunk(event, checkpoint)) return null;
   if (force && checkpoint) {
     const confirmed = waiting ? null : confirmedRow(event, checkpoint);
-    if (confirmed && hasContentOf(confirmed, event)) return reuse(event, confirmed);
+    const isNewest = confirmed && becameVersion(confirmed, checkpoint.cloudVersion);
+    if (isNewest && hasContentOf(confirmed, event)) return reuse(event, confirmed);
     // Another workstation may have used the key, or this one for a row that was pruned since.
   } else if (!known || known.status === "SUPERSEDED" || known.id === waiting?.id) return event;
   const after = waiting ? `:after:${waiting.id}` : "";
