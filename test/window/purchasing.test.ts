@@ -152,6 +152,10 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await row("Partiellement reçu").waitFor();
   await stage("Marchandise arrivée").tap();
   expect(await field("Quantité à recevoir Beurre 200 g").inputValue()).toBe("7");
+  await field("Quantité à recevoir Beurre 200 g").tap();
+  await scan("6180000000690");
+  await stage("Commandes en attente").tap();
+  await stage("Marchandise arrivée").tap();
   await button("Valider la réception stock").tap();
   await heading("Historique achats").waitFor();
   await waitForText("Reste 0", sidePanel());

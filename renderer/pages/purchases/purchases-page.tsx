@@ -4,6 +4,7 @@ import type { LabelKey } from "../../../shared/translations/index.ts";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../shell/errors.ts";
+import { hasEdits } from "../../shell/form-edits.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useBusy } from "../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
@@ -17,7 +18,7 @@ import { PurchasePanel } from "./purchase-panel.tsx";
 import { filterPurchases, isAwaitingReceipt, isCancellable, noFilters, type Purchase } from "./purchase-rules.ts";
 import { PurchaseSearch } from "./purchase-search.tsx";
 import { PurchasesHead, type Workspace } from "./purchases-head.tsx";
-import type { ReceiptEntries } from "./receipt.ts";
+import { everythingArrived, type ReceiptEntries } from "./receipt.ts";
 import { ReceiptZone } from "./receipt-zone.tsx";
 import { usePurchases } from "./use-purchases.ts";
 
@@ -47,7 +48,6 @@ function Purchases() {
   const [receiptEntries, setReceiptEntries] = useState<ReceiptEntries | null>(null);
   const [cancelTarget, setCancelTarget] = useState<Purchase | null>(null);
   const [newOrder, setNewOrder] = useState(emptyOrder);
-  useLeaveGuard(isBegun(newOrder) || receiptEntries !== null, unsavedChangesQuestion(t));
 
   const isHistory = workspace === "HISTORY";
   const isList = isHistory || workspace === "PENDING";
@@ -60,6 +60,9 @@ function Purchases() {
   const isSelected = ({ id }: Purchase) => id === selectedId;
   // Only the two lists choose an order by themselves.
   const selected = isList ? (shown.find(isSelected) ?? shown[0]) : purchases.find(isSelected);
+  // A code that was scanned into a quantity has left the entries as they were.
+  const isReceiptBegun = receiptEntries !== null && hasEdits(selected && everythingArrived(selected), receiptEntries);
+  useLeaveGuard(isBegun(newOrder) || isReceiptBegun, unsavedChangesQuestion(t));
 
   const { report } = failure;
   const show = useCallback((next: Workspace, order: Purchase | undefined) => {
@@ -69,7 +72,7 @@ function Purchases() {
     setReceiptEntries(null);
   }, []);
   async function leaveReceipt(next: Workspace) {
-    if (!receiptEntries || (await ask(unsavedChangesQuestion(t)))) show(next, selected);
+    if (!isReceiptBegun || (await ask(unsavedChangesQuestion(t)))) show(next, selected);
   }
   const actions = useMemo<OrderActions>(
     () => ({
