@@ -6,6 +6,7 @@ import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
   currentPath,
+  dialog,
   errorLine,
   field,
   fillIn,
@@ -88,6 +89,11 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
     await scan(code);
     await expect.poll(() => opened().allInnerTexts()).toEqual([name]);
   }
+  // The price was not saved yet: the next one would be typed behind it.
+  await field("Prix vente").fill("300");
+  await scan("6180000000522");
+  await button("Annuler", dialog("Modifications non enregistrées")).click();
+  expect(await field("Prix vente").inputValue()).toBe("300");
 });
 
 test("adds a variant and sees its stock come in", async () => {

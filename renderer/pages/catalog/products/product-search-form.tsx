@@ -7,15 +7,15 @@ import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 interface ProductSearchFormProps {
   onType: (query: string) => void;
   onSubmit: (query: string) => void;
-  /** A code that is scanned beside this field may then be meant for the changes. */
-  hasUnsavedChanges: boolean;
+  /** Whether a code that was scanned beside this field is meant for it. */
+  onScan: (code: string) => Promise<boolean>;
   filterCount: number;
   areFiltersOpen: boolean;
   onFiltersOpen: (isOpen: boolean) => void;
 }
 
 export function ProductSearchForm(props: ProductSearchFormProps) {
-  const { onType, onSubmit, hasUnsavedChanges, filterCount, areFiltersOpen, onFiltersOpen } = props;
+  const { onType, onSubmit, onScan, filterCount, areFiltersOpen, onFiltersOpen } = props;
   const { t } = useI18n();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
@@ -30,8 +30,8 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
     field.current?.select();
   }
   // The next product may be scanned while the button that has saved the last one still has the focus.
-  useStrayScan((code) => {
-    if (hasUnsavedChanges) return;
+  useStrayScan(async (code) => {
+    if (!(await onScan(code))) return;
     setText(code);
     onSubmit(code.trim());
   });

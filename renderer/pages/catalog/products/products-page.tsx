@@ -27,6 +27,7 @@ interface Opened {
 export function ProductsPage() {
   const { t } = useI18n();
   const { can } = useAuth();
+  const token = useToken();
   const goTo = useGoTo();
   const [opened, setOpened] = useState<Opened | null>(null);
   const catalog = useProducts(() => failure.report(null));
@@ -66,6 +67,12 @@ export function ProductsPage() {
     setOpened((now) => (now === opened ? { productId: match.id, tab: "info" } : now));
   }
 
+  /** An unknown code may be meant for the product that is being changed. */
+  async function isKnown(code: string) {
+    const found = await service.products.list({ token, query: code }).catch(report);
+    return found !== undefined && exactProductMatch(found, code) !== undefined;
+  }
+
   return (
     <main className="page fixed">
       <PageHead title={t("products.page.title")} description={t("products.page.description")}>
@@ -76,7 +83,7 @@ export function ProductsPage() {
       <ProductSearchForm
         onType={(query) => catalog.type({ query })}
         onSubmit={submitSearch}
-        hasUnsavedChanges={edited !== null}
+        onScan={async (code) => edited === null || isKnown(code)}
         filterCount={[shown.status !== "ALL", shown.categoryId !== ""].filter(Boolean).length}
         areFiltersOpen={areFiltersOpen}
         onFiltersOpen={setFiltersOpen}
