@@ -150,6 +150,10 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await expect.poll(() => isUncovered(field("Identifiant manager"))).toBe(true);
   expect(await field("PIN manager").inputValue()).toBe("");
   await approve(manager.managerPin);
+  await page.locator(".stepper button").first().click();
+  expect(await field("PIN manager").inputValue()).toBe("");
+  await page.locator(".stepper button").last().click();
+  await approve(manager.managerPin);
   await button("Enregistrer retour").click();
   await button("Imprimer reçu retour").waitFor();
 

@@ -156,6 +156,14 @@ test("by touch, the keypad leaves the whole form in sight, and no toast lies on 
   expect(toasts?.y).toBeGreaterThan((scanBox?.y ?? 0) + (scanBox?.height ?? 0));
 });
 
+test("a correction whose amount changes has to be approved anew", async () => {
+  await openTill();
+  await fillCashOperation("Correction", 5, "Comptage");
+  await approveAs({ username: "koffi", pin });
+  await field("Montant", cashOperations()).fill("5000");
+  expect(await field("PIN manager").inputValue()).toBe("");
+});
+
 test("a withdrawal whose reply is lost holds the panel open, and its retry records nothing twice", async () => {
   await prepareWithdrawal("Banque");
   await approve("0000", "Confirmer le retrait");

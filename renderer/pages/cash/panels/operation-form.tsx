@@ -42,6 +42,8 @@ export function OperationForm({ type, expectedCashCents, busy, disabled, onSubmi
   const saving = useAction(failure, busy);
   const [form, setForm] = useState(emptyOperationForm);
   const field = textFields({ form, setForm, failure });
+  // The manager has approved another sum, and has to see what it becomes.
+  const sumField = textFields({ form, setForm: (change) => setForm((now) => withoutPin(change(now))), failure });
   const { needsApproval } = cashOperationRules[type];
   const isCorrection = type === "CORRECTION";
 
@@ -56,7 +58,7 @@ export function OperationForm({ type, expectedCashCents, busy, disabled, onSubmi
           </Badge>
         </header>
         <div className={styles.amountRow}>
-          <AmountField label={t("cashOperations.form.amount")} placeholder="0.00" required {...field("amount")} />
+          <AmountField label={t("cashOperations.form.amount")} placeholder="0.00" required {...sumField("amount")} />
           {type === "WITHDRAWAL" && expectedCashCents !== undefined && (
             <Outcome>
               <Figure label={t("cashOperations.withdrawal.expectedCash")}>
@@ -65,7 +67,7 @@ export function OperationForm({ type, expectedCashCents, busy, disabled, onSubmi
             </Outcome>
           )}
           {isCorrection && (
-            <SelectField label={t("cashOperations.form.direction")} required {...field("direction")}>
+            <SelectField label={t("cashOperations.form.direction")} required {...sumField("direction")}>
               <option value="INCREASE">{t("cashOperations.form.increase")}</option>
               <option value="DECREASE">{t("cashOperations.form.decrease")}</option>
             </SelectField>

@@ -9,7 +9,7 @@ import type { ReturnFlow } from "./use-return-flow.ts";
 
 export function ConfirmationStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForReturn }) {
   const { t } = useI18n();
-  const { draft, preview, summary, refusal, change } = flow;
+  const { draft, preview, summary, refusal, explain } = flow;
   const approval = useRef<HTMLDivElement>(null);
   const needsManager = preview?.managerApprovalRequired ?? false;
   const stockImpact =
@@ -47,13 +47,13 @@ export function ConfirmationStep({ flow, sale }: { flow: ReturnFlow; sale: SaleF
           required
           maxLength={300}
           value={draft.reason}
-          onValue={(reason) => change((now) => ({ ...now, reason }))}
+          onValue={(reason) => explain({ reason })}
         />
         <TextAreaField
           label={t("returns.confirmation.internalNote")}
           maxLength={500}
           value={draft.note}
-          onValue={(note) => change((now) => ({ ...now, note }))}
+          onValue={(note) => explain({ note })}
         />
       </div>
       {needsManager && (

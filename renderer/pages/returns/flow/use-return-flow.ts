@@ -81,6 +81,11 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     setCreated(null);
   }
 
+  function edit(change: (draft: ReturnDraft) => ReturnDraft) {
+    setRefusal(null);
+    setDraft(change);
+  }
+
   const approval = wholeApproval(manager);
 
   async function create(submitted: Attempt) {
@@ -126,10 +131,12 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     attemptKey: attempt?.idempotencyKey,
     sale: attempt?.sale ?? null,
     draft,
+    /** For goods and refunds. The manager has approved what was there, and has to see what it becomes. */
     change(change: (draft: ReturnDraft) => ReturnDraft) {
-      setRefusal(null);
-      setDraft(change);
+      edit(change);
+      setManager(withoutPin);
     },
+    explain: (texts: Partial<Pick<ReturnDraft, "reason" | "note">>) => edit((now) => ({ ...now, ...texts })),
     managerField: (name: keyof Approval) => ({
       name,
       value: manager[name],
