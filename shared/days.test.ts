@@ -22,6 +22,13 @@ test("a day begins and ends where the shop stands", () => {
   expect([startOfDayIso(""), endOfDayIso("")]).toEqual([undefined, undefined]);
 });
 
+test("a day whose last hour comes twice ends with the second one", () => {
+  vi.stubEnv("TZ", "America/Santiago");
+  const end = endOfDayIso("2026-04-04");
+  vi.stubEnv("TZ", "Europe/Paris");
+  expect(end).toBe("2026-04-05T03:59:59.999Z");
+});
+
 test.each([
   [addDays("2026-03-28", 2), "2026-03-30"],
   [addDays("2026-10-25", 1), "2026-10-26"],

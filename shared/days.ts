@@ -11,8 +11,9 @@ export function startOfDay(day: string): Date {
   return new Date(`${day}T00:00:00`);
 }
 
+/** Counted back from the next day, because the last hour comes twice where clocks are set back at midnight. */
 export function endOfDay(day: string): Date {
-  return new Date(`${day}T23:59:59.999`);
+  return new Date(startOfDay(addDays(day, 1)).getTime() - 1);
 }
 
 /** The bounds of a search by days, as requests carry them; an empty day sets no bound. */
