@@ -11,6 +11,8 @@ export interface Restore {
   message: string;
   /** Absent in recovery mode, where nobody signs in. */
   session?: BackupActor;
+  /** The restored database may not know this user, and the package names the one who made it. */
+  restoredBy?: string;
   preRestore?: { preRestoreBackupId: string; preRestoreFileName: string };
 }
 
@@ -27,7 +29,7 @@ export function recordRestore(restore: CompletedRestore): void {
 }
 
 function insertRows(restore: CompletedRestore): void {
-  const { recordId, restored, reason, requestedAt, restoredAt, message, session, preRestore } = restore;
+  const { recordId, restored, reason, requestedAt, restoredAt, message, session, restoredBy, preRestore } = restore;
   const { manifest, path: packagePath } = restored;
   const db = getDatabaseClient();
   const mode = session ? "NORMAL" : "RECOVERY";
@@ -66,7 +68,7 @@ function insertRows(restore: CompletedRestore): void {
       sizeBytes,
       status,
       restartRequired: true,
-      ...(preRestore ? { preRestoreBackupId: preRestore.preRestoreBackupId } : { mode }),
+      ...(preRestore ? { preRestoreBackupId: preRestore.preRestoreBackupId, restoredBy } : { mode }),
     },
   });
 }

@@ -115,6 +115,7 @@ test("a restore brings back the data, loses no concurrent write and requires a r
   // This session is newer than the backup, so the restored database does not contain it.
   const { userId } = getDatabaseClient().get("Session", {});
   const token = openSession(userId);
+  getDatabaseClient().update("User", { id: userId }, { fullName: "Zoé" });
 
   const restoring = restore(backup.id, "RESTAURER", token);
   await expect(restore(backup.id, "RESTAURER", token)).rejects.toThrow(
@@ -129,6 +130,8 @@ test("a restore brings back the data, loses no concurrent write and requires a r
   });
 
   expect(shopName()).toBe("Chez Ana");
+  const entry = getDatabaseClient().get("AuditLog", { action: "BACKUP_RESTORE_SUCCESS" });
+  expect(JSON.parse(entry.after ?? "")).toMatchObject({ restoredBy: "Zoé" });
   expect(readFileSync(inData("product-images/tea.png"), "utf8")).toBe("old tea");
   expect(loadPromotionCodeKey()).toEqual(key);
   if (hasModes) expect(modeOf(getPromotionCodeCipherKeyPath())).toBe(0o600);

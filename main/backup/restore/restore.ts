@@ -81,6 +81,7 @@ async function restorePackage(
       requestedAt: request.requestedAt,
       message,
       session: { userId, storeId, roleName, sessionId },
+      restoredBy: getDatabaseClient().get("User", { id: userId }).fullName,
       preRestore: { preRestoreBackupId: before.id, preRestoreFileName: before.fileName },
     });
     keepSignedIn(signedIn);
