@@ -6,6 +6,7 @@ import { closeCashDay } from "../fixtures/cash-day.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { startNetworkDrawer } from "../fixtures/network-drawer.ts";
 import { configurePeripherals, printedBy, resetPrinters } from "../fixtures/printers.ts";
+import { insertProduct } from "../fixtures/products.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
 import {
   button,
@@ -14,11 +15,13 @@ import {
   expectText,
   field,
   holdReplies,
+  isUncovered,
   page,
   pressKeys,
   refuseRequests,
   row,
   scan,
+  tillSize,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -93,6 +96,26 @@ test("by touch alone: opens the day, picks tiles and a service, edits a line and
   await button("Nouvelle vente").last().tap();
   await scannerIs("prêt");
   await expectTicket();
+});
+
+test("a product with a long name still shows which size is sold", async () => {
+  const name = "Chemise en lin à manches longues, col officier et boutons de nacre";
+  insertProduct({ name }, [
+    { name: "Bleu / M", stockQuantity: 3 },
+    { name: "Bleu / XL", stockQuantity: 3 },
+  ]);
+  await openTill({ size: tillSize });
+  await scanAll("chemise en lin");
+  for (const size of ["Bleu / M", "Bleu / XL"]) {
+    const onTile = page.getByText(size, { exact: true });
+    expect(await isUncovered(onTile)).toBe(true);
+    await onTile.click();
+  }
+  await button("Fermer").click();
+  await expectTicket(`1 ${name} - Bleu / M`, `1 ${name} - Bleu / XL`);
+  for (const size of ["- Bleu / M", "- Bleu / XL"]) {
+    expect(await isUncovered(page.getByText(size, { exact: true }))).toBe(true);
+  }
 });
 
 test("by keyboard alone: a sale prints one receipt and opens the drawer once", async () => {

@@ -20,6 +20,7 @@ import {
   EmptyState,
   Fact,
   Facts,
+  ItemName,
   Money,
   type Tone,
 } from "../../shell/kit/index.ts";
@@ -130,7 +131,7 @@ export function LowStockPanel({ stock: { lowStockCount, lowStockItems } }: { sto
           {lowStockItems.slice(0, 6).map((item) => (
             <li key={item.variantId ?? item.productId} className={styles.stockLine}>
               <span className="cut">
-                {item.variantName ? `${item.productName} · ${item.variantName}` : item.productName}
+                <ItemName>{item.variantName ? `${item.productName} - ${item.variantName}` : item.productName}</ItemName>
               </span>
               <Badge tone={item.isOutOfStock ? "danger" : "warning"}>
                 {item.stockQuantity}/{item.lowStockThreshold}

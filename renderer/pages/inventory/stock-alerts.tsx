@@ -1,6 +1,6 @@
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Badge, Card, InlineRecord, Records, Section, StatusBadge, Thumb } from "../../shell/kit/index.ts";
+import { Badge, Card, InlineRecord, ItemName, Records, Section, StatusBadge, Thumb } from "../../shell/kit/index.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 import type { InventoryOverview } from "./stock-targets.ts";
 import { alertLimit } from "./use-inventory.ts";
@@ -61,7 +61,7 @@ function Alert({ row, onPress }: { row: LowStockRow; onPress: () => void }) {
   return (
     <InlineRecord
       start={<Thumb image={row.imagePath} />}
-      name={row.variantName ? `${row.productName} - ${row.variantName}` : row.productName}
+      name={<ItemName>{row.variantName ? `${row.productName} - ${row.variantName}` : row.productName}</ItemName>}
       detail={`${row.variantSku ?? row.productSku ?? "SKU —"} · ${level}`}
       onPress={onPress}
     >

@@ -10,6 +10,7 @@ import {
   type Column,
   DataTable,
   EmptyState,
+  ItemName,
   QuantityInput,
   Section,
   StatusBadge,
@@ -112,7 +113,11 @@ const receiptColumns = (
     key: "product",
     header: t("purchases.lines.product"),
     kind: "name",
-    render: ({ productName }) => <b>{productName}</b>,
+    render: ({ productName }) => (
+      <b>
+        <ItemName>{productName}</ItemName>
+      </b>
+    ),
     below: { render: ({ sku, barcode }) => sku ?? barcode ?? t("purchases.receive.noCode") },
   },
   { key: "ordered", header: t("purchases.detail.ordered"), kind: "number", render: (line) => line.quantityOrdered },

@@ -2,7 +2,7 @@
 import { Boxes, ConciergeBell } from "lucide-react";
 import type { ItemSalesLine, ProductSales } from "../../../shared/reports/report-record.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Badge, Card, EmptyState, Money, Ranking } from "../../shell/kit/index.ts";
+import { Badge, Card, EmptyState, ItemName, Money, Ranking } from "../../shell/kit/index.ts";
 import { formatQuantity } from "./report-texts.ts";
 
 interface ProductLeaderboardProps {
@@ -60,7 +60,7 @@ function ItemRanking({ lines, currency }: { lines: readonly ItemSalesLine[]; cur
       rows={lines.map((line) => ({
         key: `${line.productId}:${line.variantId}:${line.productName}`,
         initials: [...line.productName.trim()][0]?.toUpperCase() ?? "?",
-        label: line.productName,
+        label: <ItemName>{line.productName}</ItemName>,
         code: line.sku ?? line.barcode ?? t("reports.products.noCode"),
         value: line.netAmountCents,
         amount: <Money cents={line.netAmountCents} currency={currency} />,

@@ -11,6 +11,7 @@ import {
   Fact,
   Facts,
   InlineRecord,
+  ItemName,
   Money,
   Records,
   ScrollArea,
@@ -137,7 +138,7 @@ function ReturnedItem({ item }: { item: ReturnDetail["items"][number] }) {
     </>
   );
   return (
-    <InlineRecord name={item.productName} detail={detail}>
+    <InlineRecord name={<ItemName>{item.productName}</ItemName>} detail={detail}>
       <Badge tone={item.restock ? "success" : "warning"}>
         {t(item.restock ? "returns.detail.resellable" : "returns.detail.notResellable")}
       </Badge>

@@ -27,7 +27,7 @@ export { Fact, Facts, Metric, Metrics } from "./figures/facts.tsx";
 export { Figure, Figures, type FigureTone, Ledger, LedgerLine, Outcome } from "./figures/figures.tsx";
 export { Money } from "./figures/money.tsx";
 export type { Icon } from "./icon.ts";
-export { NameCell, Reference, RowActions, RowCheck } from "./lists/cells.tsx";
+export { ItemName, NameCell, Reference, RowActions, RowCheck } from "./lists/cells.tsx";
 export { type Column, DataTable } from "./lists/data-table.tsx";
 export { pageRange } from "./lists/page-range.ts";
 export { Pager } from "./lists/pager.tsx";

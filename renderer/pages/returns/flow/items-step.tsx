@@ -10,6 +10,7 @@ import {
   DataTable,
   ErrorLine,
   Input,
+  ItemName,
   Money,
   SearchField,
   Section,
@@ -149,7 +150,11 @@ const itemColumns = (t: Translate, draft: ReturnDraft, change: ReturnFlow["chang
     key: "product",
     header: t("returns.columns.product"),
     kind: "name",
-    render: ({ productName }) => <b title={productName}>{productName}</b>,
+    render: ({ productName }) => (
+      <b>
+        <ItemName>{productName}</ItemName>
+      </b>
+    ),
     below: {
       header: t("returns.columns.skuBarcode"),
       render: ({ sku, barcode }) => sku ?? barcode ?? t("returns.detail.noCode"),

@@ -2,7 +2,7 @@ import type { SaleDetail, SaleItemView, SalePaymentView } from "../../../../shar
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, Card, type Column, DataTable, Money, NameCell } from "../../../shell/kit/index.ts";
+import { Badge, Card, type Column, DataTable, ItemName, Money, NameCell } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import styles from "../sales-history.module.css";
 import { promotionSnapshotKey, promotionSnapshotLabel } from "./total-rows.ts";
@@ -29,7 +29,10 @@ const itemColumns = (t: Translate): Column<SaleItemView>[] => [
     kind: "name",
     render: (item) => (
       <>
-        <NameCell name={item.productNameSnapshot} detail={item.skuSnapshot ?? item.barcodeSnapshot ?? "-"} />
+        <NameCell
+          name={<ItemName>{item.productNameSnapshot}</ItemName>}
+          detail={item.skuSnapshot ?? item.barcodeSnapshot ?? "-"}
+        />
         {item.promotionSnapshots.map((promotion) => (
           <p key={promotionSnapshotKey(promotion)} className={styles.promotion}>
             {promotionSnapshotLabel(promotion, t)} · -<Money cents={promotion.discountAmountCents} />

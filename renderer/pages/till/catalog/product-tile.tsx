@@ -27,7 +27,7 @@ export const ProductTile = memo(function ProductTile({
 }: ProductTileProps) {
   const { t } = useI18n();
   const till = useTill();
-  const { name, sku, barcode } = sellable;
+  const { product, variant, name, sku, barcode } = sellable;
   const available = availableStockFor(sellable);
   const isAtLimit = quantityOnTicket >= available;
   return (
@@ -44,7 +44,10 @@ export const ProductTile = memo(function ProductTile({
         </Badge>
       )}
       <SellableImage sellable={sellable} className={styles.image} />
-      <b title={name}>{name}</b>
+      <b title={name} className={classNames(variant && styles.beforeVariant)}>
+        {product.name}
+      </b>
+      {variant && <b title={name}>{variant.name}</b>}
       {sku && <small title={t("sales.posUi.catalog.skuTitle", { sku })}>SKU {sku}</small>}
       {barcode && (
         <small title={t("sales.posUi.catalog.barcodeTitle", { barcode })}>

@@ -2,7 +2,16 @@ import { Pencil, ScanBarcode } from "lucide-react";
 import { memo, useEffect, useMemo, useRef } from "react";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Badge, Button, Card, classNames, cssVariables, EmptyState, Money } from "../../../shell/kit/index.ts";
+import {
+  Badge,
+  Button,
+  Card,
+  classNames,
+  cssVariables,
+  EmptyState,
+  ItemName,
+  Money,
+} from "../../../shell/kit/index.ts";
 import { statusTone } from "../../../shell/statuses.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { isService, type Sellable, stockStatusOf } from "./sellable.ts";
@@ -126,7 +135,9 @@ const TicketRow = memo(function TicketRow(props: TicketRowProps) {
         <div className={styles.product}>
           <SellableImage sellable={sellable} />
           <div>
-            <b title={sellable.name}>{sellable.name}</b>
+            <b>
+              <ItemName>{sellable.name}</ItemName>
+            </b>
             <LineDetails sellable={sellable} promotions={promotions} />
           </div>
         </div>

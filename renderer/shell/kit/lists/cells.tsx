@@ -33,6 +33,21 @@ export function Reference({ children, title = children }: { children: string; ti
   );
 }
 
+/**
+ * A product with its variant, as in "T-shirt - Bleu / M". Without room the product loses its end, because the variant
+ * tells it from others.
+ */
+export function ItemName({ children }: { children: string }) {
+  const variantStart = children.lastIndexOf(" - ");
+  const end = variantStart < 0 ? children.length : variantStart;
+  return (
+    <span className="item-name" title={children}>
+      <span>{children.slice(0, end)}</span>
+      <span>{children.slice(end)}</span>
+    </span>
+  );
+}
+
 /** Three or more small buttons that every row has: they lose their frames. */
 export function RowActions({ children }: { children: ReactNode }) {
   return <div className="actions">{children}</div>;
