@@ -44,7 +44,7 @@ test("a training number shares no more with a real one than its store, register 
   process.argv = buildRuntimeRelaunchArgs(ownArguments, "training");
   const numbers = [saleReferenceV2({ sequence: 7 }, evening), returnReferenceV2({ sequence: 7 }, evening)];
   process.argv = ownArguments;
-  expect(numbers).toEqual(["TV-001-01-20260105-F00007", "RT-STORE-REGISTER-20260105-F00007"]);
+  expect(numbers).toEqual(["TV-001-01-20260105-00F007", "RT-STORE-REGISTER-20260105-00F007"]);
 });
 
 test("orders, cash sessions and backups carry the local time", () => {

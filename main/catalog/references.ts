@@ -57,12 +57,12 @@ export function returnReferenceV2(
 }
 
 /**
- * A training number has a letter in the place of its first digit. So neither a training receipt nor the end of its number
- * opens a sale of the real shop, and its barcode is as wide as a real one.
+ * A training number has a letter in its middle, so that no four characters of it are found in a real one. Neither a
+ * training receipt nor the end of its number then opens a sale of the real shop, and its barcode is as wide as a real one.
  */
 function dailyNumber(sequence: number): string {
   const number = sequenceBlock(sequence, 1);
-  return isTrainingMode() ? `F${number.slice(1)}` : number;
+  return isTrainingMode() ? `${number.slice(1, 3)}F${number.slice(3)}` : number;
 }
 
 export const purchaseReference = (date = now()): string => `P-${compactDateTime(date)}-${randomInt(1000, 10_000)}`;

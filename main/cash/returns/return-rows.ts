@@ -70,10 +70,11 @@ const insertItem = (returnId: string, item: ReturnPreviewItem): Row<"ReturnItem"
 function nextReturnReference(storeId: string, registerCode: string, at: Date): string {
   const codes = referenceCodes(storeId, registerCode);
   const numbered = (sequence: number) => returnReferenceV2({ ...codes, sequence }, at);
-  const digitsStart = numbered(1).replace(/0+1$/, "").length;
+  // The letter is that of a training number.
+  const digitsOf = (reference: string) => reference.slice(numbered(1).length - 6).replace("F", "");
   const highest = getDatabaseClient()
     .many("SaleReturn", { reference: is({ gte: numbered(1), lte: numbered(999_999) }) })
     // A return from another till whose reference was taken here carries a suffix, and is no number of ours.
-    .reduce((most, { reference }) => Math.max(most, Number(reference.slice(digitsStart)) || 0), 0);
+    .reduce((most, { reference }) => Math.max(most, Number(digitsOf(reference)) || 0), 0);
   return numbered(highest + 1);
 }
