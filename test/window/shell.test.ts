@@ -118,6 +118,21 @@ describe("in a shop that has its people", () => {
     shop.setTime(null);
   });
 
+  test("a dashboard that was locked at midnight shows the new day once it is unlocked", async () => {
+    await page.clock.install();
+    await signIn("awa");
+    await waitForText("État caisse");
+    shop.setTime(new Date(Date.now() + 5 * 3_600_000));
+    await tellPage("visibilitychange");
+    await lockCard().waitFor();
+    await page.clock.fastForward("24:00:00");
+    await field("NIP ou mot de passe").fill(pin);
+    await button("Déverrouiller").click();
+    await lockCard().waitFor({ state: "detached" });
+    await waitForText("État caisse");
+    shop.setTime(null);
+  });
+
   test("a code that is scanned on the lock card costs no attempt, and after twelve hours it leads to the sign-in", async () => {
     await signIn("awa");
     await link("Caisse").click();

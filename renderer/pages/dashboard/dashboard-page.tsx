@@ -1,7 +1,7 @@
 import { CircleX, Lock } from "lucide-react";
 import { useState } from "react";
 import type { MainReport } from "../../../shared/reports/report-record.ts";
-import { useToken } from "../../shell/contexts/auth.tsx";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage, isForbidden } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
@@ -21,7 +21,10 @@ export function DashboardPage() {
   const token = useToken();
   const [preset, setPreset] = useState<Preset>("TODAY");
   const today = useToday();
-  const { data, isLoading, reload } = useLatest(() => loadDashboard(token, preset), [token, preset, today]);
+  const { isSessionLocked } = useAuth();
+  // Midnight may pass behind the lock, where every request is refused.
+  const load = isSessionLocked ? null : () => loadDashboard(token, preset);
+  const { data, isLoading, reload } = useLatest(load, [token, preset, today, isSessionLocked]);
   const report = data && "report" in data ? data.report : null;
   const isLimited = report !== null && report.permissions.hiddenBlocks.length > 0;
 
