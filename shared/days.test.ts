@@ -4,6 +4,7 @@ import {
   dayOf,
   endOfDayIso,
   instantOf,
+  lastSecondOfDay,
   localDateTime,
   startOfDayIso,
   startOfMonth,
@@ -24,9 +25,9 @@ test("a day begins and ends where the shop stands", () => {
 
 test("a day whose last hour comes twice ends with the second one", () => {
   vi.stubEnv("TZ", "America/Santiago");
-  const end = endOfDayIso("2026-04-04");
+  const ends = [endOfDayIso("2026-04-04"), lastSecondOfDay("2026-04-04").toISOString()];
   vi.stubEnv("TZ", "Europe/Paris");
-  expect(end).toBe("2026-04-05T03:59:59.999Z");
+  expect(ends).toEqual(["2026-04-05T03:59:59.999Z", "2026-04-05T03:59:59.000Z"]);
 });
 
 test.each([

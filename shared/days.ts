@@ -16,6 +16,11 @@ export function endOfDay(day: string): Date {
   return new Date(startOfDay(addDays(day, 1)).getTime() - 1);
 }
 
+/** For the searches that end with a whole second. */
+export function lastSecondOfDay(day: string): Date {
+  return new Date(endOfDay(day).getTime() - 999);
+}
+
 /** The bounds of a search by days, as requests carry them; an empty day sets no bound. */
 export function startOfDayIso(day: string): string | undefined {
   return day ? startOfDay(day).toISOString() : undefined;

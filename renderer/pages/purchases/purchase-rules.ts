@@ -1,5 +1,5 @@
 // What is still expected of an order, and which orders a list shows.
-import { dayOf, startOfDay, startOfMonth } from "../../../shared/days.ts";
+import { dayOf, lastSecondOfDay, startOfDay, startOfMonth } from "../../../shared/days.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 import { readAmount } from "../../shell/typed-numbers.ts";
 
@@ -53,7 +53,7 @@ export const activeFilterCount = (filters: PurchaseFilters): number =>
 export function filterPurchases(purchases: readonly Purchase[], filters: PurchaseFilters): Purchase[] {
   const query = normalizeSearch(filters.search);
   const from = filters.dateFrom ? startOfDay(filters.dateFrom).getTime() : null;
-  const to = filters.dateTo ? new Date(`${filters.dateTo}T23:59:59`).getTime() : null;
+  const to = filters.dateTo ? lastSecondOfDay(filters.dateTo).getTime() : null;
   const [minCents, maxCents] = [readAmount(filters.amountMin).value, readAmount(filters.amountMax).value];
   return purchases.filter(
     (order) =>
