@@ -100,8 +100,13 @@ test("books article after article with a scanner, each on its own stock", async 
   await waitForToast("Sucre en poudre 1 kg : la quantité saisie n’a pas été enregistrée.");
   await waitForText("Beurre 200 g", panel());
   expect(await field("Quantité à ajouter").inputValue()).toBe("");
+  // A count that was right leaves nothing to record.
+  await button("Ajuster", panel()).click();
+  await field("Stock réel compté").fill(`${productNamed("Beurre 200 g").stockQuantity}`);
+  await expect.poll(async () => (await outcome())[1]).toBe("0");
   await scan("0000000000000");
   await waitForText("Aucun produit sélectionné");
+  expect(await page.getByText("Beurre 200 g : la quantité saisie").count()).toBe(0);
 });
 
 test("corrects a variant by a difference, and shows a refusal inside the dialog", async () => {

@@ -1,5 +1,5 @@
 import { Boxes } from "lucide-react";
-import { type Ref, useEffect, useEffectEvent, useState } from "react";
+import { type Ref, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { textFields } from "../../shell/form-fields.ts";
@@ -63,14 +63,20 @@ export function TargetPanel({
   const [form, setForm] = useState<StockChangeForm>({ mode: "SUPPLY", ...untyped });
   const changed = writableTarget(target, variantKey, targets);
   const change = useStockChange(changed, form, failure);
+  const difference = useRef<number | null>(null);
   const notify = useToast();
   const { key, label: product = "" } = target ?? {};
   const dropAmount = useEffectEvent((typedFor: string) => {
     if (form.amount.trim() === "") return;
-    notify(t("inventory.toasts.notRecorded", { product: typedFor }), "bad");
+    // A count that was right leaves nothing to record.
+    if (difference.current !== 0) notify(t("inventory.toasts.notRecorded", { product: typedFor }), "bad");
     setForm({ ...form, amount: "" });
   });
   useEffect(() => (key ? () => dropAmount(product) : undefined), [key, product]);
+  // `dropAmount` runs before this, and so still finds the difference of the target that it was typed for.
+  useEffect(() => {
+    difference.current = change.difference;
+  });
   if (!target) return <NoTarget />;
 
   const field = textFields({ form, setForm, failure });
