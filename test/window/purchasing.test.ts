@@ -151,11 +151,16 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await button("Valider la réception stock").tap();
   await row("Partiellement reçu").waitFor();
   await stage("Marchandise arrivée").tap();
-  expect(await field("Quantité à recevoir Beurre 200 g").inputValue()).toBe("7");
-  await field("Quantité à recevoir Beurre 200 g").tap();
+  const arrived = field("Quantité à recevoir Beurre 200 g");
+  expect(await arrived.inputValue()).toBe("7");
+  await arrived.tap();
   await scan("6180000000690");
   await stage("Commandes en attente").tap();
   await stage("Marchandise arrivée").tap();
+  await arrived.tap();
+  await scan("6180000000690");
+  await pressKeys("7");
+  expect(await arrived.inputValue()).toBe("7");
   await button("Valider la réception stock").tap();
   await heading("Historique achats").waitFor();
   await waitForText("Reste 0", sidePanel());

@@ -32,7 +32,7 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
   const placeOutside = createBurstDetector(rulesOutside);
   const guarding = new AbortController();
   const { signal } = guarding;
-  let textBeforeBurst = "";
+  let beforeBurst: Content = { text: "", isSelected: false };
   /** What becomes of a key once the page has had it. */
   let pending: { event: KeyboardEvent; finish: () => void } | null = null;
 
@@ -40,7 +40,7 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
     const { target, key } = event;
     const [inField, outside] = [placeInField(event), placeOutside(event)];
     // A payment panel sends the first digit on into its field, which is still empty.
-    if (inField?.kind === "start") textBeforeBurst = target instanceof HTMLInputElement ? target.value : "";
+    if (inField?.kind === "start") beforeBurst = contentOf(target);
     if (!(target instanceof Element) || (key === "Tab" && !endsWithTab)) return;
     const isField = target.matches("input, textarea, select");
     const place = isField ? inField : outside;
@@ -56,7 +56,7 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
       if (key === "Tab") pending = { event, finish: () => event.defaultPrevented || pressEnter(target, event) };
     } else {
       event.stopPropagation();
-      drop(event, writeStrayCode(target, code, textBeforeBurst) ? undefined : code);
+      drop(event, writeStrayCode(target, code, beforeBurst) ? undefined : code);
     }
   }
 
@@ -76,18 +76,35 @@ function drop(event: KeyboardEvent, code?: string): void {
 }
 
 /** False where the field is no place for a code. */
-function writeStrayCode(field: Element, code: string, textBefore: string): boolean {
+function writeStrayCode(field: Element, code: string, before: Content): boolean {
   if (!(field instanceof HTMLInputElement)) return field instanceof HTMLTextAreaElement;
   if (field.matches("[type=checkbox], [type=radio]")) return false;
   if (field.matches("[data-touch-keyboard=code]")) replaceText(field, code);
   if (field.matches("[data-secret]")) {
     // Nobody sees the code there, and the right secret after it would count as a wrong one. No page is to get either.
-    resetValue(field, textBefore);
+    restore(field, before);
     return true;
   }
   if (!field.matches("[data-rejects-codes]")) return true;
-  resetValue(field, textBefore);
+  restore(field, before);
   return false;
+}
+
+interface Content {
+  text: string;
+  /** The next key then takes the place of the text. */
+  isSelected: boolean;
+}
+
+function contentOf(field: EventTarget | null): Content {
+  if (!(field instanceof HTMLInputElement)) return { text: "", isSelected: false };
+  const { value: text, selectionStart, selectionEnd } = field;
+  return { text, isSelected: selectionStart === 0 && selectionEnd === text.length };
+}
+
+function restore(field: HTMLInputElement, { text, isSelected }: Content): void {
+  resetValue(field, text);
+  if (isSelected) field.select();
 }
 
 /** The next code replaces this one instead of being appended to it. */
