@@ -26,6 +26,12 @@ describe("what people read about a failure", () => {
       "en",
       "The computer’s disk is full. Free some space, then try again.",
     ],
+    [
+      "an article that can't be ordered",
+      remote("PRODUCT_INACTIVE: Le produit Sel est inactif."),
+      "pt",
+      "Sel está inativo.",
+    ],
     ["a text that stands elsewhere", remote("ROLE_IN_USE: Rôle utilisé."), "en", translate("en", "users.role.inUse")],
     [
       "an unknown code, French",

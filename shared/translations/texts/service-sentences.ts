@@ -187,6 +187,8 @@ export const serviceSentences = {
     imageSize: ["Image trop lourde. Limite: 5 Mo.", "The image is too large. The limit is 5 MB.", "A imagem é demasiado grande. O limite é de 5 MB."],
   },
   stock: {
+    productInactive: ["Le produit {name} est inactif.", "{name} is inactive.", "{name} está inativo."],
+    variantInactive: ["La variante {name} est inactive.", "The variant {name} is inactive.", "A variante {name} está inativa."],
     noDifference: ["Aucune différence de stock à enregistrer.", "There is no stock difference to record.", "Não há diferença de stock a registar."],
     changed: ["Le stock a changé pendant l’opération. Recommencez avec le stock à jour.", "The stock changed in the meantime. Try again with the current stock.", "O stock mudou entretanto. Tente novamente com o stock atualizado."],
     tooMuch: ["La quantité de stock dépasse le maximum autorisé.", "The stock quantity is above the allowed maximum.", "A quantidade de stock excede o máximo permitido."],
