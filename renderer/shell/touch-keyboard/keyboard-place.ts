@@ -11,6 +11,8 @@ export interface Place {
 const marginPx = 12;
 const widestPx = 360;
 const narrowestPx = 280;
+/** In a row this long before its field, the name at the left and the figures at the right leave the middle free. */
+const longRowPx = 960;
 const letterKeysPx = { narrowest: 720, widest: 1120 };
 /** What the narrowest keypad needs beside a form. */
 export const keypadRoomPx = narrowestPx + 2 * marginPx;
@@ -27,6 +29,8 @@ export function placeKeypad(form: Span, field: Span, windowWidth: number): Place
     const width = Math.min(roomLeft, widestPx);
     return { left: form.left - marginPx - width, width };
   }
+  const beforeField = field.left - form.left;
+  if (beforeField >= longRowPx) return { left: Math.round(form.left + (beforeField - widestPx) / 2), width: widestPx };
   const isFieldAtRight = field.left > windowWidth - field.right;
   return { left: isFieldAtRight ? marginPx : windowWidth - marginPx - widestPx, width: widestPx };
 }
