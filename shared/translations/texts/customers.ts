@@ -29,7 +29,7 @@ export const customers = {
     total: ["Total clients", "All customers", "Total de clientes"],
     active: ["Clients actifs", "Active customers", "Clientes ativos"],
     openCredit: ["Crédit ouvert", "Owing money", "Com dívida"],
-    loyaltyPoints: ["Points fidélité", "Loyalty points", "Pontos de fidelização"],
+    loyaltyPoints: ["Points fidélité", "Loyalty points", "Pontos"],
   },
   list: {
     title: ["Base clients", "Customer list", "Lista de clientes"],
