@@ -8,6 +8,7 @@ import {
   type Column,
   DataTable,
   EmptyState,
+  ItemName,
   QuantityInput,
   Section,
 } from "../../../shell/kit/index.ts";
@@ -63,7 +64,7 @@ const choiceColumns = (t: Translate): Column<OrderLine>[] => [
     header: t("purchases.lines.product"),
     kind: "name",
     render: ({ choice }) => <b title={choice.name}>{choice.productName}</b>,
-    below: { render: ({ choice }) => choice.variantId && choice.name },
+    below: { render: ({ choice }) => choice.variantId && <ItemName>{choice.name}</ItemName> },
   },
   {
     key: "code",

@@ -6,7 +6,16 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { money } from "../../../shell/format.ts";
-import { Badge, Button, EmptyState, Finder, InlineRecord, SearchField, Section } from "../../../shell/kit/index.ts";
+import {
+  Badge,
+  Button,
+  EmptyState,
+  Finder,
+  InlineRecord,
+  ItemName,
+  SearchField,
+  Section,
+} from "../../../shell/kit/index.ts";
 import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { statusTone } from "../../../shell/statuses.ts";
 import { exactProductCodeMatch, type ProductChoice } from "./product-choices.ts";
@@ -149,7 +158,7 @@ function Results({
   return search.results.map((choice) => (
     <InlineRecord
       key={choice.key}
-      name={choice.name}
+      name={<ItemName>{choice.name}</ItemName>}
       detail={choice.sku ?? choice.barcode ?? t("purchases.products.noSkuBarcode")}
       current={choice === search.highlighted}
       onPoint={() => search.point(choice)}
