@@ -96,6 +96,7 @@ test("books article after article with a scanner, each on its own stock", async 
 
   // An amount that was not booked is not taken along to the next article.
   await field("Quantité à ajouter").fill("40");
+  await field("Raison / note").fill("Don");
   await scan(butter?.barcode ?? "");
   await waitForToast("Sucre en poudre 1 kg : la quantité saisie n’a pas été enregistrée.");
   await waitForText("Beurre 200 g", panel());
@@ -104,6 +105,7 @@ test("books article after article with a scanner, each on its own stock", async 
   await button("Ajuster", panel()).click();
   await field("Stock réel compté").fill(`${productNamed("Beurre 200 g").stockQuantity}`);
   await expect.poll(async () => (await outcome())[1]).toBe("0");
+  await field("Référence").fill("BL-55");
   await scan("0000000000000");
   await waitForText("Aucun produit sélectionné");
   expect(await page.getByText("Beurre 200 g : la quantité saisie").count()).toBe(0);

@@ -183,6 +183,10 @@ test("an order is typed from field to field, and scanned on while a price has th
   await scan("6180000000225");
   await field("Quantité commandée Sucre en poudre 1 kg").waitFor();
   expect(await price.inputValue()).toBe("600");
+  await field("Référence facture").fill("FA-1");
+  await scan("6180000000225");
+  await expect.poll(() => field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("2");
+  expect(await field("Référence facture").inputValue()).toBe("FA-1");
   await price.press("Enter");
   await page.locator("[aria-label='Quantité commandée Sucre en poudre 1 kg']:focus").waitFor();
   await page.keyboard.press("Enter");

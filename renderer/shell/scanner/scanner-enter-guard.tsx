@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { defaultPeripheralConfig, scannerSubmitMatches } from "../../../shared/settings/peripheral-config.ts";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
+import { isTouchTarget, type TouchField } from "../touch-keyboard/field.ts";
 import { resetValue } from "../touch-keyboard/writing.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../window-events.ts";
 import { type BurstRules, createBurstDetector } from "./burst.ts";
@@ -77,7 +78,7 @@ function drop(event: KeyboardEvent, code?: string): void {
 
 /** False where the field is no place for a code. */
 function writeStrayCode(field: Element, code: string, before: Content): boolean {
-  if (!(field instanceof HTMLInputElement)) return field instanceof HTMLTextAreaElement;
+  if (!isTouchTarget(field)) return false;
   if (field.matches("[type=checkbox], [type=radio]")) return false;
   if (field.matches("[data-touch-keyboard=code]")) replaceText(field, code);
   if (field.matches("[data-secret]")) {
@@ -97,18 +98,18 @@ interface Content {
 }
 
 function contentOf(field: EventTarget | null): Content {
-  if (!(field instanceof HTMLInputElement)) return { text: "", isSelected: false };
+  if (!isTouchTarget(field)) return { text: "", isSelected: false };
   const { value: text, selectionStart, selectionEnd } = field;
   return { text, isSelected: selectionStart === 0 && selectionEnd === text.length };
 }
 
-function restore(field: HTMLInputElement, { text, isSelected }: Content): void {
+function restore(field: TouchField, { text, isSelected }: Content): void {
   resetValue(field, text);
   if (isSelected) field.select();
 }
 
 /** The next code replaces this one instead of being appended to it. */
-function replaceText(field: HTMLInputElement, code: string): void {
+function replaceText(field: TouchField, code: string): void {
   const text = field.maxLength >= 0 ? code.slice(0, field.maxLength) : code;
   if (field.value !== text) resetValue(field, text);
   field.select();

@@ -144,7 +144,12 @@ function InvoiceFields({ form, onChange }: { form: OrderForm; onChange: (changed
   return (
     <Section heading={t("purchases.form.title")} description={t("purchases.form.description")}>
       <div className="form-grid two">
-        <Field label={t("purchases.form.invoiceReference")} maxLength={120} {...field("invoiceReference")} />
+        <Field
+          label={t("purchases.form.invoiceReference")}
+          maxLength={120}
+          rejectsCodes
+          {...field("invoiceReference")}
+        />
         {(["globalTaxes", "relatedFees"] as const).map((name) => {
           const label = t(`purchases.form.${name}`);
           const invalid = t("validation.invalidMoney", { field: label });
@@ -160,11 +165,18 @@ function InvoiceFields({ form, onChange }: { form: OrderForm; onChange: (changed
         <Field
           label={t("purchases.form.relatedFeesReason")}
           placeholder={t("purchases.form.relatedFeesPlaceholder")}
+          rejectsCodes
           required={form.relatedFees.trim() !== ""}
           invalid={lacksFeeReason(form)}
           {...field("relatedFeesReason")}
         />
-        <TextAreaField className="wide" label={t("purchases.form.internalNote")} maxLength={500} {...field("note")} />
+        <TextAreaField
+          className="wide"
+          label={t("purchases.form.internalNote")}
+          maxLength={500}
+          rejectsCodes
+          {...field("note")}
+        />
       </div>
     </Section>
   );

@@ -53,6 +53,8 @@ export function SelectField({ label, hint, error, className, ...rest }: SelectPr
 
 interface TextAreaFieldProps extends ComponentProps<"textarea">, FieldTexts, TypingProps {
   invalid?: boolean;
+  /** As on an `Input`. */
+  rejectsCodes?: boolean;
 }
 
 export function TextAreaField({
@@ -62,6 +64,7 @@ export function TextAreaField({
   invalid,
   className,
   keyboard = "text",
+  rejectsCodes,
   onValue,
   ...rest
 }: TextAreaFieldProps) {
@@ -74,6 +77,7 @@ export function TextAreaField({
         autoComplete="off"
         data-touch-keyboard={keyboard}
         data-touch-label={titleOf(label)}
+        data-rejects-codes={rejectsCodes || undefined}
         {...rest}
         {...typing}
         {...control}

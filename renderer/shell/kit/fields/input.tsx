@@ -58,7 +58,10 @@ export interface InputProps
   selectsOnEntry?: boolean;
   /** A scanner's Enter reaches this field and sends its form. In every other field it does nothing. */
   takesCodes?: boolean;
-  /** For a name: a code that is scanned into it by mistake is taken out again, as from numbers, phones and dates. */
+  /**
+   * For a name, and for a text beside which articles are scanned: a code that is scanned into it by mistake is taken out
+   * again, as from numbers, phones and dates.
+   */
   rejectsCodes?: boolean;
   /** Width in characters. */
   nativeSize?: number;
