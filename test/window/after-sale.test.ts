@@ -197,6 +197,7 @@ test("takes the scan of a receipt as soon as the page or a new return is open", 
   expect(await touchKeyboard().count()).toBe(0);
   await scan(first.reference);
   await waitForText(first.reference, page.locator(".steps"));
+  await expect.poll(() => isUncovered(page.locator(".steps .stepper"))).toBe(true);
   await button("Nouveau retour").tap();
   await scan(second.reference);
   await waitForText(second.reference, page.locator(".steps"));
