@@ -56,6 +56,8 @@ test.each([
 
 test("names the users and roles that two tills have changed differently", () => {
   expect(healthOf({ accessUnderReview: ["awa"] })).toEqual({ state: "access", names: ["awa"] });
+  const whileSalesWait = healthOf({ accessUnderReview: ["awa"], status: "ERROR" }, { inboxBlocked: 2 });
+  expect(whileSalesWait).toEqual({ state: "access", names: ["awa"], remedy: { name: "inbox" } });
 });
 
 test("a till that shares nothing is not called in sync", () => {

@@ -51,11 +51,15 @@ export function syncHealth(status: CloudSyncStatus, modules: ModuleFlags): SyncH
   if (counts.conflicts > 0) return { state: "conflicts", remedy: { name: "conflicts" } };
   if (counts.quarantined > 0) return { state: "notSent", remedy: { name: "outbox", status: "QUARANTINED" } };
   if (counts.failed > 0) return { state: "notSent", remedy: { name: "outbox", status: "FAILED" } };
+  const names = status.accessUnderReview;
+  // The sales of two users with one username wait until either is renamed.
+  if (names.length > 0 && counts.inboxFailed + counts.inboxBlocked > 0)
+    return { state: "access", names, remedy: { name: "inbox" } };
   if (counts.inboxFailed > 0) return { state: "notApplied", remedy: { name: "inbox", status: "FAILED" } };
   // This count covers two statuses, so the list is not narrowed to one.
   if (counts.inboxBlocked > 0) return { state: "notApplied", remedy: { name: "inbox" } };
   if (status.status === "ERROR") return { state: "failed", remedy: { name: "logs" } };
-  if (status.accessUnderReview.length > 0) return { state: "access", names: status.accessUnderReview };
+  if (names.length > 0) return { state: "access", names };
   if (countEnabled(modules, moduleOptions).enabled === 0) return { state: "noModules", remedy: { name: "modules" } };
   if (counts.pending + counts.syncing + counts.inboxPending + (status.revisionLag ?? 0) > 0)
     return { state: "waiting" };
