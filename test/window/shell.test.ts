@@ -160,7 +160,9 @@ describe("in a shop that has its people", () => {
     await button("Verrouiller la caisse").click();
     await button("Changer d’utilisateur").click();
     await signIn("moussa");
-    await waitForText("Votre rôle ne permet pas de vendre.");
+    await waitForText(
+      "Votre rôle ne permet pas de vendre. Permission(s) manquante(s) : pos.access, sales.create, products.read",
+    );
     await button("Afficher le menu").click();
     await page.getByText("moussa").first().waitFor();
   });

@@ -42,10 +42,14 @@ export function SessionHeader() {
   );
 }
 
+/** Nothing can be sold without these. */
+const sellingKeys = ["pos.access", "sales.create", "products.read"] as const;
+
 export function Messages() {
   const { t } = useI18n();
   const till = useTill();
   const state = useTillState();
+  const missingKeys = sellingKeys.filter((key) => !state.can(key));
   const small = { type: "button", variant: "secondary", size: "sm" } as const;
   const refreshPrices = (
     <Button {...small} disabled={isOccupied(state) || !isReady(state)} onClick={() => refreshServiceTariffs(till)}>
@@ -60,9 +64,9 @@ export function Messages() {
   return (
     <>
       <ErrorLine slim>{state.dialog && state.dialogError ? null : state.error}</ErrorLine>
-      {!(state.can("pos.access") && state.can("sales.create")) && (
+      {missingKeys.length > 0 && (
         <Notice slim tone="warning">
-          {t("sales.saleNotAllowed")}
+          {t("sales.saleNotAllowed", { permissions: missingKeys.join(", ") })}
         </Notice>
       )}
       {state.servicePriceStale && (
