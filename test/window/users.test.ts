@@ -236,6 +236,11 @@ test("a manager grants nothing sensitive, and loses the editor by giving up the 
   await heading("Nouveau rôle").waitFor();
 });
 
+test("a role is not shown without permissions to somebody who may not see them", async () => {
+  await openSignedInPage(shop, { path: "/users", permissions: ["roles.read"] });
+  await waitForText("La permission permissions.read est nécessaire");
+});
+
 test.each([
   ["audit.read", "Journal sécurité", []],
   ["activation_codes.read", "Activation", ["Activation", "Appareils connectés"]],

@@ -42,7 +42,11 @@ export function RolePanel({ groups, editor }: EditorProps & { groups: readonly P
               {role?.isProtected && <Notice slim>{t("users.role.protectedHint")}</Notice>}
               <RoleFields editor={editor} />
             </Section>
-            <PermissionTree groups={groups} editor={editor} />
+            {can("permissions.read") ? (
+              <PermissionTree groups={groups} editor={editor} />
+            ) : (
+              <NotAllowed title={t("users.permissionRequired")}>{t("users.role.permissionsDescription")}</NotAllowed>
+            )}
           </ScrollArea>
           <RoleFooter editor={editor} />
         </>

@@ -11,6 +11,7 @@ export const role = {
   listTitle: ["Rôles", "Roles", "Funções"],
   new: ["Nouveau rôle", "New role", "Nova função"],
   permissionDescription: ["La permission roles.read est nécessaire pour voir les rôles.", "You need the roles.read permission to see roles.", "É necessária a permissão roles.read para ver as funções."],
+  permissionsDescription: ["La permission permissions.read est nécessaire pour voir les permissions d’un rôle.", "You need the permissions.read permission to see the permissions of a role.", "É necessária a permissão permissions.read para ver as permissões de uma função."],
   noDescription: ["Aucune description.", "No description.", "Sem descrição."],
   permissionCount: ["{count} permission(s)", "{count} permission(s)", "Permissões: {count}"],
   sensitiveCount: ["{count} sensible(s)", "{count} sensitive", "Sensíveis: {count}"],
