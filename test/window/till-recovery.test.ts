@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { defaultStore } from "../../main/sales/recovery/record-store.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
+import { resetPrinters } from "../fixtures/printers.ts";
 import { savedTickets } from "../fixtures/till.ts";
 import { addUserWith, pin } from "../fixtures/users.ts";
 import {
@@ -232,6 +233,9 @@ test("a refused sale comes back for editing; a sale whose reply is lost is not m
   await scannerIs("prêt");
   await expectTicket();
   expect(countSales()).toBe(before + 1);
+  resetPrinters(shop.desktop);
+  await tool("Imprimer").click();
+  await waitForToast(`Reçu ${lastSale().reference} envoyé à l’impression.`);
 });
 
 test("a sale is refused once for the discounts that the role has lost, and resumed without them", async () => {

@@ -8,6 +8,7 @@ import { startNetworkDrawer } from "../fixtures/network-drawer.ts";
 import { configurePeripherals, printedBy, resetPrinters } from "../fixtures/printers.ts";
 import { insertProduct } from "../fixtures/products.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
+import { pin } from "../fixtures/users.ts";
 import {
   button,
   dialog,
@@ -303,6 +304,29 @@ test("a printer that does not answer holds up no sale, and its failure stays wit
   await takeCash(500);
   await pay();
   await completedSale().waitFor();
+  expect(await errorLine(completedSale()).count()).toBe(0);
+});
+
+test("a till that is locked while it records a sale prints and opens the drawer once it is unlocked", async () => {
+  resetPrinters(shop.desktop);
+  const drawer = await startNetworkDrawer();
+  onTestFinished(drawer.stop);
+  configurePeripherals("Caisse", {
+    printer: { autoPrintReceipt: true },
+    cashDrawer: { ...drawer.settings, autoOpenAfterCashSale: true },
+  });
+  await openTill();
+  await scanAll("RIZ");
+  await takeCash(1500);
+  const releaseSale = holdReplies("recovery:submit");
+  await pay();
+  await button("Verrouiller la caisse").click();
+  await dialog("Caisse verrouillée").locator("input").fill(pin);
+  releaseSale();
+  await expectTicket();
+  await button("Déverrouiller").click();
+  await expectAmount("À rendre au client", 500);
+  await expect.poll(() => [printedBy(shop.desktop).length, drawer.commands.length]).toEqual([1, 1]);
   expect(await errorLine(completedSale()).count()).toBe(0);
 });
 

@@ -12,11 +12,25 @@ const isStillOpen = (till: Till, saleId: string) => till.get().record?.saleId ==
 /** Nothing that fails here undoes the sale. A failure shows beside the sale, or in a toast once the next has begun. */
 export async function runPeripherals(till: Till, { id: saleId, reference }: Sale, receiptOnly = false): Promise<void> {
   const { t, peripherals } = till;
+  await waitForUnlock(till);
   const asked = peripherals.request({ saleId, receiptOnly });
   const error = await asked.then((result) => peripheralWarning(result, t), errorMessage);
   if (!error) return;
   if (isStillOpen(till, saleId)) till.set({ receiptError: error });
   else till.notify(t("sales.posUi.toasts.lateFailure", { reference, error }), "bad");
+}
+
+/** The service refuses a locked till everything, and it may be locked while it still records the sale. */
+function waitForUnlock(till: Till): Promise<void> {
+  return new Promise((resolve) => {
+    const unsubscribe = till.subscribe(follow);
+    function follow() {
+      if (till.get().isLocked) return;
+      unsubscribe();
+      resolve();
+    }
+    follow();
+  });
 }
 
 /** A sale that is found completed, as after a crash, still gets its automatic receipt. The drawer stays shut. */
@@ -27,7 +41,9 @@ export function watchCompletedSale(till: Till): () => void {
     (state) => [foundSale(state)?.id],
     (state) => {
       const sale = foundSale(state);
-      if (sale && sale.id !== state.lastSale?.id) void runPeripherals(till, sale, true);
+      if (!sale || sale.id === state.lastSale?.id) return;
+      till.set({ lastSale: sale });
+      void runPeripherals(till, sale, true);
     },
   );
 }
