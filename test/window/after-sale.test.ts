@@ -306,6 +306,7 @@ test("settles the credit of the customer who is shown, also when the list no lon
   await field("Note", dialog()).fill("Acompte");
   await button("Enregistrer le règlement").click();
   await waitForText("Crédit réduit", sidePanel());
+  await button("Régler crédit").and(page.locator(":focus")).waitFor();
   await waitForText("Cash - R1 : Acompte", sidePanel());
   expect(storedCustomer(debtor.id).balanceDueCents).toBe(3750);
   await button("Fidélité", sidePanel()).click();

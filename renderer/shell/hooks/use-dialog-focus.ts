@@ -10,6 +10,9 @@ const focusable = [
   "[tabindex]:not([tabindex='-1'])",
 ].join(", ");
 
+/** A button that is enabled later than this has become free for another reason. */
+const longestReadMs = 5000;
+
 /**
  * Brings the focus into a dialog that has just opened, keeps Tab inside it, and gives the focus back to what opened it.
  * Returns the dialog's key handler.
@@ -47,5 +50,14 @@ export function useFocusReturn(): void {
 /** Unless the focus has already been sent elsewhere, as the till does to its scan field. */
 export function giveFocusBack(element: Element | null): void {
   const isFree = !document.activeElement || document.activeElement === document.body;
-  if (isFree && element instanceof HTMLElement && element.isConnected) element.focus({ preventScroll: true });
+  if (!isFree || !(element instanceof HTMLElement) || !element.isConnected) return;
+  element.focus({ preventScroll: true });
+  if (!element.matches(":disabled")) return;
+  // After a save, the button that opened the dialog is disabled until the page has read its record again.
+  const enabling = new MutationObserver(() => {
+    enabling.disconnect();
+    giveFocusBack(element);
+  });
+  enabling.observe(element, { attributeFilter: ["disabled"] });
+  setTimeout(() => enabling.disconnect(), longestReadMs);
 }
