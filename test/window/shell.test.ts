@@ -161,7 +161,7 @@ describe("in a shop that has its people", () => {
     await button("Changer d’utilisateur").click();
     await signIn("moussa");
     await waitForText(
-      "Votre rôle ne permet pas de vendre. Permission(s) manquante(s) : pos.access, sales.create, products.read",
+      "Votre rôle ne permet pas de vendre. Permission(s) manquante(s) : Accéder à la caisse, Créer dans les ventes, Voir les produits",
     );
     await button("Afficher le menu").click();
     await page.getByText("moussa").first().waitFor();

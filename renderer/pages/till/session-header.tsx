@@ -3,6 +3,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import { Badge, Button, ErrorLine, Fact, Facts, Money, Notice } from "../../shell/kit/index.ts";
 import { storedWords } from "../../shell/stored-words.ts";
+import { localizedPermissionLabel } from "../users/roles/permission-labels.ts";
 import { refreshServiceTariffs } from "./recovery/recovery-actions.ts";
 import styles from "./sales-page.module.css";
 import { isOccupied, isReady } from "./store/state.ts";
@@ -46,10 +47,10 @@ export function SessionHeader() {
 const sellingKeys = ["pos.access", "sales.create", "products.read"] as const;
 
 export function Messages() {
-  const { t } = useI18n();
+  const { language, t } = useI18n();
   const till = useTill();
   const state = useTillState();
-  const missingKeys = sellingKeys.filter((key) => !state.can(key));
+  const missing = sellingKeys.filter((key) => !state.can(key)).map((key) => localizedPermissionLabel(key, language));
   const small = { type: "button", variant: "secondary", size: "sm" } as const;
   const refreshPrices = (
     <Button {...small} disabled={isOccupied(state) || !isReady(state)} onClick={() => refreshServiceTariffs(till)}>
@@ -64,9 +65,9 @@ export function Messages() {
   return (
     <>
       <ErrorLine slim>{state.dialog && state.dialogError ? null : state.error}</ErrorLine>
-      {missingKeys.length > 0 && (
+      {missing.length > 0 && (
         <Notice slim tone="warning">
-          {t("sales.saleNotAllowed", { permissions: missingKeys.join(", ") })}
+          {t("sales.saleNotAllowed", { permissions: missing.join(", ") })}
         </Notice>
       )}
       {state.servicePriceStale && (
