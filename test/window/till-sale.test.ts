@@ -86,6 +86,10 @@ test("by touch alone: opens the day, picks tiles and a service, edits a line and
 
   await button("Cash").tap();
   for (const key of [..."4990", /^Ajouter 10/]) await button(key).tap();
+  // Windows enlarges everything by a quarter on many small screens.
+  await page.setViewportSize({ width: 1093, height: 582 });
+  expect(await isUncovered(button("Confirmer le montant reçu"))).toBe(true);
+  await page.setViewportSize(tillSize);
   await button("Confirmer le montant reçu").tap();
   await scannerIs("prêt");
   await button(/^Payer/).tap();
