@@ -190,7 +190,7 @@ test("tells the taxes that a refund includes from those that come on top", async
   }
 });
 
-test("takes the scan of a receipt as soon as the page or a new return is open", async () => {
+test("takes a receipt that is scanned at once or typed by touch, and shows its articles", async () => {
   const [first, second] = [await sellRice(1), await sellRice(1)];
   await openSignedInPage(shop, { path: "/returns", touch: true });
   await page.locator("input:focus").waitFor();
@@ -201,6 +201,13 @@ test("takes the scan of a receipt as soon as the page or a new return is open", 
   await button("Nouveau retour").tap();
   await scan(second.reference);
   await waitForText(second.reference, page.locator(".steps"));
+
+  const invoice = searchField().first();
+  await invoice.tap();
+  await invoice.fill(first.reference);
+  await button("Trouver facture").tap();
+  await waitForText(first.reference, page.locator(".steps"));
+  await expect.poll(() => isUncovered(page.locator(".steps .stepper"))).toBe(true);
 });
 
 test("goes on to another sale than the address names, without a manager's name that was left behind", async () => {

@@ -19,6 +19,7 @@ import {
   row,
   scan,
   searchField,
+  touchKeyboard,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -197,6 +198,8 @@ test("a user who may only read searches by touch and sees prices in the shop's c
   await openSignedInPage(shop, { path: "/products", permissions: ["products.read"], touch: true, currency: "EUR" });
   await searchField().tap();
   await pressKeys(..."SANDALE");
+  await button("Rechercher").tap();
+  await touchKeyboard().waitFor({ state: "detached" });
   await expect.poll(() => rows().allInnerTexts()).toEqual([expect.stringMatching(/Sandales.*€/s)]);
   expect(await link("Paramètres").count()).toBe(0);
 

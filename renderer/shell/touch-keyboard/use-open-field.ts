@@ -54,14 +54,16 @@ export function useOpenField({ keyboard, scope, defaultLabel }: Options) {
     const followFocus = () => {
       if (isEditableTouchTarget(document.activeElement)) openFor(document.activeElement);
     };
-    // A dialog that a real key has opened: the keys would go on writing into the field behind it.
-    const closeBehindDialog = () => {
-      const modal = document.activeElement?.closest(".modal");
-      if (modal) setOpenField((old) => (old && modal.contains(old.target) ? old : null));
+    // A dialog that a real key has opened, or a field that waits for the scanner: the keys would go on writing into the
+    // field that was left.
+    const closeForFieldLeft = () => {
+      const focused = document.activeElement;
+      const successor = isTouchTarget(focused) ? focused : focused?.closest(".modal");
+      if (successor) setOpenField((old) => (old && successor.contains(old.target) ? old : null));
     };
     const followFocusAfterPress = ({ target }: FocusEvent) => {
       if (isEditableTouchTarget(target)) afterPress(followFocus);
-      else afterPress(closeBehindDialog);
+      else afterPress(closeForFieldLeft);
     };
     const stopWatching = watchPresses((pressed) => {
       if (keyboard.current?.contains(pressed)) return;

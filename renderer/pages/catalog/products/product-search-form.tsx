@@ -26,8 +26,9 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
   }
   function submit() {
     onSubmit(text.trim());
-    // The next code that is scanned takes the place of this one.
-    field.current?.select();
+    // The next code that is scanned takes the place of this one. After a press on the button, the field would take the
+    // focus back, and the touch keyboard would cover the products.
+    if (field.current === document.activeElement) field.current?.select();
   }
   // The next product may be scanned while the button that has saved the last one still has the focus.
   useStrayScan(async (code) => {
