@@ -99,9 +99,9 @@ test("a role is assigned only when it was chosen and confirmed", async () => {
 });
 
 test("a reset keeps what else is typed, a refusal closes its dialog, and the log shows what was done", async () => {
-  addUser("brenda");
+  addUser("hélène");
   await openSignedInPage(shop, { path: "/users" });
-  await openUser("brenda");
+  await openUser("hélène");
   await field("Nouveau PIN").fill("975");
   expect(await button("Réinitialiser PIN").isDisabled()).toBe(true);
   await field("Nouveau mot de passe").fill("Un autre secret");
@@ -109,24 +109,24 @@ test("a reset keeps what else is typed, a refusal closes its dialog, and the log
   await button("Enregistrer").click();
   await waitForText("Appuyez sur « Réinitialiser mot de passe » pour l’enregistrer, ou videz ce champ.");
   await button("Réinitialiser mot de passe").click();
-  await confirmWith("brenda");
+  await confirmWith("helene");
   await waitForToast("Mot de passe réinitialisé.");
   expect([await field("Nouveau mot de passe").inputValue(), await field("Nouveau PIN").inputValue()]).toEqual([
     "",
     "975",
   ]);
-  await shop.request("auth:loginWithPassword", { username: "brenda", password: "Un autre secret" });
+  await shop.request("auth:loginWithPassword", { username: "hélène", password: "Un autre secret" });
 
   const stopRefusing = refuseRequests("users:disable", "FORBIDDEN: Non.");
   await button("Désactiver").click();
-  await confirmWith("brenda");
+  await confirmWith("hélène");
   await waitForText("Permission insuffisante.");
   await dialog().waitFor({ state: "detached" });
   stopRefusing();
   await button("Désactiver").click();
-  await confirmWith("brenda");
+  await confirmWith("hélène");
   await button("Réactiver").waitFor();
-  expect([await field("Téléphone").inputValue(), savedUser("brenda").phone]).toEqual(["96 11", null]);
+  expect([await field("Téléphone").inputValue(), savedUser("hélène").phone]).toEqual(["96 11", null]);
   await button("Journal sécurité").click();
   await row("USER_DISABLED").waitFor();
 });

@@ -9,7 +9,7 @@ interface TypedConfirmationProps {
   open: boolean;
   /** What will happen. */
   message: string;
-  /** What has to be typed, exactly. */
+  /** What has to be typed, exactly but for its accents. */
   expected: string;
   /** Label of the field. */
   label: string;
@@ -38,7 +38,7 @@ function OpenTypedConfirmation({
   const { t } = useI18n();
   const promptId = useId();
   const [text, setText] = useState("");
-  const isConfirmed = expected !== "" && text === expected && !busy;
+  const isConfirmed = expected !== "" && withoutAccents(text) === withoutAccents(expected) && !busy;
   return (
     <Modal
       open
@@ -72,3 +72,6 @@ function OpenTypedConfirmation({
     </Modal>
   );
 }
+
+/** The touch keyboard has no accents, but "Caissière" must be confirmed there too. */
+const withoutAccents = (text: string) => text.normalize("NFD").replace(/[\u0300-\u036f]/g, "");
