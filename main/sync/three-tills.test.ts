@@ -1,5 +1,8 @@
 // Three tills whose people do the same thing, or the opposite, within the same minutes.
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
+import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
+import { parseStoredModules } from "../../shared/cloud/modules.ts";
+import { syncTill } from "../../test/cloud/two-tills.ts";
 import { openCashDay } from "../../test/fixtures/cash-day.ts";
 import type * as products from "../../test/fixtures/products.ts";
 import { sell } from "../../test/fixtures/sales.ts";
@@ -46,8 +49,10 @@ function expectAgreement(): void {
   }
 }
 
-const addProduct = ({ request, token }: Till, product: { name: string; sku?: string | undefined; barcode?: string }) =>
-  request("products:save", { token, product: { salePriceCents: 100, stockQuantity: 50, ...product } });
+const addProduct = (
+  { request, token }: Pick<Till, "request" | "token">,
+  product: { name: string; sku?: string | undefined; barcode?: string },
+) => request("products:save", { token, product: { salePriceCents: 100, stockQuantity: 50, ...product } });
 
 describe("codes of products", () => {
   const ids: Record<string, string> = {};
@@ -244,6 +249,33 @@ test("a till that joins after codes were made on two others receives what comes 
   const unapplied = till.database.many("SyncInbox", { status: is({ in: ["PENDING", "FAILED", "QUARANTINED"] }) });
   expect(unapplied.map(({ changeType, lastError }) => [changeType, lastError])).toEqual([]);
   expect(till.database.get("Supplier", { id: supplierId }).name).toBe("Moulin");
+});
+
+test("a till that joins later gets the sales of one that had a shop of its own", async () => {
+  const makeCode = async () => {
+    const input = { userId: a.db.get("User", { username: "cleo" }).id };
+    return (await a.request("activationCodes:generate", { token: a.token, input })).plainCode;
+  };
+  const [first, later] = await Promise.all([openOtherTill(), openOtherTill()]);
+  onTestFinished(() => Promise.all([first.close(), later.close()]).then(() => {}));
+  const owner = { request: first.request, token: await first.signInWith(allPermissionKeys) };
+  await openCashDay(owner);
+  const product = { name: "Miel", barcode: "2000000000039" };
+  await addProduct(a, product);
+  const { id: productId } = await addProduct(owner, product);
+  await sell(owner, [{ productId, quantity: 1 }]);
+  const modules = parseStoredModules(a.db.get("CloudConnectionSettings", {}).modulesJson);
+  const { apiUrl } = history.cloud;
+  const settings = { enabled: true, apiUrl, activationCode: await makeCode(), modules };
+  await owner.request("cloudApi:updateSettings", { token: owner.token, settings });
+  await settle();
+
+  const form = { apiUrl, activationCode: await makeCode(), deviceName: "Caisse 5" };
+  await later.request("auth:activateInitialDevice", form);
+  const { id } = await sell(owner, [{ productId, quantity: 1 }]);
+  await settle();
+  for (const till of [first, later, first, later]) await syncTill(till);
+  expect(later.database.count("Sale", { id })).toBe(1);
 });
 
 test("a code for a new till is made while another one sells for cash", async () => {

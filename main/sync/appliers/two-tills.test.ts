@@ -97,7 +97,8 @@ test("a whole shop arrives row for row, with its stocks and balances", async () 
   expect(other.database.count("PromotionCode", { codeEncrypted: is({ not: null }) })).toBe(0);
   await expectAgreementAndRest();
 
-  await there.receive(events.map((event) => ({ ...event, remoteId: `again-${event.remoteId}` })));
+  const again = events.map((event) => ({ ...event, remoteId: `again-${event.remoteId}` }));
+  for (const till of [here, there]) await till.receive(again);
   await expectAgreementAndRest();
 }, 120_000);
 

@@ -107,11 +107,11 @@ function assertSameKind(productId: string, cloudId: string, kind: unknown): void
   );
 }
 
-/** The applied events of a type in the order of their ids, one at a time: their payloads are large. */
-export function* appliedEvents(cloudStoreId: string, changeType: EventType): Generator<InboxRow> {
+/** The applied events of a type, one at a time: their payloads are large. Ids grow with time. */
+export function* appliedEvents(cloudStoreId: string, changeType: EventType, order = sql`+id`): Generator<InboxRow> {
   const db = getDatabaseClient();
   const candidates = db.query<{ id: string }>(
-    sql`SELECT id FROM SyncInbox WHERE changeType = ${changeType} ORDER BY +id`,
+    sql`SELECT id FROM SyncInbox WHERE changeType = ${changeType} ORDER BY ${order}`,
   );
   for (const { id } of candidates) {
     const event = db.get("SyncInbox", { id });

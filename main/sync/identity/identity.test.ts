@@ -121,10 +121,15 @@ describe("aliases", () => {
     expect(hasAppliedReferenceAlias(dependency)).toBe(false);
   });
 
+  test("a received alias whose proof will never come is passed over", async () => {
+    await receive([aliasEvent({ sourceEventId: "pruned" })]);
+    const dependency = { cloudStoreId, entityType: "Product", cloudId: "their-shirt", sourceDeviceId: "third" };
+    expect(canResolveDomainSyncDependency(dependency)).toBe(false);
+  });
+
   test.each<[object, string, string]>([
     [{ sourceRevision: "01" }, "third", "format des correspondances"],
     [{ id: "cloud-shirt" }, "third", "redondante ou ambiguë"],
-    [{ sourceEventId: "unknown" }, "third", "absent ou ambigu"],
     [{}, "elsewhere", "ne correspond pas à un référentiel reçu"],
     [{ entityType: "User" }, "third", "ne correspond pas à un référentiel reçu"],
     [{ cloudId: "cloud-blue" }, "third", "ne prouve pas une identité unique"],

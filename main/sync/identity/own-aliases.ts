@@ -3,7 +3,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import { compareCollated } from "../../../shared/canonical-json.ts";
 import { type DatabaseClient, getDatabaseClient, transaction } from "../../database/client.ts";
-import { among, sql } from "../../database/layer/index.ts";
+import { among, type Sql, sql } from "../../database/layer/index.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import {
   type Alias,
@@ -65,7 +65,7 @@ export function buildReferenceAliasEvents(
 function aliasEvent(rows: Alias[], { cloudStoreId, publisherId }: AliasScope): LocalSyncEvent {
   const { aggregateType } = eventTypes[eventType];
   const payload = { ...payloadHead(eventType, cloudStoreId), sourceDeviceId: publisherId, rows };
-  const digest = plainDigest(payload);
+  const digest = plainDigest([payload, newestRegisters()?.remoteId]);
   const key = `reference-aliases:v1:${digest}`;
   return {
     eventType,
@@ -77,7 +77,22 @@ function aliasEvent(rows: Alias[], { cloudStoreId, publisherId }: AliasScope): L
   };
 }
 
-/** One alias per local id, with the first proof that the inbox holds. */
+/**
+ * A workstation that joins has only the newest version of each record, and none of the aliases that were sent before. But
+ * each activation code changes the registers and devices, and all aliases are then sent again with the newest proofs.
+ */
+const newestRegisters = () =>
+  getDatabaseClient().query<Pick<InboxRow, "id" | "remoteId">>(sql`
+    SELECT id, remoteId FROM SyncInbox
+    WHERE changeType = 'REGISTERS_DEVICES_SNAPSHOT_V1' AND status = 'APPLIED' ORDER BY +id DESC LIMIT 1`)[0];
+
+/** Versions that came since are tried last, or every change of the catalog would send its aliases again. */
+function proofOrder(): Sql {
+  const isLater = sql`+id > ${newestRegisters()?.id ?? ""}`;
+  return sql`${isLater}, iif(${isLater}, id, NULL), +id DESC`;
+}
+
+/** One alias per local id. */
 function provenAliases(entityType: ReferenceType, scope: AliasScope): Alias[] {
   const mappings = getDatabaseClient().query<Mapping>(
     sql`SELECT cloudId, localId FROM CloudEntityMap WHERE entityType = ${entityType} AND localId <> cloudId`,
@@ -87,7 +102,7 @@ function provenAliases(entityType: ReferenceType, scope: AliasScope): Alias[] {
   const unproven = new Set(localIds.values());
   const { proofType, entity } = referenceTypes[entityType];
   const aliases: Alias[] = [];
-  for (const proof of appliedEvents(scope.cloudStoreId, proofType)) {
+  for (const proof of appliedEvents(scope.cloudStoreId, proofType, proofOrder())) {
     for (const row of proof.sourceDeviceId === scope.publisherId ? [] : payloadRows(proof.payloadJson)) {
       const id = row.entity === entity && localIds.get(row.id);
       const alias =

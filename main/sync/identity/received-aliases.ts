@@ -22,10 +22,12 @@ const currentTarget = ({ entityType, id }: Alias, { storeId, publisherId }: Alia
 export function applyReferenceAliases(event: ReceivedEvent): void {
   const { cloudStoreId, sourceDeviceId: publisherId, rows } = readAliases(event);
   const scope = { cloudStoreId, storeId: scopedStoreId(cloudStoreId), publisherId };
-  const proven = rows.map((alias, index) => {
+  const proven = rows.flatMap((alias, index) => {
     if (isRedundantAlias(alias, index, rows)) {
       throw proofInvalid("Une correspondance est redondante ou ambiguë dans cet événement.");
     }
+    // The proof was pruned, or is older than this workstation's copy of the journal. It will never come.
+    if (inboxRowsOfEvent(alias.sourceEventId).length === 0) return [];
     const target = provenTarget(alias, scope);
     if ((currentTarget(alias, scope) ?? target) === target) return { ...alias, target };
     throw mappingInvalid(`La correspondance ${alias.entityType}/${alias.id} désigne déjà une autre entité locale.`);
