@@ -109,6 +109,10 @@ test("cash that moves while the drawer is counted shows before the day is closed
   await button("Confirmer la clôture").click();
   await button("Confirmer la clôture", dialog()).click();
   await waitForToast("Journée clôturée sans écart.");
+
+  refuseRequests("cashSessions:openingContext", "FORBIDDEN: Permission insuffisante.");
+  await button("Rafraîchir").click();
+  await waitForText("La dernière clôture de cette caisse n’a pas pu être lue.");
 });
 
 test("a cashier without the permissions sees no differences and can't close the day", async () => {

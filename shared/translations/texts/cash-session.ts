@@ -30,6 +30,7 @@ export const cashSession = {
   },
   openingSource: {
     previous: ["Dernière clôture {reference}{date}.", "Last closing {reference}{date}.", "Último fecho {reference}{date}."],
+    unread: ["La dernière clôture de cette caisse n’a pas pu être lue.", "The last closing of this register could not be read.", "Não foi possível ler o último fecho desta caixa."],
     none: ["Aucune clôture précédente trouvée pour cette caisse.", "No earlier closing found for this register.", "Nenhum fecho anterior encontrado para esta caixa."],
   },
   difference: {

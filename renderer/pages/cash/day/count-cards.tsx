@@ -9,7 +9,7 @@ interface CountCardProps extends CountProps {
   onSubmit: () => void;
 }
 
-/** Null for the first day of a register. */
+/** Null for the first day of a register, and without an answer. */
 export const expectedAtOpening = (context: CashOpeningContext | null): number | null =>
   context?.source === "PREVIOUS_CLOSING" ? context.openingExpectedCashCents : null;
 
@@ -40,7 +40,8 @@ export function OpeningCard({ context, onSubmit, ...fields }: CountCardProps & {
 }
 
 function openingSource(context: CashOpeningContext | null, t: Translate): string {
-  const reference = context?.source === "PREVIOUS_CLOSING" && context.previousCashSessionReference;
+  if (!context) return t("cashSession.openingSource.unread");
+  const reference = context.source === "PREVIOUS_CLOSING" && context.previousCashSessionReference;
   if (!reference) return t("cashSession.openingSource.none");
   const date = context.previousClosedAt ? `, ${dateTime(context.previousClosedAt)}` : "";
   return t("cashSession.openingSource.previous", { reference, date });
