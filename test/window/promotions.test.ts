@@ -170,6 +170,12 @@ test("an expired promotion is listed as such but can be paused, which fails whil
   await waitForToast("Mise en pause effectuée.");
   await button("Activer", row("Rentrée")).click();
   await waitForText("s’est terminée le 1 janv. 2021", dialog());
+  await page.keyboard.press("Escape");
+
+  // The categories need a permission of their own.
+  await button("Modifier", row("Rentrée")).click();
+  await field("Portée").selectOption("Catégorie");
+  await waitForText("Permission insuffisante.", dialog("Modifier la promotion"));
 });
 
 test("a stored code is revealed anew for each use, and its campaign is exported masked", async () => {

@@ -1,10 +1,20 @@
 import { Search, X } from "lucide-react";
 import { useMemo, useState } from "react";
-import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Badge, Button, Check, ErrorLine, Field, InlineRecord, Records, Section } from "../../../shell/kit/index.ts";
+import {
+  Badge,
+  Button,
+  Check,
+  ErrorLine,
+  Field,
+  InlineRecord,
+  NotAllowed,
+  Records,
+  Section,
+} from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import {
   buildCategoryTree,
@@ -109,6 +119,7 @@ interface TargetSearchProps extends Omit<PickerProps, "disabled"> {
 
 function TargetSearch({ scope, categories, tree, selected, selectionError, describe, onChange }: TargetSearchProps) {
   const { t } = useI18n();
+  const { can } = useAuth();
   const { search, setSearch, found, error, isLoading, reload } = useTargetSearch(scope, tree);
   const isOfCategories = scope === "CATEGORY";
   const options = found?.items ?? [];
@@ -117,6 +128,7 @@ function TargetSearch({ scope, categories, tree, selected, selectionError, descr
     onChange(togglePromotionTargetPage(selected, some, checked));
 
   function results() {
+    if (!can("products.read")) return <NotAllowed />;
     if (error)
       return (
         <div className={styles.message}>
