@@ -187,6 +187,10 @@ test("an order is typed from field to field, and scanned on while a price has th
   await scan("6180000000225");
   await expect.poll(() => field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("2");
   expect(await field("Référence facture").inputValue()).toBe("FA-1");
+  await field("Rechercher fournisseur").click();
+  await scan("6180000000225");
+  await expect.poll(() => field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("3");
+  expect(await page.getByText("Non sélectionné").count()).toBe(0);
   await price.press("Enter");
   await page.locator("[aria-label='Quantité commandée Sucre en poudre 1 kg']:focus").waitFor();
   await page.keyboard.press("Enter");

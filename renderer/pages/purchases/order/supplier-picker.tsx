@@ -34,7 +34,8 @@ export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPi
 
   function type(supplierSearch: string) {
     setOpen(true);
-    onChange({ supplierSearch, supplierId: chosen?.name === supplierSearch ? chosen.id : "" });
+    // The whole name comes back when an article was scanned into the field by mistake.
+    onChange({ supplierSearch, supplierId: suppliers.find(({ name }) => name === supplierSearch)?.id ?? "" });
   }
   function choose({ id, name }: SupplierDetail) {
     setOpen(false);
@@ -59,6 +60,7 @@ export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPi
           label={t("purchases.supplier.search")}
           placeholder={t("purchases.supplier.searchPlaceholder")}
           icon={Search}
+          rejectsCodes
           value={text}
           onValue={type}
           onFocus={() => setOpen(true)}
