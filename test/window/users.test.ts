@@ -52,6 +52,7 @@ test("somebody who may only create users corrects the marked fields and creates 
   addUser("taken");
   await openSignedInPage(shop, { path: "/users", touch: true, permissions: ["users.read", "users.create"] });
   await heading("Fiche utilisateur").waitFor();
+  await waitForText("La permission roles.read est nécessaire");
   await button("Nouvel utilisateur").click();
   await field("PIN initial").fill("12");
   await field("PIN initial").press("Enter");

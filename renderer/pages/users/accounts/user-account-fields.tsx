@@ -16,7 +16,7 @@ interface UserAccountFieldsProps {
 
 export function UserAccountFields({ user, roles, field, disabled }: UserAccountFieldsProps) {
   const { t } = useI18n();
-  const { user: signedIn } = useAuth();
+  const { user: signedIn, can } = useAuth();
   const textField = (name: "fullName" | "username" | "email" | "phone") => {
     const max = rules[`${name}MaxLength`];
     const hint = t(`users.validation.hints.${name}`, { max });
@@ -43,7 +43,7 @@ export function UserAccountFields({ user, roles, field, disabled }: UserAccountF
       <SelectField
         {...field("roleId")}
         label={t("users.user.role")}
-        hint={t("users.validation.hints.role")}
+        hint={t(can("roles.read") ? "users.validation.hints.role" : "users.role.permissionDescription")}
         disabled={disabled || user?.id === signedIn?.id}
       >
         <option value="">{t("users.user.noRole")}</option>
