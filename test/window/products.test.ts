@@ -203,8 +203,9 @@ test("a user who may only read searches by touch and sees prices in the shop's c
   await expect.poll(() => rows().allInnerTexts()).toEqual([expect.stringMatching(/Sandales.*€/s)]);
   expect(await link("Paramètres").count()).toBe(0);
 
-  // The history that they may not read says so in its own tab, and is no error of the page.
+  // What they may not read says so in its own place, and is no error of the page.
   await row("Sandales").tap();
+  await waitForText("Votre rôle ne permet pas de voir les fournisseurs.");
   await button("Historique").tap();
   await waitForText("Permission insuffisante.");
   expect(await errorLine().count()).toBe(0);

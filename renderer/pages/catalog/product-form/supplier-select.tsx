@@ -17,7 +17,11 @@ export function SupplierSelect({ suppliers, product, ...rest }: SupplierSelectPr
   const isListed = suppliers.some(({ id }) => id === rest.value);
   const isOwn = rest.value !== "" && rest.value === product?.supplierId && product.supplierName !== null;
   return (
-    <SelectField {...rest} label={t("products.fields.supplier")}>
+    <SelectField
+      {...rest}
+      label={t("products.fields.supplier")}
+      hint={can("suppliers.read") ? undefined : t("purchases.supplier.notAllowed")}
+    >
       <option value="">{t("products.options.none")}</option>
       {isOwn && !isListed && (
         <option value={rest.value}>
