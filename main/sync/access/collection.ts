@@ -5,6 +5,7 @@ import { is } from "../../database/layer/index.ts";
 import { collectionModule } from "../outgoing/collections.ts";
 import { picked, tableKind } from "../outgoing/kinds/table-kind.ts";
 import type { RecordKind } from "../outgoing/record-kind.ts";
+import { endEqualConflicts } from "./equal-fields.ts";
 import { takeFreedUsernames } from "./freed-usernames.ts";
 import { accessEventType } from "./payload.ts";
 import { localRoles } from "./values.ts";
@@ -47,6 +48,7 @@ const collection = collectionModule(accessEventType, [roleKind, userKind]);
 export const accessCollection: typeof collection = {
   ...collection,
   *sendRecords(round) {
+    endEqualConflicts(round);
     takeFreedUsernames(round);
     takeVerifiedRoles(round);
     yield* collection.sendRecords?.(round) ?? [];

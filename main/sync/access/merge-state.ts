@@ -84,6 +84,14 @@ export const contestedStates = (cloudStoreId: string): MergeState[] =>
           OR stateJson ->> '$.fields.username.reason' = 'postponed')`)
     .map(parseState);
 
+/** The users and roles of which both sides have changed a field, or held different values from the beginning. */
+export const conflictingStates = (cloudStoreId: string): MergeState[] =>
+  getDatabaseClient()
+    .query<Row<"CloudRbacMergeState">>(sql`
+      SELECT * FROM CloudRbacMergeState WHERE cloudStoreId = ${cloudStoreId} AND entityType IN ('User', 'Role')
+        AND (stateJson GLOB '*"conflict":true*' OR stateJson GLOB '*"initial_divergence"*')`)
+    .map(parseState);
+
 /** The accounts whose role or activation waits for the review of a role. */
 export const withheldStates = (cloudStoreId: string): MergeState[] =>
   getDatabaseClient()

@@ -92,10 +92,10 @@ test("a field changed on both tills stays on each until one takes the other's va
   const namesToCheck = async () => (await b.request("cloudApi:getStatus", { token: b.token })).accessUnderReview;
   expect(await namesToCheck()).toContain("binta");
 
-  await edit(b, "binta", { fullName: "Binta A", phone: "691000000" });
+  await edit(b, "binta", { fullName: "Binta A" });
   await settle();
   expect(await namesToCheck()).not.toContain("binta");
-  await edit(b, "binta", { fullName: "Binta Sow" });
+  await edit(b, "binta", { fullName: "Binta Sow", phone: "691000000" });
   await settle();
   expect(userOn(a, "binta")).toMatchObject({ fullName: "Binta Sow", phone: "691000000" });
 });
