@@ -29,6 +29,8 @@ let shop: TestShop;
 beforeAll(async () => {
   shop = await openTestShop();
   await fillShop({ products: 80, customers: 2, movements: 120, sales: 10, days: 2 });
+  // The first key of a barcode chooses it in a list of suppliers.
+  getDatabaseClient().update("Supplier", { name: "Papeterie Centrale" }, { name: "6 Continents" });
 });
 afterAll(() => shop.close());
 beforeEach(async () => {
@@ -83,8 +85,9 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
   expect(saved.imagePath).toContain(".png");
 
   for (const [place, code, name] of [
-    [button("Sauvegarder les informations"), "6180000000522", "Limonade 33 cl"],
-    [field("Prix vente"), saved.barcode ?? "", saved.name],
+    [field("Fournisseur"), "6180000000522", "Limonade 33 cl"],
+    [button("Sauvegarder les informations"), saved.barcode ?? "", saved.name],
+    [field("Prix vente"), "6180000000522", "Limonade 33 cl"],
   ] as const) {
     await place.focus();
     await scan(code);
@@ -92,7 +95,7 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
   }
   // The price was not saved yet: the next one would be typed behind it.
   await field("Prix vente").fill("300");
-  await scan("6180000000522");
+  await scan(saved.barcode ?? "");
   await button("Annuler", dialog("Modifications non enregistrées")).click();
   expect(await field("Prix vente").inputValue()).toBe("300");
 });

@@ -9,7 +9,8 @@ import { type BurstRules, createBurstDetector } from "./burst.ts";
 /**
  * A scanner types into whatever has the focus and then presses Enter or Tab, which would save a product under a garbled
  * name or confirm a dialog. That key acts only in a field with `takesCodes`, where Tab does what Enter does. The code
- * takes the place of the text there and in the fields for codes; a field with `rejectsCodes` gets its former text back.
+ * takes the place of the text there and in the fields for codes; a field with `rejectsCodes` gets its former text back,
+ * and a list its former choice.
  */
 export function ScannerEnterGuard() {
   const scanner = useRuntimeSettings().settings?.peripheralConfig.scanner;
@@ -78,6 +79,7 @@ function drop(event: KeyboardEvent, code?: string): void {
 
 /** False where the field is no place for a code. */
 function writeStrayCode(field: Element, code: string, before: Content): boolean {
+  if (field instanceof HTMLSelectElement) chooseAgain(field, before.text);
   if (!isTouchTarget(field)) return false;
   if (field.matches("[type=checkbox], [type=radio]")) return false;
   if (field.matches("[data-touch-keyboard=code]")) replaceText(field, code);
@@ -98,6 +100,7 @@ interface Content {
 }
 
 function contentOf(field: EventTarget | null): Content {
+  if (field instanceof HTMLSelectElement) return { text: field.value, isSelected: false };
   if (!isTouchTarget(field)) return { text: "", isSelected: false };
   const { value: text, selectionStart, selectionEnd } = field;
   return { text, isSelected: selectionStart === 0 && selectionEnd === text.length };
@@ -106,6 +109,13 @@ function contentOf(field: EventTarget | null): Content {
 function restore(field: TouchField, { text, isSelected }: Content): void {
   resetValue(field, text);
   if (isSelected) field.select();
+}
+
+/** The first digits of a code choose an option that begins with them, such as "3M". */
+function chooseAgain(select: HTMLSelectElement, value: string): void {
+  if (select.value === value) return;
+  select.value = value;
+  select.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
 /** The next code replaces this one instead of being appended to it. */
