@@ -4,13 +4,15 @@ import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import { parseStoredModules } from "../../shared/cloud/modules.ts";
 import { syncTill } from "../../test/cloud/two-tills.ts";
 import { openCashDay } from "../../test/fixtures/cash-day.ts";
+import { imageLabelOf, pngDataUrl } from "../../test/fixtures/images.ts";
 import type * as products from "../../test/fixtures/products.ts";
 import { sell } from "../../test/fixtures/sales.ts";
 import { password } from "../../test/fixtures/users.ts";
 import { differences } from "../../test/histories/differences.ts";
 import { History } from "../../test/histories/history.ts";
-import type { Till } from "../../test/histories/till.ts";
+import { Till } from "../../test/histories/till.ts";
 import { openOtherTill } from "../../test/other-till.ts";
+import type { DatabaseClient } from "../database/client.ts";
 import { is } from "../database/layer/index.ts";
 
 let history: History;
@@ -51,7 +53,7 @@ function expectAgreement(): void {
 
 const addProduct = (
   { request, token }: Pick<Till, "request" | "token">,
-  product: { name: string; sku?: string | undefined; barcode?: string },
+  product: { id?: string; name: string; sku?: string | undefined; barcode?: string; imageData?: string },
 ) => request("products:save", { token, product: { salePriceCents: 100, stockQuantity: 50, ...product } });
 
 describe("codes of products", () => {
@@ -251,31 +253,46 @@ test("a till that joins after codes were made on two others receives what comes 
   expect(till.database.get("Supplier", { id: supplierId }).name).toBe("Moulin");
 });
 
-test("a till that joins later gets the sales of one that had a shop of its own", async () => {
-  const makeCode = async () => {
-    const input = { userId: a.db.get("User", { username: "cleo" }).id };
-    return (await a.request("activationCodes:generate", { token: a.token, input })).plainCode;
+test("tills that join later agree with one that had a shop of its own, also with a code of that one", async () => {
+  const makeCode = async ({ request, token }: Pick<Till, "request" | "token">, db: DatabaseClient) => {
+    const input = { userId: db.get("User", { username: "cleo" }).id };
+    return (await request("activationCodes:generate", { token, input })).plainCode;
   };
-  const [first, later] = await Promise.all([openOtherTill(), openOtherTill()]);
-  onTestFinished(() => Promise.all([first.close(), later.close()]).then(() => {}));
+  const tills = await Promise.all([openOtherTill(), openOtherTill(), openOtherTill()]);
+  const [first, later, last] = tills;
+  onTestFinished(() => Promise.all(tills.map((till) => till.close())).then(() => {}));
   const owner = { request: first.request, token: await first.signInWith(allPermissionKeys) };
   await openCashDay(owner);
   const product = { name: "Miel", barcode: "2000000000039" };
-  await addProduct(a, product);
+  const { id: sharedId } = await addProduct(a, { ...product, imageData: pngDataUrl("front") });
   const { id: productId } = await addProduct(owner, product);
   await sell(owner, [{ productId, quantity: 1 }]);
   const modules = parseStoredModules(a.db.get("CloudConnectionSettings", {}).modulesJson);
   const { apiUrl } = history.cloud;
-  const settings = { enabled: true, apiUrl, activationCode: await makeCode(), modules };
+  const settings = { enabled: true, apiUrl, activationCode: await makeCode(a, a.db), modules };
   await owner.request("cloudApi:updateSettings", { token: owner.token, settings });
   await settle();
 
-  const form = { apiUrl, activationCode: await makeCode(), deviceName: "Caisse 5" };
+  const form = { apiUrl, activationCode: await makeCode(a, a.db), deviceName: "Caisse 5" };
   await later.request("auth:activateInitialDevice", form);
   const { id } = await sell(owner, [{ productId, quantity: 1 }]);
   await settle();
   for (const till of [first, later, first, later]) await syncTill(till);
   expect(later.database.count("Sale", { id })).toBe(1);
+
+  // What came before its record is tried again after a while.
+  await first.setTime(new Date(Date.now() + 3_600_000));
+  await new Till("first", first).inside.tick();
+  await first.setTime(null);
+  const lastForm = { apiUrl, activationCode: await makeCode(owner, first.database), deviceName: "Caisse 6" };
+  await last.request("auth:activateInitialDevice", lastForm);
+  await syncTill(first);
+  await settle();
+  await addProduct(a, { ...product, id: sharedId, imageData: pngDataUrl("back") });
+  await settle();
+  await syncTill(last);
+  const { imagePath } = last.database.get("Product", { barcode: product.barcode });
+  expect(imageLabelOf(last.database, imagePath)).toBe("back");
 });
 
 test("a code for a new till is made while another one sells for cash", async () => {

@@ -18,6 +18,7 @@ import { createSyncLog } from "../../sync/log/sync-log.ts";
 import { reconcileCloudMediaProjections } from "../../sync/media/reconciliation.ts";
 import { noteAllRecords } from "../../sync/outgoing/materialize.ts";
 import { syncFailureMessage } from "../../sync/queue/failures.ts";
+import { completeSnapshotCheckpoints } from "../../sync/run/baseline.ts";
 import { catchUpCloudJournal } from "../../sync/run/catch-up.ts";
 import { holdingSingleFlight } from "../../sync/run/single-flight.ts";
 import { restartCloudSyncScheduler } from "../../sync/scheduler.ts";
@@ -120,6 +121,7 @@ async function receiveStore(bootstrapSnapshotId: string) {
   );
   const snapshot = await applyBootstrapInboxEvents(ensureLocalSettings());
   await noteAllRecords();
+  await completeSnapshotCheckpoints(baseRevision);
   updateLocalSettings({ appliedRevision: baseRevision, checkpointBaselineRevision: baseRevision });
   const journal = await catchUpCloudJournal();
   const media = await reconcileCloudMediaProjections(ensureLocalSettings());

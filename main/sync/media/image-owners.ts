@@ -4,7 +4,7 @@ import { assertFound } from "../../runtime/errors.ts";
 import type { ItemTable } from "../appliers/items.ts";
 import type { ReceivedRow } from "../appliers/received-event.ts";
 import { missingDependency, requiredMappedId } from "../identity/dependencies.ts";
-import { cloudEntityId, mappedLocalId } from "../identity/entity-map.ts";
+import { addMapping, cloudEntityId, mappedLocalId } from "../identity/entity-map.ts";
 import type { ImageEventType } from "./image-payload.ts";
 
 const items = {
@@ -32,19 +32,21 @@ export interface ImageOwner {
   setImage(path: string | null, updatedAt: Date | undefined): void;
 }
 
-interface Stores {
+interface Origin {
   storeId: string;
   cloudStoreId: string;
+  /** Its aliases count, since another workstation can have the product under another id. */
+  sourceDeviceId?: string | null | undefined;
 }
 
 /** Null for a kind of row that this workstation does not know. Throws while the product has not arrived. */
-export function ownerOfReceivedImage(type: ImageEventType, row: ReceivedRow, stores: Stores): ImageOwner | null {
-  if (type === "STORE_LOGO_ASSET_V1") return logoOwner(stores);
+export function ownerOfReceivedImage(type: ImageEventType, row: ReceivedRow, origin: Origin): ImageOwner | null {
+  if (type === "STORE_LOGO_ASSET_V1") return logoOwner(origin);
   const table = itemTableOf(row.entity);
-  return table && itemOwner(table, row, stores);
+  return table && itemOwner(table, row, origin);
 }
 
-function logoOwner({ storeId, cloudStoreId }: Stores): ImageOwner {
+function logoOwner({ storeId, cloudStoreId }: Origin): ImageOwner {
   const db = getDatabaseClient();
   const settings = db.one("CompanySettings", { storeId });
   return {
@@ -55,9 +57,11 @@ function logoOwner({ storeId, cloudStoreId }: Stores): ImageOwner {
   };
 }
 
-function itemOwner(table: ItemTable, row: ReceivedRow, { storeId }: Stores): ImageOwner {
+function itemOwner(table: ItemTable, row: ReceivedRow, { storeId, sourceDeviceId = null }: Origin): ImageOwner {
   const db = getDatabaseClient();
-  const id = mappedLocalId(table, row.entityId) ?? requiredMappedId(table, row.entityId, { storeId });
+  const id = mappedLocalId(table, row.entityId) ?? requiredMappedId(table, row.entityId, { storeId, sourceDeviceId });
+  // Kept for the cloud's list of images, which names no sender.
+  addMapping(table, String(row.entityId), id);
   const item = db.one(table, { id });
   if (!item) throw missingDependency(table, String(row.entityId));
   const mappings = db.many("CloudEntityMap", { entityType: table, localId: id });

@@ -13,7 +13,7 @@ export function openImageEvent(event: ReceivedEvent, type: ImageEventType) {
   const { rows, ...stores } = openEnvelope(event, type);
   const [row, second] = rows;
   if (!row || second) throw invalidEvent();
-  return { row, owner: ownerOfReceivedImage(type, row, stores) };
+  return { row, owner: ownerOfReceivedImage(type, row, { ...stores, sourceDeviceId: event.sourceDeviceId }) };
 }
 
 /** If `apply` throws, the new file is removed. If it returns, the old one is. */

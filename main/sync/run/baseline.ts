@@ -3,10 +3,16 @@ import { hashValue, isRecord, type JsonObject, stringValue } from "../../../shar
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { type CloudSettings, hasCloudIdentity, updateLocalSettings } from "../connection/settings.ts";
+import {
+  type CloudSettings,
+  ensureLocalSettings,
+  hasCloudIdentity,
+  updateLocalSettings,
+} from "../connection/settings.ts";
 import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
-import { type CheckpointReceipt, checkpointVersion, storeCheckpoint } from "../queue/checkpoints.ts";
+import { type CheckpointReceipt, checkpointVersion, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
+import { syncFailureMessage } from "../queue/failures.ts";
 import { noFailure } from "../queue/rows.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { syncPullBatchSize } from "../transport/journal-page.ts";
@@ -23,7 +29,7 @@ export async function ensureV2AggregateBaseline(settings: CloudSettings): Promis
     updateLocalSettings({ checkpointBaselineRevision: baselineRevision });
     return;
   }
-  const itemCount = await importCheckpoints(await requireLink(settings), baselineRevision);
+  const itemCount = await importCheckpoints(await requireLink(settings), baselineRevision, isNotBehindLocal);
   const conflictCounts = await recoverLegacyBaselineConflicts(baselineRevision);
   transaction(() => {
     // These may have failed only because their version did not follow the missing checkpoint.
@@ -47,15 +53,33 @@ function requireLink(settings: CloudSettings): Promise<CloudLink> {
   throw new AppError("CLOUD_API_TOKEN_REQUIRED", "Token Cloud absent pour initialiser les versions V2.");
 }
 
+/**
+ * A snapshot lacks what its publisher no longer has, or names by an id of its own. Without the versions of these
+ * aggregates, a workstation that joined could never follow the changes of others, nor send its own.
+ */
+export async function completeSnapshotCheckpoints(baseRevision: string): Promise<void> {
+  try {
+    await importCheckpoints(await requireLink(ensureLocalSettings()), baseRevision, (item) => !findCheckpoint(item));
+  } catch (error) {
+    // A store that sends its audit log can have more aggregates than one import reads, and must still be joined.
+    const reason = syncFailureMessage(error);
+    createSyncLog("WARNING", "Les versions de certaines données Cloud n’ont pas pu être lues.", { reason });
+  }
+}
+
 /** Returns how many the cloud sent. */
-async function importCheckpoints(link: CloudLink, atRevision: string): Promise<number> {
+async function importCheckpoints(
+  link: CloudLink,
+  atRevision: string,
+  isNews: (item: CheckpointReceipt) => boolean,
+): Promise<number> {
   const cursors: string[] = [];
   let itemCount = 0;
   while (cursors.length < maxPages) {
     const page = await requestPage(link, atRevision, cursors.at(-1));
     const items = Array.isArray(page.items) ? page.items.map(checkpointOf) : [];
     transaction(() => {
-      for (const item of items) if (!isBehindLocal(item)) storeCheckpoint(item);
+      for (const item of items.filter(isNews)) storeCheckpoint(item);
     });
     itemCount += items.length;
     if (page.hasMore !== true) return itemCount;
@@ -71,8 +95,8 @@ async function importCheckpoints(link: CloudLink, atRevision: string): Promise<n
   );
 }
 
-const isBehindLocal = (item: CheckpointReceipt): boolean =>
-  (parseRevision(checkpointVersion(item)) ?? 0n) > BigInt(item.aggregateVersion);
+const isNotBehindLocal = (item: CheckpointReceipt): boolean =>
+  (parseRevision(checkpointVersion(item)) ?? 0n) <= BigInt(item.aggregateVersion);
 
 const invalid = (message: string) => new AppError("CLOUD_SYNC_BASELINE_INVALID", message);
 
