@@ -1,8 +1,7 @@
 // Turns names and codes into segments of a printed reference: letters A to Z and digits, without accents.
-const combiningMarks = /[\u0300-\u036f]/g;
 
 export function normalizeSegment(value: string | null | undefined, length: number, fallback: string): string {
-  const plain = (value ?? "").normalize("NFKD").replace(combiningMarks, "").trim().toUpperCase();
+  const plain = (value ?? "").normalize("NFKD").toUpperCase();
   return plain.replace(/[^A-Z0-9]/g, "").slice(0, length) || fallback;
 }
 

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { endOfDayIso, startOfDayIso } from "../../../shared/days.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Button, ChoiceField, DateField, Field, Segmented, submitOnly } from "../../shell/kit/index.ts";
+import { ChoiceField, DateField, Field, FilterForm, Segmented } from "../../shell/kit/index.ts";
 import { offeredPaymentMethods, paymentMethodLabel } from "../../shell/statuses.ts";
 import styles from "./returns.module.css";
 
@@ -49,7 +49,7 @@ export function ReturnFilterForm({ hidden, onApply }: ReturnFilterFormProps) {
   }
 
   return (
-    <form className="filters" aria-label={t("returns.filters.aria")} onSubmit={submitOnly(() => onApply(filters))}>
+    <FilterForm label={t("returns.filters.aria")} onApply={() => onApply(filters)} onReset={() => apply(emptyFilters)}>
       <Segmented
         label={t("returns.columns.status")}
         choices={[
@@ -77,12 +77,6 @@ export function ReturnFilterForm({ hidden, onApply }: ReturnFilterFormProps) {
         value={filters.method}
         onValue={(method) => setFilters({ ...filters, method })}
       />
-      <div className="row push">
-        <Button type="button" variant="ghost" onClick={() => apply(emptyFilters)}>
-          {t("common.actions.reset")}
-        </Button>
-        <Button variant="secondary">{t("common.actions.filter")}</Button>
-      </div>
-    </form>
+    </FilterForm>
   );
 }

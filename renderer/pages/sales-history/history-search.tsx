@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { returnFilterValues, type SaleListItem } from "../../../shared/sales/sale-detail.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { Button, Check, ChoiceField, FiltersButton, SearchForm, submitOnly } from "../../shell/kit/index.ts";
+import { Button, Check, ChoiceField, FilterForm, FiltersButton, SearchForm } from "../../shell/kit/index.ts";
 import { periodOf } from "../../shell/period/period.ts";
 import { PeriodFields } from "../../shell/period/period-fields.tsx";
 import { offeredPaymentMethods, paymentMethodLabel } from "../../shell/statuses.ts";
@@ -47,10 +47,22 @@ export function HistorySearch({ sales, isLoading, offersRecentSales, onApply }: 
         </FiltersButton>
       </SearchForm>
       {areFiltersOpen && (
-        <form
-          className="filters"
-          aria-label={t("sales.history.filtersTitle")}
-          onSubmit={submitOnly(() => apply(filters))}
+        <FilterForm
+          label={t("sales.history.filtersTitle")}
+          busy={isLoading}
+          onApply={() => apply(filters)}
+          onReset={() => apply(initialFilters())}
+          actions={
+            offersRecentSales && (
+              <Button
+                type="button"
+                variant="secondary"
+                onClick={() => apply({ ...initialFilters(), ...periodOf("RECENT") })}
+              >
+                {t("sales.history.recentFallback")}
+              </Button>
+            )
+          }
         >
           <PeriodFields presets={datePresets} period={filters} onChange={change} />
           <ChoiceField
@@ -80,24 +92,7 @@ export function HistorySearch({ sales, isLoading, offersRecentSales, onApply }: 
             checked={filters.creditOnly}
             onCheck={(creditOnly) => change({ creditOnly })}
           />
-          <div className="row push">
-            {offersRecentSales && (
-              <Button
-                type="button"
-                variant="secondary"
-                onClick={() => apply({ ...initialFilters(), ...periodOf("RECENT") })}
-              >
-                {t("sales.history.recentFallback")}
-              </Button>
-            )}
-            <Button type="button" variant="ghost" onClick={() => apply(initialFilters())}>
-              {t("common.actions.reset")}
-            </Button>
-            <Button variant="secondary" loading={isLoading}>
-              {t("common.actions.filter")}
-            </Button>
-          </div>
-        </form>
+        </FilterForm>
       )}
     </>
   );

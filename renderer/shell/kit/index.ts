@@ -32,7 +32,7 @@ export { type Column, DataTable } from "./lists/data-table.tsx";
 export { pageRange } from "./lists/page-range.ts";
 export { Pager } from "./lists/pager.tsx";
 export { Finder, InlineRecord, RecordRow, Records, Signal, Signals } from "./lists/records.tsx";
-export { FiltersButton, SearchForm } from "./lists/search-form.tsx";
+export { FilterForm, FiltersButton, SearchForm } from "./lists/search-form.tsx";
 export { Thumb } from "./lists/thumb.tsx";
 export { Leaf, Tree, TreeGroup } from "./lists/tree.tsx";
 export { Badge, type Tone } from "./messages/badge.tsx";

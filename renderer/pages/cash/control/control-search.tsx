@@ -2,7 +2,7 @@ import { useState } from "react";
 import { cashDrawerHardwareStatuses, cashDrawerOccasions } from "../../../../shared/cash/cash-drawer.ts";
 import { cashOperationTypes } from "../../../../shared/cash/cash-operations.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { Button, ChoiceField, FiltersButton, SearchForm, SelectField, submitOnly } from "../../../shell/kit/index.ts";
+import { ChoiceField, FilterForm, FiltersButton, SearchForm, SelectField } from "../../../shell/kit/index.ts";
 import { PeriodFields } from "../../../shell/period/period-fields.tsx";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import {
@@ -63,10 +63,11 @@ export function ControlSearch({ tab, operations, openings, isLoading, onApply }:
         </FiltersButton>
       </SearchForm>
       {areFiltersOpen && (
-        <form
-          className="filters"
-          aria-label={t("cashControl.filters.title")}
-          onSubmit={submitOnly(() => onApply(filters))}
+        <FilterForm
+          label={t("cashControl.filters.title")}
+          busy={isLoading}
+          onApply={() => onApply(filters)}
+          onReset={reset}
         >
           <PeriodFields presets={datePresets} period={filters} onChange={change} />
           <OptionField
@@ -84,15 +85,7 @@ export function ControlSearch({ tab, operations, openings, isLoading, onApply }:
             onChoose={(cashSession) => change({ cashSession })}
           />
           <ListFilters filters={filters} onChange={change} />
-          <div className="row push">
-            <Button type="button" variant="ghost" onClick={reset}>
-              {t("common.actions.reset")}
-            </Button>
-            <Button variant="secondary" loading={isLoading}>
-              {t("common.actions.filter")}
-            </Button>
-          </div>
-        </form>
+        </FilterForm>
       )}
     </>
   );

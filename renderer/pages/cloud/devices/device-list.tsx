@@ -12,6 +12,7 @@ import {
   SearchField,
   Section,
 } from "../../../shell/kit/index.ts";
+import { withoutAccents } from "../../../shell/without-accents.ts";
 import { CloudChoiceGroup } from "../cloud-choice-group.tsx";
 import styles from "./devices.module.css";
 
@@ -29,11 +30,7 @@ export interface DeviceFilter<Kind> {
   kind: Kind | "ALL";
 }
 
-const searchable = (text: string) =>
-  text
-    .normalize("NFD")
-    .replace(/[\u0300-\u036f]/g, "")
-    .toLocaleLowerCase();
+const searchable = (text: string) => withoutAccents(text).toLocaleLowerCase();
 
 /** Whether a row of this kind, which shows these texts, stays in the list. Accents and case never matter. */
 export const passesFilter = <Kind,>(filter: DeviceFilter<Kind>, kind: Kind, texts: readonly (string | null)[]) =>

@@ -3,6 +3,7 @@ import { code128BarcodeLayout } from "../../../../shared/printing/code128.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { saveFile } from "../../../shell/save-file.ts";
+import { withoutAccents } from "../../../shell/without-accents.ts";
 import type { CouponViewData } from "./coupon.ts";
 
 type Context = CanvasRenderingContext2D;
@@ -138,6 +139,6 @@ export function wrapText(text: string, fits: (line: string) => boolean, maxLines
 }
 
 export function safeFileName(code: string): string {
-  const unaccented = code.normalize("NFD").replace(/[\u0300-\u036f]/g, "");
-  return (unaccented.match(/[a-z0-9]+/gi)?.join("-") ?? "coupon").toLowerCase();
+  const words = withoutAccents(code).match(/[a-z0-9]+/gi);
+  return (words?.join("-") ?? "coupon").toLowerCase();
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useState } from "react";
 import { useI18n } from "../../contexts/i18n.tsx";
+import { withoutAccents } from "../../without-accents.ts";
 import { Button } from "../actions/button.tsx";
 import { CancelButton } from "../actions/common-buttons.tsx";
 import { Field } from "../fields/field.tsx";
@@ -38,6 +39,7 @@ function OpenTypedConfirmation({
   const { t } = useI18n();
   const promptId = useId();
   const [text, setText] = useState("");
+  // The touch keyboard has no accents, but "Caissière" must be confirmed there too.
   const isConfirmed = expected !== "" && withoutAccents(text) === withoutAccents(expected) && !busy;
   return (
     <Modal
@@ -72,6 +74,3 @@ function OpenTypedConfirmation({
     </Modal>
   );
 }
-
-/** The touch keyboard has no accents, but "Caissière" must be confirmed there too. */
-const withoutAccents = (text: string) => text.normalize("NFD").replace(/[\u0300-\u036f]/g, "");

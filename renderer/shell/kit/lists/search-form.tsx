@@ -45,6 +45,35 @@ export function SearchForm({ applied, busy, onSearch, children, ...field }: Sear
   );
 }
 
+interface FilterFormProps {
+  label: string;
+  busy?: boolean;
+  onApply: () => void;
+  onReset: () => void;
+  /** Further buttons, before the usual two. */
+  actions?: ReactNode;
+  children: ReactNode;
+}
+
+/** Filters that change nothing until they are applied. */
+export function FilterForm({ label, busy, onApply, onReset, actions, children }: FilterFormProps) {
+  const { t } = useI18n();
+  return (
+    <form className="filters" aria-label={label} onSubmit={submitOnly(onApply)}>
+      {children}
+      <div className="row push">
+        {actions}
+        <Button type="button" variant="ghost" onClick={onReset}>
+          {t("common.actions.reset")}
+        </Button>
+        <Button variant="secondary" loading={busy}>
+          {t("common.actions.filter")}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
 interface FiltersButtonProps {
   /** The filters in force. While they are closed, only this number tells that they hide rows. */
   count?: number;
