@@ -57,15 +57,21 @@ export function buildReferenceAliasEvents(
   aliasPayloadSchema.shape.cloudStoreId.parse(cloudStoreId);
   aliasPayloadSchema.shape.sourceDeviceId.parse(deviceId);
   const scope = { cloudStoreId, storeId: scopedStoreId(cloudStoreId, localStoreId), publisherId: deviceId };
-  const aliases = referenceTypeNames.flatMap((entityType) => provenAliases(entityType, scope));
+  const registers = newestRegisters();
+  const order = proofOrder(registers?.id ?? "");
+  const aliases = referenceTypeNames.flatMap((entityType) => provenAliases(entityType, scope, order));
   aliases.sort((one, other) => compareCollated(one.entityType, other.entityType) || compareCollated(one.id, other.id));
-  return aliases.length === 0 ? [] : rowChunks(aliases).map((rows) => aliasEvent(rows, scope));
+  return aliases.length === 0 ? [] : rowChunks(aliases).map((rows) => aliasEvent(rows, scope, registers?.remoteId));
 }
 
-function aliasEvent(rows: Alias[], { cloudStoreId, publisherId }: AliasScope): LocalSyncEvent {
+function aliasEvent(
+  rows: Alias[],
+  { cloudStoreId, publisherId }: AliasScope,
+  registersId: InboxRow["remoteId"] | undefined,
+): LocalSyncEvent {
   const { aggregateType } = eventTypes[eventType];
   const payload = { ...payloadHead(eventType, cloudStoreId), sourceDeviceId: publisherId, rows };
-  const digest = plainDigest([payload, newestRegisters()?.remoteId]);
+  const digest = plainDigest([payload, registersId]);
   const key = `reference-aliases:v1:${digest}`;
   return {
     eventType,
@@ -87,13 +93,13 @@ const newestRegisters = () =>
     WHERE changeType = 'REGISTERS_DEVICES_SNAPSHOT_V1' AND status = 'APPLIED' ORDER BY +id DESC LIMIT 1`)[0];
 
 /** Versions that came since are tried last, or every change of the catalog would send its aliases again. */
-function proofOrder(): Sql {
-  const isLater = sql`+id > ${newestRegisters()?.id ?? ""}`;
+function proofOrder(registersRowId: string): Sql {
+  const isLater = sql`+id > ${registersRowId}`;
   return sql`${isLater}, iif(${isLater}, id, NULL), +id DESC`;
 }
 
 /** One alias per local id. */
-function provenAliases(entityType: ReferenceType, scope: AliasScope): Alias[] {
+function provenAliases(entityType: ReferenceType, scope: AliasScope, order: Sql): Alias[] {
   const mappings = getDatabaseClient().query<Mapping>(
     sql`SELECT cloudId, localId FROM CloudEntityMap WHERE entityType = ${entityType} AND localId <> cloudId`,
   );
@@ -102,7 +108,7 @@ function provenAliases(entityType: ReferenceType, scope: AliasScope): Alias[] {
   const unproven = new Set(localIds.values());
   const { proofType, entity } = referenceTypes[entityType];
   const aliases: Alias[] = [];
-  for (const proof of appliedEvents(scope.cloudStoreId, proofType, proofOrder())) {
+  for (const proof of appliedEvents(scope.cloudStoreId, proofType, order)) {
     for (const row of proof.sourceDeviceId === scope.publisherId ? [] : payloadRows(proof.payloadJson)) {
       const id = row.entity === entity && localIds.get(row.id);
       const alias =
