@@ -17,7 +17,7 @@ export const returnIssues = {
 export const cashDayRequiredIssue = "La caisse doit être ouverte pour effectuer un retour.";
 export const alreadyReturnedIssue = "Cette vente a déjà été totalement retournée.";
 export const quantityExceededIssue = (productName: string): string =>
-  "Quantité retournable maximale atteinte pour {product}.".replace("{product}", () => productName);
+  `Quantité retournable maximale atteinte pour ${productName}.`;
 
 export type ManagerApprovalReason =
   | "RETURN_OLD_OVER_30_DAYS"
