@@ -159,6 +159,17 @@ test("Pay is off when a refused ticket comes back and the customer's credit is g
   expect(canPay(till.get())).toBe(false);
 });
 
+test("a promotion that has ended meanwhile is off the total before money is taken", async () => {
+  const { id: promotionId } = await addPromotion(shop);
+  const till = await openTestTill(shop);
+  await scan(till, rice);
+  await quoted(till);
+  expect(totalsOf(till.get()).totalCents).toBe(90_000);
+  await shop.request("promotions:pause", { token: shop.token, promotionId });
+  selectPaymentMethod(till, "CASH");
+  await expect.poll(() => totalsOf(till.get()).totalCents).toBe(100_000);
+});
+
 /** Does what the till asks for, and expects the sale to be recorded with the change that it shows. */
 async function finish(till: Till): Promise<void> {
   const { totalCents } = totalsOf(till.get());

@@ -10,14 +10,18 @@ import { discountableCents, globalDiscountCents, hasPercentDiscount, pricingKey 
 
 const quoteDelayMs = 120;
 
-/** Has the service price the ticket after every change. Only the newest request may write its reply. */
+/**
+ * Has the service price the ticket after every change, and again when a payment begins: a promotion may have ended since.
+ * Only the newest request may write its reply.
+ */
 export const watchQuote = (till: Till) =>
   watch(
     till,
     (state) => {
       const { lines, customerId, promotionCode, discount } = state.ticket;
       const mayDiscount = state.can("sales.apply_global_discount");
-      return [lines, customerId, promotionCode, discount, mayDiscount, state.pricingRevision, state.isLocked];
+      const isPaying = state.entry !== null;
+      return [lines, customerId, promotionCode, discount, mayDiscount, state.pricingRevision, isPaying, state.isLocked];
     },
     (state, signal) => {
       if (state.ticket.lines.length === 0) till.set({ quote: null, servicePriceStale: false });
