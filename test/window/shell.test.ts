@@ -39,6 +39,9 @@ const lockCard = () => dialog("Caisse verrouillée");
 const tellPage = (event: string) => page.evaluate(`document.dispatchEvent(new Event("${event}", { bubbles: true }))`);
 
 test("a new shop gets its administrator, who signs in with a finger", async () => {
+  await button("English").click();
+  await button("Create a new shop").waitFor();
+  await button("Français").click();
   await button("Créer un nouveau magasin").click();
   await field("Nom complet").fill("Awa Kossou");
   await field("Utilisateur").fill("awa");

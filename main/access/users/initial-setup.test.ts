@@ -29,6 +29,7 @@ test("the first person at the till becomes its root, and only the first", async 
   connect({ bootstrapState: "IDLE", storeId: null });
   getDatabaseClient().insert("Role", { name: "Super Admin", createdAt: new Date(0) });
 
+  shop.desktop.language = "en";
   const both = await Promise.allSettled([setUp({ pin }), setUp({ username: "other", fullName: "Somebody else" })]);
   expect(both.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
   expect(await isRequired()).toBe(false);
@@ -38,6 +39,7 @@ test("the first person at the till becomes its root, and only the first", async 
   const { username } = db.get("User", { isRootSuperAdmin: true });
   const { user } = await shop.request("auth:loginWithPassword", { username, password: form.password });
   expect(user).toMatchObject({ isRootSuperAdmin: true, roleName: "SUPER_ADMIN" });
+  expect(db.get("CompanySettings", {}).displayLanguage).toBe("en");
   const refusals = db.many("AuditLog", { action: "INITIAL_SUPER_ADMIN_SETUP_FAILED" }, { orderBy: { id: "asc" } });
   expect(refusals.map(({ metadata }) => JSON.parse(metadata ?? "").reason)).toEqual([
     "PASSWORD_CONFIRMATION_MISMATCH",

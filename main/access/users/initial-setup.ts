@@ -6,6 +6,7 @@ import { fullNameSchema, passwordSchema, pinSchema, usernameSchema } from "../..
 import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is, oldestFirst } from "../../database/layer/index.ts";
+import { getDesktop } from "../../desktop/desktop.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { writeAuditLog } from "../audit/audit.ts";
 import { findUserByUsername } from "../identity.ts";
@@ -82,9 +83,15 @@ export async function completeInitialSetup(payload: z.input<typeof initialSetupS
       entityId: id,
       metadata: { username, pinConfigured: pinHash !== null },
     });
+    keepFirstLanguage(storeId);
     abandonEnrolment();
   });
   return { ok: true as const };
+}
+
+/** A new till goes on in the language that was chosen on its first screen. */
+export function keepFirstLanguage(storeId: string): void {
+  getDatabaseClient().update("CompanySettings", { storeId }, { displayLanguage: getDesktop().shopLanguage() });
 }
 
 /** An attempt to join another shop that came to nothing would otherwise stop every later synchronisation. */

@@ -98,6 +98,7 @@ test("a new till gets the store, and what changed since the code was made", slow
   await addProductWithImage("Cacao");
   await syncTill(owner);
   const till = await openNewTill();
+  till.desktop.language = "pt";
   const join = (changes: object = {}) => till.requestUnchecked("auth:activateInitialDevice", { ...form, ...changes });
   await expect(join({ token: till.token })).rejects.toThrow(/^VALIDATION_ERROR/);
   await expect(join({ apiUrl: "http://pos.example.com" })).rejects.toThrow(/^CLOUD_API_URL_INSECURE/);
@@ -122,6 +123,7 @@ test("a new till gets the store, and what changed since the code was made", slow
   });
   await expectJoined(till);
   expect(till.database.count("Product", { name: "Thé vert" })).toBe(1);
+  expect(till.database.get("CompanySettings", {}).displayLanguage).toBe("pt");
 });
 
 test("attempts that fail at each step in turn leave a till that can still join", slow, async () => {

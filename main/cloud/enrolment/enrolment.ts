@@ -5,7 +5,7 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { normalizeModules, storeBootstrapModules } from "../../../shared/cloud/modules.ts";
 import { rootPasswordsChecked } from "../../access/users/initial-password.ts";
-import { isSetupRequired } from "../../access/users/initial-setup.ts";
+import { isSetupRequired, keepFirstLanguage } from "../../access/users/initial-setup.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -89,7 +89,9 @@ async function obtainIdentity({ activationCode, deviceName, ...typed }: InitialA
 }
 
 function storeIdentity(identity: DeviceIdentity, bootstrapSnapshotId: string): void {
-  renameUnclaimedRoot(resolveLocalCloudStore(identity.storeId).id);
+  const storeId = resolveLocalCloudStore(identity.storeId).id;
+  renameUnclaimedRoot(storeId);
+  keepFirstLanguage(storeId);
   updateLocalSettings({
     ...identity,
     enabled: true,

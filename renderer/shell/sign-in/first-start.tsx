@@ -1,7 +1,8 @@
 import { Cloud, Shield } from "lucide-react";
 import { useState } from "react";
+import { languageOptions } from "../../../shared/translations/index.ts";
 import { useI18n } from "../contexts/i18n.tsx";
-import { Button, ErrorLine } from "../kit/index.ts";
+import { Button, ErrorLine, Segmented } from "../kit/index.ts";
 import { ConnectForm, type Connection, emptyConnection } from "./connect-form.tsx";
 import { type Administrator, CreateForm, emptyAdministrator } from "./create-form.tsx";
 import type { Sending } from "./use-sending.ts";
@@ -14,7 +15,7 @@ interface FirstStartProps {
 
 /** A new till either becomes a new shop or joins one that exists. */
 export function FirstStart({ sending, onCreated }: FirstStartProps) {
-  const { t } = useI18n();
+  const { t, language, setLanguage } = useI18n();
   const [view, setView] = useState<"choice" | "create" | "connect">("choice");
   // Kept here, so that a look back at the choice loses nothing.
   const [administrator, setAdministrator] = useState<Administrator>(emptyAdministrator);
@@ -41,6 +42,12 @@ export function FirstStart({ sending, onCreated }: FirstStartProps) {
   }
   return (
     <>
+      <Segmented
+        label={t("settings.general.languageField")}
+        choices={languageOptions.map(({ code, label }) => ({ value: code, label }))}
+        value={language}
+        onValue={setLanguage}
+      />
       <div>
         <h2>{t("auth.firstStartTitle")}</h2>
         <p className="soft">{t("auth.firstStartDescription")}</p>
