@@ -11,6 +11,11 @@ test.each([
     "Receiving failed: The Cloud cannot be reached. Check the address, the network and the firewall.",
   ],
   [
+    "Synchronisation incomplète: 2 événement(s) en échec, en conflit ou bloqué(s). Consultez les files de synchronisation.",
+    "Synchronisation incomplete: 2 event(s) failed, in conflict or blocked. Look at the synchronisation queues.",
+  ],
+  ["Snapshot d’activation Cloud publié: 3076 élément(s).", "Sent to the Cloud for new tills: 3076 item(s)."],
+  [
     "Événement inconnu. Module désactivé sur ce poste.",
     "Événement inconnu. This module is turned off on this workstation.",
   ],
