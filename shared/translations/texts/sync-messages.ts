@@ -45,11 +45,7 @@ export const syncMessages = {
   tokenRenewed: ["Le token Cloud de ce poste a été renouvelé.", "The Cloud token of this workstation was renewed.", "O token Cloud deste posto foi renovado."],
   tokenRenewedLog: ["Token du poste Cloud renouvelé.", "The Cloud token of this workstation was renewed.", "O token Cloud deste posto foi renovado."],
   snapshotPublished: ["Snapshot d’activation Cloud publié: {count} élément(s).", "Sent to the Cloud for new tills: {count} item(s).", "Enviado para a Cloud para os novos postos: {count} elemento(s)."],
-  stuck: [
-    "{count} événement(s) en échec, en conflit ou bloqué(s). Consultez les files de synchronisation.",
-    "{count} event(s) failed, in conflict or blocked. Look at the synchronisation queues.",
-    "{count} evento(s) com falha, em conflito ou bloqueado(s). Consulte as filas de sincronização.",
-  ],
+  stuck: ["{count} événement(s) en échec, en conflit ou bloqué(s). Consultez les files de synchronisation.", "{count} event(s) failed, in conflict or blocked. Look at the synchronisation queues.", "{count} evento(s) com falha, em conflito ou bloqueado(s). Consulte as filas de sincronização."],
   firstDone: ["Première synchronisation terminée:", "First synchronisation completed:", "Primeira sincronização concluída:"],
   verified: ["{count} élément(s) vérifié(s), {applied} appliqué(s).", "{count} item(s) checked, {applied} applied.", "{count} elemento(s) verificado(s), {applied} aplicado(s)."],
   firstInterrupted: ["Première synchronisation du poste interrompue.", "The first synchronisation of this workstation was interrupted.", "A primeira sincronização deste posto foi interrompida."],
