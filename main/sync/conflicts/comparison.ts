@@ -29,9 +29,17 @@ interface ComparedRow extends Omit<Difference, "kind"> {
   row: JsonObject;
 }
 
-export function buildConflictComparison(localPayloadJson: string, remotePayloadJson: string | null, eventType: string) {
+/** `isOneRecord` says that both sides hold the same record, which can have an id of its own on each. */
+export function buildConflictComparison(
+  localPayloadJson: string,
+  remotePayloadJson: string | null,
+  eventType: string,
+  { isOneRecord = false } = {},
+) {
   const [local, remote] = [safeJsonObject(localPayloadJson), safeJsonObject(remotePayloadJson)];
-  const [localRows, remoteRows] = [rowsOf(local), rowsOf(remote)];
+  const localRows = rowsOf(local);
+  const [record] = (isOneRecord && localRows) || [];
+  const remoteRows = rowsOf(remote)?.map((row) => (record ? { ...row, id: record.id } : row)) ?? null;
   const areComparable = eventType !== "CATALOG_SNAPSHOT_V1" || areChunksOfOneCatalog(local, remote);
   const differences = localRows && remoteRows && areComparable ? differencesOf(localRows, remoteRows) : null;
   const count = (kind: Difference["kind"]) => differences?.filter((entry) => entry.kind === kind).length ?? 0;
@@ -77,7 +85,7 @@ function differencesOf(localRows: JsonObject[], remoteRows: JsonObject[]): Diffe
 function differingValues(local: JsonObject, remote: JsonObject): ComparedPair[] {
   const members = Object.keys(comparedMembers) as ComparedMember[];
   return members
-    .filter((member) => !isDeepStrictEqual(local[member] ?? null, remote[member] ?? null))
+    .filter((member) => !isDeepStrictEqual(meaningOf(member, local[member]), meaningOf(member, remote[member])))
     .map((member) => ({ member, here: readable(member, local[member]), cloud: readable(member, remote[member]) }));
 }
 
@@ -95,10 +103,19 @@ const referredTables = {
   supplierId: "Supplier",
 } as const;
 
+const referredTable = (member: ComparedMember) =>
+  member in referredTables ? referredTables[member as keyof typeof referredTables] : null;
+
+/** A record that is referred to can also have another id on each side. */
+function meaningOf(member: ComparedMember, value: unknown): unknown {
+  const table = referredTable(member);
+  return (table && mappedLocalId(table, value)) ?? value ?? null;
+}
+
 function readable(member: ComparedMember, value: unknown): ComparedValue {
   if (comparedMembers[member] === "document") return null;
-  if (typeof value === "string" && member in referredTables) {
-    const table = referredTables[member as keyof typeof referredTables];
+  const table = referredTable(member);
+  if (table && typeof value === "string") {
     return getDatabaseClient().one(table, { id: mappedLocalId(table, value) ?? value })?.name ?? "?";
   }
   return typeof value === "string" || typeof value === "number" || typeof value === "boolean" ? value : null;

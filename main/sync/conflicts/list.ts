@@ -28,7 +28,9 @@ export const mapConflict = (conflict: Conflict, cloudPayloadJson: string | null 
   baseAggregateVersion: conflict.baseAggregateVersion,
   currentAggregateVersion: conflict.currentAggregateVersion,
   conflictReason: conflictReasonOf(conflict),
-  comparison: buildConflictComparison(conflict.localPayloadJson, cloudPayloadJson, conflict.eventType),
+  comparison: buildConflictComparison(conflict.localPayloadJson, cloudPayloadJson, conflict.eventType, {
+    isOneRecord: cloudPayloadOf(conflict) !== null,
+  }),
   status: conflict.status,
   resolution: conflict.resolution,
   detectedAt: conflict.detectedAt,

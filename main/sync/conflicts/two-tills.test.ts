@@ -332,6 +332,20 @@ describe("the same change on both tills", () => {
     expect(a.database.get("Product", { id }).salePriceCents).toBe(700);
   });
 
+  test("a product that both entered is asked about as one, with what differs", async () => {
+    for (const [{ request, token }, salePriceCents] of [[a, 500] as const, [b, 600] as const]) {
+      const { id: categoryId } = await request("categories:save", { token, category: { name: "Biscuits" } });
+      const product = { name: "Sablés", barcode: "6180000000017", categoryId, salePriceCents, taxable: true };
+      await request("products:save", { token, product });
+    }
+    await syncTill(a);
+    await syncTill(b);
+    const differences = [{ kind: "CHANGED", values: [{ member: "salePriceCents", here: 600, cloud: 500 }] }];
+    expect(await openConflicts(b)).toMatchObject([{ comparison: { differences } }]);
+    await resolveAll(b, "USE_REMOTE");
+    await settle();
+  });
+
   test("a sale that both cancel needs no operator, and its goods come back once", async () => {
     const { id: productId } = insertProduct({ name: "Huile", stockQuantity: 10 });
     if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);
