@@ -107,7 +107,15 @@ export function CashSessionsPage() {
       </PageHead>
       <ErrorLine>{failure.text}</ErrorLine>
       {isKnown && <CashSessionBanner session={current} />}
-      {current && <ClosingCard session={current} {...closing} {...state} onSubmit={() => submitting.run(countAgain)} />}
+      {current && (
+        <ClosingCard
+          key={current.id}
+          session={current}
+          {...closing}
+          {...state}
+          onSubmit={() => submitting.run(countAgain)}
+        />
+      )}
       {isKnown && !current && (
         <OpeningCard
           context={context}
