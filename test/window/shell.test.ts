@@ -121,6 +121,14 @@ describe("in a shop that has its people", () => {
     shop.setTime(null);
   });
 
+  test("a name that the shop was given on another till shows within a minute", async () => {
+    await page.clock.install();
+    await signIn("awa");
+    getDatabaseClient().update("CompanySettings", {}, { companyName: "Épicerie Bel Air" });
+    await page.clock.runFor(60_000);
+    await waitForText("Épicerie Bel Air");
+  });
+
   test("a dashboard that was locked at midnight shows the new day once it is unlocked", async () => {
     await page.clock.install();
     await signIn("awa");

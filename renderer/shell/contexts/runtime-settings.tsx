@@ -1,11 +1,14 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
 import type { LoginKeyboardPreferences, RuntimeSettings } from "../../../shared/settings/settings.ts";
 import { errorMessage } from "../errors.ts";
+import { useInterval } from "../hooks/use-interval.ts";
 import { useLatest } from "../hooks/use-latest.ts";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
 import { service } from "../service.ts";
 import { settingsRefreshEvent } from "../window-events.ts";
 import { useAuth } from "./auth.tsx";
+
+const followMs = 60_000;
 
 interface RuntimeSettingsState {
   /** The shop's settings, for the session that is held now. */
@@ -21,13 +24,24 @@ interface RuntimeSettingsState {
 const RuntimeSettingsContext = createContext<RuntimeSettingsState | null>(null);
 
 export function RuntimeSettingsProvider({ children }: { children: ReactNode }) {
-  const { token } = useAuth();
+  const { token, isSessionLocked } = useAuth();
   const latest = useLatest(token ? () => loadSettings(token) : null, [token]);
   const signInKeyboard = useLatest(token ? null : () => service.settings.getLoginKeyboardPreferences(), [token]);
   useWindowEvent(settingsRefreshEvent, () => {
     void latest.reload();
     void signInKeyboard.reload();
   });
+
+  /** Another till may have changed the shop's settings. What can't be read now is read at the next turn. */
+  async function follow(heldToken: string) {
+    const settings = await service.settings.getRuntime({ token: heldToken }).catch(() => null);
+    if (!settings) return;
+    latest.patchData((old) => {
+      const isNews = old.token === heldToken && JSON.stringify(old.settings) !== JSON.stringify(settings);
+      return isNews ? { token: heldToken, settings, failure: null } : old;
+    });
+  }
+  useInterval(() => token && void follow(token), token && !isSessionLocked ? followMs : null);
 
   const loaded = latest.data?.token === token ? latest.data : null;
   const { isLoading, reload } = latest;
