@@ -25,5 +25,8 @@ export type SyncLogLevel = (typeof syncLogLevels)[number];
 export const retryableOutboxStatuses: readonly OutboxStatus[] = ["FAILED", "QUARANTINED"];
 export const retryableInboxStatuses: readonly InboxStatus[] = ["FAILED", "QUARANTINED", "BLOCKED_PROTOCOL"];
 
+/** A received event in one of these has not come to its end. */
+export const unfinishedInboxStatuses: readonly InboxStatus[] = ["PENDING", ...retryableInboxStatuses];
+
 /** What the diagnostics export can be limited to. */
 export const exportSources = ["ALL", "LOG", "INBOX", "OUTBOX", "CONFLICT"] as const;

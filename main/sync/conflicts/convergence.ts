@@ -1,12 +1,15 @@
 // Some conflicts need no person: two workstations that cancel the same sale, and two versions of a collection, which will
 // be merged. They are closed here when the stored events prove it. Nothing is deleted.
-import { getDatabaseClient } from "../../database/client.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { isMergedByRow } from "../outgoing/merged-collections.ts";
 import { inSlices, type Steps } from "../outgoing/slices.ts";
+import { confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
 import { exponentialRetryDelayMs } from "../queue/failures.ts";
+import { noFailure } from "../queue/rows.ts";
+import { inboxRowsOfEvent } from "../queue/stored-events.ts";
 import { convergeCancellations } from "./equal-cancellations.ts";
-import { closeAsConverged, provenVersionConflict, type VersionConflict } from "./version-conflict.ts";
+import { closeAsConverged, conflictReasonOf, provenVersionConflict, type VersionConflict } from "./version-conflict.ts";
 
 /** A conflict that is not proven stays open, and is looked at again the next time. */
 export async function convergeEqualConflicts(cloudStoreId: string | null): Promise<void> {
@@ -32,4 +35,31 @@ function awaitMerge({ conflict, local, remote }: VersionConflict): void {
   const waiting = { status: "FAILED", failureClass: "TRANSIENT", retryCount, nextRetryAt } as const;
   getDatabaseClient().update("SyncOutbox", { id: local.id }, waiting);
   closeAsConverged(conflict, "ROWS_MERGED", { outboxId: local.id, inboxId: remote.id });
+}
+
+/**
+ * Sends the local version again where the cloud's is older than this workstation's copy of the journal: nobody could
+ * choose between the two. The snapshot with which it joined had all that still counts. Call it once the whole journal is
+ * downloaded.
+ */
+export function replaceUnknownVersions(): void {
+  const db = getDatabaseClient();
+  transaction(() => {
+    for (const conflict of db.many("SyncConflict", { status: "OPEN" })) {
+      const {
+        outboxId,
+        aggregateType,
+        aggregateId,
+        currentAggregateVersion: aggregateVersion,
+        remoteEventId,
+      } = conflict;
+      if (!outboxId || !aggregateVersion || !remoteEventId || inboxRowsOfEvent(remoteEventId).length > 0) continue;
+      if (conflictReasonOf(conflict) !== "AGGREGATE_VERSION") continue;
+      const version = { aggregateType, aggregateId, aggregateVersion, payloadHash: null, cloudEventId: remoteEventId };
+      if (confirmCloudAggregateCheckpoint(version) !== "ADVANCED") continue;
+      const again = { status: "PENDING", baseAggregateVersion: aggregateVersion, ...noFailure } as const;
+      db.update("SyncOutbox", { id: outboxId, status: "CONFLICT" }, again);
+      closeAsConverged(conflict, "MIGRATION_REBASED", { baseAggregateVersion: aggregateVersion });
+    }
+  });
 }

@@ -14,7 +14,8 @@ import { type EventSubject, receivedEventOf } from "../queue/stored-events.ts";
 export type Conflict = Row<"SyncConflict">;
 
 /** The resolutions that need no person. */
-type Convergence = "CASH_DAY_MERGED" | "ROWS_MERGED" | "SALE_CANCELLATION_EQUIVALENT" | "USERS_RBAC_RECONCILED";
+type Convergence =
+  "CASH_DAY_MERGED" | "MIGRATION_REBASED" | "ROWS_MERGED" | "SALE_CANCELLATION_EQUIVALENT" | "USERS_RBAC_RECONCILED";
 
 export interface VersionConflict {
   conflict: Conflict;

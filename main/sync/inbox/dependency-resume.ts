@@ -18,7 +18,7 @@ import {
 import { boundStoreId } from "../identity/local-store.ts";
 import { hasAppliedReferenceAlias } from "../identity/received-aliases.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
-import { findCheckpoint } from "../queue/checkpoints.ts";
+import { confirmCloudAggregateCheckpoint, findCheckpoint } from "../queue/checkpoints.ts";
 import { createQuarantineScan } from "../queue/quarantine-scan.ts";
 import { type InboxRow, previousQuarantine } from "../queue/rows.ts";
 import { maxInboxRetryCount } from "./failure.ts";
@@ -104,11 +104,18 @@ function isSendersRecord(dependency: AwaitedDependency & { sourceDeviceId: strin
   return localId === cloudId || hasAppliedReferenceAlias(dependency);
 }
 
-function previousVersionProof({ lastError, aggregateType, aggregateId, aggregateVersion }: Candidate) {
+function previousVersionProof({ lastError, aggregateVersion, storeRevisionNumber, ...row }: Candidate) {
   const gap = parseVersionGap(lastError);
-  if (!gap || gap.aggregateType !== aggregateType || gap.aggregateId !== aggregateId) return null;
+  if (!gap || gap.aggregateType !== row.aggregateType || gap.aggregateId !== row.aggregateId) return null;
   if (String(gap.received) !== aggregateVersion || gap.expected >= gap.received) return null;
-  const currentAggregateVersion = findCheckpoint(gap)?.cloudVersion;
+  const { aggregateType, aggregateId } = gap;
+  const previous = { aggregateType, aggregateId, aggregateVersion: String(gap.received - 1n) };
+  // The journal is downloaded without gaps. So a version that it lacks is older than the snapshot with which this
+  // workstation joined, and will never arrive.
+  if (storeRevisionNumber !== null && getDatabaseClient().count("SyncInbox", previous) === 0) {
+    confirmCloudAggregateCheckpoint({ ...previous, payloadHash: null, cloudEventId: null });
+  }
+  const currentAggregateVersion = findCheckpoint(previous)?.cloudVersion;
   if (parseRevision(currentAggregateVersion) !== gap.received - 1n) return null;
   const message = "Événement reçu remis en attente après application de sa version précédente.";
   return { phase: "INBOX_VERSION_DEPENDENCY_RECOVERY", message, aggregateVersion, currentAggregateVersion };

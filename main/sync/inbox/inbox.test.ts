@@ -85,7 +85,7 @@ describe("received events", () => {
     ]);
   });
 
-  test("wait for their previous version, are logged once, and are quarantined at the twelfth failure", async () => {
+  test("wait for their previous version, are logged once, and do without it after the twelfth failure", async () => {
     const [early, next] = [receive(1, "Deux"), receive(1, "Trois")];
     [early.aggregateVersion, next.aggregateVersion] = ["2", "3"];
     const lastError = `Version 1 attendue avant SupplierCollection/${cloud.store.id}:1, reçue 2.`;
@@ -102,7 +102,7 @@ describe("received events", () => {
     }
     expect(logsOfEarly()).toBe(1);
     await sync();
-    expect([rowOf(early).status, logsOfEarly(), supplierNames()]).toEqual(["QUARANTINED", 2, []]);
+    expect([rowOf(early).status, logsOfEarly(), supplierNames()]).toEqual(["APPLIED", 2, ["Trois"]]);
   });
 
   test("that bring aliases wait while their proof is held back", async () => {
@@ -298,6 +298,15 @@ describe("a row that was given up", () => {
     expect(resumed()).toEqual(proven);
     db().update("SyncInbox", { status: "PENDING", retryCount: 12 }, { status: "QUARANTINED" });
     expect([resumed(), timesLogged("remis en attente")]).toEqual([[], 3]);
+  });
+
+  test("comes back every day, since a new version of the application may have mended the cause", () => {
+    const row = quarantinedSale("Une correspondance est ambiguë.", {}, { failureClass: "VALIDATION" });
+    requeue();
+    expect(statusOf(row)).toBe("QUARANTINED");
+    shop.setTime(new Date(Date.now() + 86_400_000));
+    requeue();
+    expect(statusOf(row)).toBe("PENDING");
   });
 
   test("comes back also when it is a chunk of a collection", () => {

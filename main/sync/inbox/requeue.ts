@@ -1,7 +1,9 @@
 // Before each pass, rows whose obstacle is gone become due again, and rows of disabled modules are set aside.
+import { dayMs } from "../../../shared/days.ts";
 import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, is, type Sql, sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { payloadRows, payloadSchemaVersion } from "../contract/envelope.ts";
 import { bootstrapEventTypeOrder, enabledIncomingEventTypes } from "../contract/event-types.ts";
@@ -18,6 +20,7 @@ export function requeueNowApplicableInboxEvents(settings: CloudSettings): void {
   const enabled = enabledIncomingEventTypes(settings.modulesJson);
   const disabled = bootstrapEventTypeOrder.filter((type) => !enabled.includes(type));
   transaction(() => {
+    retryGivenUpRows();
     resumeResolvedInboxDependencies(settings);
     const setAside = idsOf(sql`status IN ('PENDING', 'FAILED')`, disabled);
     db.update("SyncInbox", { id: is({ in: setAside }) }, { ...afresh, ...skipped });
@@ -30,6 +33,19 @@ export function requeueNowApplicableInboxEvents(settings: CloudSettings): void {
     ];
     db.update("SyncInbox", { id: is({ in: putBack }) }, { ...afresh, status: "PENDING" });
   });
+}
+
+let lastRetriedMs = Number.NEGATIVE_INFINITY;
+
+/**
+ * Once a day and after each start, since a new version of the application may have mended the cause. A row keeps its count
+ * of failures, so one more quarantines it again.
+ */
+function retryGivenUpRows(): void {
+  const startedMs = now().getTime();
+  if (Math.abs(startedMs - lastRetriedMs) < dayMs) return;
+  lastRetriedMs = startedMs;
+  getDatabaseClient().update("SyncInbox", { status: "QUARANTINED" }, { status: "PENDING", nextRetryAt: null });
 }
 
 const idsOf = (condition: Sql, types: readonly string[]): string[] =>

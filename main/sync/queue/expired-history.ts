@@ -38,17 +38,14 @@ export const expiredRows = (): ExpiredRows[] => [
   {
     table: sql`SyncInbox`,
     age: sql`createdAt`,
-    // The applied revision stops at a gap, so what follows an event that waits for months must still be there.
     where: sql`status = 'APPLIED' AND createdAt < ${daysAgo(historyRetentionDays)} AND failureClass IS NOT 'REVIEW'
-      AND NOT EXISTS (SELECT 1 FROM CloudConnectionSettings c
-        WHERE CAST(c.appliedRevision AS INTEGER) < old.storeRevisionNumber)
       AND NOT EXISTS (SELECT 1 FROM SyncConflict c WHERE c.status = 'OPEN' AND c.remoteEventId = old.remoteId)
       AND NOT EXISTS (SELECT 1 FROM SyncAggregateCheckpoint c
         WHERE c.aggregateType = old.aggregateType AND c.aggregateId = old.aggregateId
           AND c.lastEventId = old.remoteId)
       AND NOT EXISTS (SELECT 1 FROM CloudRbacMergeState m WHERE m.lastStoreRevision = old.storeRevision)`,
   },
-  // The backups of other workstations would fill this database. The rows stay, for the applied revision.
+  // The backups of other workstations would fill this database.
   {
     table: sql`SyncInbox`,
     emptied: sql`status = 'APPLIED', payloadJson = '{}'`,

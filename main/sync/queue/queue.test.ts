@@ -4,7 +4,6 @@ import { openTestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { DatabaseError } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { updateLocalSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
 import { envelopeSchema } from "../contract/envelope.ts";
 import { NoReplyError } from "../transport/http.ts";
@@ -165,13 +164,9 @@ test("old history is pruned once an hour, except what is unfinished or proves so
     insertInboxRow({ status: "SKIPPED" }),
     insertInboxRow({ status: "APPLIED", remoteId: "disputed" }),
     insertInboxRow({ ...sale, status: "APPLIED", remoteId: "e" }),
-    insertInboxRow({ status: "APPLIED", storeRevision: "7", storeRevisionNumber: 7n }),
     insertConflict({ outboxId: disputed.id, remoteEventId: "disputed" }),
     insertConflict({ outboxId: merged.id, status: "RESOLVED", resolution: "USERS_RBAC_RECONCILED", resolvedAt: start }),
   ];
-  // The sixth event still waits.
-  updateLocalSettings({ appliedRevision: "5" });
-  insertInboxRow({ status: "APPLIED", storeRevision: "5", storeRevisionNumber: 5n });
   const resolved = insertConflict({ status: "RESOLVED", resolvedAt: start });
   insertOutboxRow({ ...sale, status: "SYNCED", payloadHash: "older" });
   insertInboxRow({ ...sale, status: "APPLIED", remoteId: "older" });
@@ -190,7 +185,7 @@ test("old history is pruned once an hour, except what is unfinished or proves so
 
   const contentOfBackup = () => db.get("SyncInbox", { id: foreignBackup.id }).payloadJson;
   const all = await pruneAfterDays(1.99);
-  expect([all.length, contentOfBackup()]).toEqual([kept.length + 6, "[1]"]);
+  expect([all.length, contentOfBackup()]).toEqual([kept.length + 5, "[1]"]);
   expect([await pruneAfterDays(89.99), contentOfBackup()]).toEqual([all, "{}"]);
   expect(await pruneAfterDays(90.01)).toEqual(all);
   expect(await pruneAfterDays(91)).toEqual(idsOf([...kept, resolved]));

@@ -1,5 +1,4 @@
-import { setImmediate as yieldToOthers } from "node:timers/promises";
-import { syncInboxStatuses } from "../../../shared/cloud/queue-statuses.ts";
+import { unfinishedInboxStatuses } from "../../../shared/cloud/queue-statuses.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -16,7 +15,6 @@ import { isConfirmed } from "../transport/reply.ts";
 import { type JournalPullResult, pullCloudEvents } from "./journal-pull.ts";
 
 const maxPasses = 500;
-const revisionsPerRead = 500n;
 
 /** The counts are sums over all pages and passes; the rest is what the last page said. */
 export type JournalCatchUpResult = JournalPullResult & ApplyResult;
@@ -33,7 +31,7 @@ export async function catchUpCloudJournal(options: CatchUpOptions = {}): Promise
     totals = addTotals(totals, applied);
     if (applied.appliedCount === 0) break;
   }
-  const appliedRevision = await advanceAppliedRevision();
+  const appliedRevision = advanceAppliedRevision();
   await acknowledgeAppliedRevision(ensureLocalSettings(), appliedRevision).catch((error) =>
     createSyncLog("WARNING", "Les données sont appliquées localement, mais l’accusé de réception Cloud sera retenté.", {
       appliedRevision,
@@ -80,34 +78,23 @@ export function addTotals(earlier: JournalCatchUpResult, later: Partial<JournalC
   return totals;
 }
 
-/** The applied revision tells how far the journal is finished here without a gap. */
-async function advanceAppliedRevision(): Promise<string | null> {
+/**
+ * The applied revision tells how far the journal is finished here. The journal is downloaded without gaps, so a revision
+ * that is missing was applied and pruned.
+ */
+function advanceAppliedRevision(): string | null {
   const { appliedRevision, pullCursor } = ensureLocalSettings();
   const downloaded = parseRevision(pullCursor);
   if (downloaded === null) return appliedRevision;
-  let applied = parseRevision(appliedRevision) ?? 0n;
-  while (applied < downloaded) {
-    const last = applied + revisionsPerRead < downloaded ? applied + revisionsPerRead : downloaded;
-    applied = lastFinishedRevision(applied, last);
-    if (applied < last) break;
-    await yieldToOthers();
-  }
-  if (String(applied) !== appliedRevision) updateLocalSettings({ appliedRevision: String(applied) });
-  return String(applied);
-}
-
-function lastFinishedRevision(after: bigint, last: bigint): bigint {
-  // Naming every status lets SQLite use the index of status and revision.
-  const rows = getDatabaseClient().query<Pick<InboxRow, "status" | "storeRevisionNumber">>(sql`
-    SELECT status, storeRevisionNumber FROM SyncInbox
-    WHERE status ${among(syncInboxStatuses)} AND storeRevisionNumber > ${after} AND storeRevisionNumber <= ${last}
-    ORDER BY storeRevisionNumber, id`);
-  let finished = after;
-  for (const { status, storeRevisionNumber } of rows) {
-    if (storeRevisionNumber !== finished + 1n || (status !== "APPLIED" && status !== "SKIPPED")) break;
-    finished++;
-  }
-  return finished;
+  const applied = parseRevision(appliedRevision) ?? 0n;
+  const [unfinished] = getDatabaseClient().query<Pick<InboxRow, "storeRevisionNumber">>(sql`
+    SELECT storeRevisionNumber FROM SyncInbox
+    WHERE status ${among(unfinishedInboxStatuses)} AND storeRevisionNumber > ${applied}
+    ORDER BY storeRevisionNumber LIMIT 1`);
+  const finished = unfinished?.storeRevisionNumber ? unfinished.storeRevisionNumber - 1n : downloaded;
+  const advanced = String(finished > applied ? finished : applied);
+  if (advanced !== appliedRevision) updateLocalSettings({ appliedRevision: advanced });
+  return advanced;
 }
 
 async function acknowledgeAppliedRevision(settings: CloudSettings, appliedRevision: string | null) {

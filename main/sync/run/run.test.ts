@@ -278,6 +278,29 @@ describe("after a push whose outcome is unknown", () => {
   });
 });
 
+test("a version that is older than this workstation's journal is replaced, since nobody could choose it", async () => {
+  const chunk = { aggregateType: "SupplierCollection", aggregateId: `${cloud.store.id}:1` };
+  const event = { eventType: "SUPPLIERS_SNAPSHOT_V1", ...chunk, payload: {} };
+  for (const idempotencyKey of ["1", "2"]) cloud.store.append("other", { ...event, idempotencyKey });
+  const revision = String(cloud.store.journal.length);
+  updateLocalSettings({ pullCursor: revision, appliedRevision: revision });
+  for (let count = 0; count <= 100; count++) await addSupplier(`Grossiste ${count}`);
+  for (const _ of [1, 2]) await sync();
+  expect(await sync()).toMatchObject({ success: true });
+  expect(cloud.store.newestOf(chunk)).toMatchObject({ deviceId: device.id, aggregateVersion: "3" });
+});
+
+test("a revision that was pruned does not hold up the applied revision", async () => {
+  for (const name of ["Moulin", "Laiterie", "Grossiste"]) {
+    await addSupplier(name);
+    await sync();
+  }
+  db().delete("SyncInbox", { storeRevision: "2" });
+  updateLocalSettings({ appliedRevision: "1" });
+  await sync();
+  expect(device.appliedRevision).toBe("4");
+});
+
 describe("a workstation from before aggregate versions", () => {
   const forgetCheckpoints = () => {
     db().delete("SyncAggregateCheckpoint", {});

@@ -2,7 +2,7 @@
 import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts";
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
-import { convergeEqualConflicts } from "../conflicts/convergence.ts";
+import { convergeEqualConflicts, replaceUnknownVersions } from "../conflicts/convergence.ts";
 import { maskApiUrl } from "../connection/api-url.ts";
 import { requireCloudAction } from "../connection/permissions.ts";
 import { ensureLocalSettings, statusFromSettings, updateLocalSettings } from "../connection/settings.ts";
@@ -79,6 +79,7 @@ async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunRes
     return resultOf(recordRunFailure(run, error, { phase: "PULL_BEFORE_PUSH", isOffline: true }));
   }
 
+  replaceUnknownVersions();
   // What was merged with a received version leaves with this push.
   if (materialize && hasChangesToSend()) await materialize();
   const claimedAt = now();
