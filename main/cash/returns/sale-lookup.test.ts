@@ -15,7 +15,7 @@ beforeAll(async () => {
     third: ["TV-MAIN-R1-20250315-000007", "TX884213", "TX884213"],
   };
   for (const [id, [reference, ...paymentReferences]] of Object.entries(sales)) {
-    const { userId } = insertSale({ id, reference });
+    const { userId } = insertSale({ id, reference, createdAt: new Date(2025, 2, 14, 18) });
     for (const reference of paymentReferences) {
       db.insert("Payment", { saleId: id, method: "MOBILE_MONEY", amountCents: 500, reference, createdBy: userId });
     }
@@ -41,6 +41,8 @@ test.each([
   ["facture:tv-main-r1-20250314-000042|main", "first"],
   ["tx884213", "third"],
   ["20250315-000007", "third"],
+  ["20250314-000042", "first"],
+  ["20259999-000007", undefined],
   ["8842", "third"],
   ["TV-ELSE-R1-20250315-000007", undefined],
   ["%", undefined],

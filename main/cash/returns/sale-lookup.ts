@@ -5,7 +5,7 @@ import { readInWorker } from "../../database/read-in-worker.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { loadReturnableSale, mapSaleForReturn, type SaleForReturn } from "./returnable-sale.ts";
 import type * as saleReferences from "./sale-references.ts";
-import { findSaleIdByExactReference, normalizeSearchCandidates } from "./sale-references.ts";
+import { findSaleIdByDayAndNumber, findSaleIdByExactReference, normalizeSearchCandidates } from "./sale-references.ts";
 
 const referencesInWorker = readInWorker<typeof saleReferences>(new URL("./sale-references.ts", import.meta.url));
 
@@ -17,7 +17,10 @@ export async function searchSaleForReturn(
 ): Promise<SaleForReturn | null> {
   const { storeId } = requireAuth(token, "returns.create");
   const candidates = normalizeSearchCandidates(searchSchema.parse(input).query);
-  const saleId = findSaleIdByExactReference(storeId, candidates) ?? (await findOnlyPartialMatch(storeId, candidates));
+  const saleId =
+    findSaleIdByExactReference(storeId, candidates) ??
+    findSaleIdByDayAndNumber(storeId, candidates) ??
+    (await findOnlyPartialMatch(storeId, candidates));
   return saleId ? mapSaleForReturn(loadReturnableSale(storeId, saleId)) : null;
 }
 

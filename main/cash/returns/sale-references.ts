@@ -1,4 +1,5 @@
 // From what was typed or scanned off a receipt to the sales that it may name. This may run in a worker thread.
+import { endOfDay, startOfDay } from "../../../shared/days.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
 
@@ -24,6 +25,23 @@ export function findSaleIdByExactReference(storeId: string, candidates: readonly
     if (bySale) return bySale;
     const [byPayment, another] = salesByPaymentReference(storeId, [test]);
     if (byPayment && !another) return byPayment;
+  }
+  return null;
+}
+
+/**
+ * The only sale with this day and number, the end of a reference. This reads the sales of that day alone, and not the
+ * references of all years.
+ */
+export function findSaleIdByDayAndNumber(storeId: string, candidates: readonly string[]): string | null {
+  for (const candidate of candidates) {
+    const [, year, month, date] = /^(\d{4})(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])-\d{6}$/.exec(candidate) ?? [];
+    if (!year) continue;
+    const day = `${year}-${month}-${date}`;
+    const [sale, another] = firstTwo(sql`SELECT s.id FROM Sale s INDEXED BY Sale_storeId_createdAt_idx
+      WHERE s.storeId = ${storeId} AND s.createdAt BETWEEN ${startOfDay(day)} AND ${endOfDay(day)}
+        AND s.reference LIKE ${`%-${candidate}`}`);
+    if (sale && !another) return sale;
   }
   return null;
 }
