@@ -84,6 +84,8 @@ export const Product = table(
       ["imagePath"],
       // biome-ignore format: one index a line
       ["categoryId", "storeId", "kind", "deletedAt", "active", "hasVariants", "stockQuantity", "lowStockThreshold", "purchasePriceCents"],
+      // Only of the products whose stock is low.
+      ["storeId", "stockQuantity", "lowStockThreshold", "name", "id", "sku", "barcode", "imagePath"],
     ],
   },
 );

@@ -5,7 +5,7 @@ import { getStockStatus, shownStatus } from "../../../shared/catalog/stock-statu
 import { getDatabaseClient } from "../../database/client.ts";
 import { type Sql, sql } from "../../database/layer/index.ts";
 import { byName } from "../name-order.ts";
-import { countedProducts, variantsWithProduct } from "../products/counted-products.ts";
+import { variantsWithProduct } from "../products/counted-products.ts";
 import { sortedSlice } from "../sorted-slice.ts";
 
 type LowStockRow = Omit<LowStockItem, "stockTrackingMode" | "stockStatus" | "isLowStock" | "isOutOfStock" | "active">;
@@ -30,10 +30,13 @@ export function readLowStockHead(storeId: string, length: number): { items: LowS
 
 const emptiestFirst = (a: LowStockRow, b: LowStockRow) => a.stockQuantity - b.stockQuantity || byName(a, b);
 
+/** The products come from an index that holds only those whose stock is low, with all that the list shows of them. */
 function lowStockSources(storeId: string): { products: Sql; variants: Sql } {
   const onSale = sql`p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.active AND p.deletedAt IS NULL`;
   return {
-    products: sql`${countedProducts} WHERE p.stockQuantity <= p.lowStockThreshold AND NOT p.hasVariants AND ${onSale}`,
+    products: sql`Product p
+      INDEXED BY Product_storeId_stockQuantity_lowStockThreshold_name_id_sku_barcode_imagePath_idx
+      WHERE p.stockQuantity <= p.lowStockThreshold AND NOT p.hasVariants AND ${onSale}`,
     variants: sql`${variantsWithProduct}
       WHERE ${onSale} AND v.active AND v.deletedAt IS NULL AND v.stockQuantity <= v.lowStockThreshold`,
   };

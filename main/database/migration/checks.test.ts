@@ -27,13 +27,13 @@ test.each<[string, () => string, string, number]>([
   ["no file", newPath, "new", 0],
   ["an empty file", () => written(""), "new", 0],
   ["a file without a table", () => changed(written(""), "PRAGMA user_version = 1"), "new", 0],
-  ["a complete shop", () => after(58), "journaled", 58],
+  ["a complete shop", () => after(59), "journaled", 59],
   ["a shop of an older version", () => after(40), "journaled", 40],
   ["only undone attempts", () => changed(after(1), "UPDATE MigrationJournal SET rolled_back_at = 1"), "journaled", 0],
   ["no journal, 33 migrations", () => after(33, { legacy: true }), "legacy", 33],
   ["no journal, 54 migrations", () => after(54, { legacy: true }), "legacy", 54],
   ["no journal, after a migration of data only", () => after(56, { legacy: true }), "legacy", 55],
-  ["no journal, complete", () => after(58, { legacy: true }), "legacy", 58],
+  ["no journal, complete", () => after(59, { legacy: true }), "legacy", 59],
 ])("%s", (_, file, kind, appliedCount) => {
   expect(classifyDatabase(file(), items)).toEqual({ kind, appliedCount });
 });
@@ -48,7 +48,7 @@ const link = () => {
   symlinkSync(after(1), file);
   return file;
 };
-const journal = (change: string) => () => changed(after(58), `UPDATE MigrationJournal SET ${change}`);
+const journal = (change: string) => () => changed(after(59), `UPDATE MigrationJournal SET ${change}`);
 const last = `WHERE migration_name = '${items[57]?.name}'`;
 test.for<[string, () => string, string]>([
   ["a folder", folder, "Le chemin de base n’est pas un fichier régulier sûr."],
@@ -62,7 +62,7 @@ test.for<[string, () => string, string]>([
   [
     "a reference to nothing",
     () =>
-      changed(after(58), (connection) => {
+      changed(after(59), (connection) => {
         connection.pragma("foreign_keys = OFF");
         insertRow(connection, "Register", { storeId: "gone" });
       }),
@@ -75,7 +75,7 @@ test.for<[string, () => string, string]>([
 
 test("a thread answers, and fails, like a direct call", async () => {
   const threaded = inWorker<typeof fileTasks>(new URL("./file-tasks.ts", import.meta.url));
-  expect(await threaded.classifyDatabase(after(58), items)).toEqual({ kind: "journaled", appliedCount: 58 });
+  expect(await threaded.classifyDatabase(after(59), items)).toEqual({ kind: "journaled", appliedCount: 59 });
   await expect(threaded.classifyDatabase(journal("checksum = 'x'")(), items)).rejects.toMatchObject({
     message: `Checksum du journal divergent: ${items[0]?.name}`,
     code: "DATABASE_JOURNAL_INVALID",
@@ -113,7 +113,7 @@ test.for<[string, (folder: string) => void, string]>([
   const copy = newPath();
   cpSync(inventory.root, path.join(copy, "migrations"), { recursive: true });
   cpSync(inventory.schemaPath, path.join(copy, "tables.ts"));
-  expect(inventoryMigrations(path.join(copy, "migrations")).items).toHaveLength(58);
+  expect(inventoryMigrations(path.join(copy, "migrations")).items).toHaveLength(59);
   change(path.join(copy, "migrations"));
   expect(() => inventoryMigrations(path.join(copy, "migrations"))).toThrow(message);
 });

@@ -28,9 +28,9 @@ const backups = () => (existsSync(getBackupDirectory()) ? readdirSync(getBackupD
 
 test("a new shop is made once", async () => {
   const first = await bootstrapDatabase();
-  expect(first).toMatchObject({ classification: "new", migrationCount: 58, appliedBefore: 0, recoveryFileName: null });
+  expect(first).toMatchObject({ classification: "new", migrationCount: 59, appliedBefore: 0, recoveryFileName: null });
   const stores = query(getDatabasePath(), "SELECT id FROM Store");
-  expect(await bootstrapDatabase()).toMatchObject({ classification: "journaled", appliedBefore: 58 });
+  expect(await bootstrapDatabase()).toMatchObject({ classification: "journaled", appliedBefore: 59 });
   expect(query(getDatabasePath(), "SELECT id FROM Store")).toEqual(stores);
   expect([readdirSync(getDataDirectory()), backups()]).toEqual([["orvela-pos.db"], []]);
 });
@@ -118,18 +118,18 @@ test("changes left beside an empty file don't replace the new shop", async () =>
   writeFileSync(`${getDatabasePath()}-wal`, wal);
 
   await bootstrapDatabase();
-  expect(query(getDatabasePath(), "SELECT count(*) FROM MigrationJournal")).toEqual([58]);
+  expect(query(getDatabasePath(), "SELECT count(*) FROM MigrationJournal")).toEqual([59]);
   expect(query(getDatabasePath(), "SELECT id FROM Store")).not.toContain("old");
   expect(backups()).toEqual([expect.stringMatching(/^migration-leftover-.*\.db-wal$/)]);
 });
 
 test("the shop that an interrupted restore had moved aside comes back", async () => {
-  await seedDatabase(databaseAfter(58, getDatabasePath()));
+  await seedDatabase(databaseAfter(59, getDatabasePath()));
   const [store] = query(getDatabasePath(), "SELECT id FROM Store");
   renameSync(getDatabasePath(), `${getDatabasePath()}.restore-rollback-2`);
-  const older = databaseAfter(58, `${getDatabasePath()}.restore-rollback-1`);
+  const older = databaseAfter(59, `${getDatabasePath()}.restore-rollback-1`);
   utimesSync(older, 1, 1);
-  expect(await bootstrapDatabase()).toMatchObject({ classification: "journaled", appliedBefore: 58 });
+  expect(await bootstrapDatabase()).toMatchObject({ classification: "journaled", appliedBefore: 59 });
   expect(query(getDatabasePath(), "SELECT id FROM Store")).toEqual([store]);
 });
 
