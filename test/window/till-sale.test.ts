@@ -84,6 +84,14 @@ test("by touch alone: opens the day, picks tiles and a service, edits a line and
   await waitForText("Heure du thé · -400", row("Thé"));
   await expectAmount("Total", 4500);
 
+  await button("Mobile Money").tap();
+  await button("MTN MoMo").tap();
+  await field("Téléphone de l’acheteur (obligatoire)").tap();
+  expect(await errorLine(dialog("MTN MoMo")).innerText(), "an error before anything was typed").toBe("");
+  for (const key of [..."97112233", "OK"]) await button(key).tap();
+  await field("Montant payé").tap();
+  for (const key of [..."500", "OK", "Confirmer le montant reçu"]) await button(key).tap();
+
   await button("Cash").tap();
   for (const key of [..."4990", /^Ajouter 10/]) await button(key).tap();
   // Windows enlarges everything by a quarter on many small screens.
@@ -93,10 +101,13 @@ test("by touch alone: opens the day, picks tiles and a service, edits a line and
   await button("Confirmer le montant reçu").tap();
   await scannerIs("prêt");
   await button(/^Payer/).tap();
-  await expectAmount("À rendre au client", 500);
+  await expectAmount("À rendre au client", 1000);
   expect(lastSale()).toMatchObject({
     totalCents: 450_000,
-    payments: [{ method: "CASH", receivedAmountCents: 500_000 }],
+    payments: [
+      { method: "MOBILE_MONEY", amountCents: 50_000 },
+      { method: "CASH", receivedAmountCents: 500_000 },
+    ],
   });
   await button("Nouvelle vente").last().tap();
   await scannerIs("prêt");

@@ -96,7 +96,8 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
           aria-required
           maxLength={phoneMaxLength}
           hint={t("sales.posUi.mobileMoney.customerPhoneHint")}
-          onBlur={touchPhone}
+          // The keypad that a tap opens takes the focus: the number is still to be typed.
+          onBlur={() => keypad === null && touchPhone()}
         />
         <div className={styles.amount}>
           <Field
