@@ -16,6 +16,7 @@ export const stores = {
   form: {
     title: ["Générer un code", "Generate code", "Gerar um código"],
     username: ["Nom d’utilisateur", "Username", "Nome de utilizador"],
+    usernameHelp: ["Le nouveau poste n’enverra aux autres que ce que cette personne peut modifier.", "The new workstation will send the others only what this person may change.", "O novo posto só enviará aos outros o que esta pessoa pode alterar."],
     choose: ["Choisir...", "Choose...", "Escolher..."],
     expiration: ["Expiration", "Expiry", "Validade"],
     usersPermission: ["Permission utilisateurs requise pour choisir un compte existant.", "You need the users permission to choose an existing account.", "É necessária a permissão de utilizadores para escolher uma conta existente."],

@@ -31,6 +31,7 @@ export function CodeForm({ users, disabled, isSaving, onGenerate }: CodeFormProp
       <form className="stack" onSubmit={submitOnly(() => onGenerate({ userId, expiresAt: instantOf(expiry) }))}>
         <SelectField
           label={t("stores.form.username")}
+          hint={t("stores.form.usernameHelp")}
           required
           disabled={disabled}
           value={userId}

@@ -57,6 +57,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
           />
           <Field
             label={t("apiCloud.config.deviceCode")}
+            hint={t("apiCloud.config.deviceCodeHelp")}
             placeholder={t("apiCloud.config.deviceCodePlaceholder")}
             maxLength={1024}
             spellCheck={false}

@@ -76,7 +76,11 @@ export const activity = {
         "This step is confirmed. To check the other workstations, look at what they received.",
         "Tratamento confirmado nesta etapa. A integração nos outros postos verifica-se nas respetivas receções.",
       ],
-      auth: ["Vérifiez la connexion et l’autorisation Cloud de cet appareil pour ce module.", "Check the connection of this device and its Cloud permission for this module.", "Verifique a ligação e a autorização Cloud deste dispositivo para este módulo."],
+      auth: [
+        "Vérifiez la connexion et l’autorisation Cloud de cet appareil pour ce module. Un poste administrateur la donne dans Accès & sécurité › Appareils connectés.",
+        "Check the connection of this device and its Cloud permission for this module. An administrator’s workstation gives it in Access & security › Connected devices.",
+        "Verifique a ligação e a autorização Cloud deste dispositivo para este módulo. Um posto de administração concede-a em Acessos e segurança › Dispositivos ligados.",
+      ],
       dependency: [
         "Une donnée liée manque encore. Synchronisez les modules concernés ; les opérations conservées pourront être reprises.",
         "Related data is still missing. Synchronise the modules concerned; the operations kept can then go on.",

@@ -6,6 +6,7 @@ export const config = {
   enableDescription: ["Active la configuration cloud locale. Le POS reste utilisable même si l’API est indisponible.", "Turns on the local Cloud setup. The POS keeps working even if the API cannot be reached.", "Ativa a configuração Cloud local. O Orvela POS continua a funcionar mesmo que a API esteja indisponível."],
   apiUrl: ["URL API Cloud", "Cloud API URL", "URL da API Cloud"],
   deviceCode: ["Code d’activation ou jeton d’amorçage", "Activation code or setup token", "Código de ativação ou chave inicial"],
+  deviceCodeHelp: ["Un jeton d’amorçage demande aussi les identifiants de l’organisation et du magasin, ci-dessous.", "A setup token also needs the organisation and shop IDs below.", "Uma chave inicial também precisa dos identificadores da organização e da loja, abaixo."],
   deviceCodePlaceholder: ["Laisser vide pour conserver le token enregistré", "Leave empty to keep the saved token", "Deixe vazio para manter a chave guardada"],
   organizationId: ["Identifiant de l’organisation", "Organisation ID", "Identificador da organização"],
   storeId: ["Identifiant du magasin", "Shop ID", "Identificador da loja"],
