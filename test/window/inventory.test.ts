@@ -177,6 +177,8 @@ test("values the whole stock or a selection over several pages, and exports eith
   await waitForText(/^Page 2 \//);
   await rows().first().click();
   await waitForText("26 ligne(s) de stock");
+  // The row has the focus. A scanner's Enter must not press it again.
+  await scan("6180000000017");
   const units = items.reduce((sum, { stockQuantity }) => sum + stockQuantity, 0);
   expect((await page.locator(".figures > div:last-child dd").first().innerText()).replace(/\s/g, "")).toBe(`${units}`);
   expect(await exportedLines()).toHaveLength(27);

@@ -35,8 +35,10 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
   const guarding = new AbortController();
   const { signal } = guarding;
   let beforeBurst: Content = { text: "", isSelected: false };
-  /** What becomes of a key once the page has had it. */
-  let pending: { event: KeyboardEvent; finish: () => void } | null = null;
+  /** A code that no field has taken. */
+  let scannedOutside: { event: KeyboardEvent; code: string } | null = null;
+  /** The Tab of a field with `takesCodes`, which may answer that key itself. */
+  let tabInField: { event: KeyboardEvent; field: HTMLInputElement } | null = null;
 
   function beforePage(event: KeyboardEvent) {
     const { target, key } = event;
@@ -49,23 +51,34 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
     if (place?.kind !== "end") return;
     const { code } = place;
     if (target.matches("[data-secret]") && code.length < shortestInSecret) return;
-    // Outside of fields a page may collect the code itself, as the till does: it still receives this key.
-    if (!isField) pending = { event, finish: () => drop(event, code) };
+    if (!isField) scannedOutside = { event, code };
     else if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
       replaceText(target, code);
       // The keys would cover what the code has found.
       emitWindowEvent(closeTouchKeyboardEvent);
-      if (key === "Tab") pending = { event, finish: () => event.defaultPrevented || pressEnter(target, event) };
+      if (key === "Tab") tabInField = { event, field: target };
     } else {
       event.stopPropagation();
       drop(event, writeStrayCode(target, code, beforeBurst) ? undefined : code);
     }
   }
 
-  const listen = (listener: (event: KeyboardEvent) => void, capture: boolean) =>
-    addEventListener("keydown", listener, { capture, signal });
-  listen(beforePage, true);
-  listen((event) => event === pending?.event && pending.finish(), false);
+  /**
+   * The till has collected the code by now, and keeps its last key from coming here. Otherwise that key would press the
+   * row or the button that was pressed last.
+   */
+  function beforeElements(event: KeyboardEvent) {
+    if (event !== scannedOutside?.event) return;
+    event.stopPropagation();
+    drop(event, scannedOutside.code);
+  }
+  function afterPage(event: KeyboardEvent) {
+    if (event === tabInField?.event && !event.defaultPrevented) pressEnter(tabInField.field, event);
+  }
+
+  addEventListener("keydown", beforePage, { capture: true, signal });
+  document.addEventListener("keydown", beforeElements, { capture: true, signal });
+  addEventListener("keydown", afterPage, { signal });
   return () => guarding.abort();
 }
 
