@@ -1,6 +1,7 @@
 // Suppliers and purchases, end to end.
 
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
 import { productNamed } from "../fixtures/products.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
@@ -191,6 +192,20 @@ test("an order is typed from field to field, and scanned on while a price has th
   await scan("6180000000225");
   await expect.poll(() => field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("3");
   expect(await page.getByText("Non sélectionné").count()).toBe(0);
+
+  const sandals = productNamed("Sandales");
+  getDatabaseClient().update("ProductVariant", { productId: sandals.id }, { barcode: null });
+  getDatabaseClient().updateOne("Product", { id: sandals.id }, { barcode: "6190000000995" });
+  // All sizes share one code.
+  for (const leaveFields of [() => price.click(), () => searchField().click()]) {
+    await leaveFields();
+    await scan("6190000000995");
+    await waitForText("Sélectionnez une variante active de ce produit.");
+    await button(/^Sandales - 42/).click();
+  }
+  await expect.poll(() => field("Quantité commandée Sandales - 42").inputValue()).toBe("2");
+  await button("Retirer Sandales - 42").click();
+
   await price.press("Enter");
   await page.locator("[aria-label='Quantité commandée Sucre en poudre 1 kg']:focus").waitFor();
   await page.keyboard.press("Enter");

@@ -85,7 +85,8 @@ function scoreOf(choice: ProductChoice, query: string): number {
   ].indexOf(true);
 }
 
-export function exactProductCodeMatch(choices: readonly ProductChoice[], text: string): ProductChoice | undefined {
+/** What has exactly this code. Variants without a code of their own share that of their product. */
+export function choicesWithCode(choices: readonly ProductChoice[], text: string): ProductChoice[] {
   const query = normalizeSearch(text);
-  return query === "" ? undefined : choices.find((choice) => codesOf(choice).includes(query));
+  return query === "" ? [] : choices.filter((choice) => codesOf(choice).includes(query));
 }

@@ -11,6 +11,7 @@ import {
   Button,
   EmptyState,
   Finder,
+  focusField,
   InlineRecord,
   ItemName,
   SearchField,
@@ -18,7 +19,7 @@ import {
 } from "../../../shell/kit/index.ts";
 import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { statusTone } from "../../../shell/statuses.ts";
-import { exactProductCodeMatch, type ProductChoice } from "./product-choices.ts";
+import { choicesWithCode, type ProductChoice } from "./product-choices.ts";
 import { useProductSearch } from "./use-product-search.ts";
 
 export interface ProductPickerHandle {
@@ -65,10 +66,20 @@ export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProp
     focus();
   }
 
+  /** Variants may share the code of their product. Then one of them has to be chosen from the results. */
+  function assertOneArticle(found: readonly ProductChoice[], code: string): void {
+    if (choicesWithCode(found, code).length < 2) return;
+    type(code);
+    if (box.current) focusField(box.current);
+    throw new TranslatedError(t("errors.PRODUCT_SCAN_VARIANT_REQUIRED"));
+  }
+
   /** A scanner's Enter comes before the search has answered. The next scan may even arrive before that answer. */
   async function addBestResult(text: string) {
     box.current?.select();
-    const [best] = await search.find(text.trim());
+    const found = await search.find(text.trim());
+    assertOneArticle(found, text);
+    const [best] = found;
     if (!best) throw new TranslatedError(t("purchases.validation.productNotFound"));
     if (box.current?.value === text) add(best);
     else onAdd(best);
@@ -76,7 +87,9 @@ export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProp
 
   /** The next article may be scanned while the quantity or the price of the last one has the focus. */
   async function addScanned(code: string) {
-    const match = exactProductCodeMatch(await search.find(code), code);
+    const found = await search.find(code);
+    assertOneArticle(found, code);
+    const [match] = choicesWithCode(found, code);
     if (!match) throw new TranslatedError(t("purchases.validation.productNotFound"));
     onAdd(match);
   }
@@ -89,8 +102,7 @@ export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProp
     if (event.key === "ArrowUp") return search.move(-1);
     setOpen(true);
     if (event.key === "ArrowDown") return search.move(1);
-    const known = search.highlighted ?? exactProductCodeMatch(search.results, search.text);
-    if (known) add(known);
+    if (search.highlighted) add(search.highlighted);
     else if (search.text.trim()) addBestResult(search.text).catch(report);
   }
 

@@ -3,7 +3,7 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useReportedError } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { service } from "../../../shell/service.ts";
-import { flattenProductChoices, type ProductChoice, rankProductChoices } from "./product-choices.ts";
+import { choicesWithCode, flattenProductChoices, type ProductChoice, rankProductChoices } from "./product-choices.ts";
 
 const typingRestMs = 160;
 
@@ -28,7 +28,9 @@ export function useProductSearch(choices: readonly ProductChoice[], report: (err
   const results = (term && data?.results) || rankProductChoices(choices, "");
   // Nothing is added for an empty text, nor the best result of an earlier one for a code that was just scanned.
   const isAnswered = term !== "" && data?.term === term;
-  const highlighted = results.find(({ key }) => key === pointedKey) ?? (isAnswered ? results[0] : undefined);
+  const isShared = choicesWithCode(results, term).length > 1;
+  const best = isAnswered && !isShared ? results[0] : undefined;
+  const highlighted = results.find(({ key }) => key === pointedKey) ?? best;
 
   return {
     text,
