@@ -175,6 +175,8 @@ test("an order is typed from field to field, and scanned on while a price has th
   const orders = await count();
   await openSignedInPage(shop, { path: "/purchases", touch: false });
   await stage("Créer achat fournisseur").click();
+  await field("Rechercher fournisseur").click();
+  await button(/^Boissons du Golfe/).waitFor();
   await field("Rechercher fournisseur").fill("port");
   await button(/^Grossiste du Port/).click();
   await searchField().click();
