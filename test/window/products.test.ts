@@ -122,6 +122,11 @@ test("adds a variant and sees its stock come in", async () => {
 test("creates a product with variants, the last of them not even added", async () => {
   await button("Nouveau produit").click();
   await field("Nom du produit").fill("Pagne");
+  // The next article keeps off the barcode of this one.
+  for (const code of ["6190000000995", "6180000000522"]) {
+    await scan(code);
+    await expect.poll(() => field("Code-barres").inputValue()).toBe("6190000000995");
+  }
   await button("Créer le produit").click();
   await page.getByText("Le prix de vente est obligatoire.").waitFor();
   await page.keyboard.type("4500");
@@ -134,7 +139,9 @@ test("creates a product with variants, the last of them not even added", async (
   await button("Ajouter cette déclinaison").click();
   await page.getByText("Géré par variantes").waitFor();
   await button("Ajouter taille / couleur").click();
-  await fillIn({ "Nom de la variante": "Rouge", "SKU variante": "ROUGE" });
+  await fillIn({ "SKU variante": "ROUGE", "Nom de la variante": "Rouge" });
+  await scan("6190000000988");
+  await expect.poll(() => field("Code-barres variante").inputValue()).toBe("6190000000988");
   await button("Créer le produit").click();
   await page.getByText("Bleu : Ce SKU est déjà utilisé").waitFor();
   await button("Retirer").click();

@@ -23,6 +23,7 @@ import {
   PageHead,
   TextAreaField,
 } from "../../../shell/kit/index.ts";
+import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { service } from "../../../shell/service.ts";
 import { loadProductChoices, noChoices } from "../product-form/product-choices.ts";
 import { productRefusals } from "../product-form/product-refusals.ts";
@@ -49,6 +50,12 @@ export function ProductCreatePage() {
   const draft = { form, variants, variant };
   // While it is being saved nothing is lost, and the save itself leaves the page.
   useLeaveGuard(isBegun(draft) && !saving.isBusy, unsavedChangesQuestion(t));
+
+  // Whoever scans the article with the price still in hand means its barcode. A later scan may be of the next article.
+  useStrayScan((code) => {
+    if (variant) setVariant({ ...variant, barcode: variant.barcode || code });
+    else setForm((now) => ({ ...now, barcode: now.barcode || code }));
+  });
 
   function addVariant() {
     if (!variant) return;
