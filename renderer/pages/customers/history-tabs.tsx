@@ -36,6 +36,11 @@ export function SalesTab({ history: { summary, sales } }: { history: CustomerHis
               {t("customers.detail.labels.paid")} <Money cents={sale.amountPaidCents} /> ·{" "}
               {t("customers.detail.labels.remaining")} <Money cents={sale.amountRemainingCents} />
             </small>
+            {creditCents(sale) > 0 && (
+              <small>
+                {t("sales.paymentMethods.CUSTOMER_CREDIT")} <Money cents={creditCents(sale)} />
+              </small>
+            )}
             {sale.returnStatus !== "NONE" && (
               <small>
                 {t(`sales.returnStatus.${sale.returnStatus}`)} · <Money cents={sale.returnedAmountCents} />
@@ -47,6 +52,10 @@ export function SalesTab({ history: { summary, sales } }: { history: CustomerHis
     </>
   );
 }
+
+/** What neither was paid nor is left to pay went onto the customer's account. */
+const creditCents = (sale: CustomerHistory["sales"]["items"][number]): number =>
+  sale.totalCents - sale.amountPaidCents - sale.amountRemainingCents;
 
 const paymentStatuses: Readonly<Record<string, "validated" | "pending">> = {
   VALIDATED: "validated",

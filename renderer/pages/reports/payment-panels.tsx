@@ -87,6 +87,7 @@ export function PaymentDetailsPanel({ payments, currency }: PaymentsProps) {
           ))}
         </Figures>
         {payments.byMethod.length === 0 ? <NoPayments /> : <DataTable columns={columns} rows={payments.byMethod} />}
+        <p className="footnote">{t("reports.payments.totalNote")}</p>
       </div>
     </Card>
   );

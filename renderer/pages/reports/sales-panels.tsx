@@ -107,17 +107,20 @@ function CashierContribution({ sales: { salesByCashier: cashiers }, currency }: 
           {t("reports.cashiers.emptyDescription")}
         </EmptyState>
       ) : (
-        <Bars
-          rows={cashiers.map(({ cashierId, cashierName, count, totalCents }) => ({
-            key: cashierId,
-            label: cashierName,
-            detail: salesCountText(count, t),
-            value: totalCents,
-            series: 2,
-            amount: <Money cents={totalCents} currency={currency} />,
-            share: formatShare(totalCents, total),
-          }))}
-        />
+        <>
+          <Bars
+            rows={cashiers.map(({ cashierId, cashierName, count, totalCents }) => ({
+              key: cashierId,
+              label: cashierName,
+              detail: salesCountText(count, t),
+              value: totalCents,
+              series: 2,
+              amount: <Money cents={totalCents} currency={currency} />,
+              share: formatShare(totalCents, total),
+            }))}
+          />
+          <p className="footnote">{t("reports.cashiers.note")}</p>
+        </>
       )}
     </Card>
   );

@@ -95,6 +95,7 @@ export const promotions = {
     promotion: ["Promotion", "Promotion", "Promoção"],
     usedRemaining: ["Utilisés / restants", "Used / left", "Usados / restantes"],
     totalDiscount: ["Remise totale", "Total discount", "Desconto total"],
+    totalDiscountNote: ["La remise totale est ce que les codes ont retiré en plus des promotions automatiques.", "The total discount is what the codes took off beyond the automatic promotions.", "O desconto total é o que os códigos descontaram além das promoções automáticas."],
     printableCoupons: ["Coupons imprimables", "Coupons to print", "Cupões imprimíveis"],
     generatedAvailable: ["{count} codes complets disponibles pour cette génération.", "{count} full code(s) available from this generation.", "Códigos completos disponíveis, acabados de gerar: {count}."],
     recoverableAvailable: ["{count} codes récupérables via les icônes de chaque ligne.", "{count} code(s) can be shown again with the icons of each line.", "Códigos recuperáveis com os ícones de cada linha: {count}."],

@@ -123,6 +123,7 @@ export const reports = {
     creditSales: ["Ventes crédit", "Credit sales", "Vendas a crédito"],
     creditSettlements: ["Règlements crédit", "Credit payments", "Pagamentos de crédito"],
     loyaltyUsed: ["Fidélité utilisée", "Loyalty used", "Fidelização usada"],
+    totalNote: ["Le total encaissé est celui des ventes, avant remboursements et sans les règlements de crédit.", "The total received is that of the sales, before refunds and without credit payments.", "O total recebido é o das vendas, antes de reembolsos e sem os pagamentos de crédito."],
     method: ["Mode", "Method", "Método"],
     transactions: ["Transactions", "Transactions", "Transações"],
     amount: ["Montant", "Amount", "Valor"],
@@ -186,6 +187,7 @@ export const reports = {
   cashiers: {
     eyebrow: ["Performance caissier", "Cashier performance", "Desempenho dos operadores"],
     title: ["Contribution ventes", "Share of sales", "Contributo para as vendas"],
+    note: ["Ventes avec taxes, avant retours.", "Sales with taxes, before returns.", "Vendas com impostos, antes das devoluções."],
     emptyTitle: ["Aucun caissier", "No cashiers", "Sem operadores"],
     emptyDescription: ["Aucune vente par caissier sur cette période.", "No sales by cashiers in this period.", "Nenhuma venda por operador neste período."],
   },

@@ -107,6 +107,7 @@ function CampaignSummary({ campaign }: { campaign: Campaign }) {
           <Money cents={campaign.totalDiscountCents} />
         </Fact>
       </Facts>
+      <p className="footnote">{t("promotions.codes.totalDiscountNote")}</p>
     </Section>
   );
 }

@@ -1,7 +1,7 @@
 import { ArrowLeft, ReceiptText } from "lucide-react";
 import { useState } from "react";
 import { useParams } from "react-router";
-import { collectedCents } from "../../../../shared/sales/payments.ts";
+import { collectedCents, creditCents } from "../../../../shared/sales/payments.ts";
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -122,6 +122,11 @@ function SaleFacts({ sale }: { sale: SaleDetail }) {
         <Fact label={t("tables.columns.paid")}>
           <Money cents={collectedCents(sale)} />
         </Fact>
+        {creditCents(sale) > 0 && (
+          <Fact label={t("sales.paymentMethods.CUSTOMER_CREDIT")}>
+            <Money cents={creditCents(sale)} />
+          </Fact>
+        )}
         <Fact label={t("sales.remaining")}>
           <Money cents={sale.amountRemainingCents} className={sale.amountRemainingCents > 0 ? "watch" : undefined} />
         </Fact>
