@@ -40,6 +40,10 @@ const paymentSchema = z.discriminatedUnion("method", [
 ]);
 export type CartRecoveryPayment = z.output<typeof paymentSchema>;
 
+/** What the customer handed over, the change included. */
+export const receivedCents = (payment: CartRecoveryPayment): number =>
+  (payment.method === "CASH" ? payment.receivedAmountCents : null) ?? payment.amountCents;
+
 const draftLineSchema = z.strictObject({
   productId: safeIdentifierSchema,
   variantId: safeIdentifierSchema.nullish(),

@@ -31,6 +31,7 @@ import {
   transitionInputSchema,
 } from "./record-checks.ts";
 import { defaultStore, revisionConflict } from "./record-store.ts";
+import { auditRemovedPayments } from "./removed-payments.ts";
 
 const saveDraftInputSchema = z.strictObject({
   draftId: z.guid().nullish(),
@@ -82,6 +83,7 @@ async function removeEmptyTicket(
   const record = await loadOwnedRevision(session, ticket);
   // The till empties its ticket after a sale, and that autosave must not lose the record of the sale.
   if (record.state === "SUBMITTING" || record.state === "COMPLETED") return toRecordView(record);
+  auditRemovedPayments(record);
   await defaultStore.remove(record.draftId, record.revision);
   logRecovery("discarded", "An empty cart recovery was removed.", { record });
   return null;
@@ -98,7 +100,11 @@ async function updateDraft(
     if (record.state !== "DRAFT") throw invalidState("Ce panier n’est plus modifiable.");
     if (!expectedRevision) throw revisionConflict("La révision attendue est obligatoire.");
   };
-  return defaultStore.update(draftId, expectedRevision ?? 0, () => ({ draft, ...register }), check);
+  const replaceDraft = (record: CartRecoveryRecord) => {
+    auditRemovedPayments(record, draft.payments);
+    return { draft, ...register };
+  };
+  return defaultStore.update(draftId, expectedRevision ?? 0, replaceDraft, check);
 }
 
 export async function suspendCartRecovery(token: string, input: SuspendInput): Promise<CartRecoveryRecordView> {

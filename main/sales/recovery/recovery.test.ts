@@ -6,6 +6,7 @@ import type { Row } from "../../../schema/tables.ts";
 import { storageTroubles } from "../../../shared/runtime/storage-trouble.ts";
 import type { CartRecoveryRecordView } from "../../../shared/sales/cart-recovery.ts";
 import { type CartRecoveryDraft, saleInputFromDraft } from "../../../shared/sales/cart-recovery-draft.ts";
+import { auditRowsOf } from "../../../test/fixtures/audit.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
@@ -102,6 +103,28 @@ describe("a draft", () => {
     await expect(save()).rejects.toThrow("RECOVERY_ACTIVE_DRAFT_EXISTS: Un autre panier de reprise est déjà actif.");
     expect(await saveOver(second, emptyDraft())).toBeNull();
     expect((await available()).active).toBeNull();
+  });
+
+  test("leaves an audit entry for the money that is taken off it, however that is done", async () => {
+    const cash = (amountCents: number, receivedAmountCents: number) =>
+      draftOf(rice, 1, { payments: [{ method: "CASH", amountCents, receivedAmountCents }] });
+    const { draftId } = await save(cash(1000, 5000));
+    const removed = () =>
+      auditRowsOf(draftId).map(({ action, metadata }) => [action, (metadata as { amountCents: number }).amountCents]);
+    // The ticket has become cheaper: there is more change, and the same money.
+    await saveOver({ draftId, revision: 1 }, cash(800, 5000));
+    expect(removed()).toEqual([]);
+    await saveOver({ draftId, revision: 2 }, cash(1000, 2000));
+    await ask("discard", { draftId, revision: 3 });
+    const action = "payments.removed_from_ticket";
+    expect(removed()).toEqual([
+      [action, 3000],
+      [action, 2000],
+    ]);
+
+    const emptied = await save();
+    await saveOver(emptied, emptyDraft());
+    expect(auditRowsOf(emptied.draftId)).toMatchObject([{ action, metadata: { method: "CASH", amountCents: 1000 } }]);
   });
 
   test("does not exist for another user", async () => {

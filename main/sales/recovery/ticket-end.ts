@@ -14,6 +14,7 @@ import {
   transitionInputSchema,
 } from "./record-checks.ts";
 import { defaultStore } from "./record-store.ts";
+import { auditRemovedPayments } from "./removed-payments.ts";
 
 export async function acknowledgeCompletedCartRecovery(token: string, input: TransitionInput): Promise<{ ok: true }> {
   const session = requireCashier(token);
@@ -33,7 +34,10 @@ export async function discardCartRecovery(token: string, input: TransitionInput)
     const record = await loadOwnedRevision(session, ticket);
     if (record.state === "COMPLETED") throw alreadyCompleted("Utilisez la confirmation de vente enregistrée.");
     if (record.state === "SUBMITTING") await discardSubmission(record);
-    else await defaultStore.remove(record.draftId, record.revision);
+    else {
+      auditRemovedPayments(record);
+      await defaultStore.remove(record.draftId, record.revision);
+    }
     logRecovery("discarded", "A cart recovery was explicitly discarded.", { record });
     return { ok: true };
   });
@@ -42,5 +46,6 @@ export async function discardCartRecovery(token: string, input: TransitionInput)
 async function discardSubmission(record: CartRecoveryRecord): Promise<void> {
   const { state } = await reconcileRecord(record);
   if (state === "COMPLETED") throw alreadyCompleted("Cette vente est déjà enregistrée.");
+  auditRemovedPayments(record);
   await defaultStore.archive(record.draftId, record.revision, "SUBMISSION_DISCARDED");
 }

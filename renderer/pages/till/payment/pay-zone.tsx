@@ -1,5 +1,6 @@
 import { Banknote } from "lucide-react";
 import type { ReactElement } from "react";
+import { receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, classNames, Money } from "../../../shell/kit/index.ts";
@@ -18,7 +19,7 @@ import { OpeningForm } from "./opening-form.tsx";
 import styles from "./pay-zone.module.css";
 import { selectPaymentMethod } from "./payment-actions.ts";
 import { PaymentSummary, paymentName } from "./payment-summary.tsx";
-import { excessPayment, receivedCents } from "./payments.ts";
+import { excessPayment } from "./payments.ts";
 import { TotalsCard } from "./totals-card.tsx";
 
 export function PayZone() {

@@ -1,5 +1,6 @@
 import { Phone, TriangleAlert, X } from "lucide-react";
 import { useEffect, useMemo, useRef } from "react";
+import { receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { isValidMobileMoneyCustomerPhone } from "../../../../shared/settings/mobile-money-config.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
@@ -16,7 +17,7 @@ import type { TicketPayment } from "../ticket/ticket.ts";
 import { PaymentMethodIcon } from "./method-icon.tsx";
 import { confirmPaymentRemoval } from "./payment-actions.ts";
 import styles from "./payment-summary.module.css";
-import { changeCents, pointsOf, receivedCents } from "./payments.ts";
+import { changeCents, pointsOf } from "./payments.ts";
 
 /** Who pays, and what has been taken so far. */
 export function PaymentSummary() {

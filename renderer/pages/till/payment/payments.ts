@@ -1,7 +1,7 @@
 // The rules of the payments on a ticket. The service checks all of them again when it records the sale.
 
 import { sumCents } from "../../../../shared/pricing/amounts.ts";
-import { centsSchema } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { centsSchema, receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { loyaltyPointValueCents } from "../../../../shared/sales/loyalty.ts";
 import {
   isAccountPaymentMethod,
@@ -65,10 +65,6 @@ function accountRefusal(typed: TypedPayment): PaymentRefusal | null {
 }
 
 export const pointsOf = (cents: number): number => cents / loyaltyPointValueCents;
-
-/** What the customer handed over, the change included. */
-export const receivedCents = (payment: TicketPayment): number =>
-  (payment.method === "CASH" ? payment.receivedAmountCents : null) ?? payment.amountCents;
 
 /** What a customer who buys nothing gets back. Credit and points were not taken yet. */
 export const refundCents = (payments: readonly TicketPayment[]): number =>

@@ -1,11 +1,11 @@
 import { Clock, RefreshCw } from "lucide-react";
 import { sumCents } from "../../../../shared/pricing/amounts.ts";
+import { receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime, formatNumber } from "../../../shell/format.ts";
 import { Button, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
-import { receivedCents } from "../payment/payments.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { activeRecovery } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";

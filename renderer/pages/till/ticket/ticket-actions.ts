@@ -1,7 +1,6 @@
 import { sumCents } from "../../../../shared/pricing/amounts.ts";
-import { CART_RECOVERY_MAX_ITEMS } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { CART_RECOVERY_MAX_ITEMS, receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { money } from "../../../shell/format.ts";
-import { receivedCents } from "../payment/payments.ts";
 import { isOccupied, type TillState } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import { canUseQuantity, type Sellable, stockLimitMessage } from "./sellable.ts";
