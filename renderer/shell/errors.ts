@@ -68,6 +68,9 @@ export function applicationErrorCode(error: unknown): string | null {
 /** The user's role does not allow the request. */
 export const isForbidden = (error: unknown): boolean => applicationErrorCode(error) === "FORBIDDEN";
 
+/** The till is locked, or has just locked itself. */
+export const isRefusedByLock = (error: unknown): boolean => applicationErrorCode(error) === "SESSION_LOCKED";
+
 /** What the service found wrong with a user form, for marking the fields; null for any other failure. */
 export function userValidationIssues(error: unknown): UserIssue[] | null {
   return parseUserValidationError(applicationErrorMessage(error));

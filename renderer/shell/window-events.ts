@@ -3,6 +3,8 @@
 export const refreshEvent = "orvela-pos-refresh";
 export const addServiceEvent = "orvela-pos-add-service";
 export const settingsRefreshEvent = "orvela-pos-settings-refresh";
+/** The session takes requests again. */
+export const unlockedEvent = "orvela-pos-unlocked";
 /** A scanner has ended a code where nothing takes it. The detail is the code, unless a text field now holds it. */
 export const strayScanEvent = "orvela-pos-stray-scan";
 export const openTouchKeyboardEvent = "orvela-pos-touch-keyboard-open";

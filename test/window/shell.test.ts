@@ -144,6 +144,25 @@ describe("in a shop that has its people", () => {
     shop.setTime(null);
   });
 
+  test("a page that opened just after its till had locked itself is complete once it is unlocked", async () => {
+    await signIn("awa");
+    for (const [path, text] of [
+      ["/cash-control", "Aucune opération caisse trouvée"],
+      ["/customers", "Aucun client trouvé"],
+      ["/users", "moussa"],
+      ["/audit", "Awa Kossou"],
+    ] as const) {
+      getDatabaseClient().update("Session", { active: true }, { lockedAt: new Date() });
+      await goTo(path);
+      // The page drops this event while it reports its last activity.
+      await expect.poll(() => tellPage("visibilitychange").then(() => lockCard().isVisible())).toBe(true);
+      await field("NIP ou mot de passe").fill(pin);
+      await button("Déverrouiller").click();
+      await page.getByRole("main").getByText(text).filter({ visible: true }).first().waitFor();
+      expect(await errorLine().count()).toBe(0);
+    }
+  });
+
   test("a code that is scanned on the lock card costs no attempt, and after twelve hours it leads to the sign-in", async () => {
     await signIn("awa");
     await link("Caisse").click();

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { readAfterUnlock } from "../../shell/after-unlock.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage, TranslatedError } from "../../shell/errors.ts";
@@ -25,7 +26,8 @@ export function useAuditLog(refreshKey: number) {
 
   const load = (filters: AuditFilterForm, page = 1, earlier: LoadedLog["items"] = []) =>
     loading.run(async () => {
-      const reply = await service.audit.list({ token, ...toAuditFilters(filters), page, pageSize });
+      const request = { token, ...toAuditFilters(filters), page, pageSize };
+      const reply = await readAfterUnlock(() => service.audit.list(request));
       // Entries written since the previous page push some of its rows into this one.
       const shownIds = new Set(earlier.map(({ id }) => id));
       setLog({ ...reply, filters, items: [...earlier, ...reply.items.filter(({ id }) => !shownIds.has(id))] });

@@ -1,7 +1,7 @@
 import { CircleX, Lock } from "lucide-react";
 import { useState } from "react";
 import type { MainReport } from "../../../shared/reports/report-record.ts";
-import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage, isForbidden } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
@@ -21,11 +21,9 @@ export function DashboardPage() {
   const token = useToken();
   const [preset, setPreset] = useState<Preset>("TODAY");
   const today = useToday();
-  const { isSessionLocked } = useAuth();
-  // Midnight may pass behind the lock, where every request is refused.
-  const load = isSessionLocked ? null : () => loadDashboard(token, preset);
-  const { data, isLoading, reload } = useLatest(load, [token, preset, today, isSessionLocked]);
-  const report = data && "report" in data ? data.report : null;
+  const { data, error, isLoading, reload } = useLatest(() => loadDashboard(token, preset), [token, preset, today]);
+  // A failure takes the place of the report, so that no figure is read as that of another period.
+  const report = error ? null : data;
   const isLimited = report !== null && report.permissions.hiddenBlocks.length > 0;
 
   return (
@@ -41,26 +39,21 @@ export function DashboardPage() {
           />
         )}
       </PageHead>
-      {!data && (
+      {!report && !error && (
         <Card>
           <EmptyState title={t("dashboard.state.loadingTitle")}>{t("dashboard.state.loadingDescription")}</EmptyState>
         </Card>
       )}
-      {data && "error" in data && <DashboardFailure error={data.error} isLoading={isLoading} onRetry={reload} />}
+      {Boolean(error) && <DashboardFailure error={error} onRetry={reload} />}
       {report && <Dashboard report={report} />}
     </main>
   );
 }
 
-/** A failure takes the place of the report, so that no figure is read as that of another period. */
-async function loadDashboard(token: string, preset: Preset): Promise<{ report: MainReport } | { error: unknown }> {
-  try {
-    if (preset === "TODAY") return { report: await service.reports.dashboard({ token }) };
-    const { from, to } = periodOf(preset);
-    return { report: await service.reports.range({ token, fromDate: from, toDate: to, mode: "calendar" }) };
-  } catch (error) {
-    return { error };
-  }
+function loadDashboard(token: string, preset: Preset): Promise<MainReport> {
+  if (preset === "TODAY") return service.reports.dashboard({ token });
+  const { from, to } = periodOf(preset);
+  return service.reports.range({ token, fromDate: from, toDate: to, mode: "calendar" });
 }
 
 function Dashboard({ report }: { report: MainReport }) {
@@ -96,17 +89,12 @@ function Dashboard({ report }: { report: MainReport }) {
   );
 }
 
-function DashboardFailure({ error, isLoading, onRetry }: { error: unknown; isLoading: boolean; onRetry: () => void }) {
+function DashboardFailure({ error, onRetry }: { error: unknown; onRetry: () => void }) {
   const { t } = useI18n();
   const isRefused = isForbidden(error);
   const state = isRefused ? "accessLimited" : "unavailable";
   const retry = (
-    <Button
-      variant="secondary"
-      loading={isLoading}
-      aria-label={t("dashboard.state.retryAria")}
-      onClick={() => onRetry()}
-    >
+    <Button variant="secondary" aria-label={t("dashboard.state.retryAria")} onClick={() => onRetry()}>
       {t("common.actions.retry")}
     </Button>
   );

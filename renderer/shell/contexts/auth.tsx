@@ -1,8 +1,9 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
-import { applicationErrorCode, errorMessage } from "../errors.ts";
+import { applicationErrorCode, errorMessage, isRefusedByLock } from "../errors.ts";
 import { service } from "../service.ts";
+import { emitWindowEvent, unlockedEvent } from "../window-events.ts";
 import { startActivityReports } from "./session-activity.ts";
 import { useToast } from "./toast.tsx";
 
@@ -73,7 +74,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (!token || isLocked) return;
     return followActivity(token, (error) => {
-      if (applicationErrorCode(error) === "SESSION_LOCKED") setSession(whileHolding(token, lock));
+      if (isRefusedByLock(error)) setSession(whileHolding(token, lock));
       if (hasEnded(error)) {
         cleanupLegacyAuthStorage();
         setSession(whileHolding(token, () => null));
@@ -111,7 +112,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         if (!session) return;
         await service.auth.lockSession({ token: session.token }).catch((error) => {
           // The session may already have locked itself after its idle time.
-          if (applicationErrorCode(error) !== "SESSION_LOCKED") throw error;
+          if (!isRefusedByLock(error)) throw error;
         });
         setSession(whileHolding(session.token, lock));
       },
@@ -121,6 +122,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         try {
           await service.auth.unlockWithPin({ token, pin: secret });
           setSession(whileHolding(token, (held) => ({ ...held, isLocked: false })));
+          emitWindowEvent(unlockedEvent);
         } catch (error) {
           if (!hasEnded(error)) throw error;
           // No secret opens it any more.

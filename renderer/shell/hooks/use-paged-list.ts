@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { readAfterUnlock } from "../after-unlock.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
 
 /** What every paged reply of the service has. */
@@ -70,7 +71,9 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     if (isTyped) await new Promise((resolve) => setTimeout(resolve, typingRestMs));
     if (isLate()) return null;
     try {
-      const answer = await newest.current.request(search, isTyped ? newest.current.list.data : null);
+      const answer = await readAfterUnlock(() =>
+        newest.current.request(search, isTyped ? newest.current.list.data : null),
+      );
       if (isLate()) return null;
       const isEmptied = answer.items.length === 0 && answer.total > 0 && answer.page > 1;
       if (stepsBack && isEmptied) return ask({ ...search, page: answer.page - 1 });

@@ -1,4 +1,4 @@
-import { applicationErrorCode } from "../../../shell/errors.ts";
+import { isRefusedByLock } from "../../../shell/errors.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { isOccupied, isReady, type TillState } from "../store/state.ts";
 import { closeDialog, showFailure, type Till, watch } from "../store/till.ts";
@@ -46,7 +46,7 @@ export const watchCatalogLoad = (till: Till) =>
     ({ isLocked }, signal) => {
       if (isLocked) return;
       load(till).catch((failure) => {
-        if (!signal.aborted && applicationErrorCode(failure) !== "SESSION_LOCKED") showFailure(till, failure);
+        if (!signal.aborted && !isRefusedByLock(failure)) showFailure(till, failure);
       });
     },
   );

@@ -1,7 +1,7 @@
 // From Pay to the next customer. The service records a ticket once, however often it is submitted under its key.
 import type { SubmittedSaleResult } from "../../../../shared/sales/cart-recovery.ts";
 import { saleInputFromDraft } from "../../../../shared/sales/cart-recovery-draft.ts";
-import { applicationErrorCode } from "../../../shell/errors.ts";
+import { isRefusedByLock } from "../../../shell/errors.ts";
 import { load } from "../catalog/catalog-actions.ts";
 import { canPay, hasAccountPayment } from "../payment/gates.ts";
 import { checkoutPayments } from "../payment/payments.ts";
@@ -58,13 +58,11 @@ async function completeRecoveredSale(till: Till, { recovery: record, sale }: Sub
   till.set({ record, lastSale: { id, reference } });
   // Not awaited: the next sale can begin while a printer does not answer.
   void runPeripherals(till, { id, reference });
+  // The till may have been locked while it recorded the sale. It reads everything again at its unlock.
   await showRecordAgain(till).catch((failure) => isRefusedByLock(failure) || showFailure(till, failure));
   resetTicketState(till, till.t("sales.posUi.toasts.saleRecorded", { reference }));
   load(till).catch((failure) => isRefusedByLock(failure) || showDialogFailure(till, failure));
 }
-
-/** The till was locked while it recorded the sale. It reads everything again at its unlock. */
-const isRefusedByLock = (failure: unknown) => applicationErrorCode(failure) === "SESSION_LOCKED";
 
 /** Submits the frozen sale of an uncertain attempt again, under the same key. */
 export async function retryActiveRecovery(till: Till): Promise<void> {

@@ -1,5 +1,5 @@
 // Asks the service which tickets it holds for this user. The answer decides whether the till is ready.
-import { applicationErrorCode, errorMessage, TranslatedError } from "../../../shell/errors.ts";
+import { errorMessage, isRefusedByLock, TranslatedError } from "../../../shell/errors.ts";
 import { reportInterruptedScan } from "../scanner/scan-actions.ts";
 import type { RecoveryCandidate, RecoveryListing } from "../store/records.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
@@ -35,7 +35,7 @@ async function checkAvailability(till: Till, signal: AbortSignal): Promise<void>
     // The saved ticket takes the place of the one on the screen, without what was scanned while it was looked for.
     if (listing.active && till.get().ticket.lines !== lines) reportInterruptedScan(till);
   } catch (failure) {
-    if (!signal.aborted && applicationErrorCode(failure) !== "SESSION_LOCKED") offerRetry(till, failure);
+    if (!signal.aborted && !isRefusedByLock(failure)) offerRetry(till, failure);
   }
 }
 
