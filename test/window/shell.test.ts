@@ -18,6 +18,7 @@ import {
   openSignedOutPage,
   page,
   pressKeys,
+  refuseRequests,
   scan,
   signIn,
   takeUncaughtErrors,
@@ -160,6 +161,35 @@ describe("in a shop that has its people", () => {
       await button("Déverrouiller").click();
       await page.getByRole("main").getByText(text).filter({ visible: true }).first().waitFor();
       expect(await errorLine().count()).toBe(0);
+    }
+  });
+
+  test("a list that could not be loaded is not called empty", async () => {
+    await signIn("awa");
+    for (const [path, channel, empty] of [
+      ["/sales/history", "sales:list", "Aucune vente"],
+      ["/cash-control", "cashOperations:list", "Aucune opération caisse"],
+      ["/products", "products:listPage", "Aucun produit trouvé"],
+      ["/labels", "labels:listProducts", "Aucun produit trouvé"],
+      ["/categories", "categories:list", "Aucune catégorie."],
+      ["/inventory/valuation", "stock:getValuation", "Aucun stock à valoriser"],
+      ["/customers", "customers:list", "Aucun client trouvé"],
+      ["/suppliers", "suppliers:list", "Aucun fournisseur"],
+      ["/purchases", "purchases:list", "Aucune commande"],
+      ["/promotions", "promotions:list", "Aucune donnée"],
+      ["/stores", "activationCodes:list", "Aucun code"],
+      ["/backup", "backup:list", "Aucune sauvegarde"],
+    ] as const) {
+      const accept = refuseRequests(channel, "INTERNAL_ERROR: Panne.");
+      await goTo(path);
+      await errorLine().first().waitFor();
+      const emptyText = page.getByText(empty).filter({ visible: true });
+      expect.soft(await emptyText.count(), path).toBe(0);
+      accept();
+      await goTo("/");
+      await heading("Tableau de bord").waitFor();
+      await goTo(path);
+      await emptyText.first().waitFor();
     }
   });
 

@@ -64,6 +64,7 @@ export function AuditModuleContent({ embedded = false, refreshKey = 0 }: AuditMo
       <Card
         flush
         className="fills"
+        hidden={!log && !isLoading}
         heading={`${log ? `${entries.length} / ${log.total}` : 0} ${t("audit.rows")}`}
         actions={embedded && actions}
       >

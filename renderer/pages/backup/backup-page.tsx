@@ -91,13 +91,17 @@ export function BackupModuleContent({ embedded = false }: { embedded?: boolean }
       )}
       <ErrorLine>{status?.recoveryMode && `${t("backup.messages.recoveryMode")} ${recoveryReason}`}</ErrorLine>
       <ErrorLine>{failure.text}</ErrorLine>
-      <BackupOverview backups={backups} />
-      <BackupHistory
-        backups={backups}
-        isLoading={loaded.isLoading}
-        mayRestore={mayRestore && !needsRestart}
-        onRestore={openRestore}
-      />
+      {!loaded.isMissing && (
+        <>
+          <BackupOverview backups={backups} />
+          <BackupHistory
+            backups={backups}
+            isLoading={loaded.isLoading}
+            mayRestore={mayRestore && !needsRestart}
+            onRestore={openRestore}
+          />
+        </>
+      )}
       {restoreTarget && (
         <RestoreDialog backup={restoreTarget} onRestored={showRestored} onClose={() => setRestoreTarget(null)} />
       )}

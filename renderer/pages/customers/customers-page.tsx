@@ -108,7 +108,7 @@ export function CustomersPage() {
         onSearch={list.search}
       />
       <ErrorLine>{failure.text ?? errorMessageIfAny(loadError)}</ErrorLine>
-      <div className={classNames("split", styles.halves)}>
+      <div className={classNames("split", styles.halves)} hidden={list.isMissing}>
         <div ref={listColumn} className="stack">
           <CustomerFigures metrics={list.data?.metrics} />
           <Card

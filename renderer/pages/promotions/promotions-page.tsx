@@ -79,7 +79,7 @@ export function PromotionsPage() {
         onValue={setTab}
       />
       <PromotionSearch hidden={tab !== "promotions"} filters={filters} onFilters={setFilters} />
-      {tab === "promotions" && (
+      {tab === "promotions" && !lists.isMissing && (
         <PromotionTable
           promotions={filterPromotions(promotions, filters, t)}
           isLoading={lists.isLoading}
@@ -90,7 +90,7 @@ export function PromotionsPage() {
         />
       )}
       {tab === "products" && can("promotions.read") && <ActivePromotionPrices />}
-      {tab === "campaigns" && (
+      {tab === "campaigns" && !lists.isMissing && (
         <CampaignTable
           campaigns={campaigns}
           failure={failure}
@@ -102,7 +102,7 @@ export function PromotionsPage() {
           onStatusChange={askToChangeStatus}
         />
       )}
-      {tab === "codes" && (
+      {tab === "codes" && !lists.isMissing && (
         <CodesTab
           campaigns={campaigns}
           promotions={promotions}

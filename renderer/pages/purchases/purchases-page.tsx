@@ -38,7 +38,7 @@ export function PurchasesPage() {
 function Purchases() {
   const { t } = useI18n();
   const { can } = useAuth();
-  const { purchases, suppliers, productChoices, isLoading, error, reload } = usePurchases();
+  const { purchases, suppliers, productChoices, isLoading, isMissing, error, reload } = usePurchases();
   const failure = useFailure(error);
   const busy = useBusy();
   const submitting = useAction(failure, busy);
@@ -108,7 +108,7 @@ function Purchases() {
       <ErrorLine>{failure.text}</ErrorLine>
       {/* What is typed into an order or a search stays while another workspace is shown. */}
       {can("purchases.create") && (
-        <Activity mode={workspace === "CREATE" ? "visible" : "hidden"}>
+        <Activity mode={workspace === "CREATE" && !isMissing ? "visible" : "hidden"}>
           <OrderZone
             form={newOrder}
             onForm={setNewOrder}
@@ -124,7 +124,7 @@ function Purchases() {
         <PurchaseSearch filters={filters} onFilters={setFilters} suppliers={suppliers} isLoading={isLoading} />
       </Activity>
       {isList && (
-        <div className="split">
+        <div className="split" hidden={isMissing}>
           <PurchaseList
             isHistory={isHistory}
             purchases={shown}

@@ -21,6 +21,6 @@ export function usePurchases() {
     return { purchases, suppliers, productChoices: flattenProductChoices(products) };
   }
 
-  const { data, error, isLoading, reload } = useLatest(load, [token, readsSuppliers, readsProducts]);
-  return { ...(data ?? nothingYet), error, isLoading, reload };
+  const { data, ...latest } = useLatest(load, [token, readsSuppliers, readsProducts]);
+  return { ...(data ?? nothingYet), ...latest };
 }

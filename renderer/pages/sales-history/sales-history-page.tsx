@@ -60,9 +60,12 @@ export function SalesHistoryPage() {
       />
       <ErrorLine>{!can("sales.read") && t("sales.history.accessDenied")}</ErrorLine>
       <ErrorLine>{errorMessageIfAny(list.error)}</ErrorLine>
-      <PageFigures sales={list.items} total={total} hasAllDates={["RECENT", "ALL"].includes(shown.datePreset)} />
+      {!list.isMissing && (
+        <PageFigures sales={list.items} total={total} hasAllDates={["RECENT", "ALL"].includes(shown.datePreset)} />
+      )}
       <Card
         flush
+        hidden={list.isMissing}
         heading={t(`sales.history.headings.${heading}`)}
         description={scope && t(`sales.history.scope.${scope}`)}
         actions={

@@ -122,7 +122,7 @@ export function SuppliersPage() {
         onSearch={list.search}
       />
       <ErrorLine>{failure.text ?? errorMessageIfAny(loadError)}</ErrorLine>
-      <div className="split">
+      <div className="split" hidden={list.isMissing}>
         <div className="stack">
           <SupplierFigures counts={counts} />
           <Card

@@ -29,16 +29,16 @@ export const listNames = Object.keys(sources) as ListName[];
 
 export type AccessLists = ReturnType<typeof useAccessLists>;
 
-/** The lists that the tabs of the page share. */
+/** The lists that the tabs of the page share. A list is absent until it has been loaded. */
 export function useAccessLists() {
   const { can } = useAuth();
   const token = useToken();
-  const [lists, setLists] = useState<Lists>({ users: [], roles: [], permissionGroups: [], auditRows: [] });
+  const [lists, setLists] = useState<Partial<Lists>>({});
   const turns = useRef({ users: 0, roles: 0, permissionGroups: 0, auditRows: 0 });
 
   function change<Name extends ListName>(name: Name, changed: (rows: Lists[Name]) => readonly Rows[Name][]) {
     turns.current[name] += 1;
-    setLists((now) => ({ ...now, [name]: changed(now[name]) }));
+    setLists((now) => ({ ...now, [name]: changed(now[name] ?? []) }));
   }
 
   /** Empties a list that the user may not read. The result is then null, as it is for an answer that was overtaken. */

@@ -41,6 +41,7 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
   const failure = useFailure();
   const loading = useAction(failure);
   const lists = useAccessLists();
+  const { roles = [], auditRows } = lists;
   const userEditor = useUserEditor(lists, failure);
   const roleEditor = useRoleEditor(lists);
   const [isFirstLoad, setFirstLoad] = useState(true);
@@ -69,8 +70,8 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
   function content() {
     if (tab === "devices") return null;
     if (isFirstLoad) return <PageLoading />;
-    if (tab === "users") return <UsersTab users={lists.users} roles={lists.roles} editor={userEditor} />;
-    if (tab === "roles") return <RolesTab roles={lists.roles} groups={lists.permissionGroups} editor={roleEditor} />;
+    if (tab === "users") return <UsersTab users={lists.users} roles={roles} editor={userEditor} />;
+    if (tab === "roles") return <RolesTab roles={roles} groups={lists.permissionGroups} editor={roleEditor} />;
     if (!canOpenTab(tab, can)) {
       return (
         <Card>
@@ -78,7 +79,7 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
         </Card>
       );
     }
-    if (tab === "audit") return <SecurityLog auditRows={lists.auditRows} />;
+    if (tab === "audit") return auditRows && <SecurityLog auditRows={auditRows} />;
     if (tab === "auditLogs") return <AuditModuleContent embedded refreshKey={refreshKey} />;
     return <ActivationCodes embedded refreshKey={refreshKey} />;
   }

@@ -13,6 +13,8 @@ interface Answer<Data> {
 }
 
 export interface Latest<Data> extends Answer<Data> {
+  /** Nothing has arrived and the last request has failed: the page shows the error alone, and calls nothing empty. */
+  isMissing: boolean;
   /** Asks again at once; true when the answer has arrived and counts. */
   reload: () => Promise<boolean>;
   /** Puts in what a change has answered, without asking again. */
@@ -89,7 +91,8 @@ export function useLatest<Data>(
   const patchData = useCallback((change: (data: Data) => Data) => {
     setAnswer((old) => (old.data === null ? old : { ...old, data: change(old.data) }));
   }, []);
-  return { ...answer, reload, setData, patchData };
+  const isMissing = answer.error !== null && answer.data === null;
+  return { ...answer, isMissing, reload, setData, patchData };
 }
 
 /** Returns the same object when it is loading already, so that a page is not drawn again for each key that is typed. */

@@ -115,6 +115,8 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     error,
     isLoading,
     isFirstLoad: isLoading && !data,
+    /** Nothing has arrived and the last request has failed: the page shows the error alone, and calls nothing empty. */
+    isMissing: error !== null && !data,
     /** Asks for page 1 at once. Gives the answer that is shown, or null when it failed or was overtaken. */
     search: (filters: Partial<Filters> = {}) => change(filters),
     /** Asks for page 1 when the typing rests, unless nothing has changed. */

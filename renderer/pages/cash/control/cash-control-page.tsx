@@ -62,8 +62,8 @@ export function CashControlPage() {
         onApply={(filters) => setApplied({ filters, pages: firstPages })}
       />
       <ErrorLine onRetry={lists.reload}>{errorMessageIfAny(lists.error)}</ErrorLine>
-      <ControlSummary operations={operations?.summary} drawer={drawer?.summary} />
-      <div ref={listArea} className="stack">
+      {!lists.isMissing && <ControlSummary operations={operations?.summary} drawer={drawer?.summary} />}
+      <div ref={listArea} className="stack" hidden={lists.isMissing}>
         <Tabs
           label={t("cashControl.page.title")}
           choices={[

@@ -65,6 +65,7 @@ function TreeArea({ workspace }: { workspace: CategoryWorkspace }) {
       </div>
     );
   }
+  if (workspace.isMissing) return null;
   if (workspace.rows.length === 0) {
     return (
       <EmptyState

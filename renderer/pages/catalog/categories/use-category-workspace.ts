@@ -79,6 +79,7 @@ export function useCategoryWorkspace() {
     tree,
     ...filter,
     isLoading: list.isLoading,
+    isMissing: list.isMissing,
     /** Only after a load that has failed. */
     retry: list.error
       ? () => {

@@ -36,6 +36,7 @@ export function CatalogPanel({ catalog, onMultiple, ...choosing }: CatalogPanelP
     <Card
       flush
       className={styles.panel}
+      hidden={catalog.isMissing}
       heading={t("labels.catalog.title")}
       description={t("labels.catalog.count", { count: pager.total })}
       actions={

@@ -55,6 +55,7 @@ export function useLabelCatalog({ report }: Failure, onDirectProduct: (product: 
     /** Changes with what the list was asked for. */
     shown: JSON.stringify(list.shown),
     isFirstLoad: list.isFirstLoad,
+    isMissing: list.isMissing,
     text,
     type(next: string) {
       setText(next);

@@ -9,15 +9,14 @@ import type { StockMovement } from "../records.ts";
 
 const shownMovements = 12;
 
-interface ProductHistoryProps {
-  /** The newest first; null while they are loading. */
-  movements: readonly StockMovement[] | "forbidden" | null;
-}
+/** The newest first; null when they could not be loaded. */
+export type Movements = readonly StockMovement[] | "loading" | "forbidden" | null;
 
-export function ProductHistory({ movements }: ProductHistoryProps) {
+export function ProductHistory({ movements }: { movements: Movements }) {
   const { t } = useI18n();
   if (movements === "forbidden") return <NotAllowed />;
-  if (!movements) return <EmptyState icon={RefreshCw} title={t("products.detail.historyLoading")} />;
+  if (movements === null) return null;
+  if (movements === "loading") return <EmptyState icon={RefreshCw} title={t("products.detail.historyLoading")} />;
   if (movements.length === 0) return <EmptyState icon={History} title={t("products.detail.noMovement")} />;
   return (
     <ul className={lineStyles.lines}>

@@ -15,10 +15,10 @@ import { productToForm } from "../product-form/product-form.ts";
 import { productRefusals } from "../product-form/product-refusals.ts";
 import type { TaxCategories } from "../product-form/use-tax-categories.ts";
 import { emptyVariantForm, type VariantForm, variantPrefix } from "../product-form/variant-form.ts";
-import type { ProductDetail, StockMovement } from "../records.ts";
+import type { ProductDetail } from "../records.ts";
 import { InformationForm } from "./information-form.tsx";
 import { changedProduct, productWithVariant } from "./product-changes.ts";
-import { ProductHistory } from "./product-history.tsx";
+import { type Movements, ProductHistory } from "./product-history.tsx";
 import { ProductSummary } from "./product-summary.tsx";
 import { AddVariantForm, VariantList } from "./product-variants.tsx";
 
@@ -28,8 +28,7 @@ interface ProductPanelProps {
   product: ProductDetail;
   choices: ProductChoices;
   taxes: TaxCategories;
-  /** Null while they are loading. */
-  movements: readonly StockMovement[] | "forbidden" | null;
+  movements: Movements;
   tab: ProductTab;
   onTab: (tab: ProductTab) => void;
   failure: Failure;

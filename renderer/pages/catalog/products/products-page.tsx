@@ -11,7 +11,7 @@ import { Badge, Button, Card, EmptyState, ErrorLine, PageHead, Pager } from "../
 import { service } from "../../../shell/service.ts";
 import { noChoices } from "../product-form/product-choices.ts";
 import { useTaxCategories } from "../product-form/use-tax-categories.ts";
-import type { ProductDetail, StockMovement } from "../records.ts";
+import type { ProductDetail } from "../records.ts";
 import { ProductFilters } from "./product-filters.tsx";
 import { exactProductMatch } from "./product-of-code.ts";
 import { ProductPanel, type ProductTab } from "./product-panel.tsx";
@@ -94,7 +94,7 @@ export function ProductsPage() {
       <ErrorLine onRetry={failure.text ? undefined : catalog.reload}>
         {failure.text ?? errorMessageIfAny(catalog.error)}
       </ErrorLine>
-      <div className="split">
+      <div className="split" hidden={catalog.isMissing}>
         <Card className="list">
           <header>
             <h2>{t("products.list.title")}</h2>
@@ -138,8 +138,6 @@ export function ProductsPage() {
   );
 }
 
-const none: readonly StockMovement[] = [];
-
 /** The newest movements of a product and of its variants. */
 function useHistory(productId: string | undefined) {
   const token = useToken();
@@ -149,5 +147,5 @@ function useHistory(productId: string | undefined) {
     { forgets: true },
   );
   if (isForbidden(error)) return { movements: "forbidden" as const, error: null, reload };
-  return { movements: data?.items ?? (isLoading ? null : none), error, reload };
+  return { movements: data?.items ?? (isLoading ? ("loading" as const) : null), error, reload };
 }

@@ -41,12 +41,9 @@ export function ActivityTable<Row extends { id: string }>({
           {texts.emptyDescription}
         </EmptyState>
       ) : (
-        <DataTable
-          columns={columns}
-          rows={loaded?.items ?? []}
-          getRowKey={({ id }) => id}
-          empty={answer.isLoading ? texts.loading : texts.emptyTitle}
-        />
+        !answer.error && (
+          <DataTable columns={columns} rows={loaded?.items ?? []} getRowKey={({ id }) => id} empty={texts.loading} />
+        )
       )}
       <Pager
         page={loaded?.page ?? page}

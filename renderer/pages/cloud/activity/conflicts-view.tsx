@@ -69,6 +69,7 @@ export function ConflictsView({ records }: { records: ConsoleRecords }) {
     { key: "date", header: t("tables.columns.date"), render: ({ detectedAt }) => dateTime(detectedAt) },
     { key: "actions", header: t("tables.columns.actions"), render: decisionButtons },
   ];
+  if (!records.conflicts) return null;
   return (
     <Panel flush title={t("apiCloud.conflicts.title")}>
       {open.length === 0 ? (

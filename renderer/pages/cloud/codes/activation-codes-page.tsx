@@ -94,7 +94,7 @@ export function ActivationCodes({ embedded = false, refreshKey }: ActivationCode
       <ErrorLine>{failure.text}</ErrorLine>
       <div className="with-aside">
         <Panel flush title={t("stores.list.title")} actions={embedded && refresh}>
-          <CodeTable codes={codes.data ?? []} isLoading={codes.isLoading} onRevoke={revoke} />
+          {!codes.isMissing && <CodeTable codes={codes.data ?? []} isLoading={codes.isLoading} onRevoke={revoke} />}
         </Panel>
         <CodeForm
           users={users.data ?? []}

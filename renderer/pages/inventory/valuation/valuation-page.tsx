@@ -126,6 +126,7 @@ function Valuation() {
       <Card
         ref={listCard}
         flush
+        hidden={list.isMissing}
         eyebrow={t("inventory.valuation.table.eyebrow")}
         heading={t("inventory.valuation.table.title")}
         description={t("inventory.valuation.table.description")}

@@ -85,7 +85,7 @@ function CodesCard({ promotions, selected, output, onNewCampaign }: Omit<CodesTa
             />
           </>
         )}
-        <CodeTable lines={items} coupons={coupons} />
+        {(codes || !campaign) && <CodeTable lines={items} coupons={coupons} />}
       </ScrollArea>
       {totalPages > 1 && <Pager showsRange page={page} pageSize={pageSize} total={lines.length} onPage={setPage} />}
       <CouponDialog coupons={coupons} output={output} />

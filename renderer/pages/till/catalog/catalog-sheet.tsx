@@ -92,7 +92,7 @@ export function CatalogSheet() {
       </div>
       <ErrorLine slim>{error}</ErrorLine>
       {sellables.length > 0 && <Tiles key={categoryId} sellables={sellables} />}
-      {sellables.length === 0 && !search.isLoading && (
+      {sellables.length === 0 && search.isAnswered && (
         <EmptyState icon={PackageSearch} title={t("sales.noVisibleProducts")}>
           {t("sales.noVisibleProductsDescription")}
         </EmptyState>
@@ -128,7 +128,7 @@ function useCatalogSearch() {
     setHasTyped(false);
     till.set({ dialog: { kind: "catalog", categoryId: chosen || undefined } });
   }
-  return { query, type, categoryId, choose, isLoading, reload };
+  return { query, type, categoryId, choose, isAnswered: !isLoading && !error, reload };
 }
 
 function Tiles({ sellables }: { sellables: readonly Sellable[] }) {

@@ -21,7 +21,8 @@ import type { UserEditor } from "./use-user-editor.ts";
 import { UserPanel } from "./user-panel.tsx";
 
 interface UsersTabProps {
-  users: readonly UserSummary[];
+  /** Absent when they could not be loaded. */
+  users: readonly UserSummary[] | undefined;
   roles: readonly RoleListItem[];
   editor: UserEditor;
 }
@@ -39,17 +40,19 @@ export function UsersTab({ users, roles, editor }: UsersTabProps) {
     <div className="split work even">
       <Card heading={t("users.user.listTitle")} actions={createButton}>
         {can("users.read") ? (
-          <DataTable
-            dense
-            label={t("users.user.listTitle")}
-            columns={userColumns(t)}
-            rows={users}
-            empty={t("tables.empty.noUsers")}
-            getRowKey={({ id }) => id}
-            selectedRowKey={editor.selectedId}
-            isRowDimmed={({ active }) => !active}
-            onRowClick={editor.isBusy ? undefined : ({ id }) => editor.select(id)}
-          />
+          users && (
+            <DataTable
+              dense
+              label={t("users.user.listTitle")}
+              columns={userColumns(t)}
+              rows={users}
+              empty={t("tables.empty.noUsers")}
+              getRowKey={({ id }) => id}
+              selectedRowKey={editor.selectedId}
+              isRowDimmed={({ active }) => !active}
+              onRowClick={editor.isBusy ? undefined : ({ id }) => editor.select(id)}
+            />
+          )
         ) : (
           <NotAllowed title={t("users.permissionRequired")}>{t("users.user.permissionDescription")}</NotAllowed>
         )}

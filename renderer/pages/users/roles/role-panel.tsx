@@ -28,7 +28,7 @@ interface EditorProps {
   editor: RoleEditor;
 }
 
-export function RolePanel({ groups, editor }: EditorProps & { groups: readonly PermissionGroup[] }) {
+export function RolePanel({ groups, editor }: EditorProps & { groups: readonly PermissionGroup[] | undefined }) {
   const { t } = useI18n();
   const { can } = useAuth();
   const { role } = editor;
@@ -43,7 +43,7 @@ export function RolePanel({ groups, editor }: EditorProps & { groups: readonly P
               <RoleFields editor={editor} />
             </Section>
             {can("permissions.read") ? (
-              <PermissionTree groups={groups} editor={editor} />
+              groups && <PermissionTree groups={groups} editor={editor} />
             ) : (
               <NotAllowed title={t("users.permissionRequired")}>{t("users.role.permissionsDescription")}</NotAllowed>
             )}

@@ -20,7 +20,7 @@ import type { RoleEditor } from "./use-role-editor.ts";
 
 interface RolesTabProps {
   roles: readonly RoleListItem[];
-  groups: readonly PermissionGroup[];
+  groups: readonly PermissionGroup[] | undefined;
   editor: RoleEditor;
 }
 

@@ -131,7 +131,7 @@ export function useRoleEditor(lists: AccessLists) {
 
   function save() {
     if (!isWritable || !changes.dirty) return;
-    const grantsSensitive = addsSensitivePermission(role, draft, lists.permissionGroups);
+    const grantsSensitive = addsSensitivePermission(role, draft, lists.permissionGroups ?? []);
     const refusal = saveRefusal(grantsSensitive);
     if (refusal) failure.report(refusal);
     else if (grantsSensitive) setQuestion("save");
