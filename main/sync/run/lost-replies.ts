@@ -48,11 +48,13 @@ const interrupted = ({ firstFailedAt }: Claim) =>
     lastError: "Synchronisation interrompue avant confirmation; reprise automatique.",
   }) as const;
 
+/** What is dated in the future was queued before, while the clock was ahead. */
 const hasLaterState = ({ id, eventType, aggregateType, aggregateId, createdAt }: Claim): boolean =>
   requiresAggregateConcurrency(eventType) &&
   getDatabaseClient().countFrom(sql`SyncOutbox
     WHERE aggregateType = ${aggregateType} AND aggregateId = ${aggregateId}
-      AND (+createdAt, id) > (${createdAt}, ${id}) AND NOT eventType ${among(appendOnlySyncEventTypes)}`) > 0;
+      AND (+createdAt, id) > (${createdAt}, ${id}) AND +createdAt <= ${now()}
+      AND NOT eventType ${among(appendOnlySyncEventTypes)}`) > 0;
 
 /**
  * An own event in the journal proves that its push arrived. When the aggregate has changed again since, the newer state

@@ -248,6 +248,18 @@ describe("the push", () => {
 });
 
 describe("after a push whose outcome is unknown", () => {
+  test("a change is sent although the one before is dated in the future", async () => {
+    later(9);
+    await addSupplier("Moulin");
+    await sync();
+    shop.setTime(null);
+    await addSupplier("Laiterie");
+    await killedDuringPush(false)();
+    later(6);
+    await syncNowFromScheduler();
+    expect(inCloud()).toEqual(["Moulin", "Laiterie"]);
+  });
+
   const killedDuringPush = (hasArrived: boolean) => async () => {
     await enqueueEnabledModuleSnapshots();
     for (const row of claimDueRows()) {
