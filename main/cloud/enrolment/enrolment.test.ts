@@ -126,6 +126,23 @@ test("a new till gets the store, and what changed since the code was made", slow
   expect(till.database.get("CompanySettings", {}).displayLanguage).toBe("pt");
 });
 
+test("a code still serves when the journal has become too long for one catch-up", slow, async () => {
+  const form = await owner.issueCode();
+  const entry = { eventType: "AUDIT_LOG_APPENDED_V1", aggregateType: "AuditLog", aggregateId: "1", payload: {} };
+  for (let count = 1; count <= 500; count++) {
+    cloud.store.append("other", { ...entry, idempotencyKey: `entry-${count}` });
+    const withOneItem = ({ items: [item] }: Json) => ({
+      items: [item],
+      nextRevision: item.storeRevision,
+      hasMore: true,
+    });
+    cloud.failNext("/sync/events", changingReply(withOneItem));
+  }
+  const till = await openNewTill();
+  await till.request("auth:activateInitialDevice", form);
+  expect(ensureLocalSettings().appliedRevision).toBe(String(cloud.store.journal.length));
+});
+
 test("attempts that fail at each step in turn leave a till that can still join", slow, async () => {
   const form = await owner.issueCode();
   const till = await openNewTill();

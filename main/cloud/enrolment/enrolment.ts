@@ -19,7 +19,7 @@ import { reconcileCloudMediaProjections } from "../../sync/media/reconciliation.
 import { noteAllRecords } from "../../sync/outgoing/materialize.ts";
 import { syncFailureMessage } from "../../sync/queue/failures.ts";
 import { completeSnapshotCheckpoints } from "../../sync/run/baseline.ts";
-import { catchUpCloudJournal } from "../../sync/run/catch-up.ts";
+import { catchUpCloudJournal, type JournalCatchUpResult } from "../../sync/run/catch-up.ts";
 import { holdingSingleFlight } from "../../sync/run/single-flight.ts";
 import { restartCloudSyncScheduler } from "../../sync/scheduler.ts";
 import { refuseNoReply } from "../requests.ts";
@@ -125,7 +125,7 @@ async function receiveStore(bootstrapSnapshotId: string) {
   await noteAllRecords();
   await completeSnapshotCheckpoints(baseRevision);
   updateLocalSettings({ appliedRevision: baseRevision, checkpointBaselineRevision: baseRevision });
-  const journal = await catchUpCloudJournal();
+  const journal = await catchUpWholeJournal();
   const media = await reconcileCloudMediaProjections(ensureLocalSettings());
   return {
     baseRevision,
@@ -135,6 +135,17 @@ async function receiveStore(bootstrapSnapshotId: string) {
     repairedMediaCount: media.repairedCount,
     mediaReconciliationSupported: media.supported,
   };
+}
+
+/** A code can be months old, and the journal since then too long for one catch-up. The next one goes on where it stopped. */
+async function catchUpWholeJournal(): Promise<JournalCatchUpResult> {
+  for (;;) {
+    try {
+      return await catchUpCloudJournal();
+    } catch (error) {
+      if (!(error instanceof AppError) || error.code !== "CLOUD_SYNC_CATCHUP_LIMIT") throw error;
+    }
+  }
 }
 
 function complete(message: string, metadata: object): void {
