@@ -215,6 +215,12 @@ test("an order is typed from field to field, and scanned on while a price has th
   await page.keyboard.press("Enter");
   await page.locator("[type=search]:focus").waitFor();
   expect(await count()).toBe(orders);
+
+  const simple = { kind: "PRODUCT", hasVariants: false, active: true } as const;
+  const articles = getDatabaseClient().many("Product", simple).slice(0, 12);
+  for (const { barcode } of articles) await scan(barcode ?? "");
+  const last = field(`Quantité commandée ${articles.at(-1)?.name}`);
+  await expect.poll(() => isUncovered(last)).toBe(true);
 });
 
 test("a refused receipt keeps its entry and shows what another till has received meanwhile", async () => {

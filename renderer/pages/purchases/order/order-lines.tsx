@@ -1,4 +1,5 @@
 import { ShoppingBasket } from "lucide-react";
+import { type Ref, useEffect, useRef } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
@@ -15,16 +16,29 @@ import {
 import { readAmount, readWholeNumber } from "../../../shell/typed-numbers.ts";
 import { Cost } from "../cost.tsx";
 import { lineQuantity, lineTotalCents, type OrderLine } from "./order-form.ts";
+import type { ProductChoice } from "./product-choices.ts";
 import { stockTone } from "./product-picker.tsx";
+
+/** Another object for each scan, also of the same article. */
+export interface ScannedChoice {
+  choice: ProductChoice;
+}
 
 interface OrderLinesProps {
   lines: readonly OrderLine[];
+  /** The line of the last scan is brought into sight. */
+  scanned: ScannedChoice | undefined;
   onLines: (lines: readonly OrderLine[]) => void;
   onRemoved: () => void;
 }
 
-export function OrderLines({ lines, onLines, onRemoved }: OrderLinesProps) {
+export function OrderLines({ lines, scanned, onLines, onRemoved }: OrderLinesProps) {
   const { t } = useI18n();
+  const scannedName = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (scanned) scannedName.current?.closest("tr")?.scrollIntoView({ block: "nearest" });
+  }, [scanned]);
+  const refOf = ({ key }: ProductChoice) => (key === scanned?.choice.key ? scannedName : undefined);
   const update = (changed: OrderLine) =>
     onLines(lines.map((line) => (line.choice === changed.choice ? changed : line)));
   function remove(removed: OrderLine) {
@@ -49,7 +63,7 @@ export function OrderLines({ lines, onLines, onRemoved }: OrderLinesProps) {
         <DataTable
           dense
           label={t("purchases.lines.title")}
-          columns={[...choiceColumns(t), ...entryColumns(t, update, remove)]}
+          columns={[...choiceColumns(t, refOf), ...entryColumns(t, update, remove)]}
           rows={lines}
           getRowKey={({ choice }) => choice.key}
         />
@@ -58,12 +72,19 @@ export function OrderLines({ lines, onLines, onRemoved }: OrderLinesProps) {
   );
 }
 
-const choiceColumns = (t: Translate): Column<OrderLine>[] => [
+const choiceColumns = (
+  t: Translate,
+  refOf: (choice: ProductChoice) => Ref<HTMLElement> | undefined,
+): Column<OrderLine>[] => [
   {
     key: "product",
     header: t("purchases.lines.product"),
     kind: "name",
-    render: ({ choice }) => <b title={choice.name}>{choice.productName}</b>,
+    render: ({ choice }) => (
+      <b ref={refOf(choice)} title={choice.name}>
+        {choice.productName}
+      </b>
+    ),
     below: { render: ({ choice }) => choice.variantId && <ItemName>{choice.name}</ItemName> },
   },
   {

@@ -20,7 +20,7 @@ import type { SupplierDetail } from "../../catalog/records.ts";
 import type { Purchase } from "../purchase-rules.ts";
 import { ZoneHead } from "../purchases-head.tsx";
 import { emptyOrder, lacksFeeReason, type OrderForm, orderPayload, orderProblem, withChoice } from "./order-form.ts";
-import { OrderLines } from "./order-lines.tsx";
+import { OrderLines, type ScannedChoice } from "./order-lines.tsx";
 import { OrderSummary } from "./order-summary.tsx";
 import type { ProductChoice } from "./product-choices.ts";
 import { ProductPicker, type ProductPickerHandle } from "./product-picker.tsx";
@@ -45,6 +45,7 @@ export function OrderZone(props: OrderZoneProps) {
   const seesCost = useAuth().can("purchases.cost.view");
   const picker = useRef<ProductPickerHandle>(null);
   const [timesCleared, setTimesCleared] = useState(0);
+  const [scanned, setScanned] = useState<ScannedChoice>();
   const change = (changed: Partial<OrderForm>) => setForm((now) => ({ ...now, ...changed }));
   const supplier = suppliers.find(({ id }) => id === form.supplierId);
   const isValid = seesCost && orderProblem(form) === null;
@@ -53,6 +54,10 @@ export function OrderZone(props: OrderZoneProps) {
     const unclear = t("purchases.validation.unclearQuantity", { product: choice.name });
     report(withChoice(form.lines, choice) ? null : new TranslatedError(unclear));
     setForm((now) => ({ ...now, lines: withChoice(now.lines, choice) ?? now.lines }));
+  }
+  function scan(choice: ProductChoice) {
+    add(choice);
+    setScanned({ choice });
   }
   function clear() {
     setForm(emptyOrder);
@@ -108,9 +113,10 @@ export function OrderZone(props: OrderZoneProps) {
               />
               <InvoiceFields form={form} onChange={change} />
             </Sections>
-            <ProductPicker ref={picker} choices={productChoices} onAdd={add} report={report} />
+            <ProductPicker ref={picker} choices={productChoices} onAdd={add} onScan={scan} report={report} />
             <OrderLines
               lines={form.lines}
+              scanned={scanned}
               onLines={(lines) => change({ lines })}
               onRemoved={() => picker.current?.focus()}
             />

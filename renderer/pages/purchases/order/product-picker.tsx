@@ -32,6 +32,8 @@ interface ProductPickerProps {
   ref: Ref<ProductPickerHandle>;
   choices: readonly ProductChoice[];
   onAdd: (choice: ProductChoice) => void;
+  /** The same for a scan, after which no touch keyboard waits for more text. */
+  onScan: (choice: ProductChoice) => void;
   report: (error: unknown) => void;
 }
 
@@ -39,7 +41,7 @@ export const stockTone = ({ stockQuantity, lowStockThreshold }: ProductChoice) =
   statusTone("stock", getStockStatus(stockQuantity, lowStockThreshold));
 
 /** Adds products to the order by scanner, keys or finger. */
-export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProps) {
+export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPickerProps) {
   const { t } = useI18n();
   const readsProducts = useAuth().can("products.read");
   const box = useRef<HTMLInputElement>(null);
@@ -60,10 +62,13 @@ export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProp
     search.type(text);
     setOpen(true);
   }
-  function add(choice: ProductChoice) {
-    onAdd(choice);
+  function readyForNext() {
     clear();
     focus();
+  }
+  function add(choice: ProductChoice) {
+    onAdd(choice);
+    readyForNext();
   }
 
   /** Variants may share the code of their product. Then one of them has to be chosen from the results. */
@@ -81,8 +86,8 @@ export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProp
     assertOneArticle(found, text);
     const [best] = found;
     if (!best) throw new TranslatedError(t("purchases.validation.productNotFound"));
-    if (box.current?.value === text) add(best);
-    else onAdd(best);
+    onScan(best);
+    if (box.current?.value === text) readyForNext();
   }
 
   /** The next article may be scanned while the quantity or the price of the last one has the focus. */
@@ -91,7 +96,7 @@ export function ProductPicker({ ref, choices, onAdd, report }: ProductPickerProp
     assertOneArticle(found, code);
     const [match] = choicesWithCode(found, code);
     if (!match) throw new TranslatedError(t("purchases.validation.productNotFound"));
-    onAdd(match);
+    onScan(match);
   }
   useStrayScan((code) => void addScanned(code).catch(report));
 
