@@ -159,10 +159,12 @@ test("a code that the till can't take is reported, wherever its keys have landed
   expect(await field("Remise globale").inputValue()).toBe("10");
   await tool("Client").click();
   await button("+ Nouveau client").click();
-  await field("Téléphone").fill("97 00 12");
-  await expectMissedScan("6180000000690");
-  expect(await field("Téléphone").inputValue()).toBe("97 00 12");
-  await field("Téléphone").fill("");
+  for (const [name, typed] of Object.entries({ Téléphone: "97 00 12", Nom: "Ama" })) {
+    await field(name).fill(typed);
+    await expectMissedScan("6180000000690");
+    expect(await field(name).inputValue()).toBe(typed);
+    await field(name).fill("");
+  }
   await button("Annuler", dialog()).click();
   await button("Cash").click();
   // The first digit lands on the panel's button, the others in its field.
