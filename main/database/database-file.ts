@@ -1,7 +1,7 @@
 // File operations on a database and its sidecar files (write-ahead log, shared memory, rollback journal).
-import { constants, renameSync, rmSync } from "node:fs";
+import { constants, rmSync } from "node:fs";
 import { copyFile, open } from "node:fs/promises";
-import { lstatIfExists } from "../runtime/files.ts";
+import { durableRename, lstatIfExists } from "../runtime/files.ts";
 
 export const sidecarSuffixes = ["-wal", "-shm", "-journal"] as const;
 
@@ -22,7 +22,7 @@ export async function copyDatabaseFile(source: string, destination: string): Pro
 
 export function renameDatabaseFile(from: string, to: string): void {
   for (const suffix of ["", ...sidecarSuffixes]) {
-    if (lstatIfExists(`${from}${suffix}`)) renameSync(`${from}${suffix}`, `${to}${suffix}`);
+    if (lstatIfExists(`${from}${suffix}`)) durableRename(`${from}${suffix}`, `${to}${suffix}`);
   }
 }
 
