@@ -46,13 +46,15 @@ function breakdownRows({ ticket, settings }: TillState, totals: Totals, t: Trans
   const expectsTaxes = settings.taxesEnabled && ticket.lines.some((line) => line.sellable.product.taxable);
   const showsTaxes = expectsTaxes || taxCents > 0 || taxLines.length > 0;
   const hasBenefits = manualDiscountCents > 0 || promotionCents > 0;
+  const isTaxIncluded = totals.totalCents === subtotalCents - manualDiscountCents - promotionCents;
+  const taxLabel = (tax: string) => (isTaxIncluded ? t("sales.posUi.totals.includedTax", { tax }) : tax);
   const rows: (Row | false)[] = [
     (showsTaxes || hasBenefits) && [t("sales.subtotal"), subtotalCents],
     manualDiscountCents > 0 && [t("sales.discount"), -manualDiscountCents],
     promotionCents > 0 && [t("sales.posUi.totals.promotion"), -promotionCents],
     showsTaxes && hasBenefits && [t("sales.posUi.totals.beforeTax"), totals.totalBeforeTaxCents],
     showsTaxes && taxLines.length === 0 && [t("sales.taxes"), taxCents],
-    ...taxLines.map((tax): Row => [taxLineLabel(tax), tax.taxAmountCents]),
+    ...taxLines.map((tax): Row => [taxLabel(taxLineLabel(tax)), tax.taxAmountCents]),
   ];
   return rows.filter((row) => row !== false);
 }

@@ -263,6 +263,7 @@ export const posUi = {
   totals: {
     promotion: ["Promotion", "Promotion", "Promoção"],
     beforeTax: ["Total avant taxes", "Total before tax", "Total antes dos impostos"],
+    includedTax: ["Dont {tax}", "Including {tax}", "Inclui {tax}"],
   },
   paymentSummary: {
     title: ["Versements reçus", "Payments received", "Pagamentos recebidos"],
