@@ -3,6 +3,7 @@ import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, globSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
+import { assertOwnFiles } from "./own-files.js";
 
 const project = path.resolve(import.meta.dirname, "..");
 export const interfaceFolder = path.join(project, "build", "interface");
@@ -12,6 +13,7 @@ const stamp = path.join(project, "build", "interface-sources.txt");
 export function buildInterfaceIfChanged(): void {
   const sources = describeSources();
   if (existsSync(built) && existsSync(stamp) && readFileSync(stamp, "utf8") === sources) return;
+  assertOwnFiles(project);
   console.log("Building the interface of Orvela POS...");
   const vite = path.join(project, "node_modules", "vite", "bin", "vite.js");
   const { status } = spawnSync(process.execPath, [vite, "build", "--logLevel", "error"], {
