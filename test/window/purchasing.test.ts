@@ -227,7 +227,12 @@ test("a refused receipt keeps its entry and shows what another till has received
   const { id: purchaseId, items } = await orderButter(10);
   await openSignedInPage(shop, { path: "/purchases" });
   await button("Réceptionner stock").click();
-  await field("Quantité à recevoir Beurre 200 g").fill("8");
+  const quantity = page.locator("[aria-label='Quantité à recevoir Beurre 200 g']:focus");
+  await scan("6180000000690");
+  await quantity.fill("8");
+  await scan("6180000000225");
+  await waitForText("Ce produit ne fait pas partie de cette commande.");
+  expect(await quantity.count()).toBe(0);
   const arrived = items.map(({ id }) => ({ purchaseItemId: id, quantityReceived: 6 }));
   await shop.request("purchases:receive", { token, receipt: { purchaseId, items: arrived } });
   await button("Valider la réception stock").click();

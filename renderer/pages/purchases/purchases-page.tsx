@@ -143,6 +143,7 @@ function Purchases() {
           entries={receiptEntries}
           onEntries={setReceiptEntries}
           isSubmitting={submitting.isBusy}
+          report={report}
           onSubmit={(send) => submit(send, "purchases.toasts.received", reloadWhenRefused)}
           onBack={() => leaveReceipt("PENDING")}
           onCancel={() => show("PENDING", selected)}

@@ -2,6 +2,7 @@ import { ArrowLeft, PackageCheck } from "lucide-react";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { TranslatedError } from "../../shell/errors.ts";
 import {
   ActionBar,
   Badge,
@@ -10,15 +11,18 @@ import {
   type Column,
   DataTable,
   EmptyState,
+  focusField,
   ItemName,
   QuantityInput,
   Section,
   StatusBadge,
 } from "../../shell/kit/index.ts";
+import { useStrayScan } from "../../shell/scanner/use-stray-scan.ts";
 import { service } from "../../shell/service.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent } from "../../shell/window-events.ts";
 import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
 import { ZoneHead } from "./purchases-head.tsx";
-import { entryFault, entryOf, everythingArrived, type ReceiptEntries, readReceipt } from "./receipt.ts";
+import { entryFault, entryOf, everythingArrived, lineOfCode, type ReceiptEntries, readReceipt } from "./receipt.ts";
 
 interface ReceiptZoneProps {
   purchase: Purchase | undefined;
@@ -26,6 +30,8 @@ interface ReceiptZoneProps {
   entries: ReceiptEntries | null;
   onEntries: (entries: ReceiptEntries) => void;
   isSubmitting: boolean;
+  /** Writes a failure into the page's error line; null clears it. */
+  report: (error: unknown) => void;
   onSubmit: (send: () => Promise<Purchase>) => void;
   /** Asks first when something was entered. */
   onBack: () => void;
@@ -60,9 +66,20 @@ export function ReceiptZone({ purchase, ...rest }: ReceiptZoneProps) {
 }
 
 function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
-  const { purchase, onEntries, isSubmitting, onSubmit, onCancel } = props;
+  const { purchase, onEntries, isSubmitting, report, onSubmit, onCancel } = props;
   const { t } = useI18n();
   const token = useToken();
+  useStrayScan((code) => {
+    const line = lineOfCode(purchase, code);
+    if (line && remainingQuantity(line) > 0) {
+      report(null);
+      for (const quantity of document.getElementsByName(line.id)) focusField(quantity);
+      return;
+    }
+    leaveField();
+    const refusal = line ? "serviceSentences.purchases.lineReceived" : "purchases.receive.notOrdered";
+    report(new TranslatedError(t(refusal)));
+  });
   const entries = props.entries ?? everythingArrived(purchase);
   const enter = (line: PurchaseLine, text: string) => onEntries({ ...entries, [line.id]: text });
   const send = () => service.purchases.receive({ token, receipt: readReceipt(purchase, entries, t) });
@@ -102,6 +119,12 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
       </ActionBar>
     </>
   );
+}
+
+/** What is typed after a refused scan must not count for the article before it. */
+function leaveField(): void {
+  emitWindowEvent(closeTouchKeyboardEvent);
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
 const receiptColumns = (

@@ -2,7 +2,7 @@
 import type { Translate } from "../../../shared/translations/index.ts";
 import { TranslatedError } from "../../shell/errors.ts";
 import { readWholeNumber, requireNumber } from "../../shell/typed-numbers.ts";
-import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
+import { normalizeSearch, type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
 
 /** The typed text of each line, by its id. */
 export type ReceiptEntries = Readonly<Record<string, string>>;
@@ -16,6 +16,12 @@ export const entryOf = (line: PurchaseLine, entries: ReceiptEntries): string =>
 
 const readEntry = (line: PurchaseLine, entries: ReceiptEntries, texts: { invalid: string; tooHigh: string }) =>
   readWholeNumber(entryOf(line, entries), { max: remainingQuantity(line), empty: 0, ...texts });
+
+/** The line of a scanned article. Of several, the one that still expects goods. */
+export function lineOfCode({ items }: Purchase, code: string): PurchaseLine | undefined {
+  const lines = items.filter(({ sku, barcode }) => [sku, barcode].map(normalizeSearch).includes(normalizeSearch(code)));
+  return lines.find((line) => remainingQuantity(line) > 0) ?? lines[0];
+}
 
 /** What is wrong with the entry of a line, short enough for its cell. */
 export function entryFault(line: PurchaseLine, entries: ReceiptEntries, t: Translate): string | undefined {

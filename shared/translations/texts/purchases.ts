@@ -175,6 +175,7 @@ export const purchases = {
     toReceive: ["À recevoir", "To receive", "A receber"],
     atMost: ["{max} au plus", "{max} at most", "No máximo {max}"],
     noCode: ["Sans code", "No code", "Sem código"],
+    notOrdered: ["Ce produit ne fait pas partie de cette commande.", "This product is not in this order.", "Este produto não faz parte desta encomenda."],
     quantityAria: ["Quantité à recevoir {product}", "Quantity of {product} to receive", "Quantidade a receber de {product}"],
     cancelEntry: ["Annuler la saisie", "Cancel entry", "Cancelar o registo"],
     confirm: ["Valider la réception stock", "Confirm goods receipt", "Confirmar a receção de stock"],
