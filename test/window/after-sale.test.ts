@@ -156,6 +156,7 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await approve(manager.managerPin);
   await button("Enregistrer retour").click();
   await button("Imprimer reçu retour").waitFor();
+  await waitForText(/Cash 17,50.+ · Carte 12,50/);
 
   const stored = returnOf(sale.id);
   expect(stored.items).toMatchObject([{ quantity: 3, restockable: false, reason: "Sac percé" }]);

@@ -20,6 +20,7 @@ import styles from "./flow.module.css";
 import { ItemsStep } from "./items-step.tsx";
 import { RefundStep } from "./refund-step.tsx";
 import { InvoiceStep, SaleStep } from "./sale-steps.tsx";
+import { usePaymentsText } from "./use-payments-text.ts";
 import type { CreatedReturn, ReturnFlow } from "./use-return-flow.ts";
 
 interface FlowCardProps {
@@ -98,6 +99,7 @@ function FlowFooter({ flow, onReset }: { flow: ReturnFlow; onReset: () => void }
 function Success({ created, actions }: { created: CreatedReturn; actions: ReturnActions }) {
   const { t } = useI18n();
   const goTo = useGoTo();
+  const paymentsText = usePaymentsText();
   const ways = [
     ["viewDetail", () => actions.onOpen(created.returnId)],
     ["openSale", () => goTo(`/sales/history/${created.saleId}`)],
@@ -111,6 +113,8 @@ function Success({ created, actions }: { created: CreatedReturn; actions: Return
       <p>
         {created.returnNumber}
         <Money cents={created.refundAmountCents} className={styles.refunded} />
+        {/* Only a part of it may be cash. */}
+        {paymentsText(created.refunds)}
       </p>
       <ReceiptButtons returnId={created.returnId} printing={actions.printing} printLook={{ size: "lg", icon: Printer }}>
         {t("returns.actions.print")}

@@ -1,12 +1,11 @@
 // The first two steps of a return: which sale it is, and what that sale was.
 import { ScanBarcode } from "lucide-react";
-import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, EmptyState, Fact, Facts, Money, Section } from "../../../shell/kit/index.ts";
-import { paymentMethodLabel } from "../../../shell/statuses.ts";
 import type { SaleForReturn } from "../records.ts";
 import styles from "./flow.module.css";
+import { usePaymentsText } from "./use-payments-text.ts";
 import type { ReturnFlow } from "./use-return-flow.ts";
 
 function returnStateKey({ alreadyReturnedAmountCents, returnableAmountCents }: SaleForReturn) {
@@ -42,10 +41,7 @@ export function InvoiceStep({ flow: { sale, saleSearch } }: { flow: ReturnFlow }
 
 export function SaleStep({ sale }: { sale: SaleForReturn }) {
   const { t } = useI18n();
-  const amountText = useAmountText();
-  const payments = sale.payments
-    .map(({ method, amountCents }) => `${paymentMethodLabel(method, t)} ${amountText(amountCents)}`)
-    .join(" · ");
+  const payments = usePaymentsText()(sale.payments);
   return (
     <Section step={t("returns.steps.step2")} heading={t("returns.steps.saleFound")}>
       <Facts look="quiet" close wraps>

@@ -21,7 +21,10 @@ import {
 } from "./return-draft.ts";
 import { useSaleSearch } from "./use-sale-search.ts";
 
-export type CreatedReturn = ReplyOf<"returns:create"> & { saleId: string };
+export type CreatedReturn = ReplyOf<"returns:create"> & {
+  saleId: string;
+  refunds: ReturnType<typeof creationRequest>["refunds"];
+};
 
 /** One try at returning goods of one sale. Finding the same sale again begins another. */
 interface Attempt {
@@ -97,7 +100,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
       notify(t("returns.toasts.created", { number: result.returnNumber }), "good");
       onCreated();
       if (submitted !== newestAttempt.current) return;
-      setCreated({ ...result, saleId });
+      setCreated({ ...result, saleId, refunds: request.refunds });
       setManager(noApproval);
       onShown(result.returnId);
     } catch (error) {
