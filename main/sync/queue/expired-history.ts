@@ -9,7 +9,8 @@ import { backupEventType } from "../media/backup-transfer.ts";
 const historyRetentionDays = 90;
 const resolvedConflictRetentionDays = 180;
 const skippedBackupRetentionDays = 2;
-const batchSize = 500;
+/** More than a large shop exchanges in an hour. */
+const batchSize = 10_000;
 
 const daysAgo = (days: number) => new Date(now().getTime() - days * dayMs);
 

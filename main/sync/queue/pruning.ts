@@ -1,7 +1,8 @@
-import { getDatabaseClient, transaction } from "../../database/client.ts";
+import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { now } from "../../runtime/clock.ts";
+import { inSlices, type Steps } from "../outgoing/slices.ts";
 import type * as expiredHistory from "./expired-history.ts";
 import { expiredRows } from "./expired-history.ts";
 
@@ -9,19 +10,21 @@ const search = readInWorker<typeof expiredHistory>(new URL("./expired-history.ts
 const intervalMs = 60 * 60_000;
 let lastPrunedMs = Number.NEGATIVE_INFINITY;
 
-/** Deletes one batch of old sync history. Call it after every run: it acts at most once an hour. */
+/** Deletes a batch of old sync history. Call it after every run: it acts at most once an hour. */
 export async function pruneLocalSyncHistory(): Promise<void> {
   const startedMs = now().getTime();
   if (Math.abs(startedMs - lastPrunedMs) < intervalMs) return;
   lastPrunedMs = startedMs;
-  const found = await search.findExpiredIds();
-  transaction(() => {
-    expiredRows().forEach(({ table, emptied, where }, index) => {
-      const change = emptied ? sql`UPDATE ${table} AS old SET ${emptied}` : sql`DELETE FROM ${table} AS old`;
+  await inSlices(removeRows(await search.findExpiredIds()));
+}
+
+function* removeRows(found: readonly string[][]): Steps {
+  for (const [index, { table, emptied, where }] of expiredRows().entries()) {
+    const change = emptied ? sql`UPDATE ${table} AS old SET ${emptied}` : sql`DELETE FROM ${table} AS old`;
+    for (const id of found[index] ?? []) {
       // The conditions are tested again: a row may have been queued anew during the search.
-      for (const id of found[index] ?? []) {
-        getDatabaseClient().run(sql`${change} WHERE id = ${id} AND ${where}`);
-      }
-    });
-  });
+      getDatabaseClient().run(sql`${change} WHERE id = ${id} AND ${where}`);
+      yield;
+    }
+  }
 }

@@ -188,6 +188,8 @@ test("old history is pruned once an hour, except what is unfinished or proves so
   expect([all.length, contentOfBackup()]).toEqual([kept.length + 5, "[1]"]);
   expect([await pruneAfterDays(89.99), contentOfBackup()]).toEqual([all, "{}"]);
   expect(await pruneAfterDays(90.01)).toEqual(all);
+  // A large shop exchanges this much within an hour.
+  for (let count = 0; count < 600; count++) db.insert("SyncLog", { level: "INFO", message: "old", createdAt: start });
   expect(await pruneAfterDays(91)).toEqual(idsOf([...kept, resolved]));
   expect(await pruneAfterDays(181)).toEqual(idsOf(kept));
   shop.setTime(null);
