@@ -5,6 +5,7 @@ import path from "node:path";
 import { writeAuditLog } from "../access/audit/audit.ts";
 import { requireAuth } from "../access/session/session.ts";
 import { getDesktop } from "../desktop/desktop.ts";
+import { textIn } from "../desktop/window-text.ts";
 import { now } from "../runtime/clock.ts";
 import { withoutBlockingRestore } from "../runtime/dispatcher.ts";
 import { AppError } from "../runtime/errors.ts";
@@ -26,7 +27,11 @@ export async function exportTechnicalLogs(token: string): Promise<LogExport> {
   const desktop = getDesktop();
   const destination = await withoutBlockingRestore(() =>
     desktop.chooseSaveFile({
-      title: "Exporter les logs support Orvela POS",
+      title: textIn(desktop.shopLanguage(), [
+        "Exporter les logs support Orvela POS",
+        "Export the Orvela POS logs for support",
+        "Exportar os registos do Orvela POS para o suporte",
+      ]),
       defaultPath: path.join(desktop.documentsFolder(), exportFileName()),
       fileType: { name: "Orvela POS JSON Lines", extension: "jsonl" },
     }),

@@ -1,6 +1,8 @@
 // The start-up sequence of the service.
 
 import { setTimeout as wait } from "node:timers/promises";
+import { translateSentence } from "../../shared/translations/index.ts";
+import type { Text } from "../../shared/translations/text.ts";
 import {
   expireActiveSessionsAfterRestart,
   reconcileSessionsAfterSystemResume,
@@ -11,7 +13,8 @@ import { completeInterruptedRestore, undoInterruptedRestore } from "../backup/re
 import { reconcileCatalogImages } from "../catalog/images/image-files.ts";
 import { listReferencedImagePaths } from "../catalog/images/referenced-images.ts";
 import { DatabaseMigrationError } from "../database/migration/failure.ts";
-import { getDesktop } from "../desktop/desktop.ts";
+import { getDesktop, type Message } from "../desktop/desktop.ts";
+import { textIn } from "../desktop/window-text.ts";
 import { answerRequest } from "../runtime/dispatcher.ts";
 import { ensureRuntimeDirectories, resetTrainingProfileBeforeBootstrap } from "../runtime/profile.ts";
 import { finishBeforeQuit, isQuitting } from "../runtime/quitting.ts";
@@ -153,19 +156,36 @@ export async function handleStartupFailure(error: unknown): Promise<void> {
     error,
   });
   if (!isShownByTransitionHost()) {
-    const message = {
-      title: "Orvela POS",
-      message: "Le démarrage de Orvela POS a échoué.",
-      detail:
-        storageTroubleOf(error) ??
-        (correlationId
-          ? `La base locale n’a pas été modifiée de façon partielle. Contactez l’assistance avec l’identifiant ${correlationId}.`
-          : "Consultez les logs support ou contactez l’assistance."),
-    };
+    const message = failureMessage(storageTroubleOf(error), correlationId);
     const shown = closeStartupTransition().then(() => getDesktop().showMessage(message));
     // Closing the last window quits the application, so delay that until the user has read the message. If no window
     // can open, the error goes to the terminal.
     await finishBeforeQuit(shown).catch(console.error);
   }
   await quit();
+}
+
+function failureMessage(storageTrouble: string | null, correlationId: string | undefined): Message {
+  const language = getDesktop().shopLanguage();
+  const t = (text: Text) => textIn(language, text);
+  const advice = correlationId
+    ? t([
+        "La base locale n’a pas été modifiée de façon partielle. Contactez l’assistance avec l’identifiant {id}.",
+        "The shop’s data was not left half changed. Contact support and give them this reference: {id}.",
+        "Os dados da loja não ficaram alterados a meio. Contacte o suporte e indique esta referência: {id}.",
+      ]).replace("{id}", correlationId)
+    : t([
+        "Consultez les logs support ou contactez l’assistance.",
+        "Look at the support logs or contact support.",
+        "Consulte os registos de suporte ou contacte o suporte.",
+      ]);
+  return {
+    title: "Orvela POS",
+    message: t([
+      "Le démarrage de Orvela POS a échoué.",
+      "Orvela POS could not start.",
+      "O Orvela POS não conseguiu arrancar.",
+    ]),
+    detail: storageTrouble ? (translateSentence(language, storageTrouble) ?? storageTrouble) : advice,
+  };
 }

@@ -295,11 +295,21 @@ test("a receipt is measured and printed on paper of its own length", async () =>
   expect(pdf).toContain("/Count 1");
 });
 
-test("the browser starts in French, and next time in the language that the interface showed", async () => {
+test("the browser starts in French, and goes on in the language that the interface showed", async () => {
   const browserLocale = "new Intl.DateTimeFormat().resolvedOptions().locale";
   expect(await page.evaluate(browserLocale)).toBe("fr");
   await page.evaluate("document.documentElement.lang = 'pt'");
   await eventually(() => readLastLocale(path.join(folder, "window")) === "pt-PT");
+  const opened = page.context().waitForEvent("page");
+  const chosen = desktop.chooseSaveFile({
+    title: "Exportar",
+    defaultPath: path.join(folder, "registo.jsonl"),
+    fileType: { name: "", extension: "jsonl" },
+  });
+  const dialog = await opened;
+  await dialog.getByText("Nova pasta").waitFor();
+  await dialog.close();
+  expect(await chosen).toBeNull();
 });
 
 test("a second start notifies the running instance", async () => {

@@ -1,4 +1,7 @@
 // What the user sees while the application starts or changes profile.
+import type { Language } from "../../../shared/translations/index.ts";
+import type { Text } from "../../../shared/translations/text.ts";
+import { textIn } from "../../desktop/window-text.ts";
 import type { RuntimeMode } from "../../runtime/profile.ts";
 import type { TransitionStage } from "./transition-state.ts";
 
@@ -9,28 +12,51 @@ export interface TransitionWindowPurpose {
 
 export const transitionBackground = "#f5f8fc";
 
-const statusTexts: Record<TransitionStage, string> = {
-  PREPARING: "Préparation du profil…",
-  DATABASE: "Initialisation des données locales…",
-  INTERFACE: "Ouverture de l’interface…",
-  READY: "Interface prête",
-  ERROR: "Le démarrage prend plus de temps que prévu. Fermez puis relancez Orvela POS.",
+const statusTexts: Record<TransitionStage, Text> = {
+  PREPARING: ["Préparation du profil…", "Preparing the profile…", "A preparar o perfil…"],
+  DATABASE: ["Initialisation des données locales…", "Opening the shop’s data…", "A abrir os dados da loja…"],
+  INTERFACE: ["Ouverture de l’interface…", "Opening the window…", "A abrir a janela…"],
+  READY: ["Interface prête", "Ready", "Pronto"],
+  ERROR: [
+    "Le démarrage prend plus de temps que prévu. Fermez puis relancez Orvela POS.",
+    "The start is taking longer than expected. Close Orvela POS and start it again.",
+    "O arranque está a demorar mais do que o previsto. Feche o Orvela POS e volte a abri-lo.",
+  ],
 };
 const barsLit: Record<TransitionStage, number> = { PREPARING: 1, DATABASE: 2, INTERFACE: 3, READY: 3, ERROR: 1 };
 
-function titleOf({ targetMode, purpose }: TransitionWindowPurpose): string {
-  if (purpose === "startup") return "Démarrage de Orvela POS";
-  return targetMode === "training" ? "Passage au mode Formation" : "Retour à la production";
-}
+const titles = {
+  startup: ["Démarrage de Orvela POS", "Starting Orvela POS", "A iniciar o Orvela POS"],
+  training: ["Passage au mode Formation", "Opening training", "A abrir a formação"],
+  production: ["Retour à la production", "Back to the real shop", "De volta à loja real"],
+} as const satisfies Record<string, Text>;
 
-export function transitionHtml(options: TransitionWindowPurpose): string {
-  const training = options.targetMode === "training";
-  const title = titleOf(options);
-  const description = training
-    ? "Préparation de la boutique école isolée. Vos données de production ne sont pas modifiées."
-    : "Préparation de votre environnement de caisse sécurisé.";
+const profiles = {
+  training: {
+    name: ["Boutique école", "Training shop", "Loja-escola"],
+    description: [
+      "Préparation de la boutique école isolée. Vos données de production ne sont pas modifiées.",
+      "Preparing the separate training shop. The data of your real shop does not change.",
+      "A preparar a loja-escola, separada. Os dados da sua loja real não mudam.",
+    ],
+  },
+  production: {
+    name: ["Environnement de production", "Real shop", "Loja real"],
+    description: [
+      "Préparation de votre environnement de caisse sécurisé.",
+      "Preparing your till.",
+      "A preparar a sua caixa.",
+    ],
+  },
+} as const satisfies Record<RuntimeMode, Record<string, Text>>;
+
+export function transitionHtml({ targetMode, purpose }: TransitionWindowPurpose, language: Language): string {
+  const t = (text: Text) => textIn(language, text);
+  const training = targetMode === "training";
+  const title = t(titles[purpose === "startup" ? purpose : targetMode]);
+  const stages = Object.fromEntries(Object.entries(statusTexts).map(([stage, text]) => [stage, t(text)]));
   return `<!doctype html>
-<html lang="fr">
+<html lang="${language}">
 <head>
 <meta charset="utf-8">
 <title>${title}</title>
@@ -85,18 +111,18 @@ button {
 <main>
 <div class="brand">
 <div class="mark" aria-hidden="true">O</div>
-<div><strong>Orvela POS</strong><span>${training ? "Boutique école" : "Environnement de production"}</span></div>
+<div><strong>Orvela POS</strong><span>${t(profiles[targetMode].name)}</span></div>
 </div>
-<p class="eyebrow">Transition sécurisée</p>
+<p class="eyebrow">${t(["Transition sécurisée", "One moment", "Um momento"])}</p>
 <h1>${title}</h1>
-<p class="description">${description}</p>
+<p class="description">${t(profiles[targetMode].description)}</p>
 <div class="status" role="status">
-<span class="sign" aria-hidden="true"></span><p>${statusTexts.PREPARING}</p><button type="button">Fermer</button>
+<span class="sign" aria-hidden="true"></span><p>${t(statusTexts.PREPARING)}</p><button type="button">${t(["Fermer", "Close", "Fechar"])}</button>
 </div>
 <div class="bars" aria-hidden="true"><i class="lit"></i><i></i><i></i></div>
 </main>
 <script>
-const statusTexts = ${JSON.stringify(statusTexts)};
+const statusTexts = ${JSON.stringify(stages)};
 const barsLit = ${JSON.stringify(barsLit)};
 document.querySelector("button").addEventListener("click", () => window.close());
 window.__setRuntimeStage = (given) => {

@@ -5,7 +5,7 @@ import type { TransitionStage } from "./transition-state.ts";
 export function createRuntimeTransitionWindow(options: TransitionWindowPurpose): Promise<TransitionWindow> {
   return getDesktop().openTransitionWindow({
     title: "Orvela POS",
-    html: transitionHtml(options),
+    html: transitionHtml(options, getDesktop().shopLanguage()),
     size: { width: 540, height: 360 },
     background: transitionBackground,
     purpose: options.purpose,

@@ -1,12 +1,20 @@
+import type { Language } from "../../../shared/translations/index.ts";
+import type { Text } from "../../../shared/translations/text.ts";
+import { textIn } from "../../desktop/window-text.ts";
 import { isPackagedRun } from "../../runtime/profile.ts";
 
 /** Takes the place of an interface that could not be loaded. */
-export function diagnosticHtml(errorCode: number): string {
+export function diagnosticHtml(errorCode: number, language: Language): string {
+  const t = (text: Text) => textIn(language, text);
   const guidance = isPackagedRun()
-    ? "Fermez puis relancez Orvela POS. Si le problème persiste, transmettez les journaux techniques au support."
+    ? t([
+        "Fermez puis relancez Orvela POS. Si le problème persiste, transmettez les journaux techniques au support.",
+        "Close Orvela POS and start it again. If this goes on, send the technical logs to support.",
+        "Feche o Orvela POS e volte a abri-lo. Se o problema continuar, envie os registos técnicos ao suporte.",
+      ])
     : "Le serveur de développement ne répond pas. Relancez-le depuis le dossier du projet : npm run dev.";
   return `<!doctype html>
-<html lang="fr">
+<html lang="${language}">
 <head>
 <meta charset="utf-8">
 <title>Orvela POS</title>
@@ -25,9 +33,9 @@ code { color: #52607a; font: inherit; font-size: 14px; }
 <body>
 <main>
 <p class="tag">Orvela POS · Diagnostic</p>
-<h1>Impossible de charger l’interface</h1>
+<h1>${t(["Impossible de charger l’interface", "The interface cannot be loaded", "Não é possível carregar a interface"])}</h1>
 <p>${guidance}</p>
-<code>Erreur de chargement ${errorCode}</code>
+<code>${t(["Erreur de chargement", "Loading error", "Erro de carregamento"])} ${errorCode}</code>
 </main>
 </body>
 </html>

@@ -175,7 +175,7 @@ function diagnosisOnce(window: MainWindow): (failure: LoadFailure) => Promise<vo
     if (shown || !window.isOpen()) return;
     shown = true;
     const pending = clearPendingRenderer(window.page);
-    await window.loadDocument(diagnosticHtml(errorCode));
+    await window.loadDocument(diagnosticHtml(errorCode, getDesktop().shopLanguage()));
     if (window.isOpen()) window.show();
     pending?.onFailed?.();
   };

@@ -122,10 +122,11 @@ export class BrowserDesktop implements Desktop {
     this.#installer = installer;
   }
 
-  startCompanion({ args, windowFolder, environment }: CompanionStart): Promise<void> {
-    // The companion's window opens in front of this one.
+  async startCompanion({ args, windowFolder, environment }: CompanionStart): Promise<void> {
+    // The companion's window opens in front of this one, and in its language.
     const place = readLastPlace(this.#options.folder);
     if (place) saveLastPlace(windowFolder, place);
+    await keepLanguage(windowFolder, this.shopLanguage());
     return startCompanion(args, { ...environment, ORVELA_POS_WINDOW_FOLDER: windowFolder });
   }
 
@@ -194,7 +195,7 @@ export class BrowserDesktop implements Desktop {
   async showMessage(message: Message): Promise<void> {
     const page = await this.#windowPage();
     await page.restore();
-    await page.loadDocument(messageHtml(message));
+    await page.loadDocument(messageHtml(message, this.shopLanguage()));
     await page.focus();
     // Both the message's button and the window's close button dismiss it.
     await page.run("new Promise((done) => { globalThis.close = done; }).then(() => null)").catch(() => {});
@@ -203,7 +204,10 @@ export class BrowserDesktop implements Desktop {
   async chooseSaveFile(options: SaveFileOptions): Promise<string | null> {
     const page = await this.#openSideWindow({ width: 640, height: 560 });
     // Closing the window counts as cancelling.
-    const file = await askForSaveFile(page, options, this.#options.system.drives).catch((error) => {
+    const file = await askForSaveFile(page, options, {
+      language: this.shopLanguage(),
+      drives: this.#options.system.drives,
+    }).catch((error) => {
       if (page.isOpen()) throw error;
       return null;
     });

@@ -1,7 +1,7 @@
 // The browser writes its own words (the print dialog, "Today" in a calendar) in the language that it was started in.
 // It starts before the shop's database is open, so it takes the language that the interface showed last.
 import { readFileSync } from "node:fs";
-import { writeFile } from "node:fs/promises";
+import { mkdir, writeFile } from "node:fs/promises";
 import path from "node:path";
 import type { Language } from "../../../shared/translations/index.ts";
 
@@ -25,5 +25,7 @@ export const readLastLocale = (folder: string): string => locales[readLastLangua
 export async function keepLanguage(folder: string, language: unknown): Promise<void> {
   if (!isLanguage(language) || language === readLastLanguage(folder)) return;
   // A failure only costs the language of those words, and the next start tries again.
-  await writeFile(fileIn(folder), language).catch(() => {});
+  await mkdir(folder, { recursive: true })
+    .then(() => writeFile(fileIn(folder), language))
+    .catch(() => {});
 }

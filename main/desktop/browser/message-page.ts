@@ -1,9 +1,10 @@
 import { escapeHtml } from "../../../shared/printing/html.ts";
+import type { Language } from "../../../shared/translations/index.ts";
 import type { Message } from "../desktop.ts";
 
 /** A message page whose button closes the window. */
-export const messageHtml = ({ title, message, detail }: Message): string => `<!doctype html>
-<html lang="fr">
+export const messageHtml = ({ title, message, detail }: Message, language: Language): string => `<!doctype html>
+<html lang="${language}">
 <head>
 <meta charset="utf-8">
 <title>${escapeHtml(title)}</title>

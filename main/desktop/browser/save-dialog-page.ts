@@ -1,4 +1,6 @@
 // The page of the save dialog. Each function that it defines resolves to the user's action.
+import type { Language } from "../../../shared/translations/index.ts";
+import { textIn } from "../window-text.ts";
 
 export interface SaveDialogState {
   title: string;
@@ -15,11 +17,21 @@ export type SaveDialogAnswer =
   | { did: "save"; name: string }
   | { did: "cancel" };
 
-export const saveDialogHtml = `<!doctype html>
-<html lang="fr">
+const texts = {
+  saveAs: ["Enregistrer sous", "Save as", "Guardar como"],
+  newFolder: ["Nouveau dossier", "New folder", "Nova pasta"],
+  folderName: ["Nom du nouveau dossier", "Name of the new folder", "Nome da nova pasta"],
+  cancel: ["Annuler", "Cancel", "Cancelar"],
+  save: ["Enregistrer", "Save", "Guardar"],
+} as const;
+
+export function saveDialogHtml(language: Language): string {
+  const t = (name: keyof typeof texts) => textIn(language, texts[name]);
+  return `<!doctype html>
+<html lang="${language}">
 <head>
 <meta charset="utf-8">
-<title>Enregistrer sous</title>
+<title>${t("saveAs")}</title>
 <style>
 * { box-sizing: border-box; }
 body {
@@ -57,11 +69,11 @@ dialog { max-width: 420px; border: 1px solid #d9e1ee; border-radius: 10px; overf
 <nav></nav>
 <ul></ul>
 <footer>
-<button type="button" id="create">Nouveau dossier</button>
-<button type="button" id="cancel">Annuler</button>
-<button type="button" id="save" class="main">Enregistrer</button>
+<button type="button" id="create">${t("newFolder")}</button>
+<button type="button" id="cancel">${t("cancel")}</button>
+<button type="button" id="save" class="main">${t("save")}</button>
 </footer>
-<dialog><p></p><footer><button type="button">Annuler</button><button type="button" class="main">OK</button></footer></dialog>
+<dialog><p></p><footer><button type="button">${t("cancel")}</button><button type="button" class="main">OK</button></footer></dialog>
 <script>
 const find = (selector) => document.querySelector(selector);
 const name = () => find("#name").value.trim();
@@ -88,7 +100,7 @@ function choose({ title, drives, path, folders, files, name: proposed }) {
     find("#save").onclick = () => (name() ? answer({ did: "save", name: name() }) : find("#name").focus());
     find("#cancel").onclick = () => answer({ did: "cancel" });
     find("#create").onclick = async () => {
-      const child = await ask("Nom du nouveau dossier", true);
+      const child = await ask("${t("folderName")}", true);
       if (child) answer({ did: "create", child, name: name() });
     };
     onkeydown = ({ key, target }) => {
@@ -125,3 +137,4 @@ function ask(text, wantsText = false) {
 </body>
 </html>
 `;
+}

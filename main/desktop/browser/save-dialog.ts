@@ -1,18 +1,38 @@
 // Our own save dialog, because the browser's overwrites existing files without asking.
 import { existsSync, mkdirSync, readdirSync } from "node:fs";
 import path from "node:path";
+import type { Language } from "../../../shared/translations/index.ts";
 import { isAmongShopData } from "../../runtime/profile.ts";
 import type { SaveFileOptions } from "../desktop.ts";
+import { textIn } from "../window-text.ts";
 import type { BrowserPage } from "./browser-page.ts";
 import { type SaveDialogAnswer, type SaveDialogState, saveDialogHtml } from "./save-dialog-page.ts";
+
+const texts = {
+  shopFolder: [
+    "Orvela POS garde ses données dans ce dossier. Choisissez-en un autre.",
+    "Orvela POS keeps its data in this folder. Choose another one.",
+    "O Orvela POS guarda os seus dados nesta pasta. Escolha outra.",
+  ],
+  replace: [
+    "« {name} » existe déjà. Remplacer ce fichier ?",
+    "“{name}” already exists. Replace this file?",
+    "“{name}” já existe. Substituir este ficheiro?",
+  ],
+  notCreated: [
+    "Ce dossier ne peut pas être créé ici.",
+    "This folder cannot be created here.",
+    "Não é possível criar esta pasta aqui.",
+  ],
+} as const;
 
 /** Returns the chosen file, or null. */
 export async function askForSaveFile(
   page: BrowserPage,
   options: SaveFileOptions,
-  drives: () => string[],
+  { language, drives }: { language: Language; drives: () => string[] },
 ): Promise<string | null> {
-  await page.loadDocument(saveDialogHtml);
+  await page.loadDocument(saveDialogHtml(language));
   let folder = path.dirname(options.defaultPath);
   let name = path.basename(options.defaultPath);
   for (;;) {
@@ -22,26 +42,26 @@ export async function askForSaveFile(
     name = answer.name;
     if (answer.did === "open") folder = answer.folder;
     if (answer.did === "go into") folder = path.join(folder, answer.child);
-    if (answer.did === "create") folder = await create(page, folder, answer.child);
+    if (answer.did === "create") folder = await create(page, folder, answer.child, language);
     if (answer.did !== "save") continue;
     const file = path.resolve(folder, withExtension(name, options.fileType.extension));
     if (isAmongShopData(file)) {
-      await call(page, "ask", "Orvela POS garde ses données dans ce dossier. Choisissez-en un autre.");
+      await call(page, "ask", textIn(language, texts.shopFolder));
       continue;
     }
-    const question = `« ${path.basename(file)} » existe déjà. Remplacer ce fichier ?`;
+    const question = textIn(language, texts.replace).replace("{name}", () => path.basename(file));
     if (!existsSync(file) || (await call<boolean>(page, "ask", question))) return file;
   }
 }
 
-async function create(page: BrowserPage, folder: string, child: string): Promise<string> {
+async function create(page: BrowserPage, folder: string, child: string, language: Language): Promise<string> {
   const created = path.join(folder, child);
   try {
     if (isAmongShopData(created)) throw new Error("The folder would lie among the shop's data");
     mkdirSync(created, { recursive: true });
     return created;
   } catch {
-    await call(page, "ask", "Ce dossier ne peut pas être créé ici.");
+    await call(page, "ask", textIn(language, texts.notCreated));
     return folder;
   }
 }

@@ -1,3 +1,4 @@
+import { translate } from "../../../shared/translations/index.ts";
 import { getDesktop, type OpenWindow } from "../../desktop/desktop.ts";
 import { printerError } from "./job-errors.ts";
 
@@ -15,7 +16,7 @@ async function replacePreview(last: OpenWindow | null, html: string): Promise<Op
   await last?.close();
   requireApplicationWindow();
   return getDesktop().openPreviewWindow({
-    title: "Aperçu du reçu",
+    title: translate(getDesktop().shopLanguage(), "settings.receipt.previewEyebrow"),
     html,
     size: { width: 520, height: 820 },
     minimumSize: { width: 380, height: 560 },
