@@ -63,13 +63,14 @@ test("creates a supplier, after a conflict and a refusal that both show in the d
   await button("Créer le fournisseur").click();
   await waitForText("Un fournisseur avec ce nom existe déjà", dialog());
   await field("Nom").fill("Ferme Sika");
+  await scan("6180000000690");
   await field("Email").fill("sika");
   await button("Créer le fournisseur").click();
   await waitForText("Email invalide.", dialog());
   await field("Email").fill("");
   await button("Créer le fournisseur").click();
   await waitForToast("Fournisseur créé.");
-  await waitForText("Ferme Sika", sidePanel());
+  await sidePanel().getByText("Ferme Sika", { exact: true }).first().waitFor();
 
   await button("Modifier").click();
   await field("Contact principal").fill("Afi Sika");

@@ -52,6 +52,7 @@ export function CategoryFormCard({ editor, workspace, changes: { save, isSaving 
             required
             maxLength={120}
             disabled={isSaving}
+            rejectsCodes
             {...field("name")}
           />
           <ParentSelect

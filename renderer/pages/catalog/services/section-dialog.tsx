@@ -94,6 +94,7 @@ export function SectionDialog({ section, onClose, onChanged }: SectionDialogProp
         autoFocus
         maxLength={120}
         disabled={sending.isBusy}
+        rejectsCodes
         {...field("name")}
       />
       {section && (
