@@ -200,6 +200,16 @@ describe("sales and returns", () => {
     );
   });
 
+  test("goods that were sold or ordered before their product had variants are refused with a way to take them in", () => {
+    const goods = { storeId: storeId(), productId: "shirt", createdById: userId(), quantity: 1, reason: "Retour" };
+    expect(() => transaction(() => increaseStockForReturn(goods))).toThrow(
+      "Chemise a reçu des variantes depuis cette vente. Faites un retour sans remise en stock",
+    );
+    expect(() => transaction(() => supplyStockInternal({ ...goods, purchaseId: "order" }))).toThrow(
+      "Chemise a reçu des variantes depuis cette commande. Mettez 0 pour cet article",
+    );
+  });
+
   test("goods come in after two tills have sold more than there was, but none go out", async () => {
     const { id: productId } = insertProduct({ name: "Sucre", stockQuantity: -5 });
     const target = { storeId: storeId(), productId, createdById: userId(), reason: "Retour" };

@@ -106,6 +106,12 @@ export function supplyStockInternal(supply: StockSupply): StockMovementDetail {
   assertStockTransaction();
   assertPositive(supply.quantity, "La quantité de stock doit être un entier positif.");
   const { purchaseId, allowInactive = true } = supply;
+  if (purchaseId) {
+    assertVariantIsNamed(
+      supply,
+      "a reçu des variantes depuis cette commande. Mettez 0 pour cet article, puis ajoutez ce qui est arrivé au stock de sa variante.",
+    );
+  }
   return move(findWritableTarget(supply, allowInactive), {
     type: "IN",
     quantityChange: supply.quantity,
@@ -160,6 +166,10 @@ export function decreaseStockForSale(sold: SoldStock): StockMovementDetail {
 export function increaseStockForReturn(returned: ReturnedStock): StockMovementDetail {
   assertStockTransaction();
   assertPositive(returned.quantity, "La quantité retournée doit être un entier positif.");
+  assertVariantIsNamed(
+    returned,
+    "a reçu des variantes depuis cette vente. Faites un retour sans remise en stock, puis ajoutez l’article au stock de sa variante.",
+  );
   return move(findWritableTarget(returned, true), {
     ...returned,
     type: "RETURN",
@@ -191,6 +201,13 @@ function movementAction({ type, sourceType }: Pick<Movement, "type" | "sourceTyp
     default:
       return "stock.adjusted";
   }
+}
+
+/** What was sold or ordered before its product had variants names none, and there nobody can choose one. */
+function assertVariantIsNamed({ storeId, productId, variantId }: ChosenTarget, refusal: string): void {
+  const target = validateStockTarget({ storeId, productId, variantId, allowInactive: true });
+  if (target.stockTrackingMode !== "AGGREGATED_VARIANTS") return;
+  throw new AppError("PRODUCT_HAS_VARIANTS_SELECT_VARIANT", `${target.displayName} ${refusal}`);
 }
 
 const findWritableTarget = ({ storeId, productId, variantId }: ChosenTarget, allowInactive: boolean) =>

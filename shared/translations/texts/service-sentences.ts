@@ -199,6 +199,17 @@ export const serviceSentences = {
     otherVariant: ["La variante sélectionnée n’appartient pas au produit.", "The selected variant does not belong to this product.", "A variante selecionada não pertence a este produto."],
     productInactive: ["Le produit {name} est inactif.", "{name} is inactive.", "{name} está inativo."],
     variantInactive: ["La variante {name} est inactive.", "The variant {name} is inactive.", "A variante {name} está inativa."],
+    variantRequired: ["Le produit {name} utilise des variantes. Sélectionnez une variante pour modifier son stock.", "{name} has variants. Select the one whose stock you want to change.", "{name} tem variantes. Selecione aquela cujo stock quer alterar."],
+    soldWithoutVariant: [
+      "{name} a reçu des variantes depuis cette vente. Faites un retour sans remise en stock, puis ajoutez l’article au stock de sa variante.",
+      "{name} has been given variants since this sale. Make a return without putting it back in stock, then add the item to the stock of its variant.",
+      "{name} recebeu variantes depois desta venda. Faça uma devolução sem repor em stock e depois adicione o artigo ao stock da sua variante.",
+    ],
+    orderedWithoutVariant: [
+      "{name} a reçu des variantes depuis cette commande. Mettez 0 pour cet article, puis ajoutez ce qui est arrivé au stock de sa variante.",
+      "{name} has been given variants since this order. Enter 0 for this item, then add what has arrived to the stock of its variant.",
+      "{name} recebeu variantes depois desta encomenda. Introduza 0 neste artigo e depois adicione o que chegou ao stock da sua variante.",
+    ],
     noDifference: ["Aucune différence de stock à enregistrer.", "There is no stock difference to record.", "Não há diferença de stock a registar."],
     changed: ["Le stock a changé pendant l’opération. Recommencez avec le stock à jour.", "The stock changed in the meantime. Try again with the current stock.", "O stock mudou entretanto. Tente novamente com o stock atualizado."],
     tooMuch: ["La quantité de stock dépasse le maximum autorisé.", "The stock quantity is above the allowed maximum.", "A quantidade de stock excede o máximo permitido."],
