@@ -1,4 +1,4 @@
-// One shop from its first start to two tills, through the channels that its people use. Each test continues the last.
+// One shop from its first start to three tills, through the channels that its people use. Each test continues the last.
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
