@@ -1,4 +1,4 @@
-// Tills work side by side while replies get lost and processes die. Afterwards they must agree, and be silent.
+// Tills work side by side while replies get lost, processes die and a till restores an old backup. Afterwards they must agree, and be silent.
 // ORVELA_TEST_HISTORIES=100-199 plays the histories of those seeds instead of the usual ones.
 import { expect, test } from "vitest";
 import { differences } from "../../test/histories/differences.ts";
@@ -16,7 +16,8 @@ test.for(seeds)("history %i", { timeout: 600_000 }, async (seed, { onTestFinishe
 
   await history.begin();
   expect(history.story.filter((line) => line.includes("refused"))).toEqual([]);
-  for (const mishap of ["kill at push", "restart", "kill while applying"] as const) {
+  await history.backUp();
+  for (const mishap of ["kill at push", "restore", "kill while applying"] as const) {
     for (const _ of [1, 2]) await history.work(30);
     await history.suffer(mishap);
   }

@@ -18,6 +18,7 @@ export class History {
   /** What happened, for the message of a test that fails. */
   readonly story: string[] = [];
   readonly #random: Random;
+  readonly #backups = new Map<Till, string>();
   #time = new Date();
 
   private constructor(seed: number, cloud: TestCloud, tills: Till[]) {
@@ -60,12 +61,20 @@ export class History {
     }
   }
 
-  async suffer(mishap: "restart" | "kill at push" | "kill while applying"): Promise<void> {
+  /** For `suffer("restore")`. */
+  async backUp(): Promise<void> {
+    for (const till of this.tills) {
+      await till.attend(this.#time);
+      this.#backups.set(till, (await till.request("backup:create", { token: till.token })).id);
+    }
+  }
+
+  async suffer(mishap: "restore" | "kill at push" | "kill while applying"): Promise<void> {
     const random = this.#random;
     const till = random.of(this.tills);
     await this.#edit(till, "sell");
     this.story.push(`${till.name} suffers a ${mishap}`);
-    if (mishap === "restart") return till.restart("close", this.#time);
+    if (mishap === "restore") return this.#restoreAfterMonths(till);
     const [hasArrived, delayMs] = [random.happens(0.7), random.between(0, 40)];
     const moment = Promise.withResolvers<void>();
     if (mishap === "kill at push") {
@@ -84,6 +93,23 @@ export class History {
     await Promise.race([moment.promise, run]);
     await Promise.all([run.catch(() => {}), till.restart("kill", this.#time)]);
     this.cloud.clearFaults();
+  }
+
+  /** By then the others have pruned their history. What the till has sent since its backup comes back from the cloud. */
+  async #restoreAfterMonths(till: Till): Promise<void> {
+    await this.#pass(100 * 86_400);
+    for (const other of this.tills) await this.#sync(other);
+    for (let run = 0; run < 5 && till.db.count("CashSession", { status: "OPEN" }) > 0; run++) {
+      await this.#edit(till, "close the day");
+      await this.#sync(till);
+    }
+    const backupId = this.#backups.get(till);
+    await till.request("backup:restore", {
+      token: till.token,
+      backupId: backupId ?? "",
+      confirmationText: "RESTAURER",
+    });
+    await till.restart("close", this.#time);
   }
 
   /** Nobody works any more, except to resolve conflicts. Returns whether all tills then find nothing to do. */
