@@ -5,7 +5,7 @@ import { unpackComputer } from "./day/computer.ts";
 import * as counter from "./day/counter.ts";
 import * as office from "./day/office.ts";
 import { startDisplay } from "./display.ts";
-import { button, dialog, expectCard, expectText, link, row, rows, signOut, waitForToast } from "./page.ts";
+import { button, dialog, expectCard, expectText, link, row, rows, signOut, waitForText, waitForToast } from "./page.ts";
 import { chargeCustomer, expectAmount, expectTicket, pay, startNewSale, takeCash } from "./till.ts";
 
 const awa = { name: "Awa Kossou", username: "awa", pin: "1357" };
@@ -97,6 +97,7 @@ async function aCustomerHasForgottenHerPurse() {
   await counter.resumeTicket();
   await expectTicket("1 Riz", "3 Savon");
   await expectAmount("Total", 7670); // 5 900 + 3 × 590
+  await waitForText("Dont TVA (18,00 %)");
   await takeCash(8000);
   await pay();
   await computer.takeReceipt("Cash 7 670 F CFA", "Monnaie rendue 330 F CFA");

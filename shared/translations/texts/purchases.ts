@@ -12,7 +12,7 @@ export const purchases = {
     pending: ["Commandes en attente", "Pending orders", "Encomendas pendentes"],
     partial: ["Réceptions partielles", "Partly received", "Receções parciais"],
     receivedThisMonth: ["Reçus ce mois", "Received this month", "Recebidas este mês"],
-    openValue: ["Valeur ouverte (commandé + partiel)", "Open value (ordered + partial)", "Valor em aberto (encomendado + parcial)"],
+    openValue: ["Valeur ouverte (commandé + partiel)", "Total of open orders", "Total das encomendas em aberto"],
   },
   workspace: {
     aria: ["Étapes des achats", "Purchase steps", "Etapas das compras"],

@@ -46,8 +46,9 @@ function breakdownRows({ ticket, settings }: TillState, totals: Totals, t: Trans
   const expectsTaxes = settings.taxesEnabled && ticket.lines.some((line) => line.sellable.product.taxable);
   const showsTaxes = expectsTaxes || taxCents > 0 || taxLines.length > 0;
   const hasBenefits = manualDiscountCents > 0 || promotionCents > 0;
-  const isTaxIncluded = totals.totalCents === subtotalCents - manualDiscountCents - promotionCents;
-  const taxLabel = (tax: string) => (isTaxIncluded ? t("sales.posUi.totals.includedTax", { tax }) : tax);
+  // Below the total before tax, an included tax adds up like any other.
+  const isPartOfSubtotal = !hasBenefits && totals.totalCents === subtotalCents;
+  const taxLabel = (tax: string) => (isPartOfSubtotal ? t("sales.posUi.totals.includedTax", { tax }) : tax);
   const rows: (Row | false)[] = [
     (showsTaxes || hasBenefits) && [t("sales.subtotal"), subtotalCents],
     manualDiscountCents > 0 && [t("sales.discount"), -manualDiscountCents],
