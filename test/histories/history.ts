@@ -110,6 +110,8 @@ export class History {
       confirmationText: "RESTAURER",
     });
     await till.restart("close", this.#time);
+    // As the owner is told to, or a user who is edited now would be under review.
+    await this.#sync(till);
   }
 
   /** Nobody works any more, except to resolve conflicts. Returns whether all tills then find nothing to do. */
