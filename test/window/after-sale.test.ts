@@ -74,6 +74,7 @@ test("finds a sale, reprints it once for two presses and cancels it", async () =
   resetPrinters(shop.desktop);
   await openSignedInPage(shop, { path: "/sales/history" });
   await row(sale.reference).waitFor();
+  await expectText(page.locator(".card.flush"), "Ventes Aujourd’hui");
   await searchField().fill(sale.reference);
   await button("Rechercher").click();
   await waitForText("Recherche globale active");

@@ -47,7 +47,7 @@ export function listRequest(filters: SalesHistoryFilters) {
   };
 }
 
-/** The heading of the list, and the line that warns where its sales may come from several days. */
+/** The heading of the list, and the line that warns where its sales may come from several days instead of its period. */
 export function listTitle({ datePreset, query }: SalesHistoryFilters) {
   const hasAllDates = datePreset === "ALL";
   if (datePreset === "RECENT") return { heading: "recent", scope: "recent" } as const;

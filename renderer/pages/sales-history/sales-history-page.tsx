@@ -20,6 +20,7 @@ import {
   pageRange,
   RefreshButton,
 } from "../../shell/kit/index.ts";
+import { datePresetLabels } from "../../shell/period/period.ts";
 import { service } from "../../shell/service.ts";
 import { initialFilters, isTodayDefaultView, listRequest, listTitle } from "./history-filters.ts";
 import { HistorySearch } from "./history-search.tsx";
@@ -67,7 +68,7 @@ export function SalesHistoryPage() {
         flush
         hidden={list.isMissing}
         heading={t(`sales.history.headings.${heading}`)}
-        description={scope && t(`sales.history.scope.${scope}`)}
+        description={t(scope ? `sales.history.scope.${scope}` : datePresetLabels[shown.datePreset])}
         actions={
           <Badge>{total === 0 ? t("sales.history.noSales") : t("tables.pagination.range", { from, to, total })}</Badge>
         }

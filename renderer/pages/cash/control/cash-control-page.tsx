@@ -48,7 +48,7 @@ export function CashControlPage() {
     if (await lists.reload()) notify(t("cashControl.toasts.refreshed"), "good");
   }
 
-  const paging = { isLoading, onPage: turnPage };
+  const paging = { isLoading, onPage: turnPage, datePreset: applied.filters.datePreset };
   return (
     <main className="page">
       <PageHead title={t("cashControl.page.title")} description={t("cashControl.page.description")}>

@@ -14,6 +14,7 @@ import {
   Pager,
   type Tone,
 } from "../../../shell/kit/index.ts";
+import { type DatePreset, datePresetLabels } from "../../../shell/period/period.ts";
 import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import {
@@ -27,6 +28,7 @@ interface ListProps<Row> {
   /** Absent until the first reply. */
   list: { items: readonly Row[]; total: number; page: number; pageSize: number } | undefined;
   isLoading: boolean;
+  datePreset: DatePreset;
   selectedId: string | undefined;
   onSelect: (row: Row) => void;
   onPage: (page: number) => void;
@@ -52,7 +54,7 @@ interface ListCardProps<Row> extends ListProps<Row> {
 }
 
 function ListCard<Row extends CashOperationView | CashDrawerEventView>(props: ListCardProps<Row>) {
-  const { name, list, columns, empty, isLoading, selectedId, onSelect, onPage } = props;
+  const { name, list, columns, empty, isLoading, datePreset, selectedId, onSelect, onPage } = props;
   const { t } = useI18n();
   const { items = [], total = 0, page = 1, pageSize = 1 } = list ?? {};
   const when: Column<Row> = {
@@ -73,7 +75,7 @@ function ListCard<Row extends CashOperationView | CashDrawerEventView>(props: Li
     ),
   };
   return (
-    <Card flush heading={t(`cashControl.filters.${name}Tab`)}>
+    <Card flush heading={t(`cashControl.filters.${name}Tab`)} description={t(datePresetLabels[datePreset])}>
       {isLoading && items.length === 0 ? (
         <EmptyState title={t(`cashControl.loading.${name}Title`)}>
           {t(`cashControl.loading.${name}Description`)}
