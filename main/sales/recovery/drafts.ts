@@ -83,6 +83,7 @@ async function removeEmptyTicket(
   const record = await loadOwnedRevision(session, ticket);
   // The till empties its ticket after a sale, and that autosave must not lose the record of the sale.
   if (record.state === "SUBMITTING" || record.state === "COMPLETED") return toRecordView(record);
+  // Its money may still be on the screen, for another article. If it is given back instead, no request tells of it.
   auditRemovedPayments(record);
   await defaultStore.remove(record.draftId, record.revision);
   logRecovery("discarded", "An empty cart recovery was removed.", { record });
