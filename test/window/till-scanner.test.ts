@@ -191,7 +191,7 @@ test("a code that the till can't take is reported, wherever its keys have landed
   expect(await completedSale().isVisible()).toBe(true);
 });
 
-test("the code after a coupon or a discount is an article", async () => {
+test("the code after a coupon, a discount or a customer's name is an article", async () => {
   await openTill({ touch: true });
   await scanAll("RIZ");
   await tool("Remises & promos").click();
@@ -210,6 +210,12 @@ test("the code after a coupon or a discount is an article", async () => {
   await scan("HUILE");
   await expectTicket("1 Riz", "2 Huile");
   await expectAmount("Total", 1900);
+
+  await tool("Client").tap();
+  await field("Recherche clients").fill("Afi");
+  for (const _ of [1, 2]) await scan("HUILE");
+  await expectTicket("1 Riz", "4 Huile");
+  expect(await field("Recherche clients").inputValue()).toBe("");
 });
 
 test("with global capture a code counts wherever no field has the focus", async () => {

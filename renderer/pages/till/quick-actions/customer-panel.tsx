@@ -7,6 +7,7 @@ import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, Reference, SearchField } from "../../../shell/kit/index.ts";
 import { customerDisplayName, customerShortName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
+import { submitScannerValue } from "../scanner/scan-actions.ts";
 import { showFailure, type Till } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { accountBalances, customerInitials, customerNamedBy, customerOptionLabel } from "./customer.ts";
@@ -97,6 +98,15 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
     if (named) selectCustomer(till, named);
     else setText(typed);
   }
+  /** Enter ends a scan. A code that belongs to no customer is that of the next article. */
+  async function takeArticle(code: string) {
+    try {
+      const found = await till.service.customers.search({ token: till.token, query: code, limit: 1 });
+      if (found.length === 0 && submitScannerValue(till, code)) setText("");
+    } catch (failure) {
+      showFailure(till, failure);
+    }
+  }
   return (
     <div className={styles.search}>
       <div className="row">
@@ -107,6 +117,10 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
           autoFocus={autoFocus}
           value={text}
           onValue={type}
+          onKeyDown={({ key, currentTarget }) => {
+            const code = currentTarget.value.trim();
+            if (key === "Enter" && code !== "") void takeArticle(code);
+          }}
         />
         <datalist id={suggestionsId}>
           {results.map((customer) => (
