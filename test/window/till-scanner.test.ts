@@ -145,7 +145,7 @@ test("a scan that a dialog overtakes is dropped with a warning; under a payment 
 
 test("a code that the till can't take is reported, wherever its keys have landed", async () => {
   await openTill();
-  const warnings = page.getByText("Lecture non ajoutée : le scanner n’était pas prêt.");
+  const warnings = page.getByText(/^Lecture non ajoutée/);
   async function expectMissedScan(code = "HUILE") {
     await warnings.waitFor({ state: "detached" });
     await scan(code);
@@ -205,6 +205,8 @@ test("the code after a coupon, a discount or a customer's name is an article", a
   await waitForText("Code promo introuvable.");
 
   await field("Remise globale").tap();
+  await scan("COUPON");
+  await waitForToast("Pour un coupon, touchez d’abord le champ « Code promo ».");
   await pressKeys(..."100");
   await page.keyboard.press("Enter");
   await scan("HUILE");

@@ -37,9 +37,10 @@ function scanFailureText(till: Till, failure: unknown): string {
 
 /** The scanner has beeped, so the cashier believes the article is on the ticket. A toast shows above any dialog. */
 export function reportMissedScan(till: Till): void {
-  const { isLocked, settings } = till.get();
-  if (!isLocked && settings.peripheralConfig.scanner.enabled)
-    till.notify(till.t("sales.posUi.scanner.missedScan"), "bad");
+  const { isLocked, settings, quickAction } = till.get();
+  if (isLocked || !settings.peripheralConfig.scanner.enabled) return;
+  const text = quickAction === "discounts" ? "missedCoupon" : "missedScan";
+  till.notify(till.t(`sales.posUi.scanner.${text}`), "bad");
 }
 
 async function runScannerSearch(till: Till, code: string, epoch: number): Promise<void> {
