@@ -63,7 +63,7 @@ const serviceWithVariants = () =>
 
 function applyProduct(row: ReceivedRow, chunk: Chunk): void {
   const { storeId } = chunk;
-  const id = chunk.items.localIdOf("Product", row);
+  const id = chunk.items.localProductId(row);
   const existing = getDatabaseClient().one("Product", { id });
   if (existing && existing.storeId !== storeId) {
     throw new AppError("SYNC_DEPENDENCY_STORE_SCOPE", "Le produit ou service reçu appartient à un autre magasin.");
@@ -142,7 +142,7 @@ function isLegacySection(categoryId: string, row: ReceivedRow, existing: Row<"Pr
 function applyVariant(row: ReceivedRow, { storeId, items }: Chunk): void {
   const productId = requiredMappedId("Product", row.productId, { storeId });
   if (isServiceItem(productId)) throw serviceWithVariants();
-  const id = items.localIdOf("ProductVariant", row);
+  const id = items.localVariantId(row, productId);
   const fields = fieldsOf("ProductVariant", row, [
     "name",
     "size",

@@ -1,4 +1,5 @@
 // Which local item a received one is.
+import type { Row } from "../../../schema/tables.ts";
 import { cleanProductIdentifier } from "../../catalog/products/product-identifiers.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { payloadRows } from "../contract/envelope.ts";
@@ -7,7 +8,7 @@ import { mappedLocalId } from "../identity/entity-map.ts";
 import { aliasTarget } from "../identity/received-aliases.ts";
 import type { CodeKind, Codes } from "./item-codes.ts";
 import type { ItemTable } from "./items.ts";
-import type { ReceivedEvent, ReceivedRow } from "./received-event.ts";
+import { type ReceivedEvent, type ReceivedRow, receivedRows, rowsTagged } from "./received-event.ts";
 import { fieldsOf } from "./row-writing.ts";
 
 export const codesOf = (row: ReceivedRow): Codes => {
@@ -20,14 +21,24 @@ export class ItemFinder {
   readonly #event: ReceivedEvent;
   readonly #scope: { storeId: string; cloudStoreId: string };
   #publications: Map<unknown, Publication[]> | undefined;
+  #variants: ReceivedRow[] | undefined;
 
   constructor(event: ReceivedEvent, scope: { storeId: string; cloudStoreId: string }) {
     this.#event = event;
     this.#scope = scope;
   }
 
-  localIdOf(table: ItemTable, row: ReceivedRow): string {
-    return mappedLocalId(table, row.id) ?? this.#aliasOf(table, row) ?? this.#twinOf(table, row) ?? row.id;
+  localProductId(row: ReceivedRow): string {
+    const known = mappedLocalId("Product", row.id) ?? this.#aliasOf("Product", row);
+    return known ?? this.#twinOf("Product", row)?.id ?? this.#productOfTwinVariants(row) ?? row.id;
+  }
+
+  /** A variant is no twin of one that belongs to another product: sales name both, and would be refused. */
+  localVariantId(row: ReceivedRow, productId: string): string {
+    const known = mappedLocalId("ProductVariant", row.id) ?? this.#aliasOf("ProductVariant", row);
+    if (known) return known;
+    const twin = this.#twinOf("ProductVariant", row);
+    return twin?.productId === productId ? twin.id : row.id;
   }
 
   #aliasOf(table: ItemTable, row: ReceivedRow): string | null {
@@ -36,16 +47,37 @@ export class ItemFinder {
   }
 
   /** An item that was entered on two workstations is recognised by its SKU, or by its barcode unless the SKUs differ. */
-  #twinOf(table: ItemTable, row: ReceivedRow): string | undefined {
+  #twinOf(table: ItemTable, row: ReceivedRow): Twin | undefined {
     const codes = codesOf(row);
     for (const kind of ["sku", "barcode"] as const) {
       const code = codes[kind];
-      const holder = code && getDatabaseClient().one(table, { storeId: this.#scope.storeId, [kind]: code });
+      const holder =
+        code && (getDatabaseClient().byName.one(table, { storeId: this.#scope.storeId, [kind]: code }) as Twin);
       if (!holder || (kind === "barcode" && codes.sku && holder.sku)) continue;
       const isSameState = Boolean(holder.deletedAt) === Boolean(row.deletedAt);
-      if (isSameState && !this.#isKnownToSender(table, holder.id, kind, code)) return holder.id;
+      if (isSameState && !this.#isKnownToSender(table, holder.id, kind, code)) return holder;
     }
     return undefined;
+  }
+
+  /** A product can have its codes on its variants alone. */
+  #productOfTwinVariants({ id, hasVariants, sku }: ReceivedRow): string | undefined {
+    if (!hasVariants) return undefined;
+    this.#variants ??= this.#readVariants();
+    const variants = this.#variants.filter(({ productId }) => productId === id);
+    const twins = variants.flatMap((row) => this.#twinOf("ProductVariant", row) ?? []);
+    const [productId, second] = new Set(twins.map((twin) => twin.productId));
+    const product = second ? null : productId && getDatabaseClient().one("Product", { id: productId });
+    return product && !(sku && product.sku) ? product.id : undefined;
+  }
+
+  /** The variants of a long catalog come after its products, in events that still wait. */
+  #readVariants(): ReceivedRow[] {
+    const { changeType, sourceDeviceId = null } = this.#event;
+    const waiting = getDatabaseClient().many("SyncInbox", { changeType, sourceDeviceId, status: "PENDING" });
+    return [this.#event, ...waiting].flatMap(({ payloadJson }) =>
+      rowsTagged("VARIANT", receivedRows(payloadRows(payloadJson))),
+    );
   }
 
   /**
@@ -75,6 +107,9 @@ export class ItemFinder {
     return publications;
   }
 }
+
+/** Only a variant has a product. */
+type Twin = Row<"Product"> & Partial<Pick<Row<"ProductVariant">, "productId">>;
 
 interface Publication extends Record<CodeKind, unknown> {
   senderId: string | null;

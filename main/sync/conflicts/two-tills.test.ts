@@ -346,6 +346,22 @@ describe("the same change on both tills", () => {
     await settle();
   });
 
+  test("a product that both entered is known by the codes of its variants, and so are its sales", async () => {
+    const variants = ["S", "M"].map((name, index) => ({ name, barcode: `200000000010${index}`, stockQuantity: 0 }));
+    const product = { name: "T-shirt", salePriceCents: 500, taxable: true, variants };
+    for (const { request, token } of [a, b]) await request("products:save", { token, product });
+    await settle();
+    if (!(await b.request("cashSessions:current", { token: b.token }))) await openCashDay(b);
+    const { id: variantId, productId } = b.database.get("ProductVariant", { barcode: "2000000000101" });
+    await b.request("stock:supply", { token: b.token, supply: { productId, variantId, quantity: 9 } });
+    await sell(b, [{ productId, variantId, quantity: 2 }]);
+    await settle();
+    for (const { database } of [a, b]) {
+      expect(database.many("Product", { name: "T-shirt" })).toMatchObject([{ stockQuantity: 7 }]);
+      expect(database.get("ProductVariant", { barcode: "2000000000101" }).stockQuantity).toBe(7);
+    }
+  });
+
   test("a sale that both cancel needs no operator, and its goods come back once", async () => {
     const { id: productId } = insertProduct({ name: "Huile", stockQuantity: 10 });
     if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);
