@@ -346,6 +346,22 @@ describe("the same change on both tills", () => {
     await settle();
   });
 
+  test("a tax that both entered needs no operator", async () => {
+    for (const { request, token } of [a, b]) {
+      const { id: rateId } = await request("taxes:createRate", {
+        token,
+        rate: { name: "TPS", code: "TPS", rateBps: 500 },
+      });
+      const { id: categoryId } = await request("taxes:createCategory", {
+        token,
+        category: { name: "TPS", code: "TPS" },
+      });
+      await request("taxes:assignRatesToCategory", { token, input: { categoryId, rateIds: [rateId] } });
+    }
+    await settle();
+    expect(await openConflicts(b)).toEqual([]);
+  });
+
   test("a product that both entered is known by the codes of its variants, and so are its sales", async () => {
     const variants = ["S", "M"].map((name, index) => ({ name, barcode: `200000000010${index}`, stockQuantity: 0 }));
     const product = { name: "T-shirt", salePriceCents: 500, taxable: true, variants };

@@ -35,8 +35,8 @@ export interface LocalRecord {
 export interface RecordKind extends Watched {
   /** The `entity` of its rows in a payload that mixes several kinds. */
   entity?: string | undefined;
-  /** The row without what follows from sales. The sales themselves tell it to the other workstations. */
-  withoutUses?: ((row: JsonObject) => JsonObject) | undefined;
+  /** The row without what may differ where the data are the same, such as what the sales tell the other workstations. */
+  comparedPart?: ((row: JsonObject) => JsonObject) | undefined;
   /** In the order of their ids. An id that is no record of this store gives none. */
   read(ids: readonly string[], storeId: string): LocalRecord[];
   /** Puts all records of a collection into another order than that of their ids. */
@@ -71,8 +71,8 @@ function sharedPart(value: unknown, own: readonly string[]): unknown {
 }
 
 /** What the note of a record says when it holds this row. The same on all workstations that hold the same data. */
-export const fingerprintOf = ({ withoutUses }: RecordKind, row: JsonObject): string =>
-  stablePayloadHash(sharedPart(withoutUses?.(row) ?? row, ownMembers));
+export const fingerprintOf = ({ comparedPart }: RecordKind, row: JsonObject): string =>
+  stablePayloadHash(sharedPart(comparedPart?.(row) ?? row, ownMembers));
 
 /** What earlier versions of the application noted: the uses of a row and its last editor counted as data. */
 export const olderFingerprintOf = (row: JsonObject): string => stablePayloadHash(sharedPart(row, localMembers));

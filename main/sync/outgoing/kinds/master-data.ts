@@ -58,6 +58,11 @@ export const taxKinds = [
     children: { rateLinks: {} },
     shape: ({ id, rateLinks }) => ({ id, rateLinks }),
     entity: "TAX_CATEGORY_LINKS",
+    // Two tills that link a category to the same rate give the link an id each.
+    comparedPart: ({ id, rateLinks }) => ({
+      id,
+      rateIds: (rateLinks as JsonObject[]).map((link) => link.taxRateId).sort(),
+    }),
   }),
   tableKind("Product", {
     name: "ProductTaxCategory",
@@ -77,7 +82,7 @@ export const promotionKinds = [
     where: ofStorePromotions,
     shape: (row) => ({ ...row, codeEncrypted: null }),
     entity: "PROMOTION_CODE",
-    withoutUses: ({ redeemedCount: _, status, ...row }) => ({
+    comparedPart: ({ redeemedCount: _, status, ...row }) => ({
       ...row,
       status: status === "REDEEMED" ? "ACTIVE" : status,
     }),

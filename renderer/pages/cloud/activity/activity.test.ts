@@ -22,19 +22,20 @@ test("a conflict gives the full counts, the names that it has, and how many it l
   const differences = [
     { kind: "LOCAL_ONLY", name: "Riz" },
     { kind: "CHANGED", name: "Sucre" },
+    { kind: "CHANGED", name: null, entityType: "DEFAULT_TAX_CATEGORY" },
     { kind: "LOCAL_ONLY", name: null },
   ];
   const comparison = {
     available: true,
-    differenceCount: 13,
+    differenceCount: 14,
     localOnlyCount: 12,
     remoteOnlyCount: 0,
-    changedCount: 1,
+    changedCount: 2,
     differences,
   };
   expect(differenceLines(comparison as Parameters<typeof differenceLines>[0], t)).toEqual([
     "Présent uniquement sur ce poste (12) : Riz, Élément sans nom.",
-    "Différent sur ce poste et dans le Cloud (1) : Sucre.",
+    "Différent sur ce poste et dans le Cloud (2) : Sucre, Catégorie fiscale par défaut.",
     "10 autre(s) différence(s) ne sont pas affichée(s).",
   ]);
 });

@@ -39,13 +39,17 @@ const differenceKinds = [
   ["CHANGED", "changed"],
 ] as const;
 
+const unnamedRecords: Readonly<Record<string, LabelKey>> = {
+  DEFAULT_TAX_CATEGORY: "taxes.settings.defaultCategory",
+};
+
 /** The counts are complete, but the service names only the first few differences. */
 export function differenceLines(comparison: SyncConflict["comparison"], t: Translate): string[] {
   const lines = differenceKinds.flatMap(([kind, key]) => {
     const count = comparison[`${key}Count`];
     const names = comparison.differences
       .filter((difference) => difference.kind === kind)
-      .map(({ name }) => name || t("apiCloud.conflicts.unnamedItem"));
+      .map(({ name, entityType }) => name || t(unnamedRecords[entityType] ?? "apiCloud.conflicts.unnamedItem"));
     return count > 0 ? t(`apiCloud.conflicts.${key}`, { count, items: names.join(", ") }) : [];
   });
   const unnamed = comparison.differenceCount - comparison.differences.length;
