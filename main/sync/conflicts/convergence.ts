@@ -9,7 +9,13 @@ import { exponentialRetryDelayMs } from "../queue/failures.ts";
 import { noFailure } from "../queue/rows.ts";
 import { inboxRowsOfEvent } from "../queue/stored-events.ts";
 import { convergeCancellations } from "./equal-cancellations.ts";
-import { closeAsConverged, conflictReasonOf, provenVersionConflict, type VersionConflict } from "./version-conflict.ts";
+import {
+  type Conflict,
+  closeAsConverged,
+  conflictReasonOf,
+  provenVersionConflict,
+  type VersionConflict,
+} from "./version-conflict.ts";
 
 /** A conflict that is not proven stays open, and is looked at again the next time. */
 export async function convergeEqualConflicts(cloudStoreId: string | null): Promise<void> {
@@ -45,17 +51,10 @@ function awaitMerge({ conflict, local, remote }: VersionConflict): void {
 export function replaceUnknownVersions(): void {
   const db = getDatabaseClient();
   transaction(() => {
-    for (const conflict of db.many("SyncConflict", { status: "OPEN" })) {
-      const {
-        outboxId,
-        aggregateType,
-        aggregateId,
-        currentAggregateVersion: aggregateVersion,
-        remoteEventId,
-      } = conflict;
-      if (!outboxId || !aggregateVersion || !remoteEventId || inboxRowsOfEvent(remoteEventId).length > 0) continue;
-      if (conflictReasonOf(conflict) !== "AGGREGATE_VERSION") continue;
-      const version = { aggregateType, aggregateId, aggregateVersion, payloadHash: null, cloudEventId: remoteEventId };
+    for (const conflict of db.many("SyncConflict", { status: "OPEN" }).filter(hasUnknownVersion)) {
+      const { outboxId, aggregateType, aggregateId, currentAggregateVersion: aggregateVersion } = conflict;
+      if (!outboxId || !aggregateVersion) continue;
+      const version = { aggregateType, aggregateId, aggregateVersion, payloadHash: null, cloudEventId: null };
       if (confirmCloudAggregateCheckpoint(version) !== "ADVANCED") continue;
       const again = { status: "PENDING", baseAggregateVersion: aggregateVersion, ...noFailure } as const;
       db.update("SyncOutbox", { id: outboxId, status: "CONFLICT" }, again);
@@ -63,3 +62,8 @@ export function replaceUnknownVersions(): void {
     }
   });
 }
+
+const hasUnknownVersion = (conflict: Conflict): boolean =>
+  conflictReasonOf(conflict) === "AGGREGATE_VERSION" &&
+  conflict.remoteEventId !== null &&
+  inboxRowsOfEvent(conflict.remoteEventId).length === 0;
