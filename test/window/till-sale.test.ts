@@ -264,6 +264,7 @@ test("the change follows a ticket that shrinks or grows after cash was taken", a
   await pay();
   await expectAmount("À rendre au client", 500);
   await completedSale().locator("button:focus").press("Escape");
+  await waitForToast(/enregistrée\. À rendre au client : 500/);
 
   await scanAll("RIZ");
   await expectTicket("1 Riz");

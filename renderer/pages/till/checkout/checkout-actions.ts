@@ -9,6 +9,7 @@ import { buildRecoveryDraft } from "../recovery/draft.ts";
 import { revisionOf, saveDurably } from "../recovery/draft-writer.ts";
 import { reloadAfterRemoval, showRecordAgain } from "../recovery/listing.ts";
 import { runRecoveryAction } from "../recovery/recovery-actions.ts";
+import { withMoneyBack } from "../recovery/refund.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
 import { showDialogFailure, showFailure, type Till } from "../store/till.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
@@ -60,7 +61,9 @@ async function completeRecoveredSale(till: Till, { recovery: record, sale }: Sub
   void runPeripherals(till, { id, reference });
   // The till may have been locked while it recorded the sale. It reads everything again at its unlock.
   await showRecordAgain(till).catch((failure) => isRefusedByLock(failure) || showFailure(till, failure));
-  resetTicketState(till, till.t("sales.posUi.toasts.saleRecorded", { reference }));
+  const recorded = till.t("sales.posUi.toasts.saleRecorded", { reference });
+  // Whoever presses Enter too often has closed the dialog that shows the change.
+  resetTicketState(till, withMoneyBack(recorded, sale.changeAmountCents, till.get().settings.currency, till.t));
   load(till).catch((failure) => isRefusedByLock(failure) || showDialogFailure(till, failure));
 }
 
