@@ -56,7 +56,7 @@ export function receiptWriter(settings: ReceiptSettings): ReceiptWriter {
     money,
     deduction: (cents) => `-${money(cents)}`,
     dateTime: (instant) => moment.format(new Date(instant)),
-    taxLabel: ({ taxName, rateBps }) => `${taxName} ${rate.format(rateBps / 100)} %`,
+    taxLabel: ({ taxName, rateBps }) => `${taxName} ${rate.format(rateBps / 100)}\u00a0%`,
     stored: (words) => translateStoredWords(language, words?.trim() ?? ""),
   };
 }
@@ -95,10 +95,11 @@ export function textLines(text: string | null | undefined, className?: string): 
 /** Joins the non-empty texts on one line, which wraps between them first. Null when all are empty. */
 export function sideBySide(...texts: (string | null | undefined | false)[]): HtmlPart {
   const present = texts.filter((text) => text && text.trim() !== "");
-  return present.length === 0
-    ? null
-    : present.map((text, index) => html`${index > 0 && " / "}<span class="unit">${text}</span>`);
+  return present.length === 0 ? null : present.map((text, index) => html`${index > 0 && " / "}${unit(text)}`);
 }
+
+/** A text that moves to the next line as a whole. */
+const unit = (text: HtmlPart): Html => html`<span class="unit">${text}</span>`;
 
 /** A label at the left, its amount at the right. */
 export const row = (label: string, value: string, className = ""): Html =>
@@ -109,6 +110,10 @@ export const fact = (label: string, value: string): Html =>
   html`<div class="fact"><span>${label}</span><span>${value}</span></div>`;
 
 export const muted = (...parts: HtmlPart[]): Html => html`<p class="muted">${parts}</p>`;
+
+/** What was taken off an article. In English the minus sign stands before the currency, where a line could break. */
+export const deductionLine = ({ deduction }: ReceiptWriter, label: string, cents: number): Html =>
+  muted(label, " ", unit(deduction(cents)));
 
 /** The SKU and barcode of an item, as far as the configuration shows them. */
 export function itemCodes({ t, config }: ReceiptWriter, sku: string | null, barcode: string | null): Html | null {

@@ -64,7 +64,7 @@ test("a return with its refunds", () => {
   const text = print();
   expect(text).toContain("|Retour|Retour|RET-7|Statut|Complété|Type|Retour partiel|Vente originale|TV-1|Date|");
   expect(text).toContain("|Session caisse|session-id|Caissier|Awa|Remboursement|Cash + Carte|");
-  expect(text).toContain("|Thé|Code 123|2 x 5,00 €|Remise ligne -0,20 €|9,80 €|");
+  expect(text).toContain("|Thé|Code 123|2 x 5,00 €|Remise ligne|-0,20 €|9,80 €|");
   expect(text).toContain("|Sous-total retour|10,00 €|Remises retournées|-0,20 €|Taxes retournées|1,50 €|TPS 5,00 %|");
   expect(text).toContain("|Total retour|11,30 €|Remboursements|Cash|11,30 €|Carte|0,00 €|Réf. A1|");
   expect(text).not.toContain("NINEA");

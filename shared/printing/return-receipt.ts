@@ -2,6 +2,7 @@ import type { TaxMode } from "../pricing/taxes.ts";
 import { storedKey } from "../translations/index.ts";
 import { type Html, type HtmlPart, html } from "./html.ts";
 import {
+  deductionLine,
   fact,
   itemCodes,
   muted,
@@ -102,7 +103,7 @@ const includesTaxes = ({ taxLines }: ReceiptReturn): boolean => taxLines.some(({
 
 /** As on the receipt of the sale, a line's amount is without taxes that were added to its price. */
 function buildItems(writer: ReceiptWriter, returned: ReceiptReturn): Html {
-  const { t, money, deduction } = writer;
+  const { t, money } = writer;
   const areTaxesIncluded = includesTaxes(returned);
   return html`<section>
 <table><tbody>
@@ -111,8 +112,8 @@ ${returned.items.map(
 <td><strong>${item.productName}</strong>
 ${itemCodes(writer, item.sku, item.barcode)}
 ${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}
-${item.discountAmountCents > 0 && muted(`${t("receiptDocument.lineDiscount")} ${deduction(item.discountAmountCents)}`)}
-${item.promotionAmountCents > 0 && muted(`${t("receiptDocument.promotion")} ${deduction(item.promotionAmountCents)}`)}</td>
+${item.discountAmountCents > 0 && deductionLine(writer, t("receiptDocument.lineDiscount"), item.discountAmountCents)}
+${item.promotionAmountCents > 0 && deductionLine(writer, t("receiptDocument.promotion"), item.promotionAmountCents)}</td>
 <td>${money(item.totalAmountCents - (areTaxesIncluded ? 0 : item.taxAmountCents))}</td>
 </tr>`,
 )}

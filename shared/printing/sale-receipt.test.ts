@@ -144,17 +144,17 @@ test("the promotions of an article give its total, also with its share of the ca
 
 test("an English receipt in F CFA has the day first, hides no cents and has no French words of the system's own", () => {
   const sale = buildReceiptPreviewSale({ displayLanguage: "en", taxMode: "ADDED" }, new Date(2026, 2, 4, 18, 20));
-  const lines = linesOf(
-    receiptHtml(
-      { ...sale, registerName: "Caisse principale" },
-      { ...settings, displayLanguage: "en", currency: "XOF", receiptFooterMessage: "Merci de votre achat." },
-    ),
+  const receipt = receiptHtml(
+    { ...sale, registerName: "Caisse principale" },
+    { ...settings, displayLanguage: "en", currency: "XOF", receiptFooterMessage: "Merci de votre achat." },
   );
+  const lines = linesOf(receipt);
   expect(lines).toContain("Register: Main register");
   expect(lines.filter((line) => /Merci|Thank/.test(line))).toEqual(["Thank you for your purchase."]);
   expect(lines).toContain("Date: 04/03/2026, 18:20");
   expect(lines).toContain("Change: F CFA 10");
   expect(lines).toContain("Total: F CFA 78.14");
+  expect(receipt, "no line may break after the minus sign").toMatch(/<span class="unit">-F\sCFA\s2<\/span>/);
 });
 
 test("what a sale still owes or got back is always said", () => {

@@ -5,6 +5,7 @@ import type { LabelKey, Translate } from "../translations/index.ts";
 import { code128BarcodeSvg } from "./code128.ts";
 import { Html, type HtmlPart, html } from "./html.ts";
 import {
+  deductionLine,
   fact,
   itemCodes,
   muted,
@@ -179,13 +180,13 @@ ${contact && muted(contact)}
 
 /** Taxes that are added to the prices stand below the lines, so a line's amount is without them. */
 function buildItems(writer: ReceiptWriter, { items, taxMode }: ReceiptSale): Html {
-  const { t, money, deduction } = writer;
+  const { t, money } = writer;
   const rows = items.map(
     (item) => html`<tr>
 <td><strong>${item.productNameSnapshot}</strong>
 ${itemCodes(writer, item.skuSnapshot, item.barcodeSnapshot)}
 ${muted(`${item.quantity} x ${money(item.unitPriceCents)}`)}
-${item.discountCents > 0 && muted(`${t("receiptDocument.lineDiscount")} ${deduction(item.discountCents)}`)}
+${item.discountCents > 0 && deductionLine(writer, t("receiptDocument.lineDiscount"), item.discountCents)}
 ${buildPromotionLines(writer, item.promotionSnapshots, item.promotionTotalCents)}</td>
 <td>${money(item.totalCents - (taxMode === "INCLUDED" ? 0 : item.taxAmountCents))}</td>
 </tr>`,
@@ -199,17 +200,18 @@ ${rows}
 
 /** What the snapshots leave unnamed has a line of its own, such as an article's share of the cart's promotion. */
 function buildPromotionLines(
-  { t, deduction }: ReceiptWriter,
+  writer: ReceiptWriter,
   snapshots: readonly ReceiptPromotion[],
   totalCents: number,
 ): Html[] {
+  const { t } = writer;
   const named = snapshots.filter((snapshot) => snapshot.discountAmountCents > 0);
   const restCents = totalCents - sumOf(named, "discountAmountCents");
   return [
     ...named.map((snapshot) =>
-      muted(`${promotionSnapshotLabel(t, snapshot)} ${deduction(snapshot.discountAmountCents)}`),
+      deductionLine(writer, promotionSnapshotLabel(t, snapshot), snapshot.discountAmountCents),
     ),
-    ...(restCents > 0 ? [muted(`${t("receiptDocument.promotion")} ${deduction(restCents)}`)] : []),
+    ...(restCents > 0 ? [deductionLine(writer, t("receiptDocument.promotion"), restCents)] : []),
   ];
 }
 
