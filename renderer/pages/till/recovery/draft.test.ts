@@ -57,3 +57,15 @@ test("a saved ticket comes back at today's prices and under a new key, unless a 
   expect(ticket?.clientRequestId).not.toBe(state.ticket.clientRequestId);
   expect(recover({ ...shirt, variants: shirt.variants.slice(1) })).toBeNull();
 });
+
+test("a saved article that has been given variants since comes back as it was, to be replaced by one of them", () => {
+  const state = stateWith({ mode: "AMOUNT", text: "" });
+  const lines = flattenProducts([{ ...shirt, variants: [] }]).map((sellable) => ({
+    sellable,
+    quantity: 1,
+    discountCents: 0,
+  }));
+  const draft = buildRecoveryDraft({ ...state, ticket: { ...state.ticket, lines } });
+  const ticket = ticketFromRecovery({ record: { draft }, products: [shirt] } as RecoveryCandidate);
+  expect(ticket?.lines).toMatchObject([{ sellable: { name: "Chemise", variant: null, priceCents: 1001 } }]);
+});

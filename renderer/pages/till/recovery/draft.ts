@@ -5,7 +5,7 @@ import { typedMethodOf } from "../payment/methods.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
 import { type Discount, discountNumber } from "../ticket/discount.ts";
-import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
+import { flattenProducts, sellableKey, sellableOf } from "../ticket/sellable.ts";
 import { createClientRequestId, noteMaxLength, type Ticket, type TicketLine } from "../ticket/ticket.ts";
 import { globalDiscountCents, totalsOf } from "../ticket/totals.ts";
 
@@ -37,7 +37,9 @@ const discountValue = (discount: Discount): string =>
 
 /** The saved ticket at today's prices and under a new key; null when one of its products can't be sold any more. */
 export function ticketFromRecovery({ record: { draft }, products }: RecoveryCandidate): Ticket | null {
-  const sellables = new Map(flattenProducts(products).map((sellable) => [sellable.key, sellable]));
+  // A product may have been given variants since. Its line comes back all the same, to be replaced by one of them.
+  const found = [...products.map((product) => sellableOf(product, null)), ...flattenProducts(products)];
+  const sellables = new Map(found.map((sellable) => [sellable.key, sellable]));
   const lines: TicketLine[] = [];
   for (const { productId, variantId, quantity, discountCents } of draft.items) {
     const sellable = sellables.get(sellableKey(productId, variantId));

@@ -24,7 +24,7 @@ export function flattenProducts(products: readonly ProductDetail[]): Sellable[] 
   );
 }
 
-const sellableOf = (product: ProductDetail, variant: ProductVariantDetail | null): Sellable => ({
+export const sellableOf = (product: ProductDetail, variant: ProductVariantDetail | null): Sellable => ({
   key: sellableKey(product.id, variant?.id),
   product,
   variant,
