@@ -200,13 +200,17 @@ describe("sales and returns", () => {
     );
   });
 
-  test("goods that were sold or ordered before their product had variants are refused with a way to take them in", () => {
+  test("goods from before their product had variants are refused with a way out", () => {
     const goods = { storeId: storeId(), productId: "shirt", createdById: userId(), quantity: 1, reason: "Retour" };
     expect(() => transaction(() => increaseStockForReturn(goods))).toThrow(
       "Chemise a reçu des variantes depuis cette vente. Faites un retour sans remise en stock",
     );
     expect(() => transaction(() => supplyStockInternal({ ...goods, purchaseId: "order" }))).toThrow(
       "Chemise a reçu des variantes depuis cette commande. Mettez 0 pour cet article",
+    );
+    const undone = { ...goods, type: "OUT", quantityChange: -1, sourceType: "RETURN", returnId: "return" } as const;
+    expect(() => transaction(() => createMovementInTransaction(undone))).toThrow(
+      "Chemise a reçu des variantes depuis ce retour, qui ne peut plus être annulé.",
     );
   });
 

@@ -99,6 +99,12 @@ export function createMovementInTransaction(
   if (!Number.isInteger(quantityChange) || quantityChange === 0) {
     throw invalidQuantity("La quantité de stock doit être un entier non nul.");
   }
+  if (movement.returnId) {
+    assertVariantIsNamed(
+      movement,
+      "a reçu des variantes depuis ce retour, qui ne peut plus être annulé. Vendez l’article de nouveau.",
+    );
+  }
   return move(findWritableTarget(movement, allowInactive), movement);
 }
 

@@ -205,6 +205,11 @@ export const serviceSentences = {
       "{name} has been given variants since this sale. Make a return without putting it back in stock, then add the item to the stock of its variant.",
       "{name} recebeu variantes depois desta venda. Faça uma devolução sem repor em stock e depois adicione o artigo ao stock da sua variante.",
     ],
+    returnedWithoutVariant: [
+      "{name} a reçu des variantes depuis ce retour, qui ne peut plus être annulé. Vendez l’article de nouveau.",
+      "{name} has been given variants since this return, which can no longer be cancelled. Sell the item again.",
+      "{name} recebeu variantes depois desta devolução, que já não pode ser cancelada. Venda o artigo novamente.",
+    ],
     orderedWithoutVariant: [
       "{name} a reçu des variantes depuis cette commande. Mettez 0 pour cet article, puis ajoutez ce qui est arrivé au stock de sa variante.",
       "{name} has been given variants since this order. Enter 0 for this item, then add what has arrived to the stock of its variant.",
