@@ -79,6 +79,7 @@ test("finds a sale, reprints it once for two presses and cancels it", async () =
   await button("Rechercher").click();
   await waitForText("Recherche globale active");
   expect(await rows().count()).toBe(1);
+  getDatabaseClient().updateOne("Sale", { id: sale.id }, { createdAt: new Date(2025, 1, 3) });
   await link(sale.reference).click();
 
   const release = holdReplies("printer:printReceipt");
@@ -88,6 +89,8 @@ test("finds a sale, reprints it once for two presses and cancels it", async () =
   expect(printedBy(shop.desktop)).toHaveLength(1);
 
   await button("Annuler").click();
+  await waitForText("faites plutôt un retour", dialog());
+  await waitForText("Les ventes et les taxes de février 2025 vont changer", dialog());
   await field("Raison d’annulation").fill("Doublon");
   const allow = refuseRequests("sales:cancel", "SALE_LOCKED: Cette vente ne peut plus être annulée.");
   await button("Confirmer l’annulation").click();

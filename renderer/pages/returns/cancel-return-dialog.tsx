@@ -1,11 +1,10 @@
 import { useState } from "react";
-import { dayOf, startOfDay, startOfMonth } from "../../../shared/days.ts";
 import { noApproval, wholeApproval, withoutPin } from "../../shell/approval.ts";
 import { ApprovalFields } from "../../shell/approval-fields.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { EarlierMonthNotice } from "../../shell/earlier-month-notice.tsx";
 import { textFields } from "../../shell/form-fields.ts";
-import { formatDate } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useDialogFailure } from "../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
@@ -36,7 +35,6 @@ export function CancelReturnDialog({
   const field = textFields({ form, setForm, failure });
   const { reason } = form;
   const approval = wholeApproval(form);
-  const isOfEarlierMonth = new Date(createdAt) < startOfDay(startOfMonth(dayOf(new Date())));
 
   const cancel = () =>
     cancelling.run(
@@ -78,13 +76,7 @@ export function CancelReturnDialog({
       <Notice tone="warning" slim>
         {t("returns.cancel.warning")}
       </Notice>
-      {isOfEarlierMonth && (
-        <Notice tone="warning" slim>
-          {t("returns.cancel.earlierMonth", {
-            month: formatDate(new Date(createdAt), { month: "long", year: "numeric" }),
-          })}
-        </Notice>
-      )}
+      <EarlierMonthNotice createdAt={createdAt} />
       <TextAreaField {...field("reason")} label={t("returns.cancel.reason")} required rows={2} maxLength={300} />
       <ApprovalFields field={field} placeholder={t("returns.manager.required")} />
     </Modal>

@@ -81,6 +81,7 @@ export const common = {
     unknownError: ["Erreur inconnue.", "Unknown error.", "Erro desconhecido."],
     printCancelled: ["Impression annulée.", "Printing cancelled.", "Impressão cancelada."],
     returnPrintCancelled: ["Impression du reçu retour annulée.", "Printing of the return receipt cancelled.", "Impressão do recibo de devolução cancelada."],
+    earlierMonth: ["Les ventes et les taxes de {month} vont changer, même si ce mois est déjà déclaré.", "The sales and taxes of {month} will change, even if that month has already been declared.", "As vendas e os impostos de {month} vão mudar, mesmo que esse mês já tenha sido declarado."],
     unknownUser: ["Utilisateur", "User", "Utilizador"],
     security: ["Sécurité", "Security", "Segurança"],
     loadingApp: ["Chargement de Orvela POS...", "Loading Orvela POS...", "A carregar o Orvela POS..."],

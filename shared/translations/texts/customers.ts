@@ -85,7 +85,7 @@ export const customers = {
       lastActivity: ["Dernière activité", "Last activity", "Última atividade"],
       totalSold: ["Total vendu", "Total sold", "Total vendido"],
       paid: ["Payé", "Paid", "Pago"],
-      remaining: ["Reste", "Due", "Em dívida"],
+      remaining: ["Reste", "Due", "Restante"],
       totalPaid: ["Total payé", "Total paid", "Total pago"],
       displayedPayments: ["Paiements affichés", "Payments shown", "Pagamentos apresentados"],
       outstandingSales: ["Ventes restantes", "Unpaid sales", "Vendas por pagar"],

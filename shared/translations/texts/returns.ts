@@ -194,7 +194,6 @@ export const returns = {
       "This cancels the return, takes the items put back on sale out of stock again and leaves an audit entry. It does not take the money back from the customer. If the cash day of the return is still open, it counts that money as back in the drawer.",
       "Esta ação cancela a devolução, retira do stock os artigos que tinham sido repostos e deixa um registo de auditoria. Não recupera o dinheiro do cliente. Se o dia de caixa da devolução ainda estiver aberto, esse dinheiro conta como estando de novo na gaveta.",
     ],
-    earlierMonth: ["Les ventes et les taxes de {month} vont changer, même si ce mois est déjà déclaré.", "The sales and taxes of {month} will change, even if that month has already been declared.", "As vendas e os impostos de {month} vão mudar, mesmo que esse mês já tenha sido declarado."],
     reason: ["Raison d’annulation", "Reason for cancelling", "Motivo do cancelamento"],
     confirming: ["Annulation...", "Cancelling...", "A cancelar..."],
     confirm: ["Confirmer annulation", "Confirm cancellation", "Confirmar o cancelamento"],

@@ -154,8 +154,8 @@ export const serviceSentences = {
     locked: ["Cette vente ne peut plus être annulée.", "This sale can no longer be cancelled.", "Esta venda já não pode ser cancelada."],
     usesAccounts: [
       "Cette vente utilise du crédit client ou de la fidélité. Une régularisation dédiée est nécessaire avant annulation.",
-      "This sale uses customer credit or loyalty points. They must be put right before it can be cancelled.",
-      "Esta venda usa crédito de cliente ou pontos de fidelização. É preciso regularizá-los antes de a cancelar.",
+      "This sale uses customer credit or loyalty points, so it cannot be cancelled. Make a return instead.",
+      "Esta venda usa crédito de cliente ou pontos de fidelização e não pode ser cancelada. Faça uma devolução.",
     ],
   },
   returns: {

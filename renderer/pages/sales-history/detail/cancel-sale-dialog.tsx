@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { EarlierMonthNotice } from "../../../shell/earlier-month-notice.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
@@ -9,12 +10,12 @@ import { Button, Modal, Notice, TextAreaField } from "../../../shell/kit/index.t
 import { service } from "../../../shell/service.ts";
 
 interface CancelSaleDialogProps {
-  saleId: string;
+  sale: SaleDetail;
   onCancelled: (sale: SaleDetail) => void;
   onClose: () => void;
 }
 
-export function CancelSaleDialog({ saleId, onCancelled, onClose }: CancelSaleDialogProps) {
+export function CancelSaleDialog({ sale: { id: saleId, createdAt }, onCancelled, onClose }: CancelSaleDialogProps) {
   const { t } = useI18n();
   const token = useToken();
   const failure = useFailure();
@@ -38,7 +39,6 @@ export function CancelSaleDialog({ saleId, onCancelled, onClose }: CancelSaleDia
       title={t("sales.detail.cancelModalTitle")}
       error={failure.text}
       closeDisabled={cancelling.isBusy}
-      firstFocus="textarea"
       onClose={onClose}
       onSubmit={cancel}
       footer={
@@ -53,8 +53,9 @@ export function CancelSaleDialog({ saleId, onCancelled, onClose }: CancelSaleDia
       }
     >
       <Notice tone="warning" slim title={t("sales.detail.sensitiveAction")}>
-        {t("sales.detail.cancelWarning")}
+        {t("sales.detail.cancelWarning")} {t("sales.detail.cancelClosedDay")}
       </Notice>
+      <EarlierMonthNotice createdAt={createdAt} />
       <TextAreaField
         label={t("sales.detail.cancelReason")}
         data-touch-label={t("sales.detail.cancelReasonTouchLabel")}

@@ -97,7 +97,7 @@ function SalePage({ id }: { id: string }) {
       <RelatedReturns sale={sale} failure={failure} printing={printing} />
       <SalePayments sale={sale} />
       <PromotionsAndTaxes sale={sale} />
-      {isCancelOpen && <CancelSaleDialog saleId={sale.id} onCancelled={setData} onClose={() => setCancelOpen(false)} />}
+      {isCancelOpen && <CancelSaleDialog sale={sale} onCancelled={setData} onClose={() => setCancelOpen(false)} />}
     </main>
   );
 }

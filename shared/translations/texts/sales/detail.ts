@@ -36,6 +36,11 @@ export const detail = {
   confirmCancel: ["Confirmer l’annulation", "Confirm cancellation", "Confirmar o cancelamento"],
   sensitiveAction: ["Action sensible", "Sensitive action", "Ação sensível"],
   cancelWarning: ["La vente sera marquée annulée, le stock sera réintégré et un audit sera enregistré.", "The sale will be marked as cancelled, the goods go back into stock and an audit entry is recorded.", "A venda será marcada como cancelada, o stock será reposto e ficará um registo de auditoria."],
+  cancelClosedDay: [
+    "Si sa journée caisse est déjà clôturée, faites plutôt un retour : l’annulation ne sort rien de la caisse du jour.",
+    "If its cash day is already closed, make a return instead: cancelling takes nothing out of today’s till.",
+    "Se o dia de caixa da venda já estiver fechado, faça antes uma devolução: o cancelamento não tira nada da caixa de hoje.",
+  ],
   cancelReason: ["Raison d’annulation", "Reason for cancelling", "Motivo do cancelamento"],
   cancelReasonPlaceholder: ["Ex. erreur de saisie, vente doublonnée, demande manager...", "E.g. typing error, duplicate sale, manager’s request...", "Ex.: erro de registo, venda duplicada, pedido do gestor..."],
   cancelReasonRequired: ["La raison d’annulation est obligatoire.", "The reason for cancelling is required.", "O motivo do cancelamento é obrigatório."],

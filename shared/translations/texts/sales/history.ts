@@ -12,7 +12,7 @@ export const history = {
   allDatesSummary: ["Toutes dates confondues", "All dates together", "Todas as datas incluídas"],
   pageTotal: ["Total page", "Page total", "Total da página"],
   pagePaid: ["Payé page", "Paid on page", "Pago na página"],
-  pageRemaining: ["Restant page", "Due on page", "Em dívida na página"],
+  pageRemaining: ["Restant page", "Due on page", "Restante na página"],
   pageReturned: ["Retourné page", "Returned on page", "Devolvido na página"],
   creditOnly: ["Ventes à crédit", "Credit sales", "Vendas a crédito"],
   recentFallback: ["Voir les dernières ventes", "View latest sales", "Ver as últimas vendas"],

@@ -28,7 +28,7 @@ export const sales = {
   price: ["Prix", "Price", "Preço"],
   payment: ["Paiement", "Payment", "Pagamento"],
   payments: ["Paiements", "Payments", "Pagamentos"],
-  remaining: ["Restant", "Amount due", "Em dívida"],
+  remaining: ["Restant", "Amount due", "Restante"],
   change: ["Monnaie", "Change", "Troco"],
   changeDue: ["À rendre", "Change", "Troco"],
   received: ["Reçu", "Received", "Recebido"],
