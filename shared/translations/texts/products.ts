@@ -128,6 +128,7 @@ export const products = {
     classification: ["Classement", "Classification", "Classificação"],
     priceStock: ["Prix et stock", "Price and stock", "Preço e stock"],
     priceStockHelp: ["Le stock initial crée automatiquement un mouvement inventaire.", "The opening stock is recorded as a stock movement.", "O stock inicial cria automaticamente um movimento de stock."],
+    thresholdPerVariant: ["Sans effet ici : chaque variante a son propre seuil.", "No effect here: each variant has a level of its own.", "Sem efeito aqui: cada variante tem o seu próprio limite."],
     mainStockDisabled: ["Le stock initial du produit principal est désactivé dès qu’au moins une variante existe.", "With at least one variant, opening stock is entered per variant, not for the main product.", "O stock inicial do produto principal fica desativado assim que existe uma variante."],
     variantsTitle: ["Variantes", "Variants", "Variantes"],
     variantsHelp: ["Une ligne par taille, couleur, format ou modèle vendu séparément.", "One line for each size, colour, format or model sold separately.", "Uma linha por tamanho, cor, formato ou modelo vendido em separado."],

@@ -70,7 +70,12 @@ function PriceFields({ hasVariants, ...formProps }: PriceFieldsProps) {
         disabled={hasVariants}
         {...field("stockQuantity")}
       />
-      <QuantityField label={t("products.fields.lowStockThreshold")} zero="0" {...field("lowStockThreshold")} />
+      <QuantityField
+        label={t("products.fields.lowStockThreshold")}
+        hint={hasVariants && t("products.create.thresholdPerVariant")}
+        zero="0"
+        {...field("lowStockThreshold")}
+      />
     </>
   );
 }

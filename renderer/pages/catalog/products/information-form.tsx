@@ -44,6 +44,7 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
   const field = textFields(formProps);
   const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
   const seesCost = can("products.cost.view");
+  const hasVariants = product.variants.length > 0;
   return (
     <form id={id} noValidate className="form-grid two" onSubmit={submitOnly(onSubmit)}>
       <Field
@@ -81,7 +82,13 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
       />
       <TaxTreatmentSelect className="wide" showsInactive taxes={taxes} {...field("taxTreatment")} />
       <SupplierSelect className="wide" suppliers={choices.suppliers} product={product} {...field("supplierId")} />
-      <QuantityField label={t("products.fields.lowThreshold")} zero="0" {...field("lowStockThreshold")} />
+      <QuantityField
+        className={hasVariants ? "wide" : undefined}
+        label={t("products.fields.lowThreshold")}
+        hint={hasVariants && t("products.create.thresholdPerVariant")}
+        zero="0"
+        {...field("lowStockThreshold")}
+      />
       <ActiveCheck
         product={product}
         isActive={form.active}
