@@ -100,7 +100,15 @@ test("cash that moves while the drawer is counted shows before the day is closed
   expect(await dialog().count()).toBe(0);
 
   await field("Espèces comptées").fill("10500");
-  await button("Confirmer la clôture").click();
+  // The question follows a request, during which its button is disabled and loses the focus.
+  const release = holdReplies("cashSessions:current");
+  await button("Confirmer la clôture").press("Enter");
+  await expect.poll(() => page.locator(":focus").count()).toBe(0);
+  release();
+  await waitForText("Aucun écart détecté.", dialog());
+  await page.keyboard.press("Escape");
+  await expect.poll(() => page.locator(":focus").innerText()).toBe("Confirmer la clôture");
+  await page.keyboard.press("Enter");
   await waitForText("Aucun écart détecté.", dialog());
   await deposit("Autre caisse", otherTill);
   await button("Confirmer la clôture", dialog()).click();

@@ -40,11 +40,24 @@ export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: st
   };
 }
 
+let disabledByRequest: Element | null = null;
+
+/** Takes note of a control that has lost the focus because it is disabled during a request. */
+export function noteDisabledControl(control: Element | null): void {
+  disabledByRequest = control;
+}
+
 /** Gives the focus back to what opened this part of the page, once it is closed. */
 export function useFocusReturn(): void {
   // Read before anything is drawn: a field may take the focus at once.
-  const [opener] = useState(() => document.activeElement);
+  const [opener] = useState(findOpener);
   useEffect(() => () => giveFocusBack(opener), [opener]);
+}
+
+/** A dialog that follows a request opens while its button is still disabled. */
+function findOpener(): Element | null {
+  const isLost = document.activeElement === document.body && disabledByRequest?.matches(":disabled");
+  return isLost ? disabledByRequest : document.activeElement;
 }
 
 /** Unless the focus has already been sent elsewhere, as the till does to its scan field. */

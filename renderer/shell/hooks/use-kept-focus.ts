@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
-import { giveFocusBack } from "./use-dialog-focus.ts";
+import { giveFocusBack, noteDisabledControl } from "./use-dialog-focus.ts";
 
 /** A control loses the focus when it is disabled during a request. This gives the focus back afterwards. */
 export function useKeptFocus(isBusy: boolean): void {
@@ -9,5 +9,6 @@ export function useKeptFocus(isBusy: boolean): void {
   useLayoutEffect(() => {
     if (!isBusy) return giveFocusBack(disabled.current);
     disabled.current = focused?.matches(":disabled") ? focused : null;
+    noteDisabledControl(disabled.current);
   }, [isBusy]);
 }
