@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { csvCell } from "./csv.ts";
+import { csvCell, csvForSpreadsheet } from "./csv.ts";
 
 test.each([
   [null, '""'],
@@ -12,4 +12,10 @@ test.each([
   ["-3", '"-3"'],
 ])("writes %j as one harmless field", (value, field) => {
   expect(csvCell(value)).toBe(field);
+});
+
+test("a spreadsheet finds the columns in each language, whatever their texts hold", () => {
+  const content = `name,price\n${['Thé, "vert", 5 g', "2,50", ""].map(csvCell).join(",")}`;
+  expect(csvForSpreadsheet(content, "en")).toBe(content);
+  expect(csvForSpreadsheet(content, "fr")).toBe('name;price\n"Thé, ""vert"", 5 g";"2,50";""');
 });

@@ -1,3 +1,4 @@
+import { csvForSpreadsheet } from "../../shared/csv.ts";
 import { type SavedFile, savedFileEvent } from "../../shared/runtime/saved-file.ts";
 import { translate } from "../../shared/translations/index.ts";
 import { TranslatedError } from "./errors.ts";
@@ -6,9 +7,10 @@ import { activeLanguage } from "./language.ts";
 // Tells a spreadsheet that the file is UTF-8. Without it, "é" reads as "Ã©".
 const byteOrderMark = "\uFEFF";
 
-/** Hands an export to the person as a file for a spreadsheet. Rejects if it could not be written. */
+/** Hands comma-separated values to the person as a file for a spreadsheet. Rejects if it could not be written. */
 export function saveCsvFile(fileName: string, content: string): Promise<void> {
-  const marked = content.startsWith(byteOrderMark) ? content : byteOrderMark + content;
+  const table = csvForSpreadsheet(content, activeLanguage());
+  const marked = table.startsWith(byteOrderMark) ? table : byteOrderMark + table;
   return saveFile(fileName, new Blob([marked], { type: "text/csv;charset=utf-8" }));
 }
 

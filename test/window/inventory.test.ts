@@ -55,6 +55,7 @@ test("supplies a product by touch, once however often it is pressed, and exports
 
   const [header, newest] = await exportedLines();
   expect(header).toBe("\uFEFFDate;Produit;Variante;Type;Qté;Stock avant;Stock après;Référence;Raison;Utilisateur");
+  expect(newest).toMatch(/^"\d{4}-\d\d-\d\d \d\d:\d\d";/);
   expect(newest).toContain(`"Sucre en poudre 1 kg";"";"Entrée";"24";"${stock}";"${stock + 24}"`);
   await waitForToast("Export CSV généré.");
 

@@ -1,8 +1,7 @@
 // How the journal is asked for, read and exported.
 import { csvCell } from "../../../shared/csv.ts";
-import { endOfDayIso, startOfDayIso } from "../../../shared/days.ts";
+import { endOfDayIso, localDateTime, startOfDayIso } from "../../../shared/days.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
-import { dateTime } from "../../shell/format.ts";
 import { storedWords } from "../../shell/stored-words.ts";
 import type { StockMovement } from "../catalog/records.ts";
 import { parseTargetKey } from "./stock-targets.ts";
@@ -72,7 +71,8 @@ const exportedColumns = [
 
 export function movementCsvRows(movements: readonly StockMovement[], t: Translate): string[][] {
   const cellsOf = (movement: StockMovement) => [
-    dateTime(movement.createdAt),
+    // A spreadsheet takes "27 déc. 2026, 10:28" for a text.
+    localDateTime(movement.createdAt).replace("T", " "),
     movement.productName,
     movement.variantName,
     movementTypeLabel(movement.type, t),
