@@ -199,7 +199,6 @@ export const serviceSentences = {
     otherVariant: ["La variante sélectionnée n’appartient pas au produit.", "The selected variant does not belong to this product.", "A variante selecionada não pertence a este produto."],
     productInactive: ["Le produit {name} est inactif.", "{name} is inactive.", "{name} está inativo."],
     variantInactive: ["La variante {name} est inactive.", "The variant {name} is inactive.", "A variante {name} está inativa."],
-    variantRequired: ["Le produit {name} utilise des variantes. Sélectionnez une variante pour modifier son stock.", "{name} has variants. Select the one whose stock you want to change.", "{name} tem variantes. Selecione aquela cujo stock quer alterar."],
     soldWithoutVariant: [
       "{name} a reçu des variantes depuis cette vente. Faites un retour sans remise en stock, puis ajoutez l’article au stock de sa variante.",
       "{name} has been given variants since this sale. Make a return without putting it back in stock, then add the item to the stock of its variant.",
