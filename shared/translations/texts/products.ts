@@ -58,7 +58,7 @@ export const products = {
     code: ["Code", "Code", "Código"],
     tax: ["Régime fiscal", "Tax treatment", "Regime fiscal"],
     noTax: ["Aucune taxe", "No tax", "Sem imposto"],
-    taxTreatmentMissing: ["Régime fiscal à préciser", "Tax treatment not set", "Regime fiscal por definir"],
+    taxTreatmentMissing: ["Régime fiscal à préciser", "Not set", "Por definir"],
     salePrice: ["Prix vente", "Selling price", "Preço de venda"],
     stock: ["Stock", "Stock", "Stock"],
     approximateMargin: ["Marge approx.", "Approx. margin", "Margem aprox."],
