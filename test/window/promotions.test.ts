@@ -137,7 +137,12 @@ test("makes a promotion on a product, shows its price, and names its target when
   await page.keyboard.press("Escape");
   await button("Modifier", row("Semaine du riz")).click();
   await button("Retirer Riz").waitFor();
-  await button("Annuler").click();
+  await field("Statut").selectOption("En pause");
+  await button("Enregistrer").click();
+  // It stays in sight, though the page lists active promotions at first.
+  await button("Activer", row("Semaine du riz")).click();
+  await button("Confirmer").click();
+  await waitForText("Active", row("Semaine du riz"));
 
   const stopRefusing = refuseRequests(
     "promotions:list-active-prices",

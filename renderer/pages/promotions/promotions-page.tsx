@@ -56,6 +56,11 @@ export function PromotionsPage() {
     failure.report(null);
     setDialog({ kind: "promotion", promotion });
   }
+  /** Shows all promotions where the filters would hide this one: a new one is a draft, and the page lists active ones. */
+  function showSaved(promotion: Promotion) {
+    if (filterPromotions([promotion], filters, t).length === 0) setFilters({ ...defaultFilters, status: "ALL" });
+    void lists.reload();
+  }
   const openNewCampaign = (promotionId: string) => setDialog({ kind: "campaign", promotionId });
   const askToChangeStatus = (change: StatusChange) => setDialog({ kind: "status", change });
   const closeDialog = () => setDialog(null);
@@ -117,7 +122,7 @@ export function PromotionsPage() {
         <PromotionDialog
           promotion={dialog.promotion}
           categories={categories}
-          onSaved={lists.reload}
+          onSaved={showSaved}
           onClose={closeDialog}
         />
       )}

@@ -18,7 +18,7 @@ interface PromotionDialogProps {
   /** Null for a new one. */
   promotion: Promotion | null;
   categories: readonly CategoryRow[];
-  onSaved: () => void;
+  onSaved: (saved: Promotion) => void;
   onClose: () => void;
 }
 
@@ -51,12 +51,12 @@ export function PromotionDialog({ promotion, categories, onSaved, onClose }: Pro
           ? service.promotions.update({ ...payload, promotionId: stored.id })
           : service.promotions.create(payload);
       });
-    const isSaved = await saving.run(send, {
-      done: t(promotion ? "promotions.toasts.updated" : "promotions.toasts.created"),
-    });
-    if (!isSaved) return;
-    onClose();
-    onSaved();
+    const sendAndClose = async () => {
+      const saved = await send();
+      onClose();
+      onSaved(saved);
+    };
+    await saving.run(sendAndClose, { done: t(promotion ? "promotions.toasts.updated" : "promotions.toasts.created") });
   }
 
   const storedTitle = canSave ? "promotions.form.editTitle" : "promotions.form.detailTitle";
