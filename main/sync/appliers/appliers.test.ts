@@ -224,6 +224,12 @@ describe("catalog", () => {
     expect(db.get("Product", { id: "mango" }).categoryId).toBe(twin.id);
   });
 
+  test("sections that two tills moved below each other reach a till that knows neither", async () => {
+    const loop = { tea: "herbs", herbs: "roots", roots: "tea", mint: "herbs" };
+    await receive([catalog(...Object.entries(loop).map(([id, parentId]) => section(id, { parentId })))]);
+    for (const [id, parentId] of Object.entries(loop)) expect(db.get("Category", { id }).parentId).toBe(parentId);
+  });
+
   test("a product is recognised by its barcode and keeps its stock; a barcode can move within a chunk", async () => {
     const { id } = insertProduct({ barcode: "222", stockQuantity: 7 });
     await receive([catalog(product("twin", { barcode: "222", stockQuantity: 99 }))]);

@@ -28,10 +28,22 @@ export function applyCategories(rows: readonly ReceivedRow[], storeId: string): 
     if (waiting.length === pending.length) {
       const orphan = waiting.find(({ parentId }) => !waiting.some(({ id }) => id === parentId));
       if (orphan) throw missingDependency("Category", String(orphan.parentId));
-      throw new AppError("SYNC_DEPENDENCY_MISSING", "Hiérarchie de catégories incomplète.");
+      placeFirstOfLoop(waiting, storeId);
     }
     pending = waiting;
   }
+}
+
+/**
+ * Two tills can each move one of two sections below the other. On them the loop is already stored; a till that knows
+ * neither section needs one of them before it can place the rest, and gives it its parent last.
+ */
+function placeFirstOfLoop(waiting: readonly ReceivedRow[], storeId: string): void {
+  const first = waiting.find(({ id }) => id === waiting[0]?.parentId);
+  if (!first || first.parentId === first.id) {
+    throw new AppError("SYNC_DEPENDENCY_MISSING", "Hiérarchie de catégories incomplète.");
+  }
+  applyCategory(first, null, storeId);
 }
 
 function applyCategory(row: ReceivedRow, parentId: string | null, storeId: string): void {
@@ -48,8 +60,9 @@ function applyCategory(row: ReceivedRow, parentId: string | null, storeId: strin
   }
 
   const fields = { ...fieldsOf("Category", row, ["name", "description", "active", "deletedAt"]), kind, parentId };
-  // The name of a deleted service section can be used again, so there it identifies living sections only.
-  const isFoundByName = !isOfServices || (!known && !fields.deletedAt);
+  // The name of a deleted service section can be used again, so there it identifies living sections only. Elsewhere a
+  // name belongs to its parent, and says nothing until that is known.
+  const isFoundByName = isOfServices ? !known && !fields.deletedAt : Boolean(parentId) === Boolean(row.parentId);
   const sameName = { storeId, kind, name: fields.name, parentId, deletedAt: isOfServices ? null : anything };
   const id = localIdOf("Category", row, isFoundByName ? sameName : null);
 
