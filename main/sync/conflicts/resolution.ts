@@ -1,6 +1,8 @@
 // Carries out an operator's choice. The loser's version is overwritten, but what only the loser holds is kept: the
 // cloud's versions are applied before the local one, and the collection is sent again afterwards.
+import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import type { SessionContext } from "../../access/session/session.ts";
+import { recalculateSaleRefundStatus } from "../../cash/returns/returnable-sale.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -11,6 +13,7 @@ import type { ReceivedEvent } from "../appliers/received-event.ts";
 import { ensureLocalSettings } from "../connection/settings.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { parseRevision } from "../contract/revisions.ts";
+import { mappedLocalId } from "../identity/entity-map.ts";
 import { markApplied } from "../inbox/event-transaction.ts";
 import { applyUnlessOvertaken } from "../inbox/overtaken-chunks.ts";
 import { writeCloudAuditLog } from "../log/cloud-audit.ts";
@@ -49,6 +52,7 @@ export async function resolveConflict(conflictId: string, resolution: Resolution
       const supersededOutboxIds = supersedeEarlierStates(choice);
       settleLocalEvent(choice);
       applyWinner(choice);
+      if (choice.conflict.eventType === "SALE_AGGREGATE_V1") settleRefundStatus(choice.conflict, operator);
       oweCollection(choice.conflict.eventType);
       recordResolution(choice.conflict, resolution, operator, supersededOutboxIds);
       return choice;
@@ -87,6 +91,12 @@ function settleLocalEvent(choice: Choice): void {
   }
   const rebased = { status: "PENDING", baseAggregateVersion: choice.cloudVersion, ...noFailure } as const;
   getDatabaseClient().update("SyncOutbox", { id }, rebased);
+}
+
+/** Each till counted only the returns that it knew, so neither version need have the status that all of them give. */
+function settleRefundStatus({ aggregateId }: Conflict, { storeId }: Operator): void {
+  const { syncReturnsRefunds } = parseStoredModules(ensureLocalSettings().modulesJson);
+  if (syncReturnsRefunds) recalculateSaleRefundStatus(storeId, mappedLocalId("Sale", aggregateId) ?? aggregateId);
 }
 
 /**

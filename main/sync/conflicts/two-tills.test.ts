@@ -7,6 +7,7 @@ import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-ti
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
 import { promotionForm } from "../../../test/fixtures/promotion-form.ts";
+import { cancelReturn, returnGoods } from "../../../test/fixtures/returns.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
 import { addUserWith, pin } from "../../../test/fixtures/users.ts";
 import { is } from "../../database/layer/index.ts";
@@ -208,6 +209,27 @@ describe("a cash day of two tills", () => {
       await settle();
       const [day] = await expectEqualDays();
       expect(day).toMatchObject({ closingCountedCashCents: counted, cashExpensesCents: 100 });
+    },
+  );
+
+  test.each(["KEEP_LOCAL", "USE_REMOTE"] as const)(
+    "%s leaves a sale in the status that the returns of both tills give it",
+    async (resolution) => {
+      if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);
+      const manager = { managerUsername: "manager", managerPin: pin };
+      const { id } = await sell(a, [{ productId: rice, quantity: 3 }]);
+      await settle();
+      const saleOn = ({ database }: Till) => database.get("Sale", { id }, { with: { items: true } });
+      const { returnId } = await returnGoods(a, saleOn(a), [1], manager);
+      await settle();
+      await cancelReturn(a, returnId, manager);
+      await returnGoods(b, saleOn(b), [2], manager);
+      await syncTill(a);
+      await syncTill(b);
+      expect(await openConflicts(b)).toMatchObject([{ aggregateId: id }]);
+      await resolveAll(b, resolution);
+      await settle();
+      expect([a, b].map((till) => saleOn(till).status)).toEqual(["PARTIALLY_REFUNDED", "PARTIALLY_REFUNDED"]);
     },
   );
 });
