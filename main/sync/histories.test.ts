@@ -9,8 +9,10 @@ import { sql } from "../database/layer/index.ts";
 const [firstSeed = 1, lastSeed = firstSeed] = (process.env.ORVELA_TEST_HISTORIES ?? "1-2").split("-").map(Number);
 const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, index) => firstSeed + index);
 
+const names = ["ana", "ben", "cleo", "dov"];
+
 test.for(seeds)("history %i", { timeout: 600_000 }, async (seed, { onTestFinished, onTestFailed }) => {
-  const history = await History.open(seed, seed % 2 ? ["ana", "ben"] : ["ana", "ben", "cleo"]);
+  const history = await History.open(seed, names.slice(0, 2 + ((seed + 2) % 3)));
   onTestFinished(() => history.close());
   onTestFailed(() => console.log(history.story.join("\n")));
 

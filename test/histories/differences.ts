@@ -6,7 +6,7 @@ import type { Json } from "../cloud/route.ts";
 import { imageLabelOf } from "../fixtures/images.ts";
 
 const sharedTables =
-  `CompanySettings Register User Supplier Customer Category Product ProductVariant TaxCategory TaxRate
+  `CompanySettings Register Role User Supplier Customer Category Product ProductVariant TaxCategory TaxRate
   TaxCategoryRate Promotion PromotionTarget PromotionCodeBatch PromotionCode CashSession CashOperation CashDrawerEvent
   Sale SaleItem SaleItemTaxLine Payment SaleTaxLine SalePromotionSnapshot PromotionCodeRedemption SaleReturn ReturnItem
   RefundPayment ReturnTaxLine PurchaseOrder PurchaseItem StockMovement CustomerCreditMovement
@@ -44,6 +44,11 @@ export const differences = (one: DatabaseClient, other: DatabaseClient): string[
 function sharedRows(db: DatabaseClient, table: string): Map<string, Json> {
   const own = [...ownColumns, ...(ownColumnsOf[table] ?? [])];
   const rows = db.byName.many(table, table === "User" ? withoutFirstRunRoots : {}).map((row: Json) => {
+    // Each till has its own ids for the system roles, and its own root.
+    if (table === "Role") return { id: row.name, active: row.active, rights: rightsOf(db, row.id) };
+    if (table === "User" && row.roleId) row.role = db.get("Role", { id: row.roleId }).name;
+    // Two tills that group the same rate each give the link an id.
+    if (table === "TaxCategoryRate") return { id: `${row.taxCategoryId} ${row.taxRateId}` };
     // Of two records with the same reference, each till gives a suffix to the one that came second.
     if (row.reference) row.reference = row.reference.replace(`-${row.id.slice(-8).toUpperCase()}`, "");
     // Two tills that cancel the same sale agree on the goods, but each keeps its own record of who did it and when.
@@ -57,3 +62,9 @@ function sharedRows(db: DatabaseClient, table: string): Map<string, Json> {
   });
   return new Map(rows.map((row) => [row.id ?? row.supplierCode ?? "", row]));
 }
+
+const rightsOf = (db: DatabaseClient, roleId: string): string[] =>
+  db
+    .many("RolePermission", { roleId }, { with: { permission: true } })
+    .map(({ permission }) => permission.key)
+    .sort();

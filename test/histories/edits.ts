@@ -36,6 +36,8 @@ const aProduct = ({ db, pick }: Scene) =>
 const aPurchase = ({ db, pick }: Scene) =>
   pick(db.many("PurchaseOrder", { status: is({ not: "CANCELLED" }) }, { ...oldestFirst, with: { items: true } }));
 const aPromotion = ({ db, pick }: Scene) => pick(db.many("Promotion", {}, oldestFirst));
+/** Only the till that made a role changes it, and only it knows who did. */
+const anOwnRole = ({ db, pick }: Scene) => pick(db.many("Role", { createdByUserId: is({ not: null }) }, oldestFirst));
 const aHire = ({ db, pick }: Scene) => pick(db.many("User", { username: is({ startsWith: "hire-" }) }, oldestFirst));
 
 function anItem(scene: Scene) {
@@ -61,9 +63,9 @@ async function sellSomething(
   if (!isOnCredit) await request("peripherals:completeSale", { token, saleId });
 }
 
-/** The form sends the whole product. */
-function saveAgain(scene: Scene, changes: Partial<ProductPayload>) {
-  const { stockQuantity, variants, ...stored } = aProduct(scene);
+/** The form sends the whole product. Variants among the changes are added. */
+function saveAgain(scene: Scene, changes: Partial<ProductPayload>, edited = aProduct(scene)) {
+  const { stockQuantity, variants, ...stored } = edited;
   const { id, name, sku, barcode, salePriceCents, categoryId, supplierId, taxCategoryId } = stored;
   // Two tills can sell the same last item, and the form takes no stock below zero.
   const kept = variants.map((variant) => ({
@@ -71,9 +73,13 @@ function saveAgain(scene: Scene, changes: Partial<ProductPayload>) {
     name: variant.name,
     stockQuantity: Math.max(0, variant.stockQuantity),
   }));
+  const all = [...kept, ...(changes.variants ?? [])];
   const product = { id, name, sku, barcode, salePriceCents, categoryId, supplierId, taxCategoryId, taxable: true };
-  const stock = { stockQuantity: kept.length > 0 ? 0 : Math.max(0, stockQuantity), variants: kept };
-  return scene.request("products:save", { token: scene.token, product: { ...product, ...stock, ...changes } });
+  const stock = { stockQuantity: all.length > 0 ? 0 : Math.max(0, stockQuantity) };
+  return scene.request("products:save", {
+    token: scene.token,
+    product: { ...product, ...stock, ...changes, variants: all },
+  });
 }
 
 function orderGoods(scene: Scene) {
@@ -98,14 +104,30 @@ export const edits = {
     const customer = { fullName: random.of(["Awa", "Koffi"]), creditLimitCents };
     return request("customers:update", { token, customerId: aCustomer(scene).id, customer });
   },
-  "change settings": ({ request, token, random }) =>
-    request("settings:update", { token, settings: { receiptFooterMessage: random.of(["Merci", "À bientôt"]) } }),
+  "change settings": ({ request, token, random }) => {
+    const settings = random.of([
+      { receiptFooterMessage: random.of(["Merci", "À bientôt"]) },
+      { companyName: random.of(["Bel Air", "Grand Air"]), phone: random.of([null, "70 77 88 99"]) },
+      { paymentQuickAmountsCents: random.of([[100_000], [500_000, 1_000_000]]) },
+    ]);
+    return request("settings:update", { token, settings });
+  },
   "add category": ({ request, token, label }) => request("categories:save", { token, category: { name: label } }),
+  "move category": (scene) => {
+    const { id, name } = aCategory(scene);
+    const { id: otherId } = aCategory(scene);
+    const category = { id, name, parentId: otherId === id ? null : otherId };
+    return scene.request("categories:save", { token: scene.token, category });
+  },
   "add tax": async ({ request, token, label }) => {
     const names = { name: label, code: label.toUpperCase() };
     const { id: rateId } = await request("taxes:createRate", { token, rate: { ...names, rateBps: 1800 } });
     const { id: categoryId } = await request("taxes:createCategory", { token, category: names });
     await request("taxes:assignRatesToCategory", { token, input: { categoryId, rateIds: [rateId] } });
+  },
+  "regroup taxes": (scene) => {
+    const input = { categoryId: aTaxCategory(scene).id, rateIds: [aTaxRate(scene).id, aTaxRate(scene).id] };
+    return scene.request("taxes:assignRatesToCategory", { token: scene.token, input });
   },
   "change default tax": (scene) => {
     const settings = { enabled: true, mode: "INCLUDED", showTaxOnReceipt: true } as const;
@@ -135,6 +157,20 @@ export const edits = {
         variants,
       },
     });
+  },
+  "move product": (scene) => {
+    const links = { categoryId: aCategory(scene).id, supplierId: aSupplier(scene).id };
+    return saveAgain(scene, { ...links, taxCategoryId: aTaxCategory(scene).id });
+  },
+  "add variant": async (scene) => {
+    const { request, token, label } = scene;
+    const product = aProduct(scene);
+    const { id: productId, variants, stockQuantity } = product;
+    if (variants.length === 0 && stockQuantity !== 0) {
+      const adjustment = { productId, delta: -stockQuantity, reason: "Passage aux variantes" };
+      await request("stock:adjust", { token, adjustment });
+    }
+    await saveAgain(scene, { variants: [{ name: label, stockQuantity: 9 }] }, product);
   },
   "change price or image": (scene) => {
     const images = [{}, { imageData: null }, { imageData: pngDataUrl("front") }, { imageData: pngDataUrl("back") }];
@@ -213,11 +249,26 @@ export const edits = {
       user: { username: `hire-${label}`, fullName: label, password: "Grand marché", roleId },
     });
   },
+  "change rights": (scene) => {
+    const { id: roleId } = anOwnRole(scene);
+    const permissionKeys = scene.random.of([["sales.read"], ["sales.read", "products.read"], []]);
+    return scene.request("roles:updatePermissions", { token: scene.token, roleId, permissionKeys });
+  },
   // Only the till that hired them renames people: two changes of one field wait for an administrator.
   "rename user": (scene) => {
     const { id: userId, createdByUserId } = aHire(scene);
     scene.pick(createdByUserId ? [createdByUserId] : []);
     return scene.request("users:update", { token: scene.token, userId, user: { fullName: scene.label } });
+  },
+  "give role": (scene) => {
+    const { id: userId, createdByUserId } = aHire(scene);
+    scene.pick(createdByUserId ? [createdByUserId] : []);
+    return scene.request("users:assignRole", { token: scene.token, userId, roleId: anOwnRole(scene).id });
+  },
+  "mistype PIN": async (scene) => {
+    const { username } = aHire(scene);
+    const signIn = () => scene.request("auth:loginWithPin", { username, pin: "0000" });
+    for (let attempt = 0; attempt < 5; attempt++) await signIn().catch(() => {});
   },
   "reset PIN": (scene) => {
     const newPin = String(scene.random.between(1000, 9999));
@@ -283,8 +334,33 @@ export const edits = {
       customer: { fullName, creditLimitCents, active: !active },
     });
   },
+  // Few, so that two tills give the same one to different customers.
+  "change phone and limit": (scene) => {
+    const { id: customerId, name: fullName } = aCustomer(scene);
+    const limits = [creditLimitCents, creditLimitCents / 2];
+    const customer = {
+      fullName,
+      phone: scene.random.of(["", "70 11 22 33", "70 44 55 66"]),
+      creditLimitCents: scene.random.of(limits),
+    };
+    return scene.request("customers:update", { token: scene.token, customerId, customer });
+  },
   "archive promotion": (scene) =>
     scene.request("promotions:archive", { token: scene.token, promotionId: aPromotion(scene).id }),
+  "promote goods": (scene) => {
+    const target = { productId: null, variantId: null, categoryId: null };
+    const [scope, chosen] = scene.random.of([
+      ["PRODUCT", { productId: aProduct(scene).id }],
+      ["CATEGORY", { categoryId: aCategory(scene).id }],
+    ] as const);
+    const promotion = promotionForm({ name: scene.label, scope, targets: [{ ...target, ...chosen }] });
+    return scene.request("promotions:create", { token: scene.token, promotion });
+  },
+  "close or reopen tax": (scene) => {
+    const { id: categoryId, name, code, active } = aTaxCategory(scene);
+    const category = { name, code, active: !active };
+    return scene.request("taxes:updateCategory", { token: scene.token, categoryId, category });
+  },
 } satisfies Record<string, Edit>;
 
 export type EditName = keyof typeof edits;

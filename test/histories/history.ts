@@ -10,6 +10,7 @@ import { Till } from "./till.ts";
 
 const modules = moduleKeys.filter((key) => key !== "cloudBackup");
 const editNames = Object.keys(edits) as EditName[];
+const clockErrorsHours = [0, 3, -2];
 const nothingToPick = new Error("NOTHING_TO_PICK: no such row yet");
 
 export class History {
@@ -28,7 +29,9 @@ export class History {
   }
 
   static async open(seed: number, names: readonly string[]): Promise<History> {
-    const tills = await Promise.all(names.map(async (name) => new Till(name, await openOtherTill())));
+    const openTill = async (name: string, index: number) =>
+      new Till(name, await openOtherTill(), (clockErrorsHours[index] ?? 0) * 3_600_000);
+    const tills = await Promise.all(names.map(openTill));
     return new History(seed, await startTestCloud(), tills);
   }
 
@@ -140,7 +143,7 @@ export class History {
 
   async #pass(seconds: number): Promise<void> {
     this.#time = new Date(this.#time.getTime() + seconds * 1000);
-    await Promise.all(this.tills.map((till) => till.process.setTime(this.#time)));
+    await Promise.all(this.tills.map((till) => till.setTime(this.#time)));
   }
 
   async #edit(till: Till, name: EditName): Promise<void> {

@@ -9,8 +9,12 @@ export class Till {
   token = "";
   #signedInAtMs = Number.NEGATIVE_INFINITY;
 
-  constructor(name: string, process: OtherTill) {
+  /** How far its clock is ahead. */
+  readonly #clockErrorMs: number;
+
+  constructor(name: string, process: OtherTill, clockErrorMs = 0) {
     this.name = name;
+    this.#clockErrorMs = clockErrorMs;
     this.process = process;
   }
 
@@ -24,6 +28,10 @@ export class Till {
     return this.process.module<typeof inTill>(new URL("./in-till.ts", import.meta.url));
   }
 
+  setTime(at: Date): Promise<void> {
+    return this.process.setTime(new Date(at.getTime() + this.#clockErrorMs));
+  }
+
   /** A sign-in is itself a change, so the user signs in only when the last session may have timed out. */
   async attend(at: Date): Promise<void> {
     if (at.getTime() - this.#signedInAtMs < 10 * 60_000) return;
@@ -34,7 +42,7 @@ export class Till {
   async restart(end: "close" | "kill", at: Date): Promise<void> {
     await this.process[end]();
     this.process = await openOtherTill(this.process.dataDirectory);
-    await this.process.setTime(at);
+    await this.setTime(at);
     this.#signedInAtMs = Number.NEGATIVE_INFINITY;
   }
 }
