@@ -1,6 +1,6 @@
 // Signing in and the frame around every page, end to end.
 import { readFileSync } from "node:fs";
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { technicalLogger } from "../../main/runtime/technical-log.ts";
 import { addUser, password, pin } from "../fixtures/users.ts";
@@ -212,6 +212,16 @@ describe("in a shop that has its people", () => {
     await waitForToast("La durée maximale de la session est dépassée. Reconnectez-vous.");
     shop.setTime(null);
     await signIn("awa");
+  });
+
+  test("whoever is signed out after twelve hours of work is told why", async () => {
+    await signIn("awa");
+    await heading("Tableau de bord").waitFor();
+    shop.setTime(new Date(Date.now() + 13 * 3_600_000));
+    onTestFinished(() => shop.setTime(null));
+    // The page drops this event while it reports its last activity.
+    await expect.poll(() => tellPage("visibilitychange").then(() => button("Connexion PIN").isVisible())).toBe(true);
+    await waitForToast("La durée maximale de la session est dépassée. Reconnectez-vous.");
   });
 
   test("somebody else takes over a locked till", async () => {

@@ -77,10 +77,12 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       if (isRefusedByLock(error)) setSession(whileHolding(token, lock));
       if (hasEnded(error)) {
         cleanupLegacyAuthStorage();
+        // The longest session may end in the middle of a sale.
+        notify(errorMessage(error));
         setSession(whileHolding(token, () => null));
       }
     });
-  }, [token, isLocked]);
+  }, [token, isLocked, notify]);
 
   const auth = useMemo<Auth>(() => {
     function begin({ token, user }: { token: string; user: SignedInUser }) {
