@@ -89,8 +89,12 @@ function differingValues(local: JsonObject, remote: JsonObject): ComparedPair[] 
     .map((member) => ({ member, here: readable(member, local[member]), cloud: readable(member, remote[member]) }));
 }
 
-/** How much of an order has arrived stands in its items. */
-function withReceivedQuantity(row: JsonObject): JsonObject {
+/** How much of an order has arrived stands in its items, and which rates a tax category groups in its links. */
+function withListedValues(row: JsonObject): JsonObject {
+  if (Array.isArray(row.rateLinks)) {
+    const names = row.rateLinks.map((link) => nameOf("TaxRate", recordOrEmpty(link).taxRateId) ?? "?");
+    return { ...row, rates: names.sort().join(", ") };
+  }
   if (!Array.isArray(row.items)) return row;
   const quantities = row.items.map((item) => Number(recordOrEmpty(item).quantityReceived ?? 0));
   return { ...row, quantityReceived: quantities.reduce((sum, quantity) => sum + quantity, 0) };
@@ -116,17 +120,23 @@ function readable(member: ComparedMember, value: unknown): ComparedValue {
   if (comparedMembers[member] === "document") return null;
   const table = referredTable(member);
   if (table && typeof value === "string") {
-    return getDatabaseClient().one(table, { id: mappedLocalId(table, value) ?? value })?.name ?? "?";
+    return nameOf(table, value) ?? "?";
   }
   return typeof value === "string" || typeof value === "number" || typeof value === "boolean" ? value : null;
 }
 
-/** An image has no name of its own. */
-function imageOwnerName({ entity, entityId }: JsonObject): string | null {
+function nameOf(table: "Category" | "Product" | "Supplier" | "TaxCategory" | "TaxRate", id: unknown): string | null {
+  return getDatabaseClient().one(table, { id: mappedLocalId(table, id) ?? String(id) })?.name ?? null;
+}
+
+/** An image, the tax of a product and the rates of a tax category have no name of their own. */
+function ownerName({ entity, entityId, id: recordId }: JsonObject): string | null {
+  if (entity === "PRODUCT_TAX_CATEGORY") return nameOf("Product", recordId);
+  if (entity === "TAX_CATEGORY_LINKS") return nameOf("TaxCategory", recordId);
   const table = itemTableOf(entity);
   if (!table || typeof entityId !== "string") return null;
   const id = mappedLocalId(table, entityId) ?? entityId;
-  if (table === "Product") return getDatabaseClient().one(table, { id })?.name ?? null;
+  if (table === "Product") return nameOf(table, entityId);
   const variant = getDatabaseClient().one(table, { id }, { with: { product: true } });
   return variant && `${variant.product.name} ${variant.name}`;
 }
@@ -138,9 +148,9 @@ function indexed(rows: readonly JsonObject[]): Map<string, ComparedRow> {
     const entityType = stringValue(row.entity) ?? "ITEM";
     const entityId = stringValue(row.id);
     if (!entityId) continue;
-    const name = [row.name, row.code, row.sku, row.reference].map(stringValue).find(Boolean) ?? imageOwnerName(row);
+    const name = [row.name, row.code, row.sku, row.reference].map(stringValue).find(Boolean) ?? ownerName(row);
     const content = canonicalJson(withoutLocalMembers(row));
-    byKey.set(`${entityType}:${entityId}`, { entityType, entityId, name, content, row: withReceivedQuantity(row) });
+    byKey.set(`${entityType}:${entityId}`, { entityType, entityId, name, content, row: withListedValues(row) });
   }
   return byKey;
 }

@@ -384,6 +384,34 @@ describe("the same change on both tills", () => {
     expect(await openConflicts(b)).toEqual([]);
   });
 
+  test("a question about taxes names the product, or the category and its rates", async () => {
+    const { request, token } = a;
+    const names = ["Locale", "Luxe"];
+    const rateIds: string[] = [];
+    const categoryIds: string[] = [];
+    for (const name of names) {
+      const code = name.toUpperCase();
+      rateIds.push((await request("taxes:createRate", { token, rate: { name, code, rateBps: 100 } })).id);
+      categoryIds.push((await request("taxes:createCategory", { token, category: { name, code } })).id);
+    }
+    const [categoryId = ""] = categoryIds;
+    const { id } = insertProduct({ name: "Savon" });
+    await settle();
+    for (const [index, till] of [a, b].entries()) {
+      const input = { categoryId, rateIds: rateIds.slice(index) };
+      await till.request("taxes:assignRatesToCategory", { token: till.token, input });
+      till.database.update("Product", { id }, { taxCategoryId: categoryIds[index] ?? null });
+      await syncTill(till);
+    }
+    const taxQuestions = (await openConflicts(b)).filter(({ eventType }) => eventType === "TAXES_SNAPSHOT_V1");
+    expect(taxQuestions.flatMap(({ comparison }) => comparison.differences)).toMatchObject([
+      { name: "Savon", values: [{ member: "taxCategoryId", here: "Luxe", cloud: "Locale" }] },
+      { name: "Locale", values: [{ member: "rates", here: "Luxe", cloud: "Locale, Luxe" }] },
+    ]);
+    await resolveAll(b, "USE_REMOTE");
+    await settle();
+  });
+
   test("a product that both entered is known by the codes of its variants, and so are its sales", async () => {
     const variants = ["S", "M"].map((name, index) => ({ name, barcode: `200000000010${index}`, stockQuantity: 0 }));
     const product = { name: "T-shirt", salePriceCents: 500, taxable: true, variants };
