@@ -93,6 +93,20 @@ describe("in a shop that has its people", () => {
     }
   });
 
+  test("whoever is not let in reads what to do next", async () => {
+    const { username } = addUser("nadia");
+    getDatabaseClient().update("User", { username }, { failedPinAttempts: 4 });
+    const tryPin = async (typed: string, advice: string) => {
+      await field("PIN").fill(typed);
+      await button("Connexion PIN").click();
+      await waitForText(advice, errorLine());
+    };
+    await tryPin("", "Saisissez l’utilisateur");
+    await field("Utilisateur").fill(username);
+    await tryPin("0000", "PIN invalide. Vérifiez aussi l’utilisateur.");
+    await tryPin(pin, "PIN temporairement verrouillé. Réessayez dans 10 minutes");
+  });
+
   test("a till left alone locks itself, and only the lock card hears the keys", async () => {
     await signIn("awa");
     await link("Caisse").click();

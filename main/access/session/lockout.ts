@@ -1,5 +1,6 @@
 // Counts wrong passwords and PINs per user. Five failures lock that credential for a while.
 import type { Row } from "../../../schema/tables.ts";
+import { passwordLockMinutes, pinLockMinutes } from "../../../shared/access/lockout.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -8,8 +9,6 @@ import { loadUser } from "../identity.ts";
 import { afterMinutes } from "./session-policy.ts";
 
 const failuresThatLock = 5;
-const passwordLockMinutes = 15;
-const pinLockMinutes = 10;
 
 export const noPasswordFailures = { failedLoginAttempts: 0, lockedUntil: null } as const;
 export const noPinFailures = { failedPinAttempts: 0, pinLockedUntil: null } as const;

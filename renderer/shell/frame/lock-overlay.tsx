@@ -8,6 +8,7 @@ import { useToast } from "../contexts/toast.tsx";
 import { useDialogFocus } from "../hooks/use-dialog-focus.ts";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
 import { Button, classNames, ErrorLine, Input, Segmented, submitOnly, useLayer } from "../kit/index.ts";
+import { refusalWithAdvice } from "../sign-in/advice.ts";
 import { useSending } from "../sign-in/use-sending.ts";
 import { AuthTouchLayout } from "../touch-keyboard/auth-touch-layout.tsx";
 import styles from "./frame.module.css";
@@ -36,7 +37,7 @@ export function LockOverlay() {
   }
 
   function unlock() {
-    if (secret !== "") void attempt(() => unlockSession(secret));
+    if (secret !== "") void attempt(() => unlockSession(secret).catch(refusalWithAdvice(t)));
   }
 
   return (

@@ -3,6 +3,7 @@ import { type Dispatch, type SetStateAction, useRef } from "react";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
 import { Button, ErrorLine, Field, Segmented, submitOnly } from "../kit/index.ts";
+import { refusalWithAdvice } from "./advice.ts";
 import type { Sending } from "./use-sending.ts";
 
 export interface Credentials {
@@ -30,7 +31,7 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
 
   async function signIn() {
     const isSignedIn = await sending.send(() =>
-      isPin ? loginWithPin({ username, pin }) : login({ username, password }),
+      (isPin ? loginWithPin({ username, pin }) : login({ username, password })).catch(refusalWithAdvice(t)),
     );
     if (isSignedIn) return;
     // A right secret can be refused too, and the eye would show it to whoever comes next.
