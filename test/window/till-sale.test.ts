@@ -156,6 +156,13 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
   await press("Escape");
   await scannerIs("prêt");
   await expectAmount("Total", 1500);
+  await tabTo(button("Mobile Money"));
+  await press("Enter");
+  await tabTo(button("MTN MoMo"));
+  await press("Enter");
+  await page.keyboard.type("97112233", { delay: 100 });
+  expect(await field(/^Téléphone de l’acheteur/).inputValue()).toBe("97112233");
+  await press("Escape");
   await tabTo(button("Cash"));
   await press("Enter");
   await page.keyboard.type("2000\n", { delay: 100 });

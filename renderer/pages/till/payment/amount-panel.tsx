@@ -1,5 +1,4 @@
 import { Check } from "lucide-react";
-import type { KeyboardEvent } from "react";
 import { isAccountPaymentMethod } from "../../../../shared/sales/payments.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
@@ -71,7 +70,6 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
       {...frame}
       remainingCents={frame.remainingCents - (isCash ? (payment?.amountCents ?? 0) : 0)}
       onSubmit={() => addPayment(till)}
-      onKeyDown={sendDigitsToField}
     >
       {isAccount && <CustomerAccount method={method} />}
       <AmountKeypadField
@@ -98,11 +96,6 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
       </Button>
     </EntryFrame>
   );
-}
-
-/** The panel opens with the focus on its back button. A digit typed there is meant for the amount. */
-function sendDigitsToField({ key, currentTarget }: KeyboardEvent<HTMLFormElement>) {
-  if (/^\d$/.test(key)) currentTarget.querySelector("input")?.focus();
 }
 
 function CustomerAccount({ method }: { method: TypedMethod }) {

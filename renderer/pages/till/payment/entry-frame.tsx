@@ -1,5 +1,5 @@
 import { ArrowLeft, X } from "lucide-react";
-import { type ComponentProps, type ReactNode, useId } from "react";
+import { type KeyboardEvent, type ReactNode, useId } from "react";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Money, submitOnly, useLayer } from "../../../shell/kit/index.ts";
@@ -11,7 +11,7 @@ interface Exit {
   onPress: () => void;
 }
 
-interface EntryFrameProps extends Pick<ComponentProps<"form">, "onKeyDown" | "children"> {
+interface EntryFrameProps {
   method: PaymentMethod;
   logoSrc?: string;
   eyebrow?: string;
@@ -22,37 +22,28 @@ interface EntryFrameProps extends Pick<ComponentProps<"form">, "onKeyDown" | "ch
   /** The cross at the right, and Escape. */
   close: Exit;
   onSubmit?: () => void;
+  children: ReactNode;
 }
 
 /** A payment panel. It stands in the place of the method buttons and pauses the scanner as a dialog does. */
 export function EntryFrame(props: EntryFrameProps) {
-  const {
-    method,
-    logoSrc,
-    eyebrow,
-    title,
-    remainingCents,
-    back,
-    close,
-    onSubmit = () => {},
-    children,
-    ...rest
-  } = props;
+  const { method, logoSrc, eyebrow, title, remainingCents, back, close, onSubmit = () => {}, children } = props;
   const { t } = useI18n();
   const titleId = useId();
   useLayer("page", true, close.onPress);
   return (
-    <form
-      {...rest}
-      role="dialog"
-      aria-labelledby={titleId}
-      className={styles.entry}
-      noValidate
-      onSubmit={submitOnly(onSubmit)}
-    >
+    <form role="dialog" aria-labelledby={titleId} className={styles.entry} noValidate onSubmit={submitOnly(onSubmit)}>
       <header>
         {back && (
-          <Button type="button" variant="ghost" icon={ArrowLeft} title={back.label} autoFocus onClick={back.onPress} />
+          <Button
+            type="button"
+            variant="ghost"
+            icon={ArrowLeft}
+            title={back.label}
+            autoFocus
+            onKeyDown={sendDigitsToField}
+            onClick={back.onPress}
+          />
         )}
         <PaymentMethodIcon method={method} logoSrc={logoSrc} />
         <div className={styles.title}>
@@ -70,4 +61,9 @@ export function EntryFrame(props: EntryFrameProps) {
       {children}
     </form>
   );
+}
+
+/** The panel opens with the focus on its back button. A digit typed there is meant for the first field. */
+function sendDigitsToField({ key, currentTarget }: KeyboardEvent) {
+  if (/^\d$/.test(key)) currentTarget.closest("form")?.querySelector("input")?.focus();
 }
