@@ -1,4 +1,5 @@
 import type { Row } from "../../schema/tables.ts";
+import { placeholderAddress } from "../../shared/settings/settings.ts";
 import { getDatabaseClient, transaction } from "../database/client.ts";
 import { resolveOperationalStore } from "./operational-store.ts";
 import { findSuperAdminRoles } from "./roles/system-roles.ts";
@@ -6,7 +7,6 @@ import { hashSecret } from "./secrets.ts";
 import { chooseInitialPassword } from "./users/initial-password.ts";
 
 const registerCode = "REG-001";
-const address = "Adresse principale";
 
 /** Creates the store, register, settings and root user in a database that has no user yet. */
 export async function ensureSeedData(): Promise<void> {
@@ -20,7 +20,7 @@ export async function ensureSeedData(): Promise<void> {
     db.insertOrKeep("CompanySettings", {
       storeId: store.id,
       companyName: "Ma boutique",
-      address,
+      address: placeholderAddress,
       phone: "",
       receiptFooterMessage: "Merci de votre achat.",
     });
@@ -37,7 +37,12 @@ export async function ensureSeedData(): Promise<void> {
 }
 
 function createStore() {
-  return getDatabaseClient().insert("Store", { code: "MAIN", name: "Boutique principale", address, phone: "" });
+  return getDatabaseClient().insert("Store", {
+    code: "MAIN",
+    name: "Boutique principale",
+    address: placeholderAddress,
+    phone: "",
+  });
 }
 
 function recordSeed(store: Row<"Store">, root: Row<"User">, initialPasswordMode: string): void {

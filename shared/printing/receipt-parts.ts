@@ -2,6 +2,7 @@
 
 import { exactMoney } from "../money.ts";
 import { normalizeReceiptConfig, type ReceiptConfig } from "../settings/receipt-config.ts";
+import { placeholderAddress } from "../settings/settings.ts";
 import {
   dateLocaleForLanguage,
   type Language,
@@ -128,11 +129,12 @@ export function receiptHeader(
   more?: HtmlPart,
 ): Html {
   const source = logoSrc === undefined ? settings.logoPath : logoSrc;
+  const address = settings.address === placeholderAddress ? null : settings.address;
   const logo = logoSrc === storeLogoAddress ? logoSrc : receiptLogoSrcFromPath(source);
   return html`<header>
 ${logo && html`<img class="logo" src="${logo}" alt="${t("receiptDocument.logoAlt")}">`}
 <h1>${stored(settings.companyName)}</h1>
-${textLines(stored(settings.address))}
+${textLines(stored(address))}
 ${settings.phone && html`<p>${settings.phone}</p>`}
 ${more}
 </header>`;

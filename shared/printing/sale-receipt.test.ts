@@ -146,10 +146,17 @@ test("an English receipt in F CFA has the day first, hides no cents and has no F
   const sale = buildReceiptPreviewSale({ displayLanguage: "en", taxMode: "ADDED" }, new Date(2026, 2, 4, 18, 20));
   const receipt = receiptHtml(
     { ...sale, registerName: "Caisse principale" },
-    { ...settings, displayLanguage: "en", currency: "XOF", receiptFooterMessage: "Merci de votre achat." },
+    {
+      ...settings,
+      displayLanguage: "en",
+      currency: "XOF",
+      address: "Adresse principale",
+      receiptFooterMessage: "Merci de votre achat.",
+    },
   );
   const lines = linesOf(receipt);
   expect(lines).toContain("Register: Main register");
+  expect(lines).not.toContain("Main address");
   expect(lines.filter((line) => /Merci|Thank/.test(line))).toEqual(["Thank you for your purchase."]);
   expect(lines).toContain("Date: 04/03/2026, 18:20");
   expect(lines).toContain("Change: F CFA 10");

@@ -5,6 +5,9 @@ import type { PaymentMethod } from "./payment-methods.ts";
 import type { PeripheralConfig } from "./peripheral-config.ts";
 import type { ReceiptConfig } from "./receipt-config.ts";
 
+/** What a new shop has in place of its address. */
+export const placeholderAddress = "Adresse principale";
+
 export const touchKeyboardLayouts = ["QWERTY", "AZERTY"] as const;
 export type TouchKeyboardLayout = (typeof touchKeyboardLayouts)[number];
 
