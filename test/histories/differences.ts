@@ -16,7 +16,7 @@ const ownColumns = ["storeId", "syncStatus", "updatedAt"];
 const ownColumnsOf: Record<string, string[]> = {
   CompanySettings: ["id", "createdAt"],
   Register: ["createdAt"],
-  User: ["lastLoginAt", "createdByUserId", "isRootSuperAdmin", "roleId"],
+  User: ["lastLoginAt", "failedPinAttempts", "pinLockedUntil", "createdByUserId", "isRootSuperAdmin", "roleId"],
   // Two suppliers that were given the same code and name on two tills become one.
   Supplier: ["id", "createdAt"],
   Promotion: ["createdByUserId", "updatedByUserId"],

@@ -1,5 +1,6 @@
 // Writes received users. An account is never taken over because it shares a username with a received one.
 import type { Row } from "../../../schema/tables.ts";
+import { noPasswordFailures, noPinFailures } from "../../access/session/lockout.ts";
 import { endSessions } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
@@ -135,7 +136,8 @@ function mergeUser(
   const values = localUserValues(local, row.id);
   const plan = planCloudRbacMerge(identity, values, received, denied, postponed, credentialsResetHere(row, local));
   if (plan.apply.length > 0) {
-    getDatabaseClient().update("User", { id: local.id }, onlyFields(columnsOf(row, received.roleId), plan.apply));
+    const changes = onlyFields(columnsOf(row, received.roleId), plan.apply);
+    getDatabaseClient().update("User", { id: local.id }, { ...changes, ...endedLocks(plan.apply) });
     if (sessionEndingFields.some((field) => plan.apply.includes(field))) endSessions({ userId: local.id }, now());
     recordApplied(context, row, local.id, plan.apply);
     // The old username may be what kept a local account from being published.
@@ -147,6 +149,12 @@ function mergeUser(
   }
   rememberIdentity(row, local.id);
 }
+
+/** Mistyped passwords and PINs are counted on each till; a reset ends the count on all of them. */
+const endedLocks = (applied: readonly string[]) => ({
+  ...(applied.includes("passwordHash") && noPasswordFailures),
+  ...(applied.includes("pinHash") && noPinFailures),
+});
 
 /** Without a verified role the account cannot sign in, but the sales that name it still find it. */
 function createUser(context: ImportContext, row: UserRow, role: ReturnType<typeof receivedRole>): void {

@@ -126,6 +126,23 @@ test.each([
   },
 );
 
+test("a password and a PIN that are reset on one till end the locks that mistyped ones have set on the other", async () => {
+  const username = "kofi";
+  const { id: userId } = await hire(a, username, "CASHIER");
+  await a.request("users:resetPin", { token: a.token, userId, newPin: "2468" });
+  await settle();
+  for (let attempt = 0; attempt < 5; attempt++) {
+    await expect(b.request("auth:loginWithPin", { username, pin: "0000" })).rejects.toThrow();
+    await expect(b.request("auth:loginWithPassword", { username, password: "?" })).rejects.toThrow();
+  }
+  await expect(b.request("auth:loginWithPin", { username, pin: "2468" })).rejects.toThrow("PIN_LOCKED");
+  await a.request("users:resetPin", { token: a.token, userId, newPin: "1357" });
+  await a.request("users:resetPassword", { token: a.token, userId, newPassword: `${password}!` });
+  await settle();
+  await b.request("auth:loginWithPin", { username, pin: "1357" });
+  await b.request("auth:loginWithPassword", { username, password: `${password}!` });
+});
+
 test("a username passes to a successor, while the account that had it is renamed and disabled", async () => {
   const { id: formerId } = await hire(a, "caisse", "CASHIER");
   await settle();
