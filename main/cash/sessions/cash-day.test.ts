@@ -120,11 +120,14 @@ test("a day closed by an older version is read from its older columns", async ()
   expect((await openingContext()).openingExpectedCashCents).toBe(700);
 });
 
-test("a day that was closed while the clock was ahead is followed by the days after its correction", async () => {
-  const ahead = await openCashDay(shop, 1000);
+test.each([
+  ["behind", "2000-01-01T20:00:00Z"],
+  ["ahead", "2099-01-01T20:00:00Z"],
+])("a day that was closed while the clock was %s is followed by the days after its correction", async (_, closedAt) => {
+  const wrong = await openCashDay(shop, 1000);
   await closeCashDay(shop);
-  getDatabaseClient().updateOne("CashSession", { id: ahead.id }, { closedAt: new Date("2099-01-01T20:00:00Z") });
-  expect(await openingContext()).toMatchObject({ previousCashSessionId: ahead.id, openingExpectedCashCents: 1000 });
+  getDatabaseClient().updateOne("CashSession", { id: wrong.id }, { closedAt: new Date(closedAt) });
+  expect(await openingContext()).toMatchObject({ previousCashSessionId: wrong.id, openingExpectedCashCents: 1000 });
   const { id } = await openCashDay(shop, 2000);
   await closeCashDay(shop);
   expect(await openingContext()).toMatchObject({ previousCashSessionId: id, openingExpectedCashCents: 2000 });

@@ -90,20 +90,23 @@ export function readOpeningContext(storeId: string): CashOpeningContext {
   };
 }
 
+/** Days of other tills may arrive late, so their dates order them. A wrong clock misleads these dates. */
 function findLastClosed(storeId: string, registerId: string) {
   const db = getDatabaseClient();
+  const [stored] = db.query<{ id: string }>(sql`
+    SELECT id FROM CashSession
+    WHERE storeId = ${storeId} AND registerId = ${registerId} AND status = 'CLOSED' AND closedAt IS NOT NULL
+    ORDER BY rowid DESC LIMIT 1`);
+  const lastStored = stored && db.one("CashSession", stored, { with: { closedBy: true } });
+  // A day that was opened here came after all that this till knew.
+  if (!lastStored || lastStored.syncStatus !== "SYNCED") return lastStored;
   const latest = db.one(
     "CashSession",
     { storeId, registerId, status: "CLOSED", closedAt: is({ not: null }) },
     { with: { closedBy: true }, orderBy: { closedAt: "desc", openedAt: "desc", id: "desc" } },
   );
-  if (!latest?.closedAt || latest.closedAt <= now()) return latest;
   // It was closed while the clock was ahead. Until then, only the order in which the days were stored is right.
-  const [last] = db.query<{ id: string }>(sql`
-    SELECT id FROM CashSession
-    WHERE storeId = ${storeId} AND registerId = ${registerId} AND status = 'CLOSED' AND closedAt IS NOT NULL
-    ORDER BY rowid DESC LIMIT 1`);
-  return last ? db.one("CashSession", last, { with: { closedBy: true } }) : latest;
+  return latest?.closedAt && latest.closedAt > now() ? lastStored : latest;
 }
 
 export const loadCashSession = (id: string) =>
