@@ -99,7 +99,7 @@ function findLastClosed(storeId: string, registerId: string) {
     ORDER BY rowid DESC LIMIT 1`);
   const lastStored = stored && db.one("CashSession", stored, { with: { closedBy: true } });
   // A day that was opened here came after all that this till knew.
-  if (!lastStored || lastStored.syncStatus !== "SYNCED") return lastStored;
+  if (lastStored?.syncStatus !== "SYNCED") return lastStored;
   const latest = db.one(
     "CashSession",
     { storeId, registerId, status: "CLOSED", closedAt: is({ not: null }) },
