@@ -261,6 +261,14 @@ describe("what both tills change apart from each other", () => {
     return [status, redeemedCount];
   };
 
+  test("a product entered on one till while another was changed arrives together with its stock", async () => {
+    a.database.update("Product", { id: productId }, { description: "Parfumé" });
+    const product = { name: "Mil", salePriceCents: 500, stockQuantity: 5, taxable: false };
+    const { id } = await b.request("products:save", { token: b.token, product });
+    for (const till of [a, b, a]) expect(await syncTill(till)).toMatchObject({ success: true });
+    expect(a.database.get("Product", { id }).stockQuantity).toBe(5);
+  });
+
   test("a coupon used on one till is refused on the other as soon as the sale has arrived, which is all that travels", async () => {
     const sentPromotions = () => cloud.store.journal.filter(({ eventType }) => eventType === "PROMOTIONS_SNAPSHOT_V1");
     const sentBefore = sentPromotions().length;

@@ -77,8 +77,9 @@ export async function summarizeAfterPush(
 
 const waitingCount = ({ inboxPending, inboxFailed }: OpenCounts): number => inboxPending + inboxFailed;
 
-const isSettled = ({ totals, media }: Received, counts: OpenCounts): boolean =>
-  totals.failedCount + blockingCount(counts) + waitingCount(counts) + media.preservedLocalCount === 0;
+/** An event that failed and was applied later in the same run counts as applied. */
+const isSettled = ({ media }: Received, counts: OpenCounts): boolean =>
+  blockingCount(counts) + waitingCount(counts) + media.preservedLocalCount === 0;
 
 const waitingNote = (count: number) =>
   `${count} événement(s) reçu(s) attendent leur application; les données locales sont conservées.`;
@@ -91,7 +92,7 @@ function notesOn({ totals, media }: Received, counts: OpenCounts) {
       blockingCount(counts),
       "élément(s) bloqué(s), en conflit ou en quarantaine nécessitent une intervention.",
     ),
-    failed: note(totals.failedCount, "événement(s) reçu(s) n’ont pas pu être appliqués."),
+    failed: note(waitingCount(counts) && totals.failedCount, "événement(s) reçu(s) n’ont pas pu être appliqués."),
     waiting: waitingCount(counts) > 0 ? waitingNote(waitingCount(counts)) : null,
     preserved: note(media.preservedLocalCount, "média(s) local(aux) conservé(s) en attente de confirmation."),
     // They hold nothing up, so the run is a success all the same.
