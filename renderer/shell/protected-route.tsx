@@ -3,6 +3,7 @@ import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { useAuth } from "./contexts/auth.tsx";
 import { useI18n } from "./contexts/i18n.tsx";
 import { Card, NotAllowed, PageHead } from "./kit/index.ts";
+import { WayToWork } from "./way-to-work.tsx";
 
 export interface RouteGuard {
   /** At least one of these. */
@@ -22,7 +23,7 @@ function AccessDeniedPage() {
     <main className="page">
       <PageHead eyebrow={t("common.messages.security")} title={t("common.messages.accessDeniedTitle")} />
       <Card>
-        <NotAllowed title={t("common.messages.accessDeniedDescription")} />
+        <NotAllowed title={t("common.messages.accessDeniedDescription")} action={<WayToWork />} />
       </Card>
     </main>
   );

@@ -13,13 +13,16 @@ import { openSession } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
+  currentPath,
   errorLine,
   expectCard,
   field,
   goTo,
   group,
+  heading,
   holdReplies,
   isUncovered,
+  link,
   openSignedInPage,
   page,
   refuseRequests,
@@ -149,6 +152,16 @@ test("in English the dashboard and a refused period show none of the service's F
   await field("From").fill("2020-01-01");
   await button("Filter").click();
   await waitForText(`The period cannot be longer than ${maxReportDays} days.`);
+});
+
+test("a cashier who may see no figures is shown the way to the till", async () => {
+  await open("/users", { permissions: ["pos.access"] });
+  for (const title of ["Accès refusé", "Tableau de bord"]) {
+    await heading(title).waitFor();
+    await link("Aller à la caisse").click();
+    await expect.poll(currentPath).toBe("/sales");
+    await goTo("/");
+  }
 });
 
 test("both pages say what the user may not see", async () => {

@@ -101,7 +101,7 @@ describe("in a shop that has its people", () => {
       await button("Connexion PIN").click();
       await waitForText(advice, errorLine());
     };
-    await tryPin("", "Saisissez l’utilisateur");
+    await tryPin("", "Remplissez les deux champs");
     await field("Utilisateur").fill(username);
     await tryPin("0000", "PIN invalide. Vérifiez aussi l’utilisateur.");
     await tryPin(pin, "PIN temporairement verrouillé. Réessayez dans 10 minutes");

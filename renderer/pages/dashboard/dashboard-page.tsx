@@ -9,6 +9,7 @@ import { useToday } from "../../shell/hooks/use-today.ts";
 import { Badge, Button, Card, EmptyState, NotAllowed, PageHead, Segmented } from "../../shell/kit/index.ts";
 import { datePresetLabels, periodOf } from "../../shell/period/period.ts";
 import { service } from "../../shell/service.ts";
+import { WayToWork } from "../../shell/way-to-work.tsx";
 import { DashboardMetrics } from "./dashboard-metrics.tsx";
 import { HiddenBlocks, ReportNotes } from "./dashboard-notes.tsx";
 import { CashPanel, LowStockPanel, PaymentsPanel } from "./dashboard-panels.tsx";
@@ -100,7 +101,16 @@ function DashboardFailure({ error, onRetry }: { error: unknown; onRetry: () => v
   );
   return (
     <Card>
-      <EmptyState icon={isRefused ? Lock : CircleX} title={t(`dashboard.state.${state}Title`)} action={retry}>
+      <EmptyState
+        icon={isRefused ? Lock : CircleX}
+        title={t(`dashboard.state.${state}Title`)}
+        action={
+          <div className="row">
+            {retry}
+            {isRefused && <WayToWork />}
+          </div>
+        }
+      >
         <p>{t(`dashboard.state.${state}Description`)}</p>
         {!isRefused && <p role="alert">{errorMessage(error)}</p>}
       </EmptyState>

@@ -14,9 +14,9 @@ function adviceFor(code: string | null, t: Translate): string | null {
     case "INVALID_UNLOCK":
       return t("auth.advice.wrongSecret");
     case "PIN_LOCKED":
-      return t("auth.advice.lockedPin", { minutes: pinLockMinutes });
+      return t("auth.advice.locked", { minutes: pinLockMinutes });
     case "LOGIN_LOCKED":
-      return t("auth.advice.lockedPassword", { minutes: passwordLockMinutes });
+      return t("auth.advice.locked", { minutes: passwordLockMinutes });
     case "USER_INACTIVE":
       return t("auth.advice.inactive");
     default:

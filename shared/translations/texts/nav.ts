@@ -47,6 +47,8 @@ export const nav = {
     pinOrPassword: ["NIP ou mot de passe", "PIN or password", "PIN ou palavra-passe"],
     unlocking: ["Vérification...", "Checking...", "A verificar..."],
     unlock: ["Déverrouiller", "Unlock", "Desbloquear"],
+    toTill: ["Aller à la caisse", "Go to the till", "Ir para a caixa"],
+    toTraining: ["Aller aux missions", "Go to the missions", "Ir para as missões"],
     changeUser: ["Changer d’utilisateur", "Change user", "Mudar de utilizador"],
   },
 } as const satisfies TextTree;

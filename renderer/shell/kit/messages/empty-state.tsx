@@ -27,10 +27,10 @@ export function EmptyState({ title, icon: StateIcon, action, className, children
 }
 
 /** In the place of what the user's role may not read. Nothing has failed, so it does not look like an error. */
-export function NotAllowed({ title, children }: { title?: string; children?: string }) {
+export function NotAllowed({ title, action, children }: { title?: string; action?: ReactNode; children?: string }) {
   const { t } = useI18n();
   return (
-    <EmptyState icon={Lock} title={title ?? t("errors.FORBIDDEN")}>
+    <EmptyState icon={Lock} title={title ?? t("errors.FORBIDDEN")} action={action}>
       {children}
     </EmptyState>
   );
