@@ -106,6 +106,10 @@ const unit = (text: HtmlPart): Html => html`<span class="unit">${text}</span>`;
 export const row = (label: string, value: string, className = ""): Html =>
   html`<div class="line ${className}"><span>${label}</span><strong>${value}</strong></div>`;
 
+/** The total. Its style needs the length of the amount to keep it on narrow paper. */
+export const grandTotal = (label: string, value: string, className = ""): Html =>
+  html`<div class="line grand ${className}" style="--characters: ${value.length}"><span>${label}</span><strong>${value}</strong></div>`;
+
 /** A label at the left, its value at the right. */
 export const fact = (label: string, value: string): Html =>
   html`<div class="fact"><span>${label}</span><span>${value}</span></div>`;

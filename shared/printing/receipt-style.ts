@@ -66,12 +66,15 @@ section, footer { margin-top: var(--gap); padding-top: var(--inner-gap); border-
 .line > :first-child { flex: 1 1 min-content; overflow-wrap: break-word; }
 .line > strong { margin-left: auto; white-space: nowrap; }
 .grand {
+  container-type: inline-size;
   margin: 5px 0;
   padding: 6px 0;
   border-top: 2px solid #000;
   font-size: calc(var(--text) + 4px);
   font-weight: 800;
 }
+/* A character is about 0.6 em wide. */
+.grand > strong { font-size: min(1em, calc(155cqw / var(--characters))); }
 
 /* An article's name stands beside its amount if its words find room there; what follows has the whole width. */
 table, tbody { display: block; }

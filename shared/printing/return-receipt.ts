@@ -4,6 +4,7 @@ import { type Html, type HtmlPart, html } from "./html.ts";
 import {
   deductionLine,
   fact,
+  grandTotal,
   itemCodes,
   muted,
   paymentLabel,
@@ -130,7 +131,7 @@ ${row(t("returnReceipt.subtotal"), money(returned.subtotalCents))}
 ${discountAmountCents > 0 && row(t("returnReceipt.discountsReturned"), deduction(discountAmountCents))}
 ${promotionReturnedCents > 0 && row(t("returnReceipt.promotionsReturned"), deduction(promotionReturnedCents))}
 ${!areTaxesIncluded && taxRows(writer, returned, false)}
-${row(t("returnReceipt.total"), money(returned.refundAmountCents), "grand")}
+${grandTotal(t("returnReceipt.total"), money(returned.refundAmountCents))}
 ${areTaxesIncluded && taxRows(writer, returned, true)}
 </section>`;
 }

@@ -7,6 +7,7 @@ import { Html, type HtmlPart, html } from "./html.ts";
 import {
   deductionLine,
   fact,
+  grandTotal,
   itemCodes,
   muted,
   paymentLabel,
@@ -230,7 +231,7 @@ ${whenAbove0("receiptDocument.discounts", sale.discountTotalCents, deduction)}
 ${whenAbove0("receiptDocument.promotions", sale.promotionTotalCents, deduction)}
 ${buildPromotionLines(writer, cartPromotions, 0)}
 ${sale.taxMode !== "INCLUDED" && buildTaxes(writer, sale)}
-${row(t(isPaidTotal ? "receiptDocument.paidTotal" : "receiptDocument.total"), money(sale.totalCents), "grand receipt-grand-total")}
+${grandTotal(t(isPaidTotal ? "receiptDocument.paidTotal" : "receiptDocument.total"), money(sale.totalCents), "receipt-grand-total")}
 ${sale.taxMode === "INCLUDED" && buildTaxes(writer, sale)}
 ${whenAbove0("receiptDocument.amountPaid", collectedCents(sale))}
 ${whenAbove0("receiptDocument.paymentMethods.customerCredit", onCreditCents)}

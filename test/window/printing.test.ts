@@ -122,6 +122,15 @@ test("on narrow paper, the large words of a return receipt stay whole", async ()
   expect(spooler.documents().at(-1)).toContain("Total da devolução");
 });
 
+test("on narrow paper, a total of millions is written smaller and not cut", async () => {
+  insertProduct({ id: "generator", name: "Groupe électrogène", salePriceCents: 12_345_678_950, stockQuantity: 1 });
+  chooseReceiptPrinter("thermal", "58MM", true);
+  const { id: saleId } = await sell(shop, [{ productId: "generator", quantity: 1 }]);
+  await shop.request("peripherals:completeSale", { token: shop.token, saleId });
+  const [page] = await spooler.takePages("thermal");
+  expect(page?.blankMm()?.right).toBeGreaterThan(10.5);
+});
+
 test("a receipt printed through the dialog, as in a new shop, has nothing cut and a barcode that scans", async () => {
   const place = () => ({ bounds: { x: 0, y: 40, width: 1200, height: 800 }, minimumSize: { width: 900, height: 600 } });
   await printing.desktop.openMainWindow({ title: "Orvela POS", icon: "", place });
