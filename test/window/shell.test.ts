@@ -131,6 +131,7 @@ describe("in a shop that has its people", () => {
     await pressKeys("✓");
     await lockCard().waitFor({ state: "detached" });
     expect(await page.getByRole("dialog").count()).toBe(1);
+    await expect.poll(() => page.locator("[role=dialog]:focus").count()).toBe(1);
     await page.keyboard.press("Escape");
     expect(await page.getByRole("dialog").count()).toBe(0);
     shop.setTime(null);
@@ -161,6 +162,7 @@ describe("in a shop that has its people", () => {
 
   test("a page that opened just after its till had locked itself is complete once it is unlocked", async () => {
     await signIn("awa");
+    await heading("Tableau de bord").waitFor();
     for (const [path, text] of [
       ["/cash-control", "Aucune opération caisse trouvée"],
       ["/customers", "Aucun client trouvé"],

@@ -65,12 +65,14 @@ export function giveFocusBack(element: Element | null): void {
   const isFree = !document.activeElement || document.activeElement === document.body;
   if (!isFree || !(element instanceof HTMLElement) || !element.isConnected) return;
   element.focus({ preventScroll: true });
-  if (!element.matches(":disabled")) return;
-  // After a save, the button that opened the dialog is disabled until the page has read its record again.
+  // After a save, the button that opened the dialog is disabled until the page has read its record again. After an
+  // unlock, a dialog is inert for a moment longer than the lock card is there.
+  const obstacle = element.matches(":disabled") ? element : element.closest("[inert]");
+  if (!obstacle) return;
   const enabling = new MutationObserver(() => {
     enabling.disconnect();
     giveFocusBack(element);
   });
-  enabling.observe(element, { attributeFilter: ["disabled"] });
+  enabling.observe(obstacle, { attributeFilter: ["disabled", "inert"] });
   setTimeout(() => enabling.disconnect(), longestReadMs);
 }
