@@ -1,5 +1,6 @@
 // Labels are too small for the receipt's barcode: theirs packs digits in pairs (Code 128, sets A, B and C).
 import JsBarcode from "jsbarcode";
+import type { LabelFormat } from "./label.ts";
 
 /** A barcode without quiet zones, for an SVG whose view box is `0 0 <modules> 1`. */
 export interface LabelBarcode {
@@ -18,3 +19,11 @@ export function labelBarcode(code: string | null): LabelBarcode | null {
   const bars = [...modules.matchAll(/1+/g)].map(({ index: x, 0: bar }) => ({ x, width: bar.length }));
   return { modules: modules.length, bars };
 }
+
+const usualDotMm = 25.4 / 203;
+/** The blank beside the bars, as the style sheets of label and preview have it. */
+const barcodeMarginMm = 2.5;
+
+/** Each module needs a dot. A barcode without the room for that is not printed. */
+export const fitsOnLabel = ({ modules }: LabelBarcode, { widthMm, paddingMm }: LabelFormat): boolean =>
+  modules * usualDotMm <= widthMm - 2 * (paddingMm + barcodeMarginMm);

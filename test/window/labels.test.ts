@@ -10,6 +10,7 @@ import {
   field,
   goTo,
   openSignedInPage,
+  page,
   refuseRequests,
   scan,
   searchField,
@@ -98,4 +99,13 @@ test("a missing, a stopped, a jammed and a slow printer each say what is wrong",
   await expectFailure("« Bureau » est arrêtée : Bourrage papier.");
   refuseRequests("labels:print", "PRINTER_TIMEOUT: Trop long.");
   await expectFailure("dans le délai prévu");
+});
+
+test("a barcode that is too long for the label is missing in the preview, as on paper", async () => {
+  await openLabels(insertProduct({ name: "Huile", sku: "EPICERIE-HUILE-ARACHIDE-5L-BEL-AIR" }).id);
+  const barcode = page.getByRole("img", { name: "Code-barres de Huile" });
+  await barcode.waitFor({ state: "attached" });
+  expect(await barcode.locator("rect").count()).toBe(0);
+  await field("Format").selectOption("LARGE_70X40");
+  await expect.poll(() => barcode.locator("rect").count()).toBeGreaterThan(0);
 });

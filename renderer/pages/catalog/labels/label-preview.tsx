@@ -1,6 +1,7 @@
 import {
   codeLengthClass,
   type LabelContent,
+  type LabelFormat,
   type LabelFormatId,
   labelCompanyName,
   labelExtraSku,
@@ -10,7 +11,7 @@ import {
   priceLengthClass,
   productLabelFormats,
 } from "../../../../shared/printing/label.ts";
-import { labelBarcode } from "../../../../shared/printing/label-barcode.ts";
+import { fitsOnLabel, labelBarcode } from "../../../../shared/printing/label-barcode.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency, useRuntimeSettings } from "../../../shell/contexts/runtime-settings.tsx";
 import { classNames, cssVariables } from "../../../shell/kit/index.ts";
@@ -51,7 +52,11 @@ export function LabelPreview({ item, format, content }: LabelPreviewProps) {
         </div>
         <div className={styles.bars}>
           {code ? (
-            <BarcodePreview code={code} label={t("labels.preview.barcodeFor", { name: item.productName })} />
+            <BarcodePreview
+              code={code}
+              format={productLabelFormats[format]}
+              label={t("labels.preview.barcodeFor", { name: item.productName })}
+            />
           ) : (
             t("labels.catalog.noCode")
           )}
@@ -65,9 +70,10 @@ export function LabelPreview({ item, format, content }: LabelPreviewProps) {
   );
 }
 
-/** Stays blank for a text that no barcode can hold, as on paper. */
-function BarcodePreview({ code, label }: { code: string; label: string }) {
-  const { modules = 1, bars = [] } = labelBarcode(code) ?? {};
+/** Stays blank for a text that no barcode can hold or that is too long for the label, as on paper. */
+function BarcodePreview({ code, format, label }: { code: string; format: LabelFormat; label: string }) {
+  const barcode = labelBarcode(code);
+  const { modules, bars } = barcode && fitsOnLabel(barcode, format) ? barcode : { modules: 1, bars: [] };
   return (
     <svg
       role="img"
