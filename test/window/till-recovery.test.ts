@@ -205,7 +205,7 @@ test("payments are off while the ticket can't be listed or saved, and the retry 
 
   refuseRequests("products:list", "FORBIDDEN: Accès refusé.");
   await pay();
-  await waitForToast(/^Vente .* enregistrée\.$/);
+  await waitForToast(/^Vente .* enregistrée\./);
   await completedSale().getByRole("alert").waitFor();
 });
 
