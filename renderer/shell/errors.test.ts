@@ -32,6 +32,12 @@ describe("what people read about a failure", () => {
       "pt",
       "Sel está inativo.",
     ],
+    [
+      "an article that is out of stock",
+      remote("STOCK_INSUFFICIENT: Stock insuffisant pour Sel. Stock disponible : 2, demandé : 5."),
+      "pt",
+      "Stock insuficiente de Sel. Em stock: 2, necessário: 5.",
+    ],
     ["a text that stands elsewhere", remote("ROLE_IN_USE: Rôle utilisé."), "en", translate("en", "users.role.inUse")],
     [
       "an unknown code, French",

@@ -99,7 +99,9 @@ export const errorMessageIfAny = (error: unknown): string | null => (error ? err
 function codedMessage(code: string, message: string, text: string, language: Language): string {
   if (code === "USER_VALIDATION_ERROR") return userIssuesText(text, language);
   // It says more than the text of the code, such as which article of an order is inactive.
-  if (isStorageTrouble(message) || code === "PRODUCT_INACTIVE") return translateSentence(language, message) ?? message;
+  if (isStorageTrouble(message) || code === "PRODUCT_INACTIVE" || code === "STOCK_INSUFFICIENT") {
+    return translateSentence(language, message) ?? message;
+  }
   if (isPrinterErrorCode(code))
     return printerErrorText(code, message, (key, ...rest) => translate(language, key, ...rest));
   const key = codesWithTextsElsewhere[code];

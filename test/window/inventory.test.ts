@@ -126,7 +126,7 @@ test("corrects a variant by a difference, and shows a refusal inside the dialog"
   await field("Raison obligatoire", adjustment).fill("Vol");
   const stopRefusing = refuseRequests("stock:adjust", "STOCK_INSUFFICIENT: Ajustement impossible.");
   await button("Valider l’ajustement").click();
-  await waitForText("Stock insuffisant.", adjustment);
+  await waitForText("Ajustement impossible.", adjustment);
   stopRefusing();
   const [before] = await outcome(adjustment);
   await button("Valider l’ajustement").click();

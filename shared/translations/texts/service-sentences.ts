@@ -214,6 +214,8 @@ export const serviceSentences = {
       "{name} has been given variants since this order. Enter 0 for this item, then add what has arrived to the stock of its variant.",
       "{name} recebeu variantes depois desta encomenda. Introduza 0 neste artigo e depois adicione o que chegou ao stock da sua variante.",
     ],
+    insufficient: ["Stock insuffisant pour {name}. Stock disponible : {available}, demandé : {asked}.", "Not enough stock of {name}. In stock: {available}, needed: {asked}.", "Stock insuficiente de {name}. Em stock: {available}, necessário: {asked}."],
+    adjustedTooFar: ["Ajustement impossible pour {name}. Stock disponible : {available}, résultat calculé : {result}.", "The stock of {name} cannot be adjusted. In stock: {available}, result: {result}.", "Não é possível ajustar o stock de {name}. Em stock: {available}, resultado: {result}."],
     noDifference: ["Aucune différence de stock à enregistrer.", "There is no stock difference to record.", "Não há diferença de stock a registar."],
     changed: ["Le stock a changé pendant l’opération. Recommencez avec le stock à jour.", "The stock changed in the meantime. Try again with the current stock.", "O stock mudou entretanto. Tente novamente com o stock atualizado."],
     tooMuch: ["La quantité de stock dépasse le maximum autorisé.", "The stock quantity is above the allowed maximum.", "A quantidade de stock excede o máximo permitido."],
