@@ -4,6 +4,7 @@ export const validation = {
   required: ["{field} est obligatoire.", "{field} is required.", "{field} é obrigatório."],
   nonNegative: ["{field} ne peut pas être négatif.", "{field} cannot be negative.", "{field} não pode ser negativo."],
   invalidMoney: ["{field} doit être un montant valide.", "{field} must be a valid amount.", "{field} deve ser um valor válido."],
+  amountAtOnce: ["Au plus {count} à la fois.", "At most {count} at a time.", "No máximo {count} de cada vez."],
   nonNegativeInteger: ["{field} doit être un entier positif ou zéro.", "{field} must be a whole number, zero or more.", "{field} deve ser um número inteiro positivo ou zero."],
   wholeNumber: ["Saisissez un nombre entier, sans point ni virgule.", "Enter a whole number, without a point or a comma.", "Introduza um número inteiro, sem ponto nem vírgula."],
   wholeNumberBetween: ["Saisissez un nombre entier de {min} à {max}.", "Enter a whole number from {min} to {max}.", "Introduza um número inteiro de {min} a {max}."],

@@ -26,7 +26,8 @@ export function readOperation(
 
 function amountOf(text: string, t: Translate): number {
   const invalid = t("cashOperations.validation.invalidAmount");
-  const cents = requireNumber("amount", readAmount(text, { max: maxCashOperationCents, invalid }));
+  const tooHigh = t("validation.amountAtOnce", { count: Math.floor(maxCashOperationCents / 100) });
+  const cents = requireNumber("amount", readAmount(text, { max: maxCashOperationCents, invalid, tooHigh }));
   if (cents === 0) throw new FieldError("amount", t("cashOperations.validation.positiveAmount"));
   return cents;
 }

@@ -17,7 +17,8 @@ describe("the form of an operation", () => {
   });
 
   test.each([
-    ...["21474836.48", "12.", ".5", "1.2345", "-5", "1e3"].map((amount) => [{ amount }, "montant valide"]),
+    [{ amount: "30 000 000" }, "Au plus 21474836 à la fois."],
+    ...["12.", ".5", "1.2345", "-5", "1e3"].map((amount) => [{ amount }, "montant valide"]),
     [{ amount: "0,00", reason: "" }, "strictement positif"],
     [{ reason: " " }, "La raison est obligatoire."],
     [{ managerUsername: "awa", managerPin: " " }, "obligatoires pour une correction"],

@@ -1,13 +1,9 @@
 // How the till reads typed amounts, and what a key of its keypad does to a text.
 import { clamp } from "../../../../shared/pricing/amounts.ts";
 import { formatNumber, money } from "../../../shell/format.ts";
-import { readAmount, withoutCurrency } from "../../../shell/typed-numbers.ts";
+import { withoutCurrency } from "../../../shell/typed-numbers.ts";
 
-const maxMobileMoneyCents = 100_000_000;
 export const phoneMaxLength = 80;
-
-export const parseMobileMoneyAmount = (text: string): number | null =>
-  readAmount(text, { min: 1, max: maxMobileMoneyCents }).value;
 
 /** An amount as the page prints it, without its currency: "2 500" in F CFA, "12,50" in euros. */
 export const entryTextOf = (cents: number, currency: string): string =>

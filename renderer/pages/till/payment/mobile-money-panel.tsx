@@ -16,7 +16,13 @@ import { EntryFrame } from "./entry-frame.tsx";
 import { balanceOf, nothingDueText } from "./gates.ts";
 import { AmountKeypadField, PhoneKeypadField } from "./keypad.tsx";
 import styles from "./mobile-money.module.css";
-import { canTakeMobileMoney, type MobileMoneyForm, mobileMoneyPayment, readMobileMoneyAmount } from "./mobile-money.ts";
+import {
+  canTakeMobileMoney,
+  type MobileMoneyForm,
+  maxMobileMoneyCents,
+  mobileMoneyPayment,
+  readMobileMoneyAmount,
+} from "./mobile-money.ts";
 import { closePaymentPanel, confirmMobileMoneyReceived, selectMobileMoneyProvider } from "./payment-actions.ts";
 
 type FieldName = keyof MobileMoneyForm;
@@ -145,6 +151,10 @@ function useMobileMoneyForm() {
   const [phone, setPhone] = useState("");
   const [isPhoneTouched, setPhoneTouched] = useState(false);
   const { cents, error } = readMobileMoneyAmount(amount, remainingCents);
+  const amountError =
+    error === "amountAtOnce"
+      ? t("validation.amountAtOnce", { count: maxMobileMoneyCents / 100 })
+      : error && t(`sales.posUi.mobileMoney.${error}`);
   const isPhoneValid = isValidMobileMoneyCustomerPhone(phone);
   return {
     form: { amount, phone },
@@ -157,7 +167,7 @@ function useMobileMoneyForm() {
         text: amount,
         onText: setAmount,
         isValid: cents !== undefined,
-        error: error && t(`sales.posUi.mobileMoney.${error}`),
+        error: amountError,
       },
       phone: {
         label: t("sales.posUi.mobileMoney.customerPhone"),

@@ -4,8 +4,8 @@ import {
   isValidMobileMoneyCustomerPhone,
   normalizeMobileMoneyCustomerPhone,
 } from "../../../../shared/settings/mobile-money-config.ts";
+import { readAmount } from "../../../shell/typed-numbers.ts";
 import type { TillState } from "../store/state.ts";
-import { parseMobileMoneyAmount } from "./amount-text.ts";
 import { balanceOf, canSelectMethod, canTakePayments } from "./gates.ts";
 
 export interface MobileMoneyForm {
@@ -13,15 +13,19 @@ export interface MobileMoneyForm {
   phone: string;
 }
 
-/** The error has its text under `sales.posUi.mobileMoney`. A blank text gives neither member. */
+/** Of one payment. A ticket can have several. */
+export const maxMobileMoneyCents = 100_000_000;
+
+/** A blank text gives neither member. */
 export function readMobileMoneyAmount(
   text: string,
   remainingCents: number,
-): { cents?: number; error?: "amountInvalid" | "amountOverRemaining" } {
+): { cents?: number; error?: "amountInvalid" | "amountOverRemaining" | "amountAtOnce" } {
   if (text.trim() === "") return {};
-  const cents = parseMobileMoneyAmount(text);
+  const { value: cents } = readAmount(text, { min: 1 });
   if (cents === null) return { error: "amountInvalid" };
-  return cents > remainingCents ? { error: "amountOverRemaining" } : { cents };
+  if (cents > remainingCents) return { error: "amountOverRemaining" };
+  return cents > maxMobileMoneyCents ? { error: "amountAtOnce" } : { cents };
 }
 
 export const canTakeMobileMoney = (state: TillState): boolean =>

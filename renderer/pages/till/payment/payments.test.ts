@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { normalizeSalePayments } from "../../../../shared/sales/payments.ts";
 import { paymentMethodCodes } from "../../../../shared/settings/payment-methods.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
+import { readMobileMoneyAmount } from "./mobile-money.ts";
 import {
   buildPaymentDraft,
   checkoutPayments,
@@ -67,4 +68,13 @@ test.each<[string, TicketPayment[], number, number]>([
 ])("a ticket that got cheaper gives back no more than the cash on it: %s", (_, payments, totalCents, changeCents) => {
   const settled = settlePayments(payments, totalCents);
   expect(paymentBalance(settled, totalCents)).toMatchObject({ remainingCents: 0, changeCents });
+});
+
+test.each([
+  ["1 000 000", { cents: 100_000_000 }],
+  ["1 440 000", { error: "amountAtOnce" }],
+  ["1 440 001", { error: "amountOverRemaining" }],
+  ["0", { error: "amountInvalid" }],
+])("of 1 440 000 due, %s by mobile money gives %j", (text, read) => {
+  expect(readMobileMoneyAmount(text, 144_000_000)).toEqual(read);
 });
