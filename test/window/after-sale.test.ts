@@ -105,6 +105,18 @@ test("finds a sale, reprints it once for two presses and cancels it", async () =
   await searchField().waitFor();
 });
 
+test("a sale on credit can't be cancelled, and the dialog names the way that is left", async () => {
+  const token = shop.signInWith(["sales.create", "sales.sell_on_credit", "payments.credit"]);
+  const payments = [{ method: "CUSTOMER_CREDIT" as const, amountCents: 1000 }];
+  const customerId = insertCustomer({ creditLimitCents: 1000 }).id;
+  const sale = await sell({ ...till, token }, [{ productId: riceId, quantity: 1 }], { customerId, payments });
+  await openSignedInPage(shop, { path: `/sales/history/${sale.id}` });
+  await button("Annuler").click();
+  await field("Raison d’annulation").fill("Mauvais client");
+  await waitForText("Faites un retour", dialog());
+  expect(await button("Confirmer l’annulation").isDisabled()).toBe(true);
+});
+
 test("never shows a sale under the address of another", async () => {
   const sale = await sellRice(1);
   await openSignedInPage(shop, { path: `/sales/history/${sale.id}` });

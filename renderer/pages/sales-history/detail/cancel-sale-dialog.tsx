@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { isAccountPaymentMethod } from "../../../../shared/sales/payments.ts";
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -15,13 +16,16 @@ interface CancelSaleDialogProps {
   onClose: () => void;
 }
 
-export function CancelSaleDialog({ sale: { id: saleId, createdAt }, onCancelled, onClose }: CancelSaleDialogProps) {
+export function CancelSaleDialog({ sale, onCancelled, onClose }: CancelSaleDialogProps) {
+  const { id: saleId, createdAt } = sale;
   const { t } = useI18n();
   const token = useToken();
   const failure = useFailure();
   const cancelling = useAction(failure);
   const [text, setText] = useState("");
   const reason = text.trim();
+  // The service refuses to cancel it.
+  const usesAccounts = sale.payments.some(({ method }) => isAccountPaymentMethod(method));
 
   const cancel = () =>
     cancelling.run(
@@ -46,16 +50,18 @@ export function CancelSaleDialog({ sale: { id: saleId, createdAt }, onCancelled,
           <Button type="button" variant="secondary" disabled={cancelling.isBusy} onClick={onClose}>
             {t("common.actions.close")}
           </Button>
-          <Button variant="danger" loading={cancelling.isBusy} disabled={!reason}>
+          <Button variant="danger" loading={cancelling.isBusy} disabled={!reason || usesAccounts}>
             {t("sales.detail.confirmCancel")}
           </Button>
         </>
       }
     >
       <Notice tone="warning" slim title={t("sales.detail.sensitiveAction")}>
-        {t("sales.detail.cancelWarning")} {t("sales.detail.cancelClosedDay")}
+        {usesAccounts
+          ? t("sales.detail.cancelNeedsReturn")
+          : `${t("sales.detail.cancelWarning")} ${t("sales.detail.cancelClosedDay")}`}
       </Notice>
-      <EarlierMonthNotice createdAt={createdAt} />
+      {!usesAccounts && <EarlierMonthNotice createdAt={createdAt} />}
       <TextAreaField
         label={t("sales.detail.cancelReason")}
         data-touch-label={t("sales.detail.cancelReasonTouchLabel")}

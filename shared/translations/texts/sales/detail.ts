@@ -36,6 +36,11 @@ export const detail = {
   confirmCancel: ["Confirmer l’annulation", "Confirm cancellation", "Confirmar o cancelamento"],
   sensitiveAction: ["Action sensible", "Sensitive action", "Ação sensível"],
   cancelWarning: ["La vente sera marquée annulée, le stock sera réintégré et un audit sera enregistré.", "The sale will be marked as cancelled, the goods go back into stock and an audit entry is recorded.", "A venda será marcada como cancelada, o stock será reposto e ficará um registo de auditoria."],
+  cancelNeedsReturn: [
+    "Une vente à crédit ou payée avec des points ne s’annule pas. Faites un retour : il corrige aussi le compte du client.",
+    "A sale on credit or paid with points cannot be cancelled. Make a return: it also corrects the customer’s account.",
+    "Uma venda a crédito ou paga com pontos não pode ser cancelada. Faça uma devolução: também corrige a conta do cliente.",
+  ],
   cancelClosedDay: [
     "Si sa journée caisse est déjà clôturée, faites plutôt un retour : l’annulation ne sort rien de la caisse du jour.",
     "If its cash day is already closed, make a return instead: cancelling takes nothing out of today’s till.",
