@@ -9,6 +9,7 @@ import {
   receive,
   sendChanges,
 } from "../../../test/fixtures/sync-events.ts";
+import { insertInboxRow } from "../../../test/fixtures/sync-rows.ts";
 import { insertTaxCategory, setTaxMode } from "../../../test/fixtures/taxes.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { type DatabaseClient, getDatabaseClient } from "../../database/client.ts";
@@ -224,11 +225,19 @@ describe("catalog", () => {
     expect(db.get("Product", { id: "mango" }).categoryId).toBe(twin.id);
   });
 
-  test("sections that two tills moved below each other reach a till that knows neither", async () => {
-    const loop = { tea: "herbs", herbs: "roots", roots: "tea", mint: "herbs" };
-    await receive([catalog(...Object.entries(loop).map(([id, parentId]) => section(id, { parentId })))]);
-    for (const [id, parentId] of Object.entries(loop)) expect(db.get("Category", { id }).parentId).toBe(parentId);
-  });
+  test.each([4, 2, 1])(
+    "sections that two tills moved below each other reach a till that knows neither, %d in a chunk",
+    async (size) => {
+      const parents = { tea: "herbs", herbs: "roots", roots: "tea", mint: "herbs" };
+      const loop = Object.entries(parents).map((names) => names.map((name) => `${name} ${size}`) as [string, string]);
+      const sections = loop.map(([id, parentId]) => section(id, { parentId }));
+      const chunks = loop.flatMap((_, at) => (at % size === 0 ? [catalog(...sections.slice(at, at + size))] : []));
+      for (const chunk of chunks) insertInboxRow(chunk);
+      await receive(chunks);
+      db.delete("SyncInbox", { status: "PENDING" });
+      for (const [id, parentId] of loop) expect(db.get("Category", { id }).parentId).toBe(parentId);
+    },
+  );
 
   test("a product is recognised by its barcode and keeps its stock; a barcode can move within a chunk", async () => {
     const { id } = insertProduct({ barcode: "222", stockQuantity: 7 });

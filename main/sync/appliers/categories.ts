@@ -1,8 +1,9 @@
 // The sections of a catalog chunk.
 import type { ItemKind } from "../../../schema/tables.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything } from "../../database/layer/index.ts";
+import { anything, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { payloadRows } from "../contract/envelope.ts";
 import { missingDependency } from "../identity/dependencies.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import type { ReceivedRow } from "./received-event.ts";
@@ -25,25 +26,43 @@ export function applyCategories(rows: readonly ReceivedRow[], storeId: string): 
       if (row.parentId && !parentId) waiting.push(row);
       else applyCategory(row, parentId, storeId);
     }
-    if (waiting.length === pending.length) {
-      const orphan = waiting.find(({ parentId }) => !waiting.some(({ id }) => id === parentId));
-      if (orphan) throw missingDependency("Category", String(orphan.parentId));
-      placeFirstOfLoop(waiting, storeId);
-    }
+    if (waiting.length === pending.length) placeFirstOfLoop(waiting, storeId);
     pending = waiting;
   }
 }
 
 /**
  * Two tills can each move one of two sections below the other. On them the loop is already stored; a till that knows
- * neither section needs one of them before it can place the rest, and gives it its parent last.
+ * neither section needs one of them before it can place the rest, and gives it its parent last. The loop can go through
+ * other chunks, which then wait for this one.
  */
 function placeFirstOfLoop(waiting: readonly ReceivedRow[], storeId: string): void {
-  const first = waiting.find(({ id }) => id === waiting[0]?.parentId);
+  const orphan = waiting.find(({ parentId }) => !waiting.some(({ id }) => id === parentId));
+  const sections = new Map<unknown, ReceivedRow>();
+  for (const row of [...(orphan ? sectionsInInbox() : []), ...waiting]) sections.set(row.id, row);
+  const first = sections.get(waiting.find((row) => endsInLoop(row, sections))?.parentId);
+  if (orphan && !first) throw missingDependency("Category", String(orphan.parentId));
   if (!first || first.parentId === first.id) {
     throw new AppError("SYNC_DEPENDENCY_MISSING", "Hiérarchie de catégories incomplète.");
   }
   applyCategory(first, null, storeId);
+}
+
+function endsInLoop(row: ReceivedRow, sections: ReadonlyMap<unknown, ReceivedRow>): boolean {
+  const chain = new Set<ReceivedRow>();
+  let link: ReceivedRow | undefined = row;
+  for (; link && !chain.has(link); link = sections.get(link.parentId)) chain.add(link);
+  return link !== undefined;
+}
+
+/** Those of the catalog chunks that have arrived and are not applied yet. */
+function sectionsInInbox(): ReceivedRow[] {
+  const chunks = getDatabaseClient().query<{ payloadJson: string }>(sql`
+    SELECT payloadJson FROM SyncInbox WHERE status IN ('PENDING', 'FAILED', 'QUARANTINED')
+      AND +changeType = 'CATALOG_SNAPSHOT_V1' AND instr(payloadJson, '"CATEGORY"') > 0`);
+  return chunks
+    .flatMap(({ payloadJson }) => payloadRows(payloadJson))
+    .filter((row): row is ReceivedRow => row.entity === "CATEGORY" && typeof row.id === "string");
 }
 
 function applyCategory(row: ReceivedRow, parentId: string | null, storeId: string): void {
