@@ -141,6 +141,12 @@ function ownerName({ entity, entityId, id: recordId }: JsonObject): string | nul
   return variant && `${variant.product.name} ${variant.name}`;
 }
 
+/** The name of a variant is often only a size, which several products have. */
+function withProductName({ entity, productId }: JsonObject, name: string): string {
+  const productName = entity === "VARIANT" && productId ? nameOf("Product", productId) : null;
+  return productName ? `${productName} ${name}` : name;
+}
+
 /** A row without an id is left out. */
 function indexed(rows: readonly JsonObject[]): Map<string, ComparedRow> {
   const byKey = new Map<string, ComparedRow>();
@@ -148,7 +154,8 @@ function indexed(rows: readonly JsonObject[]): Map<string, ComparedRow> {
     const entityType = stringValue(row.entity) ?? "ITEM";
     const entityId = stringValue(row.id);
     if (!entityId) continue;
-    const name = [row.name, row.code, row.sku, row.reference].map(stringValue).find(Boolean) ?? ownerName(row);
+    const ownName = [row.name, row.code, row.sku, row.reference].map(stringValue).find(Boolean);
+    const name = ownName ? withProductName(row, ownName) : ownerName(row);
     const content = canonicalJson(withoutLocalMembers(row));
     byKey.set(`${entityType}:${entityId}`, { entityType, entityId, name, content, row: withListedValues(row) });
   }

@@ -436,6 +436,21 @@ describe("the same change on both tills", () => {
     }
   });
 
+  test("a question about a variant names its product", async () => {
+    const product = { name: "Polo", salePriceCents: 500, taxable: true, variants: [{ name: "M", stockQuantity: 0 }] };
+    const { id: productId } = await a.request("products:save", { token: a.token, product });
+    await settle();
+    for (const [till, priceCents] of [[a, 600] as const, [b, 700] as const]) {
+      till.database.update("ProductVariant", { productId }, { priceCents });
+      await syncTill(till);
+    }
+    expect((await openConflicts(b)).flatMap(({ comparison }) => comparison.differences)).toMatchObject([
+      { name: "Polo M", values: [{ member: "priceCents", here: 700, cloud: 600 }] },
+    ]);
+    await resolveAll(b, "USE_REMOTE");
+    await settle();
+  });
+
   test("a sale that both cancel needs no operator, and its goods come back once", async () => {
     const { id: productId } = insertProduct({ name: "Huile", stockQuantity: 10 });
     if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);
