@@ -374,6 +374,29 @@ test("a service whose price has changed can be paid only at the new price", asyn
   await expectAmount("Total", 2500);
 });
 
+test("an item that is deactivated while it is on the ticket is named, and the rest can be paid", async () => {
+  const { id: saltId } = addProduct("Sel", 300);
+  const variants = ["M", "L"].map((name) => ({ name, barcode: `polo-${name}`, stockQuantity: 5 }));
+  const polo = { name: "Polo", salePriceCents: 500_000, taxable: false, variants };
+  const { id: productId } = await shop.request("products:save", { token: shop.token, product: polo });
+  await openTill();
+  await scanAll("RIZ", "SEL", "polo-L", "polo-M");
+  await expectAmount("Total", 11_300);
+  getDatabaseClient().update("Product", { id: saltId }, { active: false });
+  getDatabaseClient().update("ProductVariant", { productId, name: "M" }, { active: false });
+  await scan("RIZ");
+  for (const name of ["Sel", "Polo - M"]) {
+    await waitForText(`« ${name} » n’est plus en vente. Retirez cet article du panier.`);
+    await button(`Ajuster ${name}`).click();
+    await button(/^(Supprimer|Retirer)/, dialog("Ajuster la ligne")).click();
+  }
+  await expectTicket("2 Riz", "1 Polo - L");
+  await expect.poll(() => errorLine().count()).toBe(0);
+  await takeCash(7000);
+  await pay();
+  await completedSale().waitFor();
+});
+
 test("a cashier with few permissions creates a customer, who stays in sight when the record can't be read", async () => {
   insertCustomer({ phone: "97001122" });
   await openTill({ permissions: ["pos.access", "sales.create", "products.read", "customers.create"] });

@@ -42,11 +42,25 @@ async function requestQuote(till: Till, state: TillState, signal: AbortSignal): 
       till.notify(till.t("sales.posUi.promotion.removed", { reason }), "bad");
     }
   } catch (failure) {
+    const code = applicationErrorCode(failure);
+    const isOfLine = code === "NOT_FOUND" || code === "VARIANT_REQUIRED";
+    const name = isOfLine && !signal.aborted ? await findInactiveItem(till, state) : null;
     if (signal.aborted) return;
-    const servicePriceStale = applicationErrorCode(failure) === "SERVICE_PRICE_FIXED";
+    const servicePriceStale = code === "SERVICE_PRICE_FIXED";
+    const error = name ? till.t("sales.posUi.cart.notForSale", { name }) : errorMessage(failure);
     // A changed service price has a notice of its own with the same sentence.
-    till.set({ quote: null, servicePriceStale, ...(!servicePriceStale && { error: errorMessage(failure) }) });
+    till.set({ quote: null, servicePriceStale, ...(!servicePriceStale && { error }) });
   }
+}
+
+/** An item can be deactivated, perhaps on another till, while it is on the ticket. The refusal doesn't tell which. */
+async function findInactiveItem({ service, token }: Till, { ticket }: TillState): Promise<string | null> {
+  for (const { sellable } of ticket.lines) {
+    const product = await service.products.get({ token, id: sellable.product.id }).catch(() => null);
+    const variant = product?.variants.find(({ id }) => id === sellable.variant?.id);
+    if (product?.active === false || variant?.active === false) return sellable.name;
+  }
+  return null;
 }
 
 /** Asks for the price of the ticket with this code. What a percentage is taken from, only a first answer can tell. */

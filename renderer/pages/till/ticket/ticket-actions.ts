@@ -55,7 +55,8 @@ export function applyLineEdit(till: Till, key: string, change: Partial<TicketLin
 }
 
 export function removeLine(till: Till, key: string): void {
-  changeTicket(till, { lines: till.get().ticket.lines.filter((line) => line.sellable.key !== key) });
+  const lines = till.get().ticket.lines.filter((line) => line.sellable.key !== key);
+  changeTicket(till, { lines }, { error: null });
 }
 
 /** Puts another ticket on the screen. Nothing of the previous one stays, and its scans under way are dropped. */
