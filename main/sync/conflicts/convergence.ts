@@ -1,11 +1,13 @@
-// Some conflicts need no person: two workstations that cancel the same sale, and two versions of a collection, which will
-// be merged. They are closed here when the stored events prove it. Nothing is deleted.
+// Some conflicts need no person: two workstations that cancel the same sale or were given the same image, and two versions
+// of a collection, which will be merged. They are closed here when the stored events prove it. Nothing is deleted.
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
+import { imageSyncPayloadFingerprint, isImageEventType } from "../media/image-payload.ts";
 import { isMergedByRow } from "../outgoing/merged-collections.ts";
 import { inSlices, type Steps } from "../outgoing/slices.ts";
 import { confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
 import { exponentialRetryDelayMs } from "../queue/failures.ts";
+import { supersede } from "../queue/outbox.ts";
 import { noFailure } from "../queue/rows.ts";
 import { inboxRowsOfEvent } from "../queue/stored-events.ts";
 import { convergeCancellations } from "./equal-cancellations.ts";
@@ -29,9 +31,18 @@ function* convergeAll(cloudStoreId: string): Steps {
   for (const conflict of getDatabaseClient().many("SyncConflict", { status: "OPEN" }, order)) {
     const sides = provenVersionConflict(conflict, cloudStoreId);
     if (sides && conflict.eventType === "SALE_AGGREGATE_V1") convergeCancellations(sides);
+    if (sides && isImageEventType(conflict.eventType)) convergeImages(sides);
     if (sides && isMergedByRow(conflict.eventType) && sides.remote.status !== "APPLIED") awaitMerge(sides);
     yield;
   }
+}
+
+/** People give a logo to each workstation in turn. */
+function convergeImages({ conflict, local, remote }: VersionConflict): void {
+  const fingerprint = imageSyncPayloadFingerprint(local.payloadJson);
+  if (!fingerprint || fingerprint !== imageSyncPayloadFingerprint(remote.payloadJson)) return;
+  supersede(local.id, "Image identique à celle confirmée par le Cloud.");
+  closeAsConverged(conflict, "SAME_IMAGE", { outboxId: local.id, inboxId: remote.id });
 }
 
 /** The cloud's version is merged as soon as it can be applied. It may wait for a record that another till has yet to send. */

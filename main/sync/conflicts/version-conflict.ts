@@ -15,7 +15,12 @@ export type Conflict = Row<"SyncConflict">;
 
 /** The resolutions that need no person. */
 type Convergence =
-  "CASH_DAY_MERGED" | "MIGRATION_REBASED" | "ROWS_MERGED" | "SALE_CANCELLATION_EQUIVALENT" | "USERS_RBAC_RECONCILED";
+  | "CASH_DAY_MERGED"
+  | "MIGRATION_REBASED"
+  | "ROWS_MERGED"
+  | "SAME_IMAGE"
+  | "SALE_CANCELLATION_EQUIVALENT"
+  | "USERS_RBAC_RECONCILED";
 
 export interface VersionConflict {
   conflict: Conflict;

@@ -104,6 +104,22 @@ describe("images", () => {
     }
   });
 
+  test("the same logo and image given to both tills need no operator", async () => {
+    const id = await sharedProduct("first");
+    for (const till of [a, b]) {
+      const logoPath = imageFileOf(till.database, "own-logo.png");
+      writeFileSync(logoPath, png("same"));
+      await till.request("settings:update", { token: till.token, settings: { logoPath } });
+      await setImage(till, id, "same");
+    }
+    await settle();
+    expect(b.database.count("SyncConflict", { status: "OPEN" })).toBe(0);
+    expect(imagesOf(id)).toEqual(["same", "same"]);
+    for (const { database } of [a, b]) {
+      expect(imageLabelOf(database, database.get("CompanySettings", {}).logoPath)).toBe("same");
+    }
+  });
+
   test.each([
     ["KEEP_LOCAL", "from B"],
     ["USE_REMOTE", "from A again"],
