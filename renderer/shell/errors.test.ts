@@ -38,6 +38,12 @@ describe("what people read about a failure", () => {
       "pt",
       "Stock insuficiente de Sel. Em stock: 2, necessário: 5.",
     ],
+    [
+      "a mistyped password of the first user",
+      remote("SETUP_PASSWORD_MISMATCH: La confirmation du mot de passe ne correspond pas."),
+      "pt",
+      "As palavras-passe não são iguais. Introduza a mesma nos dois campos.",
+    ],
     ["a text that stands elsewhere", remote("ROLE_IN_USE: Rôle utilisé."), "en", translate("en", "users.role.inUse")],
     [
       "an unknown code, French",

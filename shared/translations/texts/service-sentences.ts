@@ -19,6 +19,8 @@ export const serviceSentences = {
   },
   access: {
     wrongUnlock: ["NIP ou mot de passe invalide.", "Wrong PIN or password.", "PIN ou palavra-passe inválidos."],
+    passwordsDiffer: ["La confirmation du mot de passe ne correspond pas.", "The passwords are not the same. Enter the same one in both fields.", "As palavras-passe não são iguais. Introduza a mesma nos dois campos."],
+    setupDone: ["La première configuration est déjà terminée.", "This workstation is already set up.", "Este posto já está configurado."],
     managerRequired: ["Validation manager requise.", "A manager must approve this. Check the username and the PIN.", "É necessária a aprovação do gestor. Verifique o utilizador e o PIN."],
   },
   users: {
