@@ -185,6 +185,28 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await waitForText("Non revendable");
 });
 
+test("a long sale scrolls to each scanned article, and to the error of a code that it doesn't have", async () => {
+  const products = Array.from({ length: 30 }, (_, index) =>
+    insertProduct({ name: `Savon ${index}`, sku: `S-${index}`, salePriceCents: 500, stockQuantity: 1 }),
+  );
+  const sale = await sell(
+    till,
+    products.map(({ id }) => ({ productId: id, quantity: 1 })),
+  );
+  await openSignedInPage(shop, { path: "/returns/new?source=pos", touch: true });
+  await waitForText("MODE RETOUR");
+  await scan(sale.reference);
+  await waitForText("Aucun article sélectionné.");
+  for (const number of [28, 12]) {
+    await scan(`S-${number}`);
+    await expect.poll(() => isUncovered(field(`Raison du retour : Savon ${number}`))).toBe(true);
+    expect(await isUncovered(field(`Quantité à retourner : Savon ${number}`))).toBe(true);
+  }
+  await field("Quantité à retourner : Savon 12").focus();
+  await scan("HUILE");
+  await expect.poll(() => isUncovered(page.getByText("Ce produit ne fait pas partie de cette facture."))).toBe(true);
+});
+
 test("tells the taxes that a refund includes from those that come on top", async () => {
   insertTaxCategory("tva", [{ rateBps: 2500 }]);
   const taxed = { sku: "SAVON", salePriceCents: 1000, taxable: true, stockQuantity: 10 };

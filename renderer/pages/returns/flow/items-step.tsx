@@ -1,5 +1,5 @@
 import { ScanBarcode } from "lucide-react";
-import { useMemo, useRef, useState } from "react";
+import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
@@ -37,6 +37,8 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
   const scanField = useRef<HTMLInputElement>(null);
   const [code, setCode] = useState("");
   const [scanError, setScanError] = useState<string | null>(null);
+  /** The line that was scanned and has not come into view yet: a long sale has most of its lines out of sight. */
+  const lineToShow = useRef<string | null>(null);
   const { draft, preview } = flow;
   const unpricedRows = useMemo(
     () =>
@@ -56,11 +58,15 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
     const line = scannedLine(draft, sale, scanned);
     if (typeof line === "string") {
       setScanError(t(`returns.messages.${line}`));
+      lineToShow.current = null;
       // The next scan replaces the refused code instead of adding to it.
       scanField.current?.select();
+      // The error stands below the field, and a long sale may have been scrolled far from both.
+      scanField.current?.scrollIntoView({ block: "nearest" });
       return;
     }
     change((now) => withMore(now, line, 1));
+    lineToShow.current = line.saleItemId;
     setCode("");
   }
   // The next article may be scanned while the quantity of the last one still has the focus.
@@ -96,7 +102,12 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
         getRowKey={({ saleItemId }) => saleItemId}
         followUp={(row) =>
           row.quantityToReturn > 0 && (
-            <LineChoices row={row} reason={draft.items[row.saleItemId]?.reason ?? ""} change={change} />
+            <LineChoices
+              row={row}
+              reason={draft.items[row.saleItemId]?.reason ?? ""}
+              lineToShow={lineToShow}
+              change={change}
+            />
           )
         }
       />
@@ -108,15 +119,22 @@ interface LineChoicesProps {
   row: ItemRow;
   /** As typed: the preview has it trimmed, and a few keys late. */
   reason: string;
+  lineToShow: RefObject<string | null>;
   change: ReturnFlow["change"];
 }
 
-function LineChoices({ row, reason, change }: LineChoicesProps) {
+function LineChoices({ row, reason, lineToShow, change }: LineChoicesProps) {
   const { t } = useI18n();
+  const choices = useRef<HTMLDivElement>(null);
   const product = row.productName;
   const reasonLabel = t("returns.items.reasonFor", { product });
+  useEffect(() => {
+    if (lineToShow.current !== row.saleItemId) return;
+    lineToShow.current = null;
+    choices.current?.scrollIntoView({ block: "nearest" });
+  });
   return (
-    <div className={classNames("row", styles.line)}>
+    <div ref={choices} className={classNames("row", styles.line)}>
       {row.kind === "SERVICE" ? (
         <span className="soft">{t("services.noRestock")}</span>
       ) : (
