@@ -46,6 +46,7 @@ export function TicketTable() {
     .map((item) => item.finalSubtotalBeforeTaxCents)
     .filter((cents) => cents % 100);
   const columnWidths = cssVariables({
+    "number-characters": String(lines.length).length,
     "price-characters": longest(lines.map((line) => line.sellable.priceCents)),
     "total-characters": Math.max(longest(lines.map(grossCents)), longest(totalsWithCents ?? [])),
   });
