@@ -161,17 +161,18 @@ export class TableStore {
     const relation = this.#layouts.relation(layout.table, name);
     if (!relation) throw new DatabaseError("value", layout.table, [name], "no such relation");
     const [own, other] = relation.many ? ["id", relation.field] : [relation.field, "id"];
-    const keys = new Set(rows.map((row) => row[own]).filter((key) => key !== null) as string[]);
-    const [key] = keys;
-    const where = { ...reading.where, [other]: keys.size === 1 ? key : is({ in: [...keys] }) };
-    const found = keys.size === 0 ? [] : this.#read(relation.to, where, reading);
-    if (rows[0] && rows.length === 1) rows[0][name] = relation.many ? found : (found[0] ?? null);
-    else {
-      const groups = Map.groupBy(found, (row) => row[other]);
-      for (const row of rows) {
-        const group = groups.get(row[own]) ?? [];
-        row[name] = relation.many ? group : (group[0] ?? null);
-      }
+    const read = (keys: unknown) => this.#read(relation.to, { ...reading.where, [other]: keys }, reading);
+    const [only] = rows;
+    if (only && rows.length === 1) {
+      const found = only[own] === null ? [] : read(only[own]);
+      only[name] = relation.many ? found : (found[0] ?? null);
+      return;
+    }
+    const keys = new Set(rows.map((row) => row[own]).filter((key) => key !== null));
+    const groups = Map.groupBy(keys.size === 0 ? [] : read(is({ in: [...keys] as string[] })), (row) => row[other]);
+    for (const row of rows) {
+      const group = groups.get(row[own]) ?? [];
+      row[name] = relation.many ? group : (group[0] ?? null);
     }
   }
 
