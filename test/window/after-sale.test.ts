@@ -112,9 +112,9 @@ test("a sale on credit can't be cancelled, and the dialog names the way that is 
   const sale = await sell({ ...till, token }, [{ productId: riceId, quantity: 1 }], { customerId, payments });
   await openSignedInPage(shop, { path: `/sales/history/${sale.id}` });
   await button("Annuler").click();
-  await field("Raison d’annulation").fill("Mauvais client");
   await waitForText("Faites un retour", dialog());
-  expect(await button("Confirmer l’annulation").isDisabled()).toBe(true);
+  expect(await field("Raison d’annulation").count()).toBe(0);
+  expect(await button("Confirmer l’annulation").count()).toBe(0);
 });
 
 test("never shows a sale under the address of another", async () => {

@@ -50,28 +50,36 @@ export function CancelSaleDialog({ sale, onCancelled, onClose }: CancelSaleDialo
           <Button type="button" variant="secondary" disabled={cancelling.isBusy} onClick={onClose}>
             {t("common.actions.close")}
           </Button>
-          <Button variant="danger" loading={cancelling.isBusy} disabled={!reason || usesAccounts}>
-            {t("sales.detail.confirmCancel")}
-          </Button>
+          {!usesAccounts && (
+            <Button variant="danger" loading={cancelling.isBusy} disabled={!reason}>
+              {t("sales.detail.confirmCancel")}
+            </Button>
+          )}
         </>
       }
     >
-      <Notice tone="warning" slim title={t("sales.detail.sensitiveAction")}>
-        {usesAccounts
-          ? t("sales.detail.cancelNeedsReturn")
-          : `${t("sales.detail.cancelWarning")} ${t("sales.detail.cancelClosedDay")}`}
-      </Notice>
-      {!usesAccounts && <EarlierMonthNotice createdAt={createdAt} />}
-      <TextAreaField
-        label={t("sales.detail.cancelReason")}
-        data-touch-label={t("sales.detail.cancelReasonTouchLabel")}
-        placeholder={t("sales.detail.cancelReasonPlaceholder")}
-        required
-        rows={4}
-        maxLength={300}
-        value={text}
-        onValue={setText}
-      />
+      {usesAccounts ? (
+        <Notice tone="warning" slim>
+          {t("sales.detail.cancelNeedsReturn")}
+        </Notice>
+      ) : (
+        <>
+          <Notice tone="warning" slim title={t("sales.detail.sensitiveAction")}>
+            {`${t("sales.detail.cancelWarning")} ${t("sales.detail.cancelClosedDay")}`}
+          </Notice>
+          <EarlierMonthNotice createdAt={createdAt} />
+          <TextAreaField
+            label={t("sales.detail.cancelReason")}
+            data-touch-label={t("sales.detail.cancelReasonTouchLabel")}
+            placeholder={t("sales.detail.cancelReasonPlaceholder")}
+            required
+            rows={4}
+            maxLength={300}
+            value={text}
+            onValue={setText}
+          />
+        </>
+      )}
     </Modal>
   );
 }
