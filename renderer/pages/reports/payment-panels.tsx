@@ -57,7 +57,6 @@ export function PaymentDetailsPanel({ payments, currency }: PaymentsProps) {
   const columns: Column<PaymentMethodLine>[] = [
     {
       key: "method",
-      kind: "name",
       header: t("reports.payments.method"),
       render: (line) => <b>{paymentMethodLabel(line.method, t)}</b>,
     },
