@@ -247,7 +247,8 @@ test("with global capture a code counts wherever no field has the focus", async 
   // A key that went astray before a dialog is no part of the code after it.
   await page.keyboard.press("x");
   await tool("Vider").click();
-  await button("Annuler", dialog()).click();
+  // No hand is as fast as a test: keys within a tenth of a second belong to one code.
+  await button("Annuler", dialog()).click({ delay: 250 });
   await scanAll("HUILE");
   await expectTicket("1 Riz", "1 Huile");
 });
