@@ -61,17 +61,17 @@ function awaitMerge({ conflict, local, remote }: VersionConflict): void {
  */
 export function replaceUnknownVersions(): void {
   const db = getDatabaseClient();
-  transaction(() => {
-    for (const conflict of db.many("SyncConflict", { status: "OPEN" }).filter(hasUnknownVersion)) {
-      const { outboxId, aggregateType, aggregateId, currentAggregateVersion: aggregateVersion } = conflict;
-      if (!outboxId || !aggregateVersion) continue;
-      const version = { aggregateType, aggregateId, aggregateVersion, payloadHash: null, cloudEventId: null };
-      if (confirmCloudAggregateCheckpoint(version) !== "ADVANCED") continue;
+  for (const conflict of db.many("SyncConflict", { status: "OPEN" }).filter(hasUnknownVersion)) {
+    const { outboxId, aggregateType, aggregateId, currentAggregateVersion: aggregateVersion } = conflict;
+    if (!outboxId || !aggregateVersion) continue;
+    const version = { aggregateType, aggregateId, aggregateVersion, payloadHash: null, cloudEventId: null };
+    transaction(() => {
+      if (confirmCloudAggregateCheckpoint(version) !== "ADVANCED") return;
       const again = { status: "PENDING", baseAggregateVersion: aggregateVersion, ...noFailure } as const;
       db.update("SyncOutbox", { id: outboxId, status: "CONFLICT" }, again);
       closeAsConverged(conflict, "MIGRATION_REBASED", { baseAggregateVersion: aggregateVersion });
-    }
-  });
+    });
+  }
 }
 
 const hasUnknownVersion = (conflict: Conflict): boolean =>

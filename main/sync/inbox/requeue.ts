@@ -1,5 +1,4 @@
 // Before each pass, rows whose obstacle is gone become due again, and rows of disabled modules are set aside.
-
 import { parseMissingDependency } from "../../../shared/cloud/messages.ts";
 import { dayMs } from "../../../shared/days.ts";
 import type { JsonObject } from "../../../shared/untrusted.ts";
