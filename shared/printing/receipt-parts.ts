@@ -1,6 +1,7 @@
 // What sale and return receipts have in common: formats, header, footer and lines.
 
 import { exactMoney } from "../money.ts";
+import type { PaymentMethod } from "../settings/payment-methods.ts";
 import { normalizeReceiptConfig, type ReceiptConfig } from "../settings/receipt-config.ts";
 import { placeholderAddress } from "../settings/settings.ts";
 import {
@@ -82,7 +83,7 @@ const paymentLabelKeys: Readonly<Record<string, TranslationKey & `receiptDocumen
   BANK_TRANSFER: "receiptDocument.paymentMethods.bankTransfer",
   MOBILE_MONEY: "receiptDocument.paymentMethods.mobileMoney",
   CARD: "receiptDocument.paymentMethods.card",
-};
+} as const satisfies Record<Exclude<PaymentMethod, "CASH">, TranslationKey>;
 
 export const paymentLabel = (t: Translate, method: string): string =>
   t(paymentLabelKeys[method] ?? "receiptDocument.paymentMethods.cash");

@@ -1,6 +1,7 @@
 import type { PermissionKey } from "../access/permission-catalog.ts";
 import { hasResolvedPermission } from "../access/permissions.ts";
 import { AppError } from "../app-error.ts";
+import type { PaymentMethod } from "../settings/payment-methods.ts";
 import type { NormalizedPayments } from "./payments.ts";
 
 /** Cash needs no permission beyond the one to sell. */
@@ -27,6 +28,6 @@ const auditActions: Readonly<Record<string, string>> = {
   BANK_TRANSFER: "payments.bank_transfer.recorded",
   CUSTOMER_CREDIT: "payments.credit.recorded",
   LOYALTY_POINTS: "payments.loyalty.recorded",
-};
+} satisfies Record<PaymentMethod, string>;
 
 export const paymentAuditAction = (method: string): string => auditActions[method] ?? "payments.other.recorded";

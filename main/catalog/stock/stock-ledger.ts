@@ -148,7 +148,7 @@ export function adjustStockInternal(adjustment: StockAdjustment): StockMovementD
   return move(target, { type: "ADJUSTMENT", quantityChange, reason, reference, sourceType: "MANUAL", createdById });
 }
 
-/** Call it once per product on the ticket, after the sale's lines are written. Inactive items are refused. */
+/** Call it for each line of goods, after the sale's lines are written. Inactive items are refused. */
 export function decreaseStockForSale(sold: SoldStock): StockMovementDetail {
   assertStockTransaction();
   assertPositive(sold.quantity, "La quantité vendue doit être un entier positif.");

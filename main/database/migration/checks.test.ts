@@ -27,13 +27,13 @@ test.each<[string, () => string, string, number]>([
   ["no file", newPath, "new", 0],
   ["an empty file", () => written(""), "new", 0],
   ["a file without a table", () => changed(written(""), "PRAGMA user_version = 1"), "new", 0],
-  ["a complete shop", () => after(59), "journaled", 59],
+  ["a complete shop", () => after(items.length), "journaled", items.length],
   ["a shop of an older version", () => after(40), "journaled", 40],
   ["only undone attempts", () => changed(after(1), "UPDATE MigrationJournal SET rolled_back_at = 1"), "journaled", 0],
   ["no journal, 33 migrations", () => after(33, { legacy: true }), "legacy", 33],
   ["no journal, 54 migrations", () => after(54, { legacy: true }), "legacy", 54],
   ["no journal, after a migration of data only", () => after(56, { legacy: true }), "legacy", 55],
-  ["no journal, complete", () => after(59, { legacy: true }), "legacy", 59],
+  ["no journal, complete", () => after(items.length, { legacy: true }), "legacy", items.length],
 ])("%s", (_, file, kind, appliedCount) => {
   expect(classifyDatabase(file(), items)).toEqual({ kind, appliedCount });
 });
@@ -48,8 +48,8 @@ const link = () => {
   symlinkSync(after(1), file);
   return file;
 };
-const journal = (change: string) => () => changed(after(59), `UPDATE MigrationJournal SET ${change}`);
-const last = `WHERE migration_name = '${items[57]?.name}'`;
+const journal = (change: string) => () => changed(after(items.length), `UPDATE MigrationJournal SET ${change}`);
+const last = `WHERE migration_name = '${items.at(-1)?.name}'`;
 test.for<[string, () => string, string]>([
   ["a folder", folder, "Le chemin de base n’est pas un fichier régulier sûr."],
   ["a link", link, "Le chemin de base n’est pas un fichier régulier sûr."],
@@ -58,11 +58,11 @@ test.for<[string, () => string, string]>([
   ["unknown tables", () => changed(written(""), "CREATE TABLE Extra (id)"), "Base historique non reconnue ("],
   ["an unfinished attempt", journal(`finished_at = NULL ${last}`), "Le journal contient une migration inachevée."],
   ["a missing first migration", journal("rolled_back_at = 1 WHERE started_at % 2 = 0"), "Le journal est inconnu"],
-  ["another content", journal(`checksum = 'x' ${last}`), `Checksum du journal divergent: ${items[57]?.name}`],
+  ["another content", journal(`checksum = 'x' ${last}`), `Checksum du journal divergent: ${items.at(-1)?.name}`],
   [
     "a reference to nothing",
     () =>
-      changed(after(59), (connection) => {
+      changed(after(items.length), (connection) => {
         connection.pragma("foreign_keys = OFF");
         insertRow(connection, "Register", { storeId: "gone" });
       }),
@@ -75,7 +75,10 @@ test.for<[string, () => string, string]>([
 
 test("a thread answers, and fails, like a direct call", async () => {
   const threaded = inWorker<typeof fileTasks>(new URL("./file-tasks.ts", import.meta.url));
-  expect(await threaded.classifyDatabase(after(59), items)).toEqual({ kind: "journaled", appliedCount: 59 });
+  expect(await threaded.classifyDatabase(after(items.length), items)).toEqual({
+    kind: "journaled",
+    appliedCount: items.length,
+  });
   await expect(threaded.classifyDatabase(journal("checksum = 'x'")(), items)).rejects.toMatchObject({
     message: `Checksum du journal divergent: ${items[0]?.name}`,
     code: "DATABASE_JOURNAL_INVALID",
@@ -113,7 +116,7 @@ test.for<[string, (folder: string) => void, string]>([
   const copy = newPath();
   cpSync(inventory.root, path.join(copy, "migrations"), { recursive: true });
   cpSync(inventory.schemaPath, path.join(copy, "tables.ts"));
-  expect(inventoryMigrations(path.join(copy, "migrations")).items).toHaveLength(59);
+  expect(inventoryMigrations(path.join(copy, "migrations")).items).toHaveLength(items.length);
   change(path.join(copy, "migrations"));
   expect(() => inventoryMigrations(path.join(copy, "migrations"))).toThrow(message);
 });

@@ -41,10 +41,10 @@ describe.concurrent("a start after a crash", () => {
     ["after_seed", 55],
     ["after_work_validated", 55],
     ["after_original_rename", 55],
-    ["after_original_renamed", 59],
-    ["after_publish_rename", 59],
-    ["after_publish", 59],
-    ["before_work_cleanup", 59],
+    ["after_original_renamed", items.length],
+    ["after_publish_rename", items.length],
+    ["after_publish", items.length],
+    ["before_work_cleanup", items.length],
   ])("%s keeps an old shop", async (boundary, appliedBefore) => {
     const runtimeRoot = path.join(root, boundary);
     const file = path.join(runtimeRoot, "data/orvela-pos.db");
@@ -59,8 +59,8 @@ describe.concurrent("a start after a crash", () => {
   test.each([
     ["after_work_create", 0],
     ["after_work_validated", 0],
-    ["after_publish_rename", 59],
-    ["before_work_cleanup", 59],
+    ["after_publish_rename", items.length],
+    ["before_work_cleanup", items.length],
   ])("%s opens a new shop", async (boundary, appliedBefore) => {
     const runtimeRoot = path.join(root, `new-${boundary}`);
     expect(await start(runtimeRoot, boundary)).toBe("killed");

@@ -11,7 +11,7 @@ import {
 import path from "node:path";
 import Sqlite from "better-sqlite3";
 import { beforeEach, expect, test } from "vitest";
-import { databaseAfter, insertRow } from "../../../test/fixtures/database-files.ts";
+import { databaseAfter, insertRow, items } from "../../../test/fixtures/database-files.ts";
 import { bootstrapDatabase } from "../../app/bootstrap.ts";
 import { seedDatabase } from "../../app/seed.ts";
 import { getBackupDirectory, getBaseRuntimeRoot, getDatabasePath, getDataDirectory } from "../../runtime/profile.ts";
@@ -28,9 +28,14 @@ const backups = () => (existsSync(getBackupDirectory()) ? readdirSync(getBackupD
 
 test("a new shop is made once", async () => {
   const first = await bootstrapDatabase();
-  expect(first).toMatchObject({ classification: "new", migrationCount: 59, appliedBefore: 0, recoveryFileName: null });
+  expect(first).toMatchObject({
+    classification: "new",
+    migrationCount: items.length,
+    appliedBefore: 0,
+    recoveryFileName: null,
+  });
   const stores = query(getDatabasePath(), "SELECT id FROM Store");
-  expect(await bootstrapDatabase()).toMatchObject({ classification: "journaled", appliedBefore: 59 });
+  expect(await bootstrapDatabase()).toMatchObject({ classification: "journaled", appliedBefore: items.length });
   expect(query(getDatabasePath(), "SELECT id FROM Store")).toEqual(stores);
   expect([readdirSync(getDataDirectory()), backups()]).toEqual([["orvela-pos.db"], []]);
 });
@@ -118,18 +123,18 @@ test("changes left beside an empty file don't replace the new shop", async () =>
   writeFileSync(`${getDatabasePath()}-wal`, wal);
 
   await bootstrapDatabase();
-  expect(query(getDatabasePath(), "SELECT count(*) FROM MigrationJournal")).toEqual([59]);
+  expect(query(getDatabasePath(), "SELECT count(*) FROM MigrationJournal")).toEqual([items.length]);
   expect(query(getDatabasePath(), "SELECT id FROM Store")).not.toContain("old");
   expect(backups()).toEqual([expect.stringMatching(/^migration-leftover-.*\.db-wal$/)]);
 });
 
 test("the shop that an interrupted restore had moved aside comes back", async () => {
-  await seedDatabase(databaseAfter(59, getDatabasePath()));
+  await seedDatabase(databaseAfter(items.length, getDatabasePath()));
   const [store] = query(getDatabasePath(), "SELECT id FROM Store");
   renameSync(getDatabasePath(), `${getDatabasePath()}.restore-rollback-2`);
-  const older = databaseAfter(59, `${getDatabasePath()}.restore-rollback-1`);
+  const older = databaseAfter(items.length, `${getDatabasePath()}.restore-rollback-1`);
   utimesSync(older, 1, 1);
-  expect(await bootstrapDatabase()).toMatchObject({ classification: "journaled", appliedBefore: 59 });
+  expect(await bootstrapDatabase()).toMatchObject({ classification: "journaled", appliedBefore: items.length });
   expect(query(getDatabasePath(), "SELECT id FROM Store")).toEqual([store]);
 });
 

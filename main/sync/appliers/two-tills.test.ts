@@ -1,5 +1,7 @@
 // What one till builds, another applies to the same rows, and neither has anything to send afterwards.
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Columns } from "../../../schema/columns.ts";
+import { type TableName, tables } from "../../../schema/tables.ts";
 import { fillShop } from "../../../scripts/fill-shop.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
@@ -26,6 +28,7 @@ beforeAll(async () => {
   await closeCashDay(shop);
   await openCashDay(shop, 100_000);
   await addWhatTheFillerLacks();
+  fillEmptyColumns();
   here.joinStore("first");
   await there.joinStore("second");
   await there.copyUsers(db.many("User"));
@@ -50,6 +53,18 @@ async function addWhatTheFillerLacks(): Promise<void> {
   db.insert("PromotionCodeRedemption", { ...use, discountAmountCents: 100 });
   const items = [{ productId, quantityOrdered: 4, unitCostCents: 700 }];
   await shop.request("purchases:create", { token, purchase: { supplierId: db.get("Supplier", {}).id, items } });
+}
+
+/** A column that is empty in every row could be lost on the way unseen. */
+function fillEmptyColumns(): void {
+  const values = { text: "x", int: 7, time: Date.now(), boolean: 1, bigint: 1 };
+  for (const table of sharedTables as TableName[]) {
+    const rows = db.byName.many(table, {});
+    for (const [name, { traits }] of Object.entries(tables[table].columns as Columns)) {
+      if (name === "deletedAt" || name.endsWith("Id") || rows.some((row) => row[name] !== null)) continue;
+      db.connection.prepare(`UPDATE "${table}" SET "${traits.column ?? name}" = ?`).run(values[traits.kind]);
+    }
+  }
 }
 
 const sharedTables = `Register StoreDevice Supplier Customer Category Product ProductVariant TaxCategory TaxRate

@@ -49,13 +49,16 @@ type ProductNumbers = Pick<
   "purchasePriceCents" | "salePriceCents" | "lowStockThreshold" | "stockQuantity"
 >;
 
+/** Names every member, since the service clears a text that a save leaves out. */
+type Whole<Input> = { [Name in keyof Required<Input>]: Input[Name] };
+
 /** What both the new and the changed product send. `stored` keeps its taxes where none were chosen. */
 export const formToProductInput = (
   form: ProductForm,
   numbers: ProductNumbers,
   variants: VariantSaveInput[],
   stored?: ProductDetail,
-): ProductSaveInput => ({
+): ProductNumbers & Whole<Omit<ProductSaveInput, "kind" | keyof ProductNumbers>> => ({
   id: stored?.id,
   name: form.name,
   description: form.description || null,
@@ -71,7 +74,9 @@ export const formToProductInput = (
 });
 
 /** A save sends every variant as it is; their images and stocks are left alone. */
-export const variantToInput = (variant: ProductVariantDetail): VariantSaveInput => ({
+export const variantToInput = (
+  variant: ProductVariantDetail,
+): Whole<Omit<VariantSaveInput, "imageData" | "stockQuantity">> => ({
   id: variant.id,
   name: variant.name,
   sku: variant.sku,

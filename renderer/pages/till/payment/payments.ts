@@ -125,8 +125,8 @@ export function paymentBreakdown(payments: readonly TicketPayment[], totalCents:
 
 /**
  * The payments as the sale is submitted with them. The service applies all cash that was handed over, in order. When
- * a ticket has grown after change was given, an early cash payment would cover it and a later payment be refused:
- * then all cash goes last, as one payment.
+ * a ticket has become cheaper, early cash may cover so much of it that a later payment is refused: then all cash goes
+ * last, as one payment.
  */
 export function checkoutPayments(
   payments: readonly TicketPayment[],
