@@ -102,7 +102,10 @@ test("finds a sale, reprints it once for two presses and cancels it", async () =
   expect(await button("Annuler").isDisabled()).toBe(true);
   // The link and its row together have added one page to the way back.
   await page.goBack();
-  await searchField().waitFor();
+  await searchField().fill(sale.reference);
+  await button("Rechercher").click();
+  await row(sale.reference).waitFor();
+  await expectText(page.locator(".figures"), "Total page 0,00 $US Payé page 0,00 $US");
 });
 
 test("a sale on credit can't be cancelled, and the dialog names the way that is left", async () => {

@@ -89,14 +89,15 @@ const pageSums = [
 
 interface PageFiguresProps {
   sales: readonly SaleListItem[];
-  /** Of all pages; the sums are those of this page alone. */
+  /** Of all pages; the sums are those of this page alone, without cancelled sales. */
   total: number;
   hasAllDates: boolean;
 }
 
 function PageFigures({ sales, total, hasAllDates }: PageFiguresProps) {
   const { t } = useI18n();
-  const onCreditCents = sumCents(sales.map(creditCents));
+  const counted = sales.filter(({ status }) => status !== "CANCELLED");
+  const onCreditCents = sumCents(counted.map(creditCents));
   const onCredit = onCreditCents > 0 && (
     <>
       {t("sales.paymentMethods.CUSTOMER_CREDIT")} <Money cents={onCreditCents} />
@@ -111,7 +112,7 @@ function PageFigures({ sales, total, hasAllDates }: PageFiguresProps) {
         </Figure>
         {pageSums.map(([label, amountOf]) => (
           <Figure key={label} label={t(`sales.history.${label}`)} detail={label === "pagePaid" && onCredit}>
-            <Money cents={sumCents(sales.map(amountOf))} />
+            <Money cents={sumCents(counted.map(amountOf))} />
           </Figure>
         ))}
       </Figures>
