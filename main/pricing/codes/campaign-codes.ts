@@ -7,6 +7,7 @@ import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { oldestFirst } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
+import { usableUntil } from "./campaign-figures.ts";
 import { hashPromotionCode } from "./code-lookup.ts";
 import { decryptPromotionCode, loadPromotionCodeKey } from "./promotion-code-key.ts";
 
@@ -41,7 +42,9 @@ export interface RevealedPromotionCode {
 
 /** In the order in which they were generated: two codes can share a mask, and only their place tells them apart. */
 export const findBatchCodes = (storeId: string, batchId: string): Row<"PromotionCode">[] =>
-  getDatabaseClient().many("PromotionCode", { batchId, promotion: { storeId } }, { orderBy: oldestFirst });
+  getDatabaseClient()
+    .many("PromotionCode", { batchId, promotion: { storeId } }, { with: { promotion: true }, orderBy: oldestFirst })
+    .map(withinPromotion);
 
 export function listBatchCodes(token: string, batchId: string): PromotionCodeListItem[] {
   const { storeId } = requireAuth(token, "promotions.read");
@@ -71,18 +74,23 @@ export function revealCode(token: string, codeId: string): RevealedPromotionCode
 export function disableCode(token: string, codeId: string): PromotionCodeListItem {
   const session = requireAuth(token, "promotions.disable");
   return transaction(() => {
-    const { id } = loadCode(session.storeId, codeId);
+    const { id, expiresAt } = loadCode(session.storeId, codeId);
     const disabled = getDatabaseClient().updateOne("PromotionCode", { id }, { status: "DISABLED" });
     auditCode(session, disabled, "promotionCodes.disabled");
-    return mapCodeToListItem(disabled);
+    return mapCodeToListItem({ ...disabled, expiresAt });
   });
 }
 
 function loadCode(storeId: string, codeId: string) {
   const where = { id: idSchema.parse(codeId), promotion: { storeId } };
   const code = getDatabaseClient().one("PromotionCode", where, { with: { promotion: true, batch: true } });
-  return assertFound(code, "Code promo introuvable.");
+  return withinPromotion(assertFound(code, "Code promo introuvable."));
 }
+
+const withinPromotion = <Code extends { expiresAt: Date; promotion: Row<"Promotion"> }>(code: Code): Code => ({
+  ...code,
+  expiresAt: usableUntil(code.expiresAt, code.promotion),
+});
 
 function recoverCode({ codeEncrypted, codeHash }: Row<"PromotionCode">): string {
   if (!codeEncrypted) {

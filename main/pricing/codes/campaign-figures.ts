@@ -33,6 +33,10 @@ export function readBatchList(storeId: string): PromotionCodeBatchList {
   return { items: batches.map(mapBatchToDto), stats: getPromotionStats(storeId) };
 }
 
+/** The last moment at which a code works: its own, or the end of its promotion where that comes first. */
+export const usableUntil = (expiresAt: Date, { endsAt }: Pick<Row<"Promotion">, "endsAt">): Date =>
+  endsAt && endsAt < expiresAt ? endsAt : expiresAt;
+
 type Counts = Pick<PromotionCodeBatchDto, "usedCount" | "expiredCount" | "totalDiscountCents">;
 
 export function mapBatchToDto({
@@ -41,12 +45,14 @@ export function mapBatchToDto({
   updatedByUserId,
   ...batch
 }: StoredBatch): PromotionCodeBatchDto {
+  const expiresAt = usableUntil(batch.expiresAt, promotion);
   const [{ usedCount, expiredCount, totalDiscountCents }] = getDatabaseClient().query<Counts>(sql`
     SELECT count(*) FILTER (WHERE ${isUsedCode}) AS usedCount,
-      count(*) FILTER (WHERE c.expiresAt < ${now()} AND c.status <> 'REDEEMED') AS expiredCount,
-      (SELECT coalesce(sum(discountAmountCents), 0) FROM PromotionCodeRedemption WHERE batchId = ${batch.id})
-        AS totalDiscountCents
+      count(*) FILTER (WHERE min(c.expiresAt, ${expiresAt}) < ${now()} AND c.status <> 'REDEEMED') AS expiredCount,
+      (SELECT coalesce(sum(r.discountAmountCents), 0) FROM PromotionCodeRedemption r JOIN Sale s ON s.id = r.saleId
+        WHERE r.batchId = ${batch.id} AND s.status <> 'CANCELLED') AS totalDiscountCents
     FROM PromotionCode c WHERE c.batchId = ${batch.id}`) as [Counts];
   const remainingCount = Math.max(0, batch.quantityGenerated - usedCount - expiredCount);
-  return { ...batch, promotionName: promotion.name, usedCount, remainingCount, expiredCount, totalDiscountCents };
+  const counts = { usedCount, remainingCount, expiredCount, totalDiscountCents };
+  return { ...batch, expiresAt, promotionName: promotion.name, ...counts };
 }

@@ -114,6 +114,27 @@ test("only the generation's file holds plain codes, and no cell is a formula", a
   await expect(exportAs(shop.signInWith(["promotions.read"]))).rejects.toThrow("FORBIDDEN: ");
 });
 
+test("a campaign that outlives its promotion works, and says so everywhere, until the promotion ends", async () => {
+  const endsAt = "2098-06-30T21:59:00.000Z";
+  const short = await addPromotion(shop, { triggerType: "CODE", endsAt });
+  const { batch, generatedCodes, csvContent } = await generate({ promotionId: short.id });
+  const lines = await codesOf(batch.id);
+  const payload = { token: shop.token, batchId: batch.id };
+  const { content } = await shop.request("promotion-codes:export-batch-csv", payload);
+  const replies = [batch, ...generatedCodes, ...lines, await reveal(lines[0]?.id)];
+  expect(replies.map((reply) => reply.expiresAt)).toEqual(Array(4).fill(endsAt));
+  for (const csv of [csvContent, content]) expect(csv).toContain(`"${endsAt}"`);
+
+  const activeCodes = async () => (await shop.request("promotion-codes:list-batches", payload)).stats.activeCodes;
+  const before = await activeCodes();
+  getDatabaseClient().updateOne("Promotion", { id: short.id }, { endsAt: new Date(2020, 1) });
+  expect(await activeCodes()).toBe(before - 1);
+  expect(await shop.request("promotion-codes:get-batch", payload)).toMatchObject({
+    expiredCount: 1,
+    remainingCount: 0,
+  });
+});
+
 test("used, expired and remaining codes are counted, with what they took off", async () => {
   const db = getDatabaseClient();
   db.delete("PromotionCodeBatch", {});
@@ -123,14 +144,18 @@ test("used, expired and remaining codes are counted, with what they took off", a
   db.updateOne("PromotionCode", { id: spent }, { status: "REDEEMED", redeemedCount: 5, expiresAt: past });
   db.updateOne("PromotionCode", { id: usedAndExpired }, { redeemedCount: 2, expiresAt: past });
   await shop.request("promotion-codes:disable-code", { token: shop.token, codeId: disabled });
-  const sale = insertSale();
-  for (const discountAmountCents of [150, 200]) {
+  const [sale, cancelled] = [insertSale(), insertSale({ status: "CANCELLED" })];
+  for (const [{ id: saleId, userId: cashierUserId }, discountAmountCents] of [
+    [sale, 150],
+    [sale, 200],
+    [cancelled, 400],
+  ] as const) {
     const links = {
       promotionCodeId: spent,
       promotionId,
       batchId: batch.id,
-      saleId: sale.id,
-      cashierUserId: sale.userId,
+      saleId,
+      cashierUserId,
     };
     db.insert("PromotionCodeRedemption", { ...links, discountAmountCents });
   }

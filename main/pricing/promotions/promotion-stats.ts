@@ -20,10 +20,11 @@ export function getPromotionStats(storeId: string): PromotionStats {
   const [stats] = getDatabaseClient().query<PromotionStats>(sql`
     SELECT
       (SELECT count(*) FROM Promotion WHERE storeId = ${storeId} AND active AND status = 'ACTIVE') AS activePromotions,
-      count(*) FILTER (WHERE c.status = 'ACTIVE' AND c.expiresAt > ${now()}) AS activeCodes,
+      count(*) FILTER (WHERE c.status = 'ACTIVE' AND min(c.expiresAt, coalesce(p.endsAt, c.expiresAt)) > ${now()})
+        AS activeCodes,
       count(*) FILTER (WHERE ${isUsedCode}) AS usedCodes,
       (SELECT coalesce(sum(promotionTotalCents), 0) FROM Sale
         WHERE storeId = ${storeId} AND createdAt >= ${monthStart} AND status <> 'CANCELLED') AS discountThisMonthCents
-    FROM PromotionCode c WHERE c.promotionId IN (SELECT id FROM Promotion WHERE storeId = ${storeId})`);
+    FROM PromotionCode c JOIN Promotion p ON p.id = c.promotionId WHERE p.storeId = ${storeId}`);
   return stats as PromotionStats;
 }

@@ -13,12 +13,14 @@ export function useSelectedCampaign(campaigns: readonly Campaign[]) {
   const [lastGeneration, setLastGeneration] = useState<Generation | null>(null);
   if (!batchId && campaigns[0]) select(campaigns[0].id);
 
-  const listCodes = async () => ({ batchId, lines: await service.promotionCodes.listBatchCodes({ token, batchId }) });
-  const { data: codes, error } = useLatest(batchId ? listCodes : null, [token, batchId]);
   const generation = lastGeneration?.batch.id === batchId ? lastGeneration : null;
+  // A new campaign is in the list only once that has been loaded again.
+  const campaign = campaigns.find(({ id }) => id === batchId) ?? generation?.batch;
+
+  const listCodes = async () => ({ batchId, lines: await service.promotionCodes.listBatchCodes({ token, batchId }) });
+  const { data: codes, error } = useLatest(batchId ? listCodes : null, [token, batchId, campaign?.expiresAt]);
   return {
-    // A new campaign is in the list only once that has been loaded again.
-    campaign: campaigns.find(({ id }) => id === batchId) ?? generation?.batch,
+    campaign,
     /** The previous campaign's codes stay until the new ones have arrived. */
     codes,
     generation,

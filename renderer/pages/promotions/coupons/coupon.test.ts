@@ -33,15 +33,15 @@ test("a coupon lists the terms of its code and, where that is known, of its prom
   });
 });
 
-test("a coupon is dated within its promotion", () => {
+test("a coupon names the start of a promotion that is still to come", () => {
   const code = { startsAt: null, expiresAt: "2099-03-31T12:00:00.000Z", maxRedemptions: 1 } as PlainCode;
-  const dates = (startsAt: string, endsAt: string | null) => {
-    const promotion = { type: "PERCENTAGE", discountValue: "10.00", scope: "CART", startsAt, endsAt } as Promotion;
+  const dates = (startsAt: string) => {
+    const promotion = { type: "PERCENTAGE", discountValue: "10.00", scope: "CART", startsAt } as Promotion;
     return couponViewData(code, promotion, t, "EUR").conditions.filter((text) => text.includes("2099"));
   };
-  expect(dates("2020-01-15T12:00:00.000Z", null)).toEqual([expect.stringContaining("31 mars")]);
-  expect(dates("2099-02-15T12:00:00.000Z", "2099-02-20T12:00:00.000Z")).toEqual([
-    expect.stringMatching(/^Expire le 20 févr/),
+  expect(dates("2020-01-15T12:00:00.000Z")).toEqual([expect.stringContaining("31 mars")]);
+  expect(dates("2099-02-15T12:00:00.000Z")).toEqual([
+    expect.stringMatching(/^Expire le 31 mars/),
     expect.stringMatching(/^Valide à partir du 15 févr/),
   ]);
 });

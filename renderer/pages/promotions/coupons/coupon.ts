@@ -3,7 +3,7 @@ import type { Language, Translate } from "../../../../shared/translations/index.
 import { dateTime } from "../../../shell/format.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
 import { isPastDate, minimumLabels, promotionTypeLabel, promotionValueLabel, scopeLabel } from "../labels.ts";
-import type { CodeLine, Generation, Promotion } from "../records.ts";
+import type { Campaign, CodeLine, Generation, Promotion } from "../records.ts";
 
 export interface CouponViewData {
   code: string;
@@ -18,9 +18,12 @@ export interface CouponViewData {
 /** A code in plain text, just generated or revealed. */
 export type PlainCode = Omit<ReplyOf<"promotion-codes:reveal-code">, "id" | "batchId">;
 
-export function plainCodesOf({ batch, generatedCodes }: Generation): PlainCode[] {
-  const { promotionId, promotionName, name: batchName, startsAt } = batch;
-  return generatedCodes.map((code) => ({ ...code, promotionId, promotionName, batchName, startsAt }));
+/** The campaign is as it is now: its promotion may have got another end since the codes were generated. */
+export function plainCodesOf(
+  { generatedCodes }: Generation,
+  { promotionId, promotionName, name: batchName, startsAt, expiresAt }: Campaign,
+): PlainCode[] {
+  return generatedCodes.map((code) => ({ ...code, promotionId, promotionName, batchName, startsAt, expiresAt }));
 }
 
 /** Without its promotion, a coupon tells only the terms of the code. */
@@ -30,8 +33,8 @@ export function couponViewData(
   t: Translate,
   currency: string,
 ): CouponViewData {
-  const { code, codeMasked, promotionName, batchName, maxRedemptions } = plain;
-  const { startsAt, expiresAt } = usableDates(plain, promotion);
+  const { code, codeMasked, promotionName, batchName, expiresAt, maxRedemptions } = plain;
+  const startsAt = usableFrom(plain, promotion);
   const isTargeted = promotion !== undefined && promotion.scope !== "CART";
   return {
     code,
@@ -54,12 +57,11 @@ export function couponViewData(
 }
 
 /** A code works only while its promotion runs too. */
-function usableDates({ startsAt, expiresAt }: PlainCode, promotion: Promotion | undefined) {
-  const { startsAt: promotionStart = null, endsAt = null } = promotion ?? {};
+function usableFrom({ startsAt }: PlainCode, promotion: Promotion | undefined) {
+  const promotionStart = promotion?.startsAt ?? null;
   // The start of a promotion that runs already tells a customer nothing.
   const starts = [startsAt, isPastDate(promotionStart) ? null : promotionStart].filter((start) => start !== null);
-  const ends = [expiresAt, endsAt].filter((end) => end !== null);
-  return { startsAt: starts.sort().at(-1), expiresAt: ends.sort()[0] ?? expiresAt };
+  return starts.sort().at(-1);
 }
 
 export const promotionCouponPrintJob = (coupons: readonly CouponViewData[], title: string, language: Language) => ({

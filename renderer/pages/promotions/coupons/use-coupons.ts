@@ -19,7 +19,7 @@ interface Shown {
 
 /** Turns the codes of the selected campaign into coupons. */
 export function useCoupons(
-  { generation, codes }: SelectedCampaign,
+  { campaign, generation, codes }: SelectedCampaign,
   promotions: readonly Promotion[],
   output: CouponOutput,
 ) {
@@ -28,7 +28,10 @@ export function useCoupons(
   const token = useToken();
   const currency = useCurrency();
   const [shown, setShown] = useState<Shown | null>(null);
-  const generated = useMemo(() => (generation ? plainCodesOf(generation) : []), [generation]);
+  const generated = useMemo(
+    () => (generation && campaign ? plainCodesOf(generation, campaign) : []),
+    [generation, campaign],
+  );
   const ownLines = codes?.batchId === generation?.batch.id ? codes?.lines : undefined;
   const positions = useMemo(() => matchLinesToCodes(ownLines ?? [], generated), [ownLines, generated]);
 
@@ -73,7 +76,12 @@ export function useCoupons(
       const from = printed.batchId === batchId ? printed.count % generated.length : 0;
       output.printCampaign(name, generated.map(couponOf), from, (count) => setPrinted({ batchId, count }));
     },
-    saveGenerated: () => generation && output.attempt(() => saveCsvFile(generation.csvFileName, generation.csvContent)),
+    saveGenerated() {
+      if (!generation || !campaign) return;
+      const { batch, csvFileName, csvContent } = generation;
+      // Dated like the coupons: the promotion may have got another end since.
+      output.attempt(() => saveCsvFile(csvFileName, csvContent.replaceAll(batch.expiresAt, campaign.expiresAt)));
+    },
     obstacleOf,
     ofLine: {
       view: (line: CodeLine) => output.attempt(async () => setShown(await resolve(line))),
