@@ -69,6 +69,10 @@ test.each([
   ["en", readAmount, "18.500", decimalPoint],
   ["pt", readAmount, "18.500", 1_850_000],
   ["pt", readAmount, "18,500", /^A vírgula/],
+  // No percentage has thousands.
+  ["fr", readPercent, "12.345", "too high"],
+  ["en", readPercent, "12.345", "too high"],
+  ["pt", readPercent, "12,345", "too high"],
 ])("one separator before three digits is read as people write it in %s: %o %j", (code, read, text, expected) => {
   language = code;
   const { value, fault } = read(text, texts);

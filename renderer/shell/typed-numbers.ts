@@ -91,11 +91,12 @@ function readNumber<Text>(
   if (isNegative && min >= 0) return refused(tooLow);
   const digits = min < 0 ? typed.replace(/^[+-]/, "") : typed;
   const [, separator] = groupedNumber.exec(digits) ?? [];
-  const fault = separator && separatorFault(digits, separator);
-  if (fault) return refused(fault);
   const size = sizeOf(separator ? digits.replaceAll(separator, "") : digits);
   if (Number.isNaN(size)) return refused();
   const value = isNegative ? 0 - size : size;
   if (value < min) return refused(tooLow);
-  return value > max ? refused(tooHigh) : { value };
+  if (value > max) return refused(tooHigh);
+  // Only now, so that nobody is told how to write thousands where the field takes none, as for a percentage.
+  const fault = separator && separatorFault(digits, separator);
+  return fault ? refused(fault) : { value };
 }
