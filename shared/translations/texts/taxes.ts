@@ -162,14 +162,14 @@ export const taxes = {
   },
   confirm: {
     deactivateRate: [
-      "Désactiver ce taux de taxe ? Les anciennes ventes restent intactes, mais les nouvelles ventes utilisant ce taux peuvent être affectées.",
-      "Deactivate this tax rate? Past sales stay as they are, but new sales that use this rate may be affected.",
-      "Desativar esta taxa de imposto? As vendas anteriores não mudam, mas as novas vendas que usam esta taxa podem ser afetadas.",
+      "Désactiver ce taux de taxe ? C’est définitif : il ne pourra pas être réactivé. Ses articles se vendront désormais sans cette taxe. Les anciennes ventes restent intactes.",
+      "Deactivate this tax rate? This is final: it cannot be activated again. From now on, its items are sold without this tax. Past sales stay as they are.",
+      "Desativar esta taxa de imposto? É definitivo: não poderá ser reativada. A partir de agora, os seus artigos são vendidos sem este imposto. As vendas anteriores não mudam.",
     ],
     deactivateCategory: [
-      "Désactiver cette catégorie fiscale ? Les anciennes ventes restent intactes, mais les nouveaux produits ou ventes peuvent être affectés.",
-      "Deactivate this tax category? Past sales stay as they are, but new products or sales may be affected.",
-      "Desativar esta categoria de imposto? As vendas anteriores não mudam, mas os novos produtos ou vendas podem ser afetados.",
+      "Désactiver cette catégorie fiscale ? Ses articles se vendront sans taxe tant qu’elle est inactive. Les anciennes ventes restent intactes.",
+      "Deactivate this tax category? Its items are sold without tax while it is inactive. Past sales stay as they are.",
+      "Desativar esta categoria de imposto? Os seus artigos são vendidos sem imposto enquanto estiver inativa. As vendas anteriores não mudam.",
     ],
   },
   toasts: {
