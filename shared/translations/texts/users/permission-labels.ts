@@ -64,7 +64,7 @@ export const permissionLabels = {
   customersReport: ["Voir le rapport clients", "View the customers report", "Ver o relatório de clientes"],
   profitReport: ["Voir le profit", "View profit", "Ver o lucro"],
   creditReport: ["Voir le rapport crédits", "View the credit report", "Ver o relatório de créditos"],
-  exportReports: ["Exporter les rapports", "Export reports", "Exportar os relatórios"],
+  exportReports: ["Voir, imprimer et exporter les coupons non utilisés", "View, print and export unused coupons", "Ver, imprimir e exportar os cupões não utilizados"],
   manageDevices: ["Gérer les postes et appareils", "Manage workstations and devices", "Gerir os postos e dispositivos"],
   viewDevices: ["Voir les postes et appareils", "View workstations and devices", "Ver os postos e dispositivos"],
   viewActivationCodes: ["Voir les codes d’activation", "View activation codes", "Ver os códigos de ativação"],
