@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { canMakeLinks } from "../../test/fixtures/file-system.ts";
 import { newDataDirectory } from "../../test/setup.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
@@ -63,6 +63,12 @@ test("saves every log file, redacted, where the user says", async () => {
   ]);
   expect(lines.at(-1)).toMatchObject({ event: "test.last", timestamp: expect.stringMatching(/^\d{4}-\d\d-\d\dT/) });
   expect(getDatabaseClient().count("AuditLog", { action: "technical.logs.exported" })).toBe(1);
+});
+
+test("tells that the chosen disk is full", async () => {
+  const full = Object.assign(new Error("write"), { code: "ENOSPC" });
+  vi.spyOn(technicalLogger, "flush").mockRejectedValueOnce(full);
+  await expect(exportTo(path.join(elsewhere, "full.jsonl"))).rejects.toThrow("LOG_EXPORT_FAILED: Le disque choisi est");
 });
 
 test("refuses a place among the shop's data and a link that would bring a foreign file", async () => {

@@ -10,6 +10,7 @@ import { now } from "../runtime/clock.ts";
 import { withoutBlockingRestore } from "../runtime/dispatcher.ts";
 import { AppError } from "../runtime/errors.ts";
 import { isAmongShopData } from "../runtime/profile.ts";
+import { storageErrorCodes } from "../runtime/storage-trouble.ts";
 import { archivePattern, type TechnicalLogger, technicalLogger } from "../runtime/technical-log.ts";
 import { inWorker } from "../runtime/worker.ts";
 
@@ -59,6 +60,8 @@ export async function exportTechnicalLogs(token: string): Promise<LogExport> {
   return { cancelled: false, ...exported };
 }
 
+const chosenDiskFull = "Le disque choisi est plein. Libérez de la place ou choisissez un autre dossier.";
+
 const exportFileName = () => `orvela-pos-support-logs-${now().toISOString().replaceAll(/[:.]/g, "-")}.jsonl`;
 
 async function exportOrRefuse(destination: string) {
@@ -71,7 +74,9 @@ async function exportOrRefuse(destination: string) {
       message: "Technical log export failed.",
       error,
     });
-    throw new AppError("LOG_EXPORT_FAILED", "L’export des logs a échoué.");
+    const isFull = storageErrorCodes.full.test((error as NodeJS.ErrnoException).code ?? "");
+    // Not `storageTroubleOf`: that speaks of the disk of the computer, and people export to a USB stick.
+    throw new AppError("LOG_EXPORT_FAILED", isFull ? chosenDiskFull : "L’export des logs a échoué.");
   }
 }
 

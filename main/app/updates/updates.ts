@@ -7,6 +7,7 @@ import { now } from "../../runtime/clock.ts";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { isPackagedRun } from "../../runtime/profile.ts";
+import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { quit } from "../quit.ts";
 import { assertPublished, downloadInstaller, removeDownloads } from "./installer.ts";
@@ -135,5 +136,6 @@ function assertUpdaterSupported(): void {
 
 /** The failure is returned as a status for the screen, since an unreachable feed is not a defect. */
 function failed(error: unknown, otherwise: string): UpdateStatus {
-  return change({ state: "ERROR", error: (error instanceof Error && error.message) || otherwise });
+  const message = storageTroubleOf(error) ?? ((error instanceof Error && error.message) || otherwise);
+  return change({ state: "ERROR", error: message });
 }

@@ -4,6 +4,7 @@ import { ZodError } from "zod";
 import { noReplyMessages } from "../../../shared/cloud/messages.ts";
 import { DatabaseError, isBusy } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
 import { NoReplyError } from "../transport/http.ts";
 
 /** The first match decides: "CLOUD_API_TOKEN_INVALID" is a validation failure, not one of authentication. */
@@ -36,6 +37,8 @@ const maxMessageLength = 500;
 export function syncFailureMessage(error: unknown): string {
   if (error instanceof NoReplyError && error.isTimeout) return noReplyMessages.runTimedOut;
   if (error instanceof ZodError) return `Données de synchronisation invalides: ${refusedMembers(error)}.`;
+  const trouble = storageTroubleOf(error);
+  if (trouble) return trouble;
   if (error instanceof Error && error.message) return error.message.slice(0, maxMessageLength);
   return "Synchronisation API Cloud impossible. Les événements restent dans la file locale.";
 }

@@ -56,6 +56,7 @@ export const serviceSentences = {
     stalled: ["Le téléchargement n’avance plus.", "The download has stopped.", "A transferência parou."],
     altered: ["L’installateur téléchargé ne correspond pas à la version publiée.", "The downloaded installer does not match the published version.", "O instalador transferido não corresponde à versão publicada."],
   },
+  logExportDiskFull: ["Le disque choisi est plein. Libérez de la place ou choisissez un autre dossier.", "The chosen disk is full. Free some space or choose another folder.", "O disco escolhido está cheio. Liberte espaço ou escolha outra pasta."],
   logExportFailed: ["L’export des logs a échoué.", "The logs could not be exported.", "Não foi possível exportar os registos."],
   cash: {
     wrongPin: ["PIN utilisateur invalide.", "Wrong PIN.", "PIN inválido."],
