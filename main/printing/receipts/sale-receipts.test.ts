@@ -63,6 +63,12 @@ test("a receipt needs the right for old ones once its cash day is closed, or els
   }
 });
 
+test("a print and a preview need the id of a sale", async () => {
+  for (const channel of ["printer:printReceipt", "printer:previewReceipt"] as const) {
+    await expect(shop.requestUnchecked(channel, { token: cashier })).rejects.toThrow("VALIDATION_ERROR: ");
+  }
+});
+
 test("a preview prints nothing and leaves no trace", async () => {
   const { id, reference } = insertSale();
   expect(await preview(id)).toEqual({ ok: true });

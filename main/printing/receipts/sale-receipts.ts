@@ -65,7 +65,7 @@ async function prepareReceipt(storeId: string, sale: SaleDetail, reprint: boolea
 
 function authorizeReceiptReprint(token: string, saleId: string): { session: SessionContext; sale: SaleDetail } {
   const session = requireAuth(token, "sales.reprint_receipt");
-  const sale = mapSale(loadSaleToHandOver(session, saleId));
+  const sale = mapSale(loadSaleToHandOver(session, idSchema.parse(saleId)));
   if (isHistoricalReceipt(session.storeId, sale) && !can(session, "sales.reprint_old_receipt")) {
     throw printerError(
       "RECEIPT_OLD_PERMISSION_REQUIRED",
