@@ -6,6 +6,7 @@ import {
   button,
   dialog,
   errorLine,
+  expectText,
   field,
   openSignedInPage,
   page,
@@ -39,6 +40,7 @@ test("a backup is made and restored, in English", async () => {
   });
   await button("Créer une sauvegarde").click();
   await waitForToast("Backup créé et vérifié.");
+  await expectText(page.locator(".panels"), "Détectées sur le disque 1");
   await shop.request("settings:update", { token: shop.token, settings: { displayLanguage: "en" } });
   await page.evaluate(`dispatchEvent(new Event("orvela-pos-settings-refresh"))`);
 

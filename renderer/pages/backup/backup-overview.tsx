@@ -17,7 +17,7 @@ export function BackupOverview({ backups }: { backups: readonly Backup[] }) {
             {lastValid ? dateTime(lastValid.createdAt) : t("common.notAvailable")}
           </Fact>
           <Fact label={t("backup.health.detectedOnDisk")}>
-            {formatNumber(backups.filter((backup) => backup.detectedOnDisk).length)}
+            {formatNumber(backups.filter(({ canRestore }) => canRestore).length)}
           </Fact>
           <Fact label={t("backup.health.health")} wide>
             {lastError ? (
