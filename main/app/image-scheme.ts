@@ -28,7 +28,7 @@ export function registerCatalogImageProtocol(): void {
 }
 
 async function answerImage(address: string): Promise<ImageAnswer> {
-  if (address === storeLogoAddress) return answerStoreLogo().catch(() => notFound);
+  if (address.startsWith(storeLogoAddress)) return answerStoreLogo().catch(() => notFound);
   const file = resolveProtocolImagePath(address);
   if (!file || !isManagedCatalogImagePath(file)) return notFound;
   try {

@@ -17,7 +17,10 @@ export function receiptLogoSrcFromPath(logoPath: string | null | undefined): str
 /** Also encodes the characters that would end the path of a URL. */
 const encodePathUrl = (path: string): string => encodeURI(path).replaceAll("#", "%23").replaceAll("?", "%3F");
 
-/** The service shows the saved logo of the store under this address, because a page may not load a file. */
+/**
+ * The service shows the saved logo of the store under this address, because a page may not load a file. Whatever follows
+ * only keeps the browser from showing an earlier logo again.
+ */
 export const storeLogoAddress = "orvela-pos-image://store-logo/";
 
 /** The logo of a preview in the interface. A file can be shown only once its path is saved. */

@@ -141,8 +141,13 @@ test("the receipt preview follows the draft, and shows the logo once it is saved
   await page.locator("iframe").last().click({ force: true });
   expect(await page.evaluate("document.activeElement.tagName"), "what has the focus").not.toBe("IFRAME");
   await checkbox(/^Caissier$/).uncheck();
-  await field("Chemin du fichier logo").fill(imageFile);
+  await field("Chemin du fichier logo").fill(path.join(shop.dataDirectory, "none.png"));
   await saveSection();
+  await waitForText("Absent du reçu");
+  await field("Chemin du fichier logo").fill(imageFile);
+  await waitForText("À enregistrer");
+  await saveSection();
+  await waitForText("Actif sur le reçu");
 
   expect(await preview.locator("img.logo").getAttribute("src")).toBe(storeLogoAddress);
   expect(await preview.getByText("Lucas M.").count()).toBe(0);

@@ -1,4 +1,6 @@
 import { RotateCcw } from "lucide-react";
+import { useState } from "react";
+import { previewLogoSrc, storeLogoAddress } from "../../../../shared/printing/receipt-logo.ts";
 import type { ReceiptConfig } from "../../../../shared/settings/receipt-config.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
@@ -106,7 +108,7 @@ function AppearanceCard({ editor }: CardProps) {
 function LogoCard({ editor }: CardProps) {
   const { t } = useI18n();
   const path = optionalTextField(editor, "logoPath", "settings.receipt.logo.update");
-  const hasLogo = path.value !== "";
+  const source = previewLogoSrc(editor.draft.logoPath, editor.saved.logoPath);
   return (
     <Card
       heading={t("settings.receipt.logoTitle")}
@@ -116,7 +118,7 @@ function LogoCard({ editor }: CardProps) {
           type="button"
           variant="secondary"
           size="sm"
-          disabled={path.disabled || !hasLogo}
+          disabled={path.disabled || path.value === ""}
           onClick={() => path.onValue("")}
         >
           {t("common.actions.remove")}
@@ -130,14 +132,34 @@ function LogoCard({ editor }: CardProps) {
           placeholder="C:\OrvelaPOS\assets\logo.png"
           {...path}
         />
-        <StatusTile
-          label={t("settings.receipt.v1Availability")}
-          state={t(hasLogo ? "settings.receipt.logoActive" : "settings.receipt.logoNone")}
-        >
-          {t("settings.receipt.logoUsage")}
-        </StatusTile>
+        {source ? (
+          <LogoCheck key={path.value} source={source} />
+        ) : (
+          <LogoStatus state={path.value === "" ? "logoNone" : "logoUnsaved"} />
+        )}
       </div>
     </Card>
+  );
+}
+
+/** Loads the logo to see whether the receipt has it: it leaves out a file that is missing, too large or no image. */
+function LogoCheck({ source }: { source: string }) {
+  const [state, setState] = useState<"logoActive" | "logoUnusable">();
+  const [address] = useState(() => (source === storeLogoAddress ? `${source}${Date.now()}` : source));
+  return (
+    <>
+      <img hidden src={address} alt="" onLoad={() => setState("logoActive")} onError={() => setState("logoUnusable")} />
+      <LogoStatus state={state} />
+    </>
+  );
+}
+
+function LogoStatus({ state }: { state?: "logoActive" | "logoUnusable" | "logoUnsaved" | "logoNone" | undefined }) {
+  const { t } = useI18n();
+  return (
+    <StatusTile label={t("settings.receipt.v1Availability")} state={state ? t(`settings.receipt.${state}`) : "-"}>
+      {t("settings.receipt.logoUsage")}
+    </StatusTile>
   );
 }
 

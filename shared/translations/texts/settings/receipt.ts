@@ -17,6 +17,8 @@ export const receipt = {
   logoPath: ["Chemin du fichier logo", "Path of the logo file", "Ficheiro do logótipo"],
   v1Availability: ["Disponibilité V1", "Availability", "Disponibilidade"],
   logoActive: ["Actif sur le reçu", "Shown on the receipt", "Ativo no recibo"],
+  logoUnsaved: ["À enregistrer", "Not saved yet", "Por guardar"],
+  logoUnusable: ["Absent du reçu : fichier introuvable, trop lourd (2 Mo au plus) ou qui n’est pas une image", "Not on the receipt: the file is missing, too large (2 MB at most) or not an image", "Fora do recibo: ficheiro em falta, demasiado grande (2 MB no máximo) ou que não é uma imagem"],
   logoNone: ["Aucun logo configuré", "No logo set", "Nenhum logótipo configurado"],
   logoUsage: ["Utilisé par l’aperçu reçu, l’impression vente et le reçu retour. Les URL web sont ignorées.", "Used by the receipt preview, the sale receipt and the return receipt. Web addresses are ignored.", "Utilizado na pré-visualização, no recibo de venda e no recibo de devolução. Os endereços web são ignorados."],
   contentTitle: ["Contenu affiché", "Content shown", "Conteúdo apresentado"],
