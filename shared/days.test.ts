@@ -6,6 +6,7 @@ import {
   instantOf,
   lastSecondOfDay,
   localDateTime,
+  localIso,
   startOfDayIso,
   startOfMonth,
   startOfWeek,
@@ -21,6 +22,16 @@ test("a day begins and ends where the shop stands", () => {
     "2026-03-10T22:59:59.999Z",
   ]);
   expect([startOfDayIso(""), endOfDayIso("")]).toEqual([undefined, undefined]);
+});
+
+test("an instant in a file keeps the day that the shop sees", () => {
+  const instant = new Date("2026-03-31T00:59:00Z");
+  const texts = ["Europe/Paris", "Atlantic/Cape_Verde", "UTC"].map((zone) => {
+    vi.stubEnv("TZ", zone);
+    return localIso(instant);
+  });
+  vi.stubEnv("TZ", "Europe/Paris");
+  expect(texts).toEqual(["2026-03-31T02:59:00.000+02:00", "2026-03-30T23:59:00.000-01:00", "2026-03-31T00:59:00.000Z"]);
 });
 
 test("a day whose last hour comes twice ends with the second one", () => {

@@ -56,6 +56,14 @@ export function instantOf(dateTime: string): string | null {
   return dateTime ? new Date(dateTime).toISOString() : null;
 }
 
+/** For files that people read: the shop's own time and its distance from UTC, such as "2026-03-30T23:59:00.000+01:00". */
+export function localIso(date: Date): string {
+  const minutes = -date.getTimezoneOffset();
+  if (minutes === 0) return date.toISOString();
+  const distance = new Date(Math.abs(minutes) * 60_000).toISOString().slice(11, 16);
+  return localText(date).replace("Z", `${minutes < 0 ? "-" : "+"}${distance}`);
+}
+
 function localText(date: Date): string {
   return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString();
 }

@@ -1,4 +1,5 @@
 import { csvCell } from "../../../shared/csv.ts";
+import { localIso } from "../../../shared/days.ts";
 
 export interface PromotionCodeCsv {
   fileName: string;
@@ -19,7 +20,9 @@ const header = "code,codeMasked,promotionName,batchName,expiresAt,maxRedemptions
 export function buildCsv(promotionName: string, batchName: string, codes: readonly CsvCode[]) {
   const names = [promotionName, batchName].map(csvCell).join(",");
   const lines = codes.map(({ code, codeMasked, expiresAt, maxRedemptions }) =>
-    [csvCell(code), csvCell(codeMasked), names, csvCell(expiresAt), csvCell(maxRedemptions)].join(","),
+    [csvCell(code), csvCell(codeMasked), names, csvCell(localIso(new Date(expiresAt))), csvCell(maxRedemptions)].join(
+      ",",
+    ),
   );
   return {
     fileName: `${batchName.replaceAll(/\s+/g, "-").toLowerCase()}.csv`,

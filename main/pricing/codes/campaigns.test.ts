@@ -1,5 +1,6 @@
 import { rmSync } from "node:fs";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { localIso } from "../../../shared/days.ts";
 import { auditRowsOf, withFailingAudit } from "../../../test/fixtures/audit.ts";
 import { storeId } from "../../../test/fixtures/products.ts";
 import { addPromotion } from "../../../test/fixtures/promotion-form.ts";
@@ -103,7 +104,7 @@ test("only the generation's file holds plain codes, and no cell is a formula", a
   const { batch, generatedCodes, csvFileName, csvContent } = await generate({ prefix: "été" });
   const csv = (code = "") =>
     "code,codeMasked,promotionName,batchName,expiresAt,maxRedemptions\n" +
-    `"${code}","${generatedCodes[0]?.codeMasked}","'=Le ""grand"" jour","Soldes  Été","${expiresAt}","1"`;
+    `"${code}","${generatedCodes[0]?.codeMasked}","'=Le ""grand"" jour","Soldes  Été","${localIso(new Date(expiresAt))}","1"`;
   expect([batch.prefix, csvFileName, csvContent]).toEqual(["été", "soldes-été.csv", csv(generatedCodes[0]?.code)]);
   const exportAs = (token: string) => shop.request("promotion-codes:export-batch-csv", { token, batchId: batch.id });
   expect(await exportAs(shop.signInWith(["reports.export"]))).toEqual({
@@ -123,7 +124,7 @@ test("a campaign that outlives its promotion works, and says so everywhere, unti
   const { content } = await shop.request("promotion-codes:export-batch-csv", payload);
   const replies = [batch, ...generatedCodes, ...lines, await reveal(lines[0]?.id)];
   expect(replies.map((reply) => reply.expiresAt)).toEqual(Array(4).fill(endsAt));
-  for (const csv of [csvContent, content]) expect(csv).toContain(`"${endsAt}"`);
+  for (const csv of [csvContent, content]) expect(csv).toContain(`"${localIso(new Date(endsAt))}"`);
 
   const activeCodes = async () => (await shop.request("promotion-codes:list-batches", payload)).stats.activeCodes;
   const before = await activeCodes();

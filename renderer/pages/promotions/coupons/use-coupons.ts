@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { localIso } from "../../../../shared/days.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
@@ -80,7 +81,8 @@ export function useCoupons(
       if (!generation || !campaign) return;
       const { batch, csvFileName, csvContent } = generation;
       // Dated like the coupons: the promotion may have got another end since.
-      output.attempt(() => saveCsvFile(csvFileName, csvContent.replaceAll(batch.expiresAt, campaign.expiresAt)));
+      const [before, current] = [batch, campaign].map(({ expiresAt }) => localIso(new Date(expiresAt)));
+      output.attempt(() => saveCsvFile(csvFileName, csvContent.replaceAll(`"${before}"`, `"${current}"`)));
     },
     obstacleOf,
     ofLine: {
