@@ -21,7 +21,7 @@ export function ApprovalFields({ field, required = true, ...rest }: ApprovalFiel
   return (
     <div className="form-grid two">
       <Field {...labelled("managerUsername")} maxLength={80} />
-      <Field {...labelled("managerPin")} type="password" keyboard="integer" maxLength={32} />
+      <Field {...labelled("managerPin")} type="password" staysCovered keyboard="integer" maxLength={32} />
     </div>
   );
 }

@@ -178,6 +178,8 @@ test("a correction whose amount changes has to be approved anew", async () => {
 
 test("a withdrawal whose reply is lost holds the panel open, and its retry records nothing twice", async () => {
   await prepareWithdrawal("Banque");
+  // The manager types on the cashier's screen.
+  expect(await button("Afficher le mot de passe").count()).toBe(0);
   await approve("0000", "Confirmer le retrait");
   await waitForText("Identifiant ou PIN manager invalide.", confirmation());
   const stopLosing = intercept("cashOperations:create", async (askService) => {

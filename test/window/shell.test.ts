@@ -107,6 +107,33 @@ describe("in a shop that has its people", () => {
     await tryPin(pin, "PIN temporairement verrouillé. Réessayez dans 10 minutes");
   });
 
+  test("an uncovered PIN is covered again once its field is emptied or left, and signs in while it shows", async () => {
+    const expectShown = (isShown: boolean) =>
+      expect.poll(() => field("PIN").getAttribute("type")).toBe(isShown ? "text" : "password");
+    const eye = button("Afficher le mot de passe");
+    await field("Utilisateur").fill("moussa");
+    await field("PIN").tap();
+    await eye.tap();
+    await pressKeys(..."9999");
+    await expectShown(true);
+    await pressKeys("✓");
+    await errorLine().waitFor();
+    await expectShown(false);
+
+    await pressKeys(...pin);
+    await eye.tap();
+    await expectShown(true);
+    await field("Utilisateur").tap();
+    await expectShown(false);
+    await eye.tap();
+    await expectShown(true);
+    await field("Utilisateur").tap();
+    await expectShown(false);
+    await eye.tap();
+    await button("Connexion PIN").tap();
+    await page.locator("[data-sidebar]").waitFor();
+  });
+
   test("a till left alone locks itself, and only the lock card hears the keys", async () => {
     await signIn("awa");
     await link("Caisse").click();

@@ -63,6 +63,8 @@ export interface InputProps
    * again, as from numbers, phones and dates.
    */
   rejectsCodes?: boolean;
+  /** For a secret that somebody types on another's screen: nothing can uncover it. */
+  staysCovered?: boolean;
   /** Width in characters. */
   nativeSize?: number;
   "data-touch-keyboard"?: string;
@@ -166,15 +168,27 @@ const inputModes = {
   integer: "numeric",
 } as const;
 
-function PasswordInput({ icon, keyboard = "password", ...rest }: Omit<InputProps, "type" | "unit" | "action">) {
+function PasswordInput({
+  icon,
+  keyboard = "password",
+  staysCovered,
+  ...rest
+}: Omit<InputProps, "type" | "unit" | "action">) {
   const { t } = useI18n();
   const [isVisible, setVisible] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   useImperativeHandle(rest.ref, () => field.current as HTMLInputElement);
   const isEmpty = rest.value === "";
   useLayoutEffect(() => {
-    if (isEmpty && field.current) forgetTyping(field.current);
+    if (!isEmpty || !field.current) return;
+    forgetTyping(field.current);
+    // What is typed next may be somebody else's.
+    setVisible(false);
   }, [isEmpty]);
+  /** Between the field and its eye, the field isn't left. */
+  function coverWhenLeft({ currentTarget, relatedTarget }: FocusEvent) {
+    if (!currentTarget.parentElement?.contains(relatedTarget)) setVisible(false);
+  }
   const toggle = (
     <Button
       type="button"
@@ -183,7 +197,9 @@ function PasswordInput({ icon, keyboard = "password", ...rest }: Omit<InputProps
       title={t(isVisible ? "common.actions.hidePassword" : "common.actions.showPassword")}
       aria-pressed={isVisible}
       disabled={rest.disabled}
-      onMouseDown={(event) => event.preventDefault()}
+      // The caret stays in the field. Where there is none, the eye takes the focus, so that the field can be left.
+      onMouseDown={(event) => document.activeElement === field.current && event.preventDefault()}
+      onBlur={coverWhenLeft}
       onClick={(event) => {
         // A label or form around the field must not answer this press.
         event.preventDefault();
@@ -193,8 +209,18 @@ function PasswordInput({ icon, keyboard = "password", ...rest }: Omit<InputProps
     />
   );
   return (
-    <Extras icon={icon} action={toggle}>
-      <TextInput data-secret="true" {...rest} ref={field} keyboard={keyboard} type={isVisible ? "text" : "password"} />
+    <Extras icon={icon} action={!staysCovered && toggle}>
+      <TextInput
+        data-secret="true"
+        {...rest}
+        ref={field}
+        keyboard={keyboard}
+        type={isVisible ? "text" : "password"}
+        onBlur={(event) => {
+          coverWhenLeft(event);
+          rest.onBlur?.(event);
+        }}
+      />
     </Extras>
   );
 }
