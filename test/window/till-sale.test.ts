@@ -61,8 +61,11 @@ test("by touch alone: opens the day, picks tiles and a service, edits a line and
 
   await button("Ajouter un service").tap();
   await waitForText("Une session de caisse ouverte est requise.");
+  await waitForText(/^Attendu : .* Un autre montant demande une note\.$/);
   await field("Fond de caisse").tap();
   await pressKeys(..."5000");
+  await button("Ouvrir la journée").tap();
+  await waitForText("Note est obligatoire.");
   await field("Note").tap();
   await pressKeys("A", "✓");
   await button("Ouvrir la journée").tap();

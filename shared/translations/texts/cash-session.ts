@@ -50,6 +50,7 @@ export const cashSession = {
     note: ["Note d’ouverture", "Opening note", "Nota de abertura"],
     explain: ["Expliquez l’écart constaté", "Explain the difference", "Explique a diferença"],
     optional: ["Optionnel", "Optional", "Opcional"],
+    ifDifferent: ["Obligatoire en cas d’écart", "Required if there is a difference", "Obrigatória se houver diferença"],
     help: ["Comptez le fond initial présent dans le tiroir avant la première vente.", "Count the opening float in the drawer before the first sale.", "Conte o fundo inicial que está na gaveta antes da primeira venda."],
     denied: ["Permission insuffisante pour ouvrir la journée.", "You do not have permission to open the day.", "Não tem permissão para abrir o dia."],
     confirm: ["Confirmer l’ouverture", "Confirm opening", "Confirmar a abertura"],

@@ -12,8 +12,8 @@ import { Card, ErrorLine, NotAllowed, PageHead, RefreshButton } from "../../../s
 import { service } from "../../../shell/service.ts";
 import type { CashSessionView } from "../records.ts";
 import { ClosingDialog } from "./closing-dialog.tsx";
-import { type Count, type CountForm, emptyCountForm, isComplete, readCount } from "./count.ts";
-import { ClosingCard, expectedAtOpening, OpeningCard } from "./count-cards.tsx";
+import { type Count, type CountForm, emptyCountForm, expectedAtOpening, isComplete, readCount } from "./count.ts";
+import { ClosingCard, OpeningCard } from "./count-cards.tsx";
 import { CashSessionBanner } from "./session-banner.tsx";
 import { SessionHistory } from "./session-history.tsx";
 

@@ -3,15 +3,12 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Card, Ledger, LedgerLine, Money, Section, Sections, submitOnly } from "../../../shell/kit/index.ts";
 import type { CashOpeningContext, CashSessionView } from "../records.ts";
+import { expectedAtOpening } from "./count.ts";
 import { CountFields, type CountProps } from "./count-fields.tsx";
 
 interface CountCardProps extends CountProps {
   onSubmit: () => void;
 }
-
-/** Null for the first day of a register, and without an answer. */
-export const expectedAtOpening = (context: CashOpeningContext | null): number | null =>
-  context?.source === "PREVIOUS_CLOSING" ? context.openingExpectedCashCents : null;
 
 export function OpeningCard({ context, onSubmit, ...fields }: CountCardProps & { context: CashOpeningContext | null }) {
   const { t } = useI18n();
@@ -33,7 +30,7 @@ export function OpeningCard({ context, onSubmit, ...fields }: CountCardProps & {
           </Ledger>
           <p className="small soft">{openingSource(context, t)}</p>
         </Section>
-        <CountFields act="open" {...fields} />
+        <CountFields act="open" isExpectedKnown={context !== null} {...fields} />
       </Sections>
     </Card>
   );

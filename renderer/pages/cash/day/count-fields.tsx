@@ -6,7 +6,15 @@ import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { AmountField, Button, Figure, Notice, Outcome, Section, TextAreaField } from "../../../shell/kit/index.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
 import styles from "./cash-day.module.css";
-import { type Count, type CountForm, differenceText, differenceTone, isComplete, needsNote } from "./count.ts";
+import {
+  type Count,
+  type CountForm,
+  differenceText,
+  differenceTone,
+  isComplete,
+  needsNote,
+  notePlaceholder,
+} from "./count.ts";
 
 export interface CountProps {
   form: CountForm;
@@ -16,8 +24,14 @@ export interface CountProps {
   onChange: (change: Partial<CountForm>) => void;
 }
 
+interface CountFieldsProps extends CountProps {
+  act: "open" | "close";
+  isExpectedKnown?: boolean;
+}
+
 /** The half of the card in which the drawer is counted. */
-export function CountFields({ act, form, count, isLoading, isBusy, onChange }: CountProps & { act: "open" | "close" }) {
+export function CountFields({ act, isExpectedKnown = true, form, count, ...rest }: CountFieldsProps) {
+  const { isLoading, isBusy, onChange } = rest;
   const { t } = useI18n();
   const isAllowed = useAuth().can(`cash_session.${act}`);
   const isOpening = act === "open";
@@ -53,7 +67,7 @@ export function CountFields({ act, form, count, isLoading, isBusy, onChange }: C
         label={t(`cashSession.${act}.note`)}
         required={needsNote(count)}
         maxLength={500}
-        placeholder={t(needsNote(count) ? "cashSession.open.explain" : "cashSession.open.optional")}
+        placeholder={notePlaceholder(count, isExpectedKnown, t)}
         value={form.note}
         onValue={(note) => onChange({ note })}
       />

@@ -2,6 +2,7 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { signedMoney } from "../../../shell/amount.tsx";
 import { readAmount } from "../../../shell/typed-numbers.ts";
+import type { CashOpeningContext } from "../records.ts";
 
 export interface CountForm {
   amount: string;
@@ -16,6 +17,10 @@ export interface Count {
   note: string | null;
 }
 
+/** Null for the first day of a register, and without an answer. */
+export const expectedAtOpening = (context: CashOpeningContext | null): number | null =>
+  context?.source === "PREVIOUS_CLOSING" ? context.openingExpectedCashCents : null;
+
 /** Null while the amount can't be read. Where nothing is known to be expected, no count differs. */
 export function readCount({ amount, note }: CountForm, expectedCents: number | null): Count | null {
   const countedCents = readAmount(amount).value;
@@ -28,6 +33,12 @@ export const needsNote = (count: Count | null): boolean => count !== null && cou
 
 export const isComplete = (count: Count | null): count is Count =>
   count !== null && (!needsNote(count) || count.note !== null);
+
+/** What the field of the note says while it is empty. `isKnown` is false where nobody could read what is expected. */
+export function notePlaceholder(count: Count | null, isKnown: boolean, t: Translate): string {
+  if (needsNote(count)) return t("cashSession.open.explain");
+  return t(isKnown ? "cashSession.open.optional" : "cashSession.open.ifDifferent");
+}
 
 export function differenceTone(cents: number) {
   if (cents === 0) return "success";

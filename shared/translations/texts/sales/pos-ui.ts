@@ -260,6 +260,7 @@ export const posUi = {
     eyebrow: ["Avant la première vente", "Before the first sale", "Antes da primeira venda"],
     title: ["Ouvrir la caisse", "Open the till", "Abrir a caixa"],
     fund: ["Fond de caisse", "Opening float", "Fundo inicial"],
+    expected: ["Attendu : {amount}. Un autre montant demande une note.", "Expected: {amount}. Any other amount needs a note.", "Esperado: {amount}. Outro valor exige uma nota."],
     note: ["Note", "Note", "Nota"],
     noteLabel: ["Note d’ouverture", "Opening note", "Nota de abertura"],
     permission: ["Permission insuffisante pour ouvrir la journée.", "You do not have permission to open the day.", "Não tem permissão para abrir o dia."],
