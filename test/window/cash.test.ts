@@ -148,6 +148,25 @@ test("a deposit is recorded and cancelled at the till, and Escape gives the scan
   await expect.poll(() => scanField().evaluate((input) => input.matches(":focus"))).toBe(true);
 });
 
+test("an expense that is filled in is neither closed nor replaced without a question", async () => {
+  await openTill();
+  await fillCashOperation("Dépense", 2500, "Taxi");
+  for (const leave of [
+    () => button("Fermer", cashOperations()).click(),
+    () => page.keyboard.press("Escape"),
+    () => page.mouse.click(3, 3),
+    () => cashOperations().getByTitle("Dépôt", { exact: true }).click(),
+  ]) {
+    await leave();
+    await button("Annuler", dialog("Modifications non enregistrées")).click();
+  }
+  await button("Enregistrer").click();
+  await waitForToast("Opération caisse enregistrée.");
+  expect(operationsFor("Taxi")).toMatchObject([{ type: "EXPENSE", amountCents: 250_000 }]);
+  await button("Fermer", cashOperations()).click();
+  await cashOperations().waitFor({ state: "detached" });
+});
+
 test("by touch, the keypad leaves the whole form in sight, and no toast lies on a control", async () => {
   await openTill({ touch: true });
   await button("Opérations caisse").tap();
@@ -160,6 +179,7 @@ test("by touch, the keypad leaves the whole form in sight, and no toast lies on 
     expect(await isUncovered(control)).toBe(true);
   await pressKeys("✓");
   await button("Fermer", cashOperations()).tap();
+  await button("Quitter sans enregistrer").tap();
 
   // From the second one on, their usual place is over the scan field.
   for (const _ of [1, 2, 3]) await page.evaluate("dispatchEvent(new Event('orvela-pos-refresh'))");

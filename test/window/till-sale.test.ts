@@ -137,6 +137,44 @@ test("a product with a long name still shows which size is sold", async () => {
   }
 });
 
+test("no way out of the line editor drops a quantity or a discount without a question", async () => {
+  await openTill();
+  await scanAll("RIZ");
+  await button("Ajuster Riz").click();
+  const editor = dialog("Ajuster la ligne du panier");
+  for (const _ of "12") await button("Augmenter la quantité").click();
+  for (const leave of [
+    () => button("Fermer", editor).click(),
+    () => button("Fermer l’ajustement de ligne").click(),
+    () => page.keyboard.press("Escape"),
+  ]) {
+    await leave();
+    await button("Annuler", dialog("Modifications non enregistrées")).click();
+  }
+  await button("Augmenter la quantité").focus();
+  await scan("HUILE");
+  await waitForText(/^Lecture non ajoutée/);
+  expect(await field("Quantité", editor).inputValue()).toBe("3");
+
+  await field("Remise", editor).fill("50");
+  await button("Appliquer la remise ligne").click();
+  await expectAmount("Total", 950);
+  await button("Appliquer la quantité").click();
+  await editor.waitFor({ state: "detached" });
+  await expectTicket("3 Riz");
+  await expectAmount("Total", 2950);
+
+  await button("Ajuster Riz").click();
+  await button("Fermer", editor).click();
+  await editor.waitFor({ state: "detached" });
+  await button("Ajuster Riz").click();
+  await field("Quantité", editor).fill("9");
+  await page.keyboard.press("Escape");
+  await button("Quitter sans enregistrer").click();
+  await scannerIs("prêt");
+  await expectTicket("3 Riz");
+});
+
 test("by keyboard alone: a sale prints one receipt and opens the drawer once", async () => {
   const drawer = await startNetworkDrawer();
   onTestFinished(drawer.stop);

@@ -1,14 +1,27 @@
 import { useEffect, useEffectEvent } from "react";
-import { useBeforeUnload, useBlocker } from "react-router";
+import { useBeforeUnload, useBlocker, useLocation } from "react-router";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { ask, type Question } from "../kit/dialogs/ask.tsx";
 import { useBusy } from "./use-busy.ts";
 
-/** The question of the page that has unsaved changes. */
-let pageQuestion: (() => Promise<boolean>) | null = null;
+interface Guard {
+  ask: () => Promise<boolean>;
+  ownPath: string | undefined;
+}
+
+/** Whatever has unsaved changes: the forms of the page first, then that of a dialog over it. */
+const guards: Guard[] = [];
+
+async function mayLose(asked: readonly Guard[]): Promise<boolean> {
+  for (const guard of asked.toReversed()) if (!(await guard.ask())) return false;
+  return true;
+}
 
 /** Call it before a way out that is no navigation, such as signing out. True when nothing is lost, or may be. */
-export const mayLeavePage = async (): Promise<boolean> => pageQuestion === null || pageQuestion();
+export const mayLeavePage = (): Promise<boolean> => mayLose(guards);
+
+const guardsLeftBy = (from: string, to: string) =>
+  guards.filter(({ ownPath }) => (ownPath ? !to.startsWith(ownPath) : to !== from));
 
 /**
  * Asks before unsaved changes are lost with the page: by going elsewhere, signing out or closing the window. For the ways
@@ -20,12 +33,13 @@ export function useLeaveGuard(
   /** Where the page has several addresses: how they all begin. */
   ownPath?: string,
 ): (leave: () => void) => Promise<void> {
-  const blocker = useBlocker(({ currentLocation, nextLocation: { pathname } }) => {
-    const stays = ownPath ? pathname.startsWith(ownPath) : pathname === currentLocation.pathname;
-    return hasChanges && !stays;
-  });
+  // The router asks the newest blocker only, which therefore speaks for all guards.
+  const blocker = useBlocker(
+    ({ currentLocation, nextLocation }) => guardsLeftBy(currentLocation.pathname, nextLocation.pathname).length > 0,
+  );
+  const { pathname } = useLocation();
   const askToLeave = useEffectEvent(async () => {
-    const leaves = await ask(question);
+    const leaves = await mayLose(guardsLeftBy(pathname, blocker.location?.pathname ?? ""));
     if (blocker.state !== "blocked") return;
     if (leaves) blocker.proceed();
     else blocker.reset();
@@ -37,19 +51,19 @@ export function useLeaveGuard(
   const askNow = useEffectEvent(() => ask(question));
   useEffect(() => {
     if (!hasChanges) return;
-    pageQuestion = () => askNow();
-    return () => {
-      pageQuestion = null;
-    };
-  }, [hasChanges]);
+    const guard = { ask: () => askNow(), ownPath };
+    guards.push(guard);
+    return () => void guards.splice(guards.indexOf(guard), 1);
+  }, [hasChanges, ownPath]);
 
   const [, whileAsking] = useBusy();
   const askToClose = () =>
     whileAsking(async () => {
-      if (await ask(question)) window.close();
+      if (await mayLeavePage()) window.close();
     });
   useBeforeUnload((event) => {
-    if (!hasChanges) return;
+    // Another guard that has prevented it asks for all.
+    if (!hasChanges || event.defaultPrevented) return;
     event.preventDefault();
     // The page can show nothing until the browser has been told that the window stays open.
     setTimeout(askToClose);

@@ -1,9 +1,8 @@
-import { useState } from "react";
 import { type CashOperationType, cashOperationRules } from "../../../../shared/cash/cash-operations.ts";
 import { withoutPin } from "../../../shell/approval.ts";
 import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { textFields } from "../../../shell/form-fields.ts";
+import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Busy } from "../../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
@@ -22,10 +21,10 @@ import {
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import type { CashOperationInput } from "../records.ts";
-import { emptyOperationForm, readOperation } from "./operation-input.ts";
+import { type emptyOperationForm, readOperation } from "./operation-input.ts";
 import styles from "./panels.module.css";
 
-interface OperationFormProps {
+interface OperationFormProps extends Omit<FormProps<typeof emptyOperationForm>, "failure"> {
   type: CashOperationType;
   /** Absent without an open cash day. */
   expectedCashCents: number | undefined;
@@ -36,18 +35,18 @@ interface OperationFormProps {
   onCancel: () => void;
 }
 
-export function OperationForm({ type, expectedCashCents, busy, disabled, onSubmit, onCancel }: OperationFormProps) {
+export function OperationForm({ type, form, setForm, expectedCashCents, busy, disabled, ...on }: OperationFormProps) {
   const { t } = useI18n();
   const failure = useFailure();
   const saving = useAction(failure, busy);
-  const [form, setForm] = useState(emptyOperationForm);
   const field = textFields({ form, setForm, failure });
   // The manager has approved another sum, and has to see what it becomes.
   const sumField = textFields({ form, setForm: (change) => setForm((now) => withoutPin(change(now))), failure });
   const { needsApproval } = cashOperationRules[type];
   const isCorrection = type === "CORRECTION";
 
-  const save = () => saving.run(() => onSubmit(readOperation(type, form, t)), { onFailure: () => setForm(withoutPin) });
+  const save = () =>
+    saving.run(() => on.onSubmit(readOperation(type, form, t)), { onFailure: () => setForm(withoutPin) });
   return (
     <form onSubmit={submitOnly(save)}>
       <fieldset className="stack" disabled={disabled}>
@@ -92,7 +91,7 @@ export function OperationForm({ type, expectedCashCents, busy, disabled, onSubmi
         {isCorrection && <ApprovalFields field={field} />}
         <div className={styles.formActions}>
           <ErrorLine slim>{failure.text}</ErrorLine>
-          <CancelButton onClick={onCancel} />
+          <CancelButton onClick={on.onCancel} />
           <Button variant={isCorrection ? "warning" : "primary"} loading={saving.isBusy}>
             {t(type === "WITHDRAWAL" ? "cashOperations.withdrawal.review" : "common.actions.save")}
           </Button>

@@ -6,8 +6,10 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessageIfAny } from "../../../shell/errors.ts";
+import { hasEdits } from "../../../shell/form-edits.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { Button, classNames, EmptyState, ErrorLine, Modal, Notice } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { storedWords } from "../../../shell/stored-words.ts";
@@ -16,6 +18,7 @@ import type { CashOperationInput, CashOperationView, SessionOperations } from ".
 import { CancellationDialog } from "./cancellation-dialog.tsx";
 import { OperationForm } from "./operation-form.tsx";
 import { OperationHistory, OperationSummary } from "./operation-history.tsx";
+import { emptyOperationForm } from "./operation-input.ts";
 import { OperationKinds } from "./operation-kinds.tsx";
 import styles from "./panels.module.css";
 import { prepareWithdrawal, type Withdrawal } from "./withdrawal.ts";
@@ -41,6 +44,8 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
   const busy = useBusy();
   /** `turn` counts the presses on the cards: each one starts an empty form. */
   const [chosen, setChosen] = useState<{ type: CashOperationType; turn: number } | null>(null);
+  const [form, setForm] = useState(emptyOperationForm);
+  const leave = useLeaveGuard(chosen !== null && hasEdits(emptyOperationForm, form), unsavedChangesQuestion(t));
   const [withdrawal, setWithdrawal] = useState<Withdrawal | null>(null);
   const [showsHistory, setShowsHistory] = useState(false);
   const [idToCancel, setIdToCancel] = useState<string | null>(null);
@@ -76,6 +81,11 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
     setWithdrawal(prepareWithdrawal(operation, fresh.cashSession, session?.id, t));
   }
 
+  function choose(type: CashOperationType) {
+    setForm(emptyOperationForm);
+    setChosen({ type, turn: (chosen?.turn ?? 0) + 1 });
+  }
+
   function leaveWithdrawal() {
     // Its form is not offered again, since sending it anew could take the money out twice.
     if (withdrawal?.status === "untraceable") void finishOperation();
@@ -90,6 +100,7 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
   const [isBusy] = busy;
   const isLocked = isBusy || withdrawal !== null;
   const mustStayOpen = isBusy || withdrawal?.status === "uncertain";
+  const close = () => leave(onClose);
   return (
     <>
       <Modal
@@ -103,7 +114,7 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
         aria-describedby={descriptionId}
         closeLabel={t("cashOperations.page.closeLabel")}
         closeDisabled={mustStayOpen}
-        onClose={onClose}
+        onClose={close}
         footer={
           <>
             <span className={styles.session}>
@@ -114,7 +125,7 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
                   })
                 : reply && t("cashOperations.footer.unavailable")}
             </span>
-            <Button type="button" variant="secondary" disabled={mustStayOpen} onClick={onClose}>
+            <Button type="button" variant="secondary" disabled={mustStayOpen} onClick={close}>
               {t("common.actions.close")}
             </Button>
           </>
@@ -135,13 +146,15 @@ function OpenPanel({ lastReply, onReply, onClose }: OpenPanelProps) {
             chosen={chosen?.type}
             hasSession={session !== null}
             disabled={list.isLoading || isLocked}
-            onChoose={(type) => setChosen({ type, turn: (chosen?.turn ?? 0) + 1 })}
+            onChoose={(type) => leave(() => choose(type))}
           />
           <div className={styles.work}>
             {chosen && (
               <OperationForm
                 key={chosen.turn}
                 type={chosen.type}
+                form={form}
+                setForm={setForm}
                 expectedCashCents={session?.expectedCashCents}
                 busy={busy}
                 disabled={isLocked}

@@ -3,6 +3,7 @@ import { useId, useState } from "react";
 import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import { maxLineQuantity } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { Button, Modal, QuantityInput, submitOnly } from "../../../shell/kit/index.ts";
 import { readWholeNumber } from "../../../shell/typed-numbers.ts";
 import { closeDialog } from "../store/till.ts";
@@ -11,18 +12,24 @@ import { type Discount, discountCentsOf, discountFault } from "./discount.ts";
 import { DiscountInput } from "./discount-input.tsx";
 import styles from "./line-editor.module.css";
 import { canUseQuantity, stockLimitMessage } from "./sellable.ts";
-import { findLine, grossCents, type TicketLine } from "./ticket.ts";
+import { findLine, grossCents, lineDiscountCents, type TicketLine } from "./ticket.ts";
 import { applyLineEdit, removeLine } from "./ticket-actions.ts";
 import { discountableLineCents } from "./totals.ts";
 
-/** Its two forms apply apart, and each closes it. */
 export function LineEditor({ lineKey }: { lineKey: string }) {
+  const line = useTillValue((state) => findLine(state.ticket.lines, lineKey));
+  return line && <OpenEditor line={line} />;
+}
+
+/** Its two forms apply apart. Each closes it, unless the other has been edited too. */
+function OpenEditor({ line }: { line: TicketLine }) {
   const { t } = useI18n();
   const till = useTill();
-  const line = useTillValue((state) => findLine(state.ticket.lines, lineKey));
-  if (!line) return null;
-  const { name, sku, barcode } = line.sellable;
-  const close = () => closeDialog(till);
+  const { key, name, sku, barcode } = line.sellable;
+  const quantity = useQuantityEdit(line);
+  const discount = useDiscountEdit(line);
+  const leave = useLeaveGuard(quantity.isEdited || discount.isEdited, unsavedChangesQuestion(t));
+  const close = () => leave(() => closeDialog(till));
   return (
     <Modal
       open
@@ -40,7 +47,7 @@ export function LineEditor({ lineKey }: { lineKey: string }) {
             size="sm"
             icon={Trash2}
             className={styles.remove}
-            onClick={() => removeLine(till, lineKey)}
+            onClick={() => removeLine(till, key)}
           >
             {t("sales.posUi.lineEditor.remove")}
           </Button>
@@ -51,8 +58,16 @@ export function LineEditor({ lineKey }: { lineKey: string }) {
       }
     >
       <p className="small soft">{sku ?? barcode ?? t("sales.posUi.cart.noCode")}</p>
-      <QuantityForm line={line} />
-      <DiscountForm line={line} />
+      <QuantityForm
+        line={line}
+        edit={quantity}
+        onApply={(change) => applyLineEdit(till, key, change, !discount.isEdited)}
+      />
+      <DiscountForm
+        line={line}
+        edit={discount}
+        onApply={(change) => applyLineEdit(till, key, change, !quantity.isEdited)}
+      />
     </Modal>
   );
 }
@@ -64,15 +79,26 @@ const Fault = ({ children }: { children: string | undefined }) =>
     </p>
   );
 
-function QuantityForm({ line }: { line: TicketLine }) {
-  const { sellable } = line;
+interface EditFormProps<Edit> {
+  line: TicketLine;
+  edit: Edit;
+  onApply: (change: Partial<TicketLine>) => void;
+}
+
+function useQuantityEdit(line: TicketLine) {
   const { t } = useI18n();
-  const till = useTill();
-  const id = useId();
   const [text, setText] = useState(String(line.quantity));
-  const [fault, setFault] = useState<string>();
   const invalid = t("sales.posUi.validation.invalidQuantity");
-  const { value: quantity, fault: textFault } = readWholeNumber(text, { min: 1, max: maxLineQuantity, invalid });
+  const { value: quantity, fault } = readWholeNumber(text, { min: 1, max: maxLineQuantity, invalid });
+  return { text, setText, quantity, fault, isEdited: quantity !== line.quantity };
+}
+
+function QuantityForm({ line, edit, onApply }: EditFormProps<ReturnType<typeof useQuantityEdit>>) {
+  const { sellable } = line;
+  const { text, setText, quantity, fault: textFault } = edit;
+  const { t } = useI18n();
+  const id = useId();
+  const [fault, setFault] = useState<string>();
 
   function isInStock(wanted: number): boolean {
     const isAllowed = canUseQuantity(sellable, wanted);
@@ -86,7 +112,7 @@ function QuantityForm({ line }: { line: TicketLine }) {
   }
   function apply() {
     if (quantity === null) setFault(textFault);
-    else if (isInStock(quantity)) applyLineEdit(till, sellable.key, { quantity });
+    else if (isInStock(quantity)) onApply({ quantity });
   }
 
   const stepButton = { type: "button", variant: "secondary", size: "lg" } as const;
@@ -124,7 +150,7 @@ function QuantityForm({ line }: { line: TicketLine }) {
       </div>
       <Button
         size="lg"
-        variant={quantity !== null && quantity !== line.quantity ? "primary" : "secondary"}
+        variant={quantity !== null && edit.isEdited ? "primary" : "secondary"}
         aria-label={t("sales.posUi.lineEditor.applyQuantity")}
       >
         {t("sales.posUi.quick.apply")}
@@ -134,18 +160,28 @@ function QuantityForm({ line }: { line: TicketLine }) {
   );
 }
 
-function DiscountForm({ line }: { line: TicketLine }) {
-  const { t } = useI18n();
-  const till = useTill();
-  const id = useId();
+function useDiscountEdit(line: TicketLine) {
   const isAllowed = useTillValue((state) => state.can("sales.apply_line_discount"));
   const [discount, setDiscount] = useState<Discount>({
     mode: "AMOUNT",
     text: line.discountCents === 0 ? "" : decimalFromCents(line.discountCents),
   });
-  const [fault, setFault] = useState<string>();
   const shareBaseCents = useTillValue((state) => discountableLineCents(state, line));
   const discountCents = discountCentsOf(discount, discount.mode === "PERCENT" ? shareBaseCents : grossCents(line));
+  return {
+    isAllowed,
+    discount,
+    setDiscount,
+    discountCents,
+    isEdited: isAllowed && discountCents !== lineDiscountCents(line),
+  };
+}
+
+function DiscountForm({ edit, onApply }: EditFormProps<ReturnType<typeof useDiscountEdit>>) {
+  const { isAllowed, discount, setDiscount, discountCents } = edit;
+  const { t } = useI18n();
+  const id = useId();
+  const [fault, setFault] = useState<string>();
   const labels = {
     field: t("sales.posUi.lineEditor.discountLabel"),
     mode: t("sales.posUi.lineEditor.discountType"),
@@ -159,7 +195,7 @@ function DiscountForm({ line }: { line: TicketLine }) {
   function apply() {
     const found = discountFault(discount, labels.field, t);
     if (found) setFault(found);
-    else applyLineEdit(till, line.sellable.key, { discountCents });
+    else onApply({ discountCents });
   }
   return (
     <form className={styles.form} onSubmit={submitOnly(apply)}>
@@ -168,7 +204,7 @@ function DiscountForm({ line }: { line: TicketLine }) {
         <DiscountInput id={id} discount={discount} onChange={change} labels={labels} invalid={fault !== undefined} />
       </div>
       <Button
-        variant={discountCents === line.discountCents ? "secondary" : "primary"}
+        variant={edit.isEdited ? "primary" : "secondary"}
         aria-label={t("sales.posUi.lineEditor.applyDiscount")}
         disabled={!isAllowed}
       >

@@ -48,10 +48,10 @@ export function openLineEditor(till: Till, key: string): void {
   if (!isOccupied(till.get())) till.set({ selectedKey: key, dialog: { kind: "line", key } });
 }
 
-/** Applies what the line editor has checked, and closes it. */
-export function applyLineEdit(till: Till, key: string, change: Partial<TicketLine>): void {
+/** Applies what the line editor has checked, and closes it once nothing else is edited there. */
+export function applyLineEdit(till: Till, key: string, change: Partial<TicketLine>, isDone: boolean): void {
   const lines = withLineChanged(till.get().ticket.lines, key, change);
-  changeTicket(till, { lines }, { selectedKey: key, dialog: null });
+  changeTicket(till, { lines }, { selectedKey: key, ...(isDone && { dialog: null }) });
 }
 
 export function removeLine(till: Till, key: string): void {
