@@ -132,6 +132,7 @@ test("a scan that a dialog overtakes is dropped with a warning; under a payment 
   await button("Appliquer la quantité").click();
   expect(await field("Quantité").inputValue()).toBe("1.5");
   await page.keyboard.press("Escape");
+  await button("Quitter sans enregistrer").click();
   release();
   await waitForText("Lecture non ajoutée");
   await expectTicket("1 Riz");

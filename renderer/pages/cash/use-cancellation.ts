@@ -9,6 +9,7 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Busy } from "../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { service } from "../../shell/service.ts";
 import type { CashOperationView } from "./records.ts";
 
@@ -45,7 +46,11 @@ export function useCancellation({ operation, busy, onClose, onCancelled }: Cance
   }
   const onFailure = (error: unknown) => (isMounted() ? setForm(withoutPin) : notifyFailure(error));
 
+  // It can be closed while it works: then nothing is lost.
+  const leave = useLeaveGuard(form.reason.trim() !== "" && !cancelling.isBusy, unsavedChangesQuestion(t));
+
   return {
+    close: () => leave(onClose),
     field: textFields({ form, setForm, failure }),
     error: failure.text,
     isBusy: cancelling.isBusy,

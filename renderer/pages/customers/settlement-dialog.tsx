@@ -4,9 +4,11 @@ import { useAmountText } from "../../shell/amount.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
+import { hasEdits } from "../../shell/form-edits.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import {
   AmountField,
   Button,
@@ -44,7 +46,9 @@ export function SettlementDialog({ customer, balanceCents, onClose, onSettled }:
   const failure = useFailure();
   const saving = useAction(failure);
   const [method, setMethod] = useState<(typeof settlementMethods)[number]>("CASH");
-  const [form, setForm] = useState({ amount: decimalFromCents(balanceCents), reference: "", note: "" });
+  const [filled] = useState({ amount: decimalFromCents(balanceCents), reference: "", note: "" });
+  const [form, setForm] = useState(filled);
+  const leave = useLeaveGuard(hasEdits(filled, form), unsavedChangesQuestion(t));
   const field = textFields({ form, setForm, failure });
   const amountLabel = t("customers.form.amount");
   const typed = readAmount(form.amount, {
@@ -79,7 +83,7 @@ export function SettlementDialog({ customer, balanceCents, onClose, onSettled }:
       closesOnEscape={false}
       closeDisabled={saving.isBusy}
       firstFocus="[name=amount]"
-      onClose={onClose}
+      onClose={() => leave(onClose)}
       onSubmit={() => saving.run(settle)}
       footer={
         <>

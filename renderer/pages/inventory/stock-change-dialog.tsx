@@ -1,8 +1,10 @@
 import { Diff } from "lucide-react";
 import { useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { hasEdits } from "../../shell/form-edits.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { useDialogFailure } from "../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import {
   Button,
   CancelButton,
@@ -37,24 +39,22 @@ const amountFields = {
   DELTA: { name: "delta", label: "inventory.adjust.delta" },
 } as const;
 
+const untyped = { quantity: "", countedStock: "", delta: "0", reference: "", reason: "" };
+
 /** A supply, or an adjustment by count or by difference, of any product or variant. */
 export function StockChangeDialog({ opening, targets, onChanged, onClose }: StockChangeDialogProps) {
   const { t } = useI18n();
   const allowed = useAllowedModes();
   const failure = useDialogFailure();
-  const [form, setForm] = useState({
-    ...opening,
-    quantity: "",
-    countedStock: "",
-    delta: "0",
-    reference: "",
-    reason: "",
-  });
+  const [form, setForm] = useState({ ...opening, ...untyped });
   const field = textFields({ form, setForm, failure });
   const choices = targets.filter(({ writable }) => writable);
   const amount = amountFields[form.mode];
   const target = choices.find(({ key }) => key === form.targetKey);
   const change = useStockChange(target, { ...form, amount: form[amount.name] }, failure);
+  // It can be closed while it works: then nothing is lost.
+  const isTyped = hasEdits({ ...form, ...untyped }, form) && !change.isSaving;
+  const leave = useLeaveGuard(isTyped, unsavedChangesQuestion(t));
   const isSupply = form.mode === "SUPPLY";
   const texts = isSupply ? "inventory.supply" : "inventory.adjust";
 
@@ -70,7 +70,7 @@ export function StockChangeDialog({ opening, targets, onChanged, onClose }: Stoc
       eyebrow={t(`${texts}.eyebrow`)}
       title={t(`${texts}.title`)}
       closesOnEscape={false}
-      onClose={onClose}
+      onClose={() => leave(onClose)}
       onSubmit={submit}
       footer={
         <>

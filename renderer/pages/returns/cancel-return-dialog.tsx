@@ -8,6 +8,7 @@ import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useDialogFailure } from "../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../shell/hooks/use-is-mounted.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { Button, Modal, Notice, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import type { ReturnHeading } from "./records.ts";
@@ -35,6 +36,8 @@ export function CancelReturnDialog({
   const field = textFields({ form, setForm, failure });
   const { reason } = form;
   const approval = wholeApproval(form);
+  const leave = useLeaveGuard(reason.trim() !== "" && !cancelling.isBusy, unsavedChangesQuestion(t));
+  const close = () => leave(onClose);
 
   const cancel = () =>
     cancelling.run(
@@ -60,11 +63,11 @@ export function CancelReturnDialog({
       title={t("returns.cancel.title", { number })}
       error={failure.text}
       closesOnEscape={false}
-      onClose={onClose}
+      onClose={close}
       onSubmit={cancel}
       footer={
         <>
-          <Button type="button" variant="secondary" onClick={onClose}>
+          <Button type="button" variant="secondary" onClick={close}>
             {t("common.actions.close")}
           </Button>
           <Button variant="danger" loading={cancelling.isBusy} disabled={!reason.trim() || !approval}>

@@ -20,7 +20,7 @@ import { Impact } from "./control-tables.tsx";
 export function OperationDetail(props: CancellationProps) {
   const { t } = useI18n();
   const { can } = useAuth();
-  const { field, error, isBusy, submit } = useCancellation(props);
+  const { close, field, error, isBusy, submit } = useCancellation(props);
   const { status, cashSessionStatus } = props.operation;
   const isCancellable = status === "ACTIVE" && cashSessionStatus === "OPEN" && can("cash_operations.cancel");
   return (
@@ -30,7 +30,7 @@ export function OperationDetail(props: CancellationProps) {
       title={t("cashControl.detail.operationTitle")}
       closeLabel={t("cashControl.detail.closeOperation")}
       error={error}
-      onClose={props.onClose}
+      onClose={close}
       onSubmit={submit}
       footer={
         isCancellable && (

@@ -5,7 +5,7 @@ import { type CancellationProps, useCancellation } from "../use-cancellation.ts"
 
 export function CancellationDialog(props: CancellationProps) {
   const { t } = useI18n();
-  const { field, error, isBusy, submit } = useCancellation(props);
+  const { close, field, error, isBusy, submit } = useCancellation(props);
   const operation = t(`cashOperations.action.${props.operation.type}`).toLowerCase();
   return (
     <Modal
@@ -13,7 +13,7 @@ export function CancellationDialog(props: CancellationProps) {
       title={t("cashOperations.cancel.title")}
       error={error}
       closeDisabled={isBusy}
-      onClose={props.onClose}
+      onClose={close}
       onSubmit={submit}
       footer={
         <>

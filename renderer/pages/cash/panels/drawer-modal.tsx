@@ -12,6 +12,7 @@ import { type Busy, useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useIsMounted } from "../../../shell/hooks/use-is-mounted.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import {
   Button,
   CancelButton,
@@ -52,6 +53,7 @@ function DrawerDialog({ busy, onClose }: { busy: Busy; onClose: () => void }) {
   const [form, setForm] = useState<DrawerForm>({ reason: "CHANGE_GIVEN_AFTER_SALE", note: "", userPin: "" });
   const field = textFields({ form, setForm, failure });
   const isAllowed = can("cash_drawer.open");
+  const leave = useLeaveGuard(form.note.trim() !== "" && !opening.isBusy, unsavedChangesQuestion(t));
   const needsDetail = form.reason === "OTHER";
 
   async function openDrawer() {
@@ -70,7 +72,7 @@ function DrawerDialog({ busy, onClose }: { busy: Busy; onClose: () => void }) {
       title={t("cashDrawer.title")}
       closeLabel={t("cashDrawer.closeLabel")}
       error={failure.text}
-      onClose={onClose}
+      onClose={() => leave(onClose)}
       onSubmit={() => opening.run(openDrawer, { onFailure })}
       footer={
         <>

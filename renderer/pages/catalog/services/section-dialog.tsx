@@ -6,6 +6,7 @@ import { FieldError, refusalsAt } from "../../../shell/errors.ts";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { Button, CancelButton, Field, Modal, Section } from "../../../shell/kit/index.ts";
 import { deleteServiceSection, type ServiceSection, saveServiceSection } from "./services-client.ts";
 
@@ -26,6 +27,7 @@ export function SectionDialog({ section, onClose, onChanged }: SectionDialogProp
   const [form, setForm] = useState({ name: section?.name ?? "" });
   const [isConfirming, setConfirming] = useState(false);
   const field = textFields({ form, setForm, failure });
+  const leave = useLeaveGuard(form.name !== (section?.name ?? ""), unsavedChangesQuestion(t));
 
   const save = () =>
     sending.run(
@@ -51,7 +53,13 @@ export function SectionDialog({ section, onClose, onChanged }: SectionDialogProp
     setConfirming(isAsked);
   }
 
-  const frame = { open: true, size: "sm", error: failure.text, closeDisabled: sending.isBusy, onClose } as const;
+  const frame = {
+    open: true,
+    size: "sm",
+    error: failure.text,
+    closeDisabled: sending.isBusy,
+    onClose: () => leave(onClose),
+  } as const;
   const cancelButton = (onClick: () => void) => (
     <CancelButton autoFocus={isConfirming} disabled={sending.isBusy} onClick={onClick} />
   );

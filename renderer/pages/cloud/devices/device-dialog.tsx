@@ -1,6 +1,7 @@
 import { Cloud, KeyRound } from "lucide-react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { Button, CancelButton, ErrorLine, Fact, Facts, Modal, Section } from "../../../shell/kit/index.ts";
 import type { Installation } from "../records.ts";
 import { CapabilitySection } from "./capability-section.tsx";
@@ -17,13 +18,15 @@ export function DeviceDialog({ onRefresh, onClose, ...options }: DeviceDialogPro
   const { t } = useI18n();
   const editor = useCapabilityEditor(options);
   const { device, step } = editor;
+  const isEdited = step !== "details" && (editor.changes.exist || editor.reason.trim() !== "");
+  const leave = useLeaveGuard(isEdited, unsavedChangesQuestion(t));
   return (
     <Modal
       open
       size="lg"
       title={shownName(device, t)}
       closeDisabled={editor.isSaving}
-      onClose={onClose}
+      onClose={() => leave(onClose)}
       footer={step !== "details" && <EditorFooter editor={editor} onRefresh={onRefresh} />}
     >
       {step === "details" && <Evidence device={device} />}

@@ -5,9 +5,11 @@ import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { refusalsAt } from "../../../shell/errors.ts";
+import { hasEdits } from "../../../shell/form-edits.ts";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import {
   Button,
   CancelButton,
@@ -70,7 +72,9 @@ export function CampaignDialog({ promotionId, promotions, onGenerated, onClose }
   const notify = useToast();
   const failure = useFailure();
   const generating = useAction(failure);
-  const [form, setForm] = useState({ ...emptyForm, promotionId });
+  const [filled] = useState({ ...emptyForm, promotionId });
+  const [form, setForm] = useState(filled);
+  const leave = useLeaveGuard(hasEdits(filled, form), unsavedChangesQuestion(t));
   const field = textFields({ form, setForm, failure }, "campaign-");
   const promotion = promotions.find(({ id }) => id === form.promotionId);
 
@@ -91,7 +95,7 @@ export function CampaignDialog({ promotionId, promotions, onGenerated, onClose }
       title={t("promotions.batch.title")}
       error={failure.text}
       closeDisabled={generating.isBusy}
-      onClose={onClose}
+      onClose={() => leave(onClose)}
       onSubmit={generate}
       footer={
         <>

@@ -7,6 +7,7 @@ import { EarlierMonthNotice } from "../../../shell/earlier-month-notice.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { Button, Modal, Notice, TextAreaField } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 
@@ -24,6 +25,8 @@ export function CancelSaleDialog({ sale, onCancelled, onClose }: CancelSaleDialo
   const cancelling = useAction(failure);
   const [text, setText] = useState("");
   const reason = text.trim();
+  const leave = useLeaveGuard(reason !== "", unsavedChangesQuestion(t));
+  const close = () => leave(onClose);
   // The service refuses to cancel it.
   const usesAccounts = sale.payments.some(({ method }) => isAccountPaymentMethod(method));
 
@@ -43,11 +46,11 @@ export function CancelSaleDialog({ sale, onCancelled, onClose }: CancelSaleDialo
       title={t("sales.detail.cancelModalTitle")}
       error={failure.text}
       closeDisabled={cancelling.isBusy}
-      onClose={onClose}
+      onClose={close}
       onSubmit={cancel}
       footer={
         <>
-          <Button type="button" variant="secondary" disabled={cancelling.isBusy} onClick={onClose}>
+          <Button type="button" variant="secondary" disabled={cancelling.isBusy} onClick={close}>
             {t("common.actions.close")}
           </Button>
           {!usesAccounts && (

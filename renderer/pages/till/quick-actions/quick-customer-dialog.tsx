@@ -1,8 +1,10 @@
 import { useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { hasEdits } from "../../../shell/form-edits.ts";
 import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { Button, CancelButton, Field, Modal } from "../../../shell/kit/index.ts";
 import { checkEmail } from "../../customers/customer-form.ts";
 import { KindFields } from "../../customers/kind-fields.tsx";
@@ -43,6 +45,7 @@ export function QuickCustomerDialog() {
   const { isBusy: isCreating, run } = useAction(failure);
   const field = textFields({ form, setForm, failure });
   const close = () => closeDialog(till);
+  const leave = useLeaveGuard(hasEdits(emptyQuickCustomerForm, form), unsavedChangesQuestion(t));
   const create = () =>
     run(async () => {
       checkEmail(form.email, t);
@@ -63,7 +66,7 @@ export function QuickCustomerDialog() {
       firstFocus="[name=lastName]"
       error={error}
       onSubmit={create}
-      onClose={close}
+      onClose={() => leave(close)}
       footer={
         <>
           <CancelButton disabled={isCreating} onClick={close} />
