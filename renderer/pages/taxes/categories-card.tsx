@@ -5,6 +5,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { ask, Button, Card, Check, EmptyState, FieldLabel, Records, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
@@ -51,6 +52,7 @@ export function CategoriesCard({
   });
   const { form, setForm } = record;
   const field = textFields(record, "category-");
+  const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));
   const { selected, rateIds, select, setRateIds } = useSelectedCategory(categories);
 
   function hold(category: TaxCategory | null) {
@@ -97,7 +99,13 @@ export function CategoriesCard({
       heading={t("taxes.categories.title")}
       description={t("taxes.categories.description")}
       actions={
-        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit(null)}>
+        <Button
+          variant="secondary"
+          size="sm"
+          icon={Plus}
+          disabled={!can("taxes.create")}
+          onClick={() => leave(() => edit(null))}
+        >
           {t("taxes.categories.add")}
         </Button>
       }
@@ -114,7 +122,7 @@ export function CategoriesCard({
               category={category}
               isSelected={category.id === selected?.id}
               isDefault={category.id === defaultCategoryId}
-              onEdit={() => edit(category)}
+              onEdit={() => leave(() => edit(category))}
               onPreview={() => onPreview(category.id)}
             />
           ))}

@@ -8,6 +8,7 @@ import { refusalsAt } from "../../shell/errors.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { percentFromBps } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import {
   ActiveBadge,
@@ -48,6 +49,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
     failure,
   });
   const field = textFields(record, "rate-");
+  const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));
 
   function edit(rate: TaxRate | null) {
     for (const name of ["rate-code", "rate-ratePercent"]) failure.unmark(name);
@@ -95,7 +97,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
       header: t("tables.columns.actions"),
       render: (rate) => (
         <RowActions>
-          <Button variant="ghost" size="sm" disabled={!can("taxes.update")} onClick={() => edit(rate)}>
+          <Button variant="ghost" size="sm" disabled={!can("taxes.update")} onClick={() => leave(() => edit(rate))}>
             {t("common.actions.edit")}
           </Button>
           <Button
@@ -118,7 +120,13 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
       heading={t("taxes.rates.title")}
       description={t("taxes.rates.description")}
       actions={
-        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit(null)}>
+        <Button
+          variant="secondary"
+          size="sm"
+          icon={Plus}
+          disabled={!can("taxes.create")}
+          onClick={() => leave(() => edit(null))}
+        >
           {t("taxes.rates.add")}
         </Button>
       }

@@ -5,6 +5,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { withEdits } from "../../shell/form-edits.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
 import { service } from "../../shell/service.ts";
 import { emitWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
 import { isActive, type TaxCategory, type TaxSettings } from "./records.ts";
@@ -62,6 +63,8 @@ export function useSettingsForm(
   // The service forgets the mode when taxes are switched off, so it is remembered only while the page is open.
   const [lastEnabledMode, setLastEnabledMode] = useState<Exclude<TaxMode, "DISABLED">>("ADDED");
   if (form.mode !== "DISABLED" && form.mode !== lastEnabledMode) setLastEnabledMode(form.mode);
+
+  useLeaveGuard(edits !== null, unsavedChangesQuestion(t));
 
   const change = (changes: Partial<SettingsForm>) => setEdits({ ...form, ...changes });
 

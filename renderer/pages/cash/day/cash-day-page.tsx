@@ -5,9 +5,11 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessageIfAny, isForbidden, TranslatedError } from "../../../shell/errors.ts";
+import { hasEdits } from "../../../shell/form-edits.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { Card, ErrorLine, NotAllowed, PageHead, RefreshButton } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CashSessionView } from "../records.ts";
@@ -52,6 +54,8 @@ export function CashSessionsPage() {
   const opening = useCountForm(expectedAtOpening(context));
   const closing = useCountForm(current?.expectedCashCents ?? 0);
   const [isConfirming, setConfirming] = useState(false);
+  const isCounted = [opening, closing].some(({ form }) => hasEdits(emptyCountForm, form));
+  useLeaveGuard(isCounted, unsavedChangesQuestion(t));
 
   async function refresh() {
     failure.report(null);

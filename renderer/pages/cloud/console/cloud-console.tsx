@@ -2,9 +2,8 @@ import { ArrowLeft, ArrowLeftRight, Boxes, CloudOff, CloudUpload, Gauge, Plug, W
 import { useEffect, useRef, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { unsavedChangesQuestion } from "../../../shell/hooks/use-leave-guard.ts";
+import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import {
-  ask,
   Badge,
   Button,
   EmptyState,
@@ -55,6 +54,7 @@ function CloudConsole({ embedded = false, active = true, onBack }: CloudConsoleP
   const connection = useConnection(records);
   const activity = useActivity();
   const [tab, setTab] = useState<(typeof tabs)[number]["value"]>("overview");
+  useLeaveGuard(connection.isChanged, unsavedChangesQuestion(t));
   if (!active) return null;
 
   function open(place: ConsolePlace) {
@@ -108,16 +108,12 @@ function ConsoleHead({ records, connection, embedded, onBack }: ConsoleHeadProps
     if (embedded) title.current?.focus();
   }, [embedded]);
 
-  async function goBack() {
-    if (embedded || !connection.isChanged || (await ask(unsavedChangesQuestion(t)))) onBack?.();
-  }
-
   return (
     <PageHead
       title={t("apiCloud.page.title")}
       titleRef={title}
       start={
-        onBack && <Button variant="ghost" icon={ArrowLeft} title={t("apiCloud.page.backToSettings")} onClick={goBack} />
+        onBack && <Button variant="ghost" icon={ArrowLeft} title={t("apiCloud.page.backToSettings")} onClick={onBack} />
       }
       mark={
         <span className={styles.marks} aria-live="polite">
