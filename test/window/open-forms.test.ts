@@ -183,6 +183,22 @@ test("one tap on the menu or on another row asks before it drops what was typed"
   await link("Stock").click();
   await stay();
   expect(await field("Nom du rôle").inputValue()).toBe("Renfort");
+
+  await openSignedInPage(shop, { path: "/services", touch: false });
+  await button("Ajouter une section").click();
+  await dialog().getByRole("textbox").fill("Coiffure");
+  await page.keyboard.press("Escape");
+  await stay();
+  expect(await dialog().getByRole("textbox").inputValue()).toBe("Coiffure");
+
+  await openSignedInPage(shop, { path: "/taxes", touch: false });
+  for (const title of ["Taux de taxe", "Catégories fiscales"])
+    await region(title).getByRole("textbox").first().fill("TVA");
+  await link("Stock").click();
+  await stay();
+  await link("Stock").click();
+  await button("Quitter sans enregistrer", question()).click();
+  await heading("Stock").first().waitFor();
 });
 
 test("a new name leaves a category, a tax rate and a service as another till set them", async () => {

@@ -5,15 +5,19 @@ import { ask, type Question } from "../kit/dialogs/ask.tsx";
 import { useBusy } from "./use-busy.ts";
 
 interface Guard {
-  ask: () => Promise<boolean>;
+  question: () => Question;
   ownPath: string | undefined;
 }
 
 /** Whatever has unsaved changes: the forms of the page first, then that of a dialog over it. */
 const guards: Guard[] = [];
 
-async function mayLose(asked: readonly Guard[]): Promise<boolean> {
-  for (const guard of asked.toReversed()) if (!(await guard.ask())) return false;
+async function mayLose(left: readonly Guard[]): Promise<boolean> {
+  const questions = left.map(({ question }) => question()).toReversed();
+  // Several forms of a page mostly ask the same, which one answer settles.
+  for (const question of new Map(questions.map((one) => [one.title, one])).values()) {
+    if (!(await ask(question))) return false;
+  }
   return true;
 }
 
@@ -48,10 +52,10 @@ export function useLeaveGuard(
     if (blocker.state === "blocked") void askToLeave();
   }, [blocker.state]);
 
-  const askNow = useEffectEvent(() => ask(question));
+  const questionNow = useEffectEvent(() => question);
   useEffect(() => {
     if (!hasChanges) return;
-    const guard = { ask: () => askNow(), ownPath };
+    const guard = { question: () => questionNow(), ownPath };
     guards.push(guard);
     return () => void guards.splice(guards.indexOf(guard), 1);
   }, [hasChanges, ownPath]);
