@@ -64,9 +64,9 @@ function readByHand({ connection }: DatabaseClient, storeId: string) {
   const findProduct = prepare(`${record} WHERE p.id = +?`);
   const findVariants = prepare("SELECT * FROM ProductVariant WHERE productId = +? AND deletedAt IS NULL ORDER BY name");
   const shown = "p.storeId = +@storeId AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL";
-  const matching = `${shown} AND (p.name LIKE +@part OR p.sku LIKE +@part OR p.barcode LIKE +@part OR EXISTS (
+  const matching = `${shown} AND (p.name MATCH +@part OR p.sku MATCH +@part OR p.barcode MATCH +@part OR EXISTS (
     SELECT 1 FROM ProductVariant v WHERE v.productId = p.id AND v.deletedAt IS NULL
-    AND (v.name LIKE +@part OR v.sku LIKE +@part OR v.barcode LIKE +@part)))`;
+    AND (p.name || ' ' || v.name MATCH +@part OR v.sku MATCH +@part OR v.barcode MATCH +@part)))`;
   const [countAll, countMatching] = [shown, matching].map((where) =>
     prepare(`SELECT count(*) AS total FROM Product p WHERE ${where}`),
   );
@@ -89,7 +89,7 @@ function readByHand({ connection }: DatabaseClient, storeId: string) {
       return product && { product: detail(product), variantId: carrier.variantId };
     },
     page(query: string, page: number) {
-      const values = { storeId, ...(query && { part: `%${query}%` }) };
+      const values = { storeId, ...(query && { part: query }) };
       const [count, read] = query ? [countMatching, pageOfMatching] : [countAll, pageOfAll];
       return { total: count?.get(values)?.total, items: read?.all({ ...values, skip: (page - 1) * 25 }).map(detail) };
     },

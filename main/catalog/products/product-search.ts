@@ -2,11 +2,12 @@
 
 import { z } from "zod";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { among, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, paging } from "../../runtime/schemas.ts";
 import { categoryIdSchema } from "../categories/categories.ts";
-import { countedProducts } from "./counted-products.ts";
+import { countedProducts, variantsWithProduct } from "./counted-products.ts";
 import { findProductsByIds, type Product } from "./products.ts";
+import { productContaining, variantContaining } from "./searched-text.ts";
 
 const defaultPageSize = 25;
 
@@ -97,10 +98,18 @@ function categoryCondition({ uncategorized, categoryId }: ProductSearchOptions):
   return categoryId ? sql`AND p.categoryId = ${categoryId}` : sql``;
 }
 
+const fewAtMost = 20_000;
+
+/**
+ * Comparing the texts takes the most time. A page needs it for its rows and for their total, so the matches are looked up
+ * once, unless they are a large part of a large catalog.
+ */
 function textCondition(text: string): Sql {
   if (!text) return sql``;
-  const part = containing(text);
-  return sql`AND (p.name ${part} OR p.sku ${part} OR p.barcode ${part} OR p.id IN (
-    SELECT v.productId FROM ProductVariant v
-    WHERE v.deletedAt IS NULL AND (v.name ${part} OR v.sku ${part} OR v.barcode ${part})))`;
+  const matches = sql`(${productContaining(text)} OR p.id IN (
+    SELECT v.productId FROM ${variantsWithProduct} WHERE v.deletedAt IS NULL AND ${variantContaining(text)}))`;
+  const found = getDatabaseClient().query<{ place: number }>(
+    sql`SELECT p.rowid AS place FROM Product p WHERE ${matches} LIMIT ${fewAtMost + 1}`,
+  );
+  return found.length > fewAtMost ? sql`AND ${matches}` : sql`AND p.rowid ${among(found.map(({ place }) => place))}`;
 }

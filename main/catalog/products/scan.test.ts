@@ -45,7 +45,7 @@ test.each([
 
 test("a code that nothing has exactly finds active products by text", async () => {
   const found = async (code: string) => (await scan(code)).searchResults.map(({ id }) => id);
-  expect(await found("cafe")).toEqual(["coffee"]);
+  expect(await found("cafe")).toEqual(["coffee", "beans"]);
   expect(await found("Café")).toEqual(["beans", "coffee"]);
   expect(await found("nothing")).toEqual([]);
 });

@@ -5,11 +5,12 @@ import { hasStockCode } from "../../../shared/catalog/stock-codes.ts";
 import { getStockStatus, type StockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containing, sql } from "../../database/layer/index.ts";
+import { sql } from "../../database/layer/index.ts";
 import { byName } from "../name-order.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
 import { findProductsPage } from "../products/product-search.ts";
 import { findProductById, findProductsByIds, type Product, type ProductVariant } from "../products/products.ts";
+import { variantContaining } from "../products/searched-text.ts";
 import type { StockTrackingMode, stockTargetSchema } from "./stock-target.ts";
 
 export interface InventoryTarget {
@@ -65,10 +66,7 @@ export function findInventoryTargets(storeId: string, { query, selectedTargets, 
 
 function findVariants(storeId: string, query: string, take: number): { total: number; lines: InventoryTarget[] } {
   const db = getDatabaseClient();
-  const part = containing(query);
-  const fits = query
-    ? sql`AND (v.name ${part} OR v.sku ${part} OR v.barcode ${part} OR p.name ${part} OR p.sku ${part} OR p.barcode ${part})`
-    : sql``;
+  const fits = query ? sql`AND ${variantContaining(query)}` : sql``;
   const exactFirst = query ? sql`${query} COLLATE NOCASE IN (v.sku, v.barcode) DESC,` : sql``;
   const matching = sql`${variantsWithProduct}
     WHERE p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL AND v.deletedAt IS NULL ${fits}`;

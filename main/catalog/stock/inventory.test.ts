@@ -64,6 +64,8 @@ describe("the overview", () => {
 
   test("finds by the texts of products and variants, and keeps what was chosen", async () => {
     expect(await labels({ query: " 619 " })).toEqual(["Chemise (toutes variantes)", "Chemise - M"]);
+    expect(await labels({ query: "Chemise - M" })).toEqual(["Chemise (toutes variantes)", "Chemise - M"]);
+    expect(await labels({ query: "ecreme" })).toEqual(["Écrémé"]);
     expect(await labels({ query: "_" })).toEqual([]);
     expect((await overview({ pageSize: 2 })).targetTotal).toBe(8);
     const selectedTargets = [
@@ -148,6 +150,7 @@ describe("the journal of movements", () => {
     [{ query: "%" }, "1", 1],
     [{ query: "619" }, "2", 1],
     [{ query: "chemise" }, "2", 1],
+    [{ query: "chemise - m" }, "2", 1],
     [{ query: "vente" }, "3", 1],
   ])("%j", async (filter, ids, total) => {
     const page = await journal(filter);

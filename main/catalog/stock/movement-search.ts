@@ -2,6 +2,8 @@
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, containing, is, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow } from "../../runtime/schemas.ts";
+import { variantsWithProduct } from "../products/counted-products.ts";
+import { productContaining, variantContaining } from "../products/searched-text.ts";
 import type { MovementSearch } from "./stock-journal.ts";
 import { mapMovement, type StockMovementDetail } from "./stock-movement.ts";
 
@@ -66,6 +68,6 @@ function withoutServices(storeId: string): Sql {
 function textCondition(text: string): Sql {
   const part = containing(text);
   return sql`AND (m.reason ${part} OR m.reference ${part}
-    OR m.productId IN (SELECT id FROM Product WHERE name ${part} OR sku ${part} OR barcode ${part})
-    OR m.variantId IN (SELECT id FROM ProductVariant WHERE name ${part} OR sku ${part} OR barcode ${part}))`;
+    OR m.productId IN (SELECT p.id FROM Product p WHERE ${productContaining(text)})
+    OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(text)}))`;
 }

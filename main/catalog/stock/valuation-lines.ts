@@ -4,6 +4,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
 import { includedRates } from "../../pricing/taxes/tax-categories.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
+import { productContaining, variantContaining } from "../products/searched-text.ts";
 
 /** Only the fields needed to sum and sort, because there may be 100,000 lines. */
 export interface ValuationLine {
@@ -40,13 +41,13 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
   const lines = getDatabaseClient().query<StoredLine>(sql`
     SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
       p.stockQuantity, p.purchasePriceCents, p.salePriceCents, p.taxable, p.taxCategoryId
-    FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)} ${textCondition(query, sql`FALSE`)}
+    FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)} ${textCondition(query, productContaining)}
     UNION ALL
     SELECT p.id, v.id, p.name, v.name, v.stockQuantity, p.purchasePriceCents, coalesce(v.priceCents, p.salePriceCents),
       p.taxable, p.taxCategoryId
     FROM ${variantsWithProduct}
     WHERE ${inStore} AND p.hasVariants AND v.deletedAt IS NULL ${fits(sql`v`)}
-      ${textCondition(query, sql`v.name ${containing(query)} OR v.sku ${containing(query)} OR v.barcode ${containing(query)}`)}`);
+      ${textCondition(query, variantContaining)}`);
   const includedRateBps = includedRates(storeId);
   return lines.map(({ taxable, taxCategoryId, ...line }) => ({
     ...line,
@@ -54,10 +55,10 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
   }));
 }
 
-function textCondition(text: string, inVariant: Sql): Sql {
+function textCondition(text: string, lineContaining: (text: string) => Sql): Sql {
   if (!text) return sql``;
   const part = containing(text);
-  return sql`AND (p.name ${part} OR p.sku ${part} OR p.barcode ${part} OR ${inVariant}
+  return sql`AND (${lineContaining(text)}
     OR p.categoryId IN (SELECT id FROM Category WHERE name ${part})
     OR p.supplierId IN (SELECT id FROM Supplier WHERE name ${part}))`;
 }

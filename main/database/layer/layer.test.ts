@@ -122,6 +122,9 @@ test("conditions", () => {
   for (const [where, expected] of [
     [{ name: is({ contains: "COFF" }) }, ["Coffret 100%", "Coffret_1"]],
     [{ name: is({ contains: "0%" }) }, ["Coffret 100%"]],
+    [{ name: is({ contains: "100" }) }, ["Coffret 100%"]],
+    [{ name: is({ contains: "THE" }) }, ["thé"]],
+    [{ parentId: is({ contains: "x" }) }, []],
     [{ name: is({ startsWith: "coffret_" }) }, ["Coffret_1"]],
     [{ stock: is({ gte: 2, lt: 5 }) }, ["Coffret_1"]],
     [{ stock: is({ in: [0, 5] }) }, ["Coffret 100%", "thé"]],

@@ -1,3 +1,4 @@
+import { searchable } from "../../../shared/searchable.ts";
 import { plain, type Stored } from "./values.ts";
 
 /** The placeholder for a value. With a bare `?`, SQLite plans many statements again each time a value is bound. */
@@ -33,9 +34,17 @@ export function sql(texts: TemplateStringsArray, ...inserted: unknown[]): Sql {
 /** The driver binds every number as a float, so 7 / 2 would be 3.5. A bigint is bound as an integer. */
 const exact = (value: Stored): Stored => (Number.isSafeInteger(value) ? BigInt(value as number) : value);
 
-/** sql`name ${containing(search)}`; letters a to z match in either case. */
-export const containing = (part: string): Sql => like(`%${escaped(part)}%`);
-export const startingWith = (start: string): Sql => like(`${escaped(start)}%`);
+/** sql`name ${containing(search)}`, for searches: "oeufs" and "epices" find "Œufs" and "Épices". */
+export const containing = (part: string): Sql =>
+  // Digits have neither case nor accents, and LIKE finds them several times faster.
+  /^\d+$/.test(part) ? new Sql(`LIKE ${parameter}`, [`%${part}%`]) : new Sql(`MATCH ${parameter}`, [searchable(part)]);
+/** What SQLite calls for MATCH. */
+export const match = (part: string, text: string | null): Stored =>
+  text === null ? null : Number(searchable(text).includes(part));
+
+/** For codes; letters a to z match in either case. */
+export const startingWith = (start: string): Sql =>
+  new Sql(`LIKE ${parameter} ESCAPE '\\'`, [`${start.replace(/[\\%_]/g, "\\$&")}%`]);
 
 /** sql`id ${among(ids)}`, for any number of values. */
 export function among(values: readonly unknown[]): Sql {
@@ -46,6 +55,3 @@ export function among(values: readonly unknown[]): Sql {
 /** Joins conditions with AND and leaves out those of unset filters. A condition with OR needs its own parentheses. */
 export const allOf = (first: Sql, ...others: (Sql | false | "" | null | undefined)[]): Sql =>
   others.reduce<Sql>((all, condition) => (condition ? sql`${all} AND ${condition}` : all), first);
-
-const like = (pattern: string) => new Sql(`LIKE ${parameter} ESCAPE '\\'`, [pattern]);
-const escaped = (part: string) => part.replace(/[\\%_]/g, "\\$&");

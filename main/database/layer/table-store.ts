@@ -7,7 +7,7 @@ import { DatabaseError } from "./errors.ts";
 import { type Field, type Layout, Layouts } from "./layout.ts";
 import { newId } from "./new-id.ts";
 import { explainReference } from "./references.ts";
-import { parameter, type Sql } from "./sql.ts";
+import { match, parameter, type Sql } from "./sql.ts";
 import { type LooseRow, Statements } from "./statements.ts";
 import { Increment, type Stored, store } from "./values.ts";
 
@@ -28,6 +28,7 @@ export class TableStore {
 
   constructor(connection: Sqlite.Database, schema: Schema) {
     this.connection = connection;
+    connection.function("match", { deterministic: true }, match);
     this.#layouts = new Layouts(schema);
     this.#statements = new Statements(connection);
   }

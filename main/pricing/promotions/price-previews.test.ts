@@ -92,6 +92,7 @@ test("the promoted prices give one item for each price and running promotion, th
   await addPromotion(shop, { ...onRice, name: "Code", triggerType: "CODE" });
   expect(await prices()).toEqual(["L: Rayon", "M: Rayon", "M: Taille", "Riz: Code"]);
   expect(await prices("chemise")).toEqual(["L: Rayon", "M: Rayon", "M: Taille"]);
+  expect(await prices("Chemise - M")).toEqual(["M: Rayon", "M: Taille"]);
   expect(await prices("moyen")).toEqual(["M: Rayon", "M: Taille"]);
   expect(await prices(" 611 ")).toEqual(["Riz: Code"]);
   expect(await prices("%")).toEqual([]);

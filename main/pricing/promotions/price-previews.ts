@@ -1,8 +1,10 @@
 // What promotions do to the catalog's prices, twenty products at a time. Runs in a worker thread.
 import type { PromotionRecord, PromotionScope, PromotionTriggerType } from "../../../shared/pricing/promotion.ts";
 import { aggregateTargets, isPromotionEnabled } from "../../../shared/pricing/promotion-rules.ts";
+import { variantsWithProduct } from "../../catalog/products/counted-products.ts";
+import { productContaining, variantContaining } from "../../catalog/products/searched-text.ts";
 import { type Filter, getDatabaseClient } from "../../database/client.ts";
-import { anything, is } from "../../database/layer/index.ts";
+import { anything, is, type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { pageCount, pageWindow } from "../../runtime/schemas.ts";
 import { type PreviewProduct, type PreviewVariant, type PromotionPriceItem, quotePreviewItem } from "./preview-item.ts";
@@ -85,16 +87,16 @@ const listOffers = (storeId: string): Offer[] =>
 function activePriceFilters(offers: readonly Offer[], query: string) {
   const targeted = (scope: PromotionScope) =>
     is({ in: offers.flatMap(({ promotion, targets }) => (promotion.scope === scope ? [...targets] : [])) });
-  const contains = is({ contains: query });
-  const matches = query ? [{ name: contains }, { sku: contains }, { barcode: contains }] : null;
+  const idsFrom = (source: Sql) => {
+    const found = getDatabaseClient().query<{ id: string }>(source);
+    return [{ id: is({ in: found.map(({ id }) => id) }) }];
+  };
   const variants: Filter<"ProductVariant"> = {
     ...sellable,
-    or: matches ? [...matches, { product: { or: matches } }] : anything,
+    or: query ? idsFrom(sql`SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(query)}`) : anything,
   };
-  const listed: Filter<"Product">[] = [
-    { hasVariants: false, or: matches ?? anything, not: { variants: sellable } },
-    { variants },
-  ];
+  const matches = query ? idsFrom(sql`SELECT p.id FROM Product p WHERE ${productContaining(query)}`) : anything;
+  const listed: Filter<"Product">[] = [{ hasVariants: false, or: matches, not: { variants: sellable } }, { variants }];
   const products: Filter<"Product">[] = [
     { id: targeted("PRODUCT"), or: listed },
     { categoryId: targeted("CATEGORY"), or: listed },

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { searchable } from "../../../shared/searchable.ts";
 import {
   Badge,
   Card,
@@ -18,7 +19,7 @@ import {
 
 const sugars = ["Sucre en morceaux 1 kg", "Sucre en poudre 1 kg"];
 const matching = (names: readonly string[], query: string) =>
-  names.filter((name) => name.toLowerCase().includes(query.toLowerCase()));
+  names.filter((name) => searchable(name).includes(searchable(query)));
 
 export function RecordSamples() {
   const [query, setQuery] = useState("");

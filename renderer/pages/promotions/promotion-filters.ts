@@ -1,3 +1,4 @@
+import { searchable } from "../../../shared/searchable.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { promotionDisplayStatus, scopeLabel, triggerLabel } from "./labels.ts";
 import type { Promotion } from "./records.ts";
@@ -13,9 +14,9 @@ export interface PromotionFilters {
 export const defaultFilters: PromotionFilters = { query: "", status: "ACTIVE", trigger: "ALL" };
 
 export function filterPromotions(promotions: readonly Promotion[], filters: PromotionFilters, t: Translate) {
-  const query = filters.query.trim().toLowerCase();
+  const query = searchable(filters.query);
   const searchedText = ({ name, description, scope, triggerType }: Promotion) =>
-    [name, description, scopeLabel(scope, t), triggerLabel(triggerType, t)].filter(Boolean).join(" ").toLowerCase();
+    searchable([name, description, scopeLabel(scope, t), triggerLabel(triggerType, t)].filter(Boolean).join(" "));
   return promotions.filter(
     (promotion) =>
       ["ALL", promotionDisplayStatus(promotion)].includes(filters.status) &&

@@ -1,5 +1,6 @@
 // What is still expected of an order, and which orders a list shows.
 import { dayOf, lastSecondOfDay, startOfDay, startOfMonth } from "../../../shared/days.ts";
+import { searchable } from "../../../shared/searchable.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 import { readAmount } from "../../shell/typed-numbers.ts";
 
@@ -45,7 +46,7 @@ export const noFilters = {
 };
 export type PurchaseFilters = typeof noFilters;
 
-export const normalizeSearch = (text: string | null): string => (text ?? "").trim().toLowerCase();
+export const normalizeSearch = (text: string | null): string => searchable(text ?? "");
 
 export const activeFilterCount = (filters: PurchaseFilters): number =>
   Object.entries(filters).filter(([name, value]) => value !== noFilters[name as keyof PurchaseFilters]).length;
@@ -70,5 +71,5 @@ const isBetween = (value: number, least: number | null, most: number | null) =>
 
 function searchedText({ reference, supplierName, invoiceReference, note, items }: Purchase): string {
   const ofLines = items.flatMap(({ productName, sku, barcode }) => [productName, sku, barcode]);
-  return [reference, supplierName, invoiceReference, note, ...ofLines].join(" ").toLowerCase();
+  return searchable([reference, supplierName, invoiceReference, note, ...ofLines].join(" "));
 }

@@ -1,4 +1,5 @@
 // The tree of categories, made from the flat list that the service sends.
+import { searchable } from "../../../../shared/searchable.ts";
 import type { CategoryRow } from "../records.ts";
 
 export interface CategoryTreeNode {
@@ -24,8 +25,6 @@ export type CategoryStatusFilter = "ALL" | "ACTIVE" | "INACTIVE";
 const collator = new Intl.Collator(undefined, { sensitivity: "base", numeric: true });
 
 const compareCategories = (left: CategoryRow, right: CategoryRow): number => collator.compare(left.name, right.name);
-
-export const normalizeCategorySearch = (value: string): string => value.trim().toLocaleLowerCase();
 
 export const categoryPathLabel = ({ path }: CategoryTreeNode): string => path.map(({ name }) => name).join(" / ");
 
@@ -67,12 +66,11 @@ const sum = (nodes: readonly CategoryTreeNode[], count: (node: CategoryTreeNode)
 
 /** Which nodes match by themselves, and which are shown because they or something below them match. */
 export function filterCategoryTree(model: CategoryTreeModel, query: string, statusFilter: CategoryStatusFilter) {
-  const text = normalizeCategorySearch(query);
+  const text = searchable(query);
   const matchingIds = new Set<string>();
   const visibleIds = idsWithAncestors(model, ({ category }) => {
     const hasStatus = statusFilter === "ALL" || category.active === (statusFilter === "ACTIVE");
-    const isMatch =
-      hasStatus && normalizeCategorySearch(`${category.name} ${category.description ?? ""}`).includes(text);
+    const isMatch = hasStatus && searchable(`${category.name} ${category.description ?? ""}`).includes(text);
     if (isMatch) matchingIds.add(category.id);
     return isMatch;
   });
@@ -91,12 +89,12 @@ export function pickableCategoryIds(model: CategoryTreeModel, { value, query, al
     model,
     ({ category }) => allowInactiveSelection || category.active || category.id === value,
   );
-  const text = normalizeCategorySearch(query);
+  const text = searchable(query);
   if (!text) return available;
   // The path includes the ancestors' names, so that a search for a category also shows what lies in it.
   return idsWithAncestors(
     model,
-    (node) => available.has(node.category.id) && normalizeCategorySearch(categoryPathLabel(node)).includes(text),
+    (node) => available.has(node.category.id) && searchable(categoryPathLabel(node)).includes(text),
   );
 }
 

@@ -1,6 +1,7 @@
 // What the two lists of devices share: their filters, and what stands in the place of their rows.
 import { ListFilter, Monitor, SearchX } from "lucide-react";
 import { type ReactNode, useId } from "react";
+import { searchable } from "../../../../shared/searchable.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import {
@@ -12,7 +13,6 @@ import {
   SearchField,
   Section,
 } from "../../../shell/kit/index.ts";
-import { withoutAccents } from "../../../shell/without-accents.ts";
 import { CloudChoiceGroup } from "../cloud-choice-group.tsx";
 import styles from "./devices.module.css";
 
@@ -30,12 +30,10 @@ export interface DeviceFilter<Kind> {
   kind: Kind | "ALL";
 }
 
-const searchable = (text: string) => withoutAccents(text).toLocaleLowerCase();
-
 /** Whether a row of this kind, which shows these texts, stays in the list. Accents and case never matter. */
 export const passesFilter = <Kind,>(filter: DeviceFilter<Kind>, kind: Kind, texts: readonly (string | null)[]) =>
   (filter.kind === "ALL" || filter.kind === kind) &&
-  searchable(texts.filter(Boolean).join(" ")).includes(searchable(filter.search.trim()));
+  searchable(texts.filter(Boolean).join(" ")).includes(searchable(filter.search));
 
 interface DeviceFiltersProps<Kind extends string> {
   texts: { search: string; placeholder: string; kinds: string; help: string };

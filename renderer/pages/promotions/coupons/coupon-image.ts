@@ -1,9 +1,9 @@
 // A coupon as a PNG file, to be sent to a customer. Lengths are in units of two pixels, and y is a text's baseline.
 import { code128BarcodeLayout } from "../../../../shared/printing/code128.ts";
+import { withoutAccents } from "../../../../shared/searchable.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { saveFile } from "../../../shell/save-file.ts";
-import { withoutAccents } from "../../../shell/without-accents.ts";
 import type { CouponViewData } from "./coupon.ts";
 
 type Context = CanvasRenderingContext2D;

@@ -69,6 +69,7 @@ test("keeps an offer that the form can't make, until the discount is changed", (
 test.each([
   ["sandal", ["38", "39"]],
   [" s-39 ", ["39"]],
+  ["Sandales - 38", ["38"]],
 ])("a search for variants by %j offers %j", (query, ids) => {
   const variant = (id: string, active = true) => ({ id, name: id, sku: `S-${id}`, active });
   const sandals = { name: "Sandales", active: true, variants: [variant("38"), variant("39"), variant("40", false)] };

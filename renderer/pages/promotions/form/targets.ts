@@ -1,9 +1,6 @@
 // The products, variants or categories that a promotion applies to, as its form holds them.
-import {
-  type CategoryTreeModel,
-  categoryPathLabel,
-  normalizeCategorySearch,
-} from "../../catalog/category-tree/category-tree.ts";
+import { searchable } from "../../../../shared/searchable.ts";
+import { type CategoryTreeModel, categoryPathLabel } from "../../catalog/category-tree/category-tree.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import type { Promotion, PromotionDetail } from "../records.ts";
 
@@ -68,25 +65,27 @@ export function promotionProductOptions(
   products: readonly ProductDetail[],
   query: string,
 ): PromotionTargetOption[] {
-  const wanted = query.trim().toLocaleLowerCase();
+  const wanted = searchable(query);
   const toOption = ({ id, name, sku, barcode }: PromotionTargetOption) => ({ id, name, sku, barcode, active: true });
-  const matches = ({ name, sku, barcode }: PromotionTargetOption) =>
-    [name, sku, barcode].some((text) => text?.toLocaleLowerCase().includes(wanted));
+  const matches = (...texts: (string | null)[]) => texts.some((text) => text && searchable(text).includes(wanted));
   const offered = products.filter(({ active }) => active);
   if (scope === "PRODUCT") return offered.map(toOption);
   return offered.flatMap((product) =>
     product.variants
-      .filter((variant) => variant.active && (matches(product) || matches(variant)))
+      .filter(({ active }) => active)
+      .filter(({ name, sku, barcode }) =>
+        matches(`${product.name} ${name}`, sku, barcode, product.sku, product.barcode),
+      )
       .map((variant) => ({ ...toOption(variant), productName: product.name })),
   );
 }
 
 /** Every active category at any depth, named and found by its whole path. */
 export function promotionCategoryOptions(tree: CategoryTreeModel, query: string): PromotionTargetOption[] {
-  const wanted = normalizeCategorySearch(query);
+  const wanted = searchable(query);
   return [...tree.byId.values()]
     .filter(({ category }) => category.active)
     .map((node) => ({ id: node.category.id, name: categoryPathLabel(node), active: true }))
-    .filter(({ name }) => normalizeCategorySearch(name).includes(wanted))
+    .filter(({ name }) => searchable(name).includes(wanted))
     .sort((one, other) => one.name.localeCompare(other.name));
 }

@@ -23,6 +23,7 @@ const choices = flattenProductChoices([
 test("an exact code comes before beginnings and parts, and a variant inherits only what it lacks", () => {
   const ranked = rankProductChoices(choices, " RIZ ");
   expect(ranked.map(({ name }) => name)).toEqual(["Tongs - 40", "Sac", "Riz brisé", "Galette de riz"]);
+  expect(rankProductChoices(choices, "RIZ BRISE").map(({ name }) => name)).toEqual(["Riz brisé"]);
   expect(ranked[0]).toMatchObject({ variantId: "40", sku: "riz", salePriceCents: 0 });
 });
 

@@ -1,4 +1,5 @@
 // The permission catalog as the role editor shows it.
+import { searchable } from "../../../../shared/searchable.ts";
 import type { Language } from "../../../../shared/translations/index.ts";
 import type { PermissionGroup } from "../records.ts";
 import { localizedModuleLabel, localizedPermissionLabel } from "./permission-labels.ts";
@@ -23,7 +24,7 @@ export function localizeGroups(
     const rows = permissions.map(({ key, description, isSensitive }) => {
       const label = localizedPermissionLabel(key, language);
       const isChild = parentsOf(key).some((parent) => keys.has(parent));
-      const searchText = `${label} ${key} ${description ?? ""}`.toLowerCase();
+      const searchText = searchable(`${label} ${key} ${description ?? ""}`);
       return { key, description, isSensitive, label, isChild, searchText };
     });
     rows.sort(
@@ -34,7 +35,7 @@ export function localizeGroups(
 }
 
 export function filterGroups(groups: readonly ShownGroup[], search: string): ShownGroup[] {
-  const query = search.trim().toLowerCase();
+  const query = searchable(search);
   return groups
     .map((group) => ({ ...group, permissions: group.permissions.filter((row) => row.searchText.includes(query)) }))
     .filter(({ permissions }) => permissions.length > 0);

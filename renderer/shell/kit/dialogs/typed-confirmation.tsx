@@ -1,6 +1,6 @@
 import { type ReactNode, useId, useState } from "react";
+import { withoutAccents } from "../../../../shared/searchable.ts";
 import { useI18n } from "../../contexts/i18n.tsx";
-import { withoutAccents } from "../../without-accents.ts";
 import { Button } from "../actions/button.tsx";
 import { CancelButton } from "../actions/common-buttons.tsx";
 import { Field } from "../fields/field.tsx";
