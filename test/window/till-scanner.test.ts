@@ -97,7 +97,10 @@ test("a cashier who has no code is told where to turn the cards on, and finds ev
   // More than a search lists at once.
   for (let number = 10; number < 61; number++) addProduct(`Bac ${number}`, 100);
   addProduct("Bac en zinc", 4500, { categoryId });
-  insertProduct({ name: "Chemise", sku: "CHEMISE" }, [{ name: "M", stockQuantity: 3 }]);
+  insertProduct({ name: "Chemise", sku: "CHEMISE" }, [
+    { name: "L", stockQuantity: 3 },
+    { name: "M", stockQuantity: 3 },
+  ]);
   const showCards = (posProductTilesEnabled: boolean) =>
     getDatabaseClient().update("CompanySettings", {}, { posProductTilesEnabled });
   onTestFinished(() => void showCards(true));
@@ -115,6 +118,11 @@ test("a cashier who has no code is told where to turn the cards on, and finds ev
   await button(/Bac en zinc/).click();
   await button("Fermer").click();
   await expectTicket("1 Bac en zinc");
+
+  await scanAll("Chemise - M");
+  await button(/Chemise/, dialog("Cartes produits")).click();
+  await button("Fermer").click();
+  await expectTicket("1 Bac en zinc", "1 Chemise - M");
 });
 
 test("a scan that a dialog overtakes is dropped with a warning; under a payment panel it still counts", async () => {

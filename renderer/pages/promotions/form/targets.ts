@@ -2,6 +2,7 @@
 import { searchable } from "../../../../shared/searchable.ts";
 import { type CategoryTreeModel, categoryPathLabel } from "../../catalog/category-tree/category-tree.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
+import { isVariantFound } from "../../catalog/variant-search.ts";
 import type { Promotion, PromotionDetail } from "../records.ts";
 
 export type TargetScope = Exclude<Promotion["scope"], "CART">;
@@ -65,17 +66,12 @@ export function promotionProductOptions(
   products: readonly ProductDetail[],
   query: string,
 ): PromotionTargetOption[] {
-  const wanted = searchable(query);
   const toOption = ({ id, name, sku, barcode }: PromotionTargetOption) => ({ id, name, sku, barcode, active: true });
-  const matches = (...texts: (string | null)[]) => texts.some((text) => text && searchable(text).includes(wanted));
   const offered = products.filter(({ active }) => active);
   if (scope === "PRODUCT") return offered.map(toOption);
   return offered.flatMap((product) =>
     product.variants
-      .filter(({ active }) => active)
-      .filter(({ name, sku, barcode }) =>
-        matches(`${product.name} ${name}`, sku, barcode, product.sku, product.barcode),
-      )
+      .filter((variant) => variant.active && isVariantFound(product, variant, query))
       .map((variant) => ({ ...toOption(variant), productName: product.name })),
   );
 }

@@ -15,6 +15,7 @@ import {
   submitOnly,
   useLayer,
 } from "../../../shell/kit/index.ts";
+import { isVariantFound } from "../../catalog/variant-search.ts";
 import { closeDialog, showDialogFailure } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { flattenProducts, type Sellable } from "../ticket/sellable.ts";
@@ -35,10 +36,13 @@ export function CatalogSheet() {
   // The touch keyboard would cover the tiles before anybody has asked for it.
   const startsInSearch = useTillValue((state) => !state.settings.touchKeyboardEnabled);
   const search = useCatalogSearch();
-  const { categoryId } = search;
+  const { categoryId, query } = search;
   const sellables = useMemo(
-    () => flattenProducts(products.filter((one) => !categoryId || one.categoryId === categoryId)),
-    [products, categoryId],
+    () =>
+      flattenProducts(products.filter((one) => !categoryId || one.categoryId === categoryId)).filter(
+        ({ product, variant }) => !variant || isVariantFound(product, variant, query),
+      ),
+    [products, categoryId, query],
   );
   const sheet = useRef<HTMLElement>(null);
   const keepTabInside = useDialogFocus(sheet, startsInSearch ? "input" : undefined);
@@ -74,7 +78,7 @@ export function CatalogSheet() {
           placeholder={t("sales.productCatalogSearch")}
           maxLength={120}
           selectsOnEntry
-          value={search.query}
+          value={query}
           onValue={search.type}
         />
         <Button variant="secondary">{t("common.actions.filter")}</Button>
