@@ -1,9 +1,8 @@
 import { ChevronDown, ChevronRight, Folder, FolderOpen, Plus } from "lucide-react";
-import { searchable } from "../../../../shared/searchable.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { Badge, Button, classNames, cssVariables } from "../../../shell/kit/index.ts";
-import type { CategoryTreeNode } from "../category-tree/category-tree.ts";
+import { type CategoryTreeNode, normalizeCategorySearch } from "../category-tree/category-tree.ts";
 import styles from "./categories.module.css";
 import { selectedId } from "./category-editor.ts";
 import type { CategoryWorkspace } from "./use-category-workspace.ts";
@@ -89,9 +88,9 @@ function CategoryTreeItem({ node, workspace }: { node: CategoryTreeNode; workspa
 }
 
 function HighlightedCategoryName({ name, query }: { name: string; query: string }) {
-  const needle = searchable(query);
+  const needle = normalizeCategorySearch(query);
   // The found letters may be fewer or more than those that were typed: "oeufs" finds "Œufs".
-  const isFoundIn = (start: number, end: number) => searchable(name.slice(start, end)).includes(needle);
+  const isFoundIn = (start: number, end: number) => normalizeCategorySearch(name.slice(start, end)).includes(needle);
   if (needle === "" || !isFoundIn(0, name.length)) return name;
   let end = 1;
   while (!isFoundIn(0, end)) end++;

@@ -1,5 +1,4 @@
 import { useMemo, useState } from "react";
-import { searchable } from "../../../../shared/searchable.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
@@ -12,6 +11,7 @@ import {
   type CategoryStatusFilter,
   type CategoryTreeNode,
   filterCategoryTree,
+  normalizeCategorySearch,
   toggledIds,
 } from "../category-tree/category-tree.ts";
 import type { CategoryRow } from "../records.ts";
@@ -94,7 +94,7 @@ export function useCategoryWorkspace() {
     search,
     setSearch,
     /** A search shows every branch that it finds. */
-    isSearching: searchable(search.query) !== "" || search.status !== "ALL",
+    isSearching: normalizeCategorySearch(search.query) !== "" || search.status !== "ALL",
     expansion,
     editor,
     setEditor,

@@ -26,6 +26,8 @@ const collator = new Intl.Collator(undefined, { sensitivity: "base", numeric: tr
 
 const compareCategories = (left: CategoryRow, right: CategoryRow): number => collator.compare(left.name, right.name);
 
+export const normalizeCategorySearch = searchable;
+
 export const categoryPathLabel = ({ path }: CategoryTreeNode): string => path.map(({ name }) => name).join(" / ");
 
 export const toggledIds = (ids: ReadonlySet<string>, id: string): ReadonlySet<string> =>
@@ -66,11 +68,12 @@ const sum = (nodes: readonly CategoryTreeNode[], count: (node: CategoryTreeNode)
 
 /** Which nodes match by themselves, and which are shown because they or something below them match. */
 export function filterCategoryTree(model: CategoryTreeModel, query: string, statusFilter: CategoryStatusFilter) {
-  const text = searchable(query);
+  const text = normalizeCategorySearch(query);
   const matchingIds = new Set<string>();
   const visibleIds = idsWithAncestors(model, ({ category }) => {
     const hasStatus = statusFilter === "ALL" || category.active === (statusFilter === "ACTIVE");
-    const isMatch = hasStatus && searchable(`${category.name} ${category.description ?? ""}`).includes(text);
+    const isMatch =
+      hasStatus && normalizeCategorySearch(`${category.name} ${category.description ?? ""}`).includes(text);
     if (isMatch) matchingIds.add(category.id);
     return isMatch;
   });
@@ -89,12 +92,12 @@ export function pickableCategoryIds(model: CategoryTreeModel, { value, query, al
     model,
     ({ category }) => allowInactiveSelection || category.active || category.id === value,
   );
-  const text = searchable(query);
+  const text = normalizeCategorySearch(query);
   if (!text) return available;
   // The path includes the ancestors' names, so that a search for a category also shows what lies in it.
   return idsWithAncestors(
     model,
-    (node) => available.has(node.category.id) && searchable(categoryPathLabel(node)).includes(text),
+    (node) => available.has(node.category.id) && normalizeCategorySearch(categoryPathLabel(node)).includes(text),
   );
 }
 
