@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useSyncExternalStore } from "react";
+import { useEffectEvent, useLayoutEffect, useSyncExternalStore } from "react";
 
 // What lies over what. One press of Escape closes one layer: the topmost.
 
@@ -43,7 +43,8 @@ const rank = (layer: Layer) => kindsFromBackToFront.indexOf(layer.kind);
  */
 export function useLayer(kind: LayerKind, isOpen: boolean, onEscape: () => void): void {
   const takeEscape = useEffectEvent(onEscape);
-  useEffect(() => {
+  // Before the layer is seen: a key that follows at once is meant for it.
+  useLayoutEffect(() => {
     if (isOpen) return openLayer({ kind, onEscape: () => takeEscape() });
   }, [kind, isOpen]);
 }
