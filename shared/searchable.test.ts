@@ -11,6 +11,7 @@ test.each([
   ["pão", "Pa\u0303o de forma"],
   ["pa\u0303o", "Pão de forma"],
   ["ёлка", "Ёлка"],
+  ["lait d'amande", "Lait d’amande"],
   ["50%_[a-z]*?\\", "Remise 50%_[A-Z]*?\\"],
   ["Chemise Oxford - Bleu M", "Chemise Oxford Bleu M"],
   ["chemise oxford bleu", "Chemise Oxford - Bleu M"],

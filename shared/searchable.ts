@@ -10,7 +10,10 @@ export const withoutAccents = (text: string): string =>
  * What `searchable` puts in the place of a letter, kept because a search reads whole tables. The dash between a product
  * and its variant goes, as it is written in some places only: "Chemise - M" is "chemise m".
  */
-const plainForms = new Map([[" -", ""]]);
+const plainForms = new Map([
+  [" -", ""],
+  ["’", "'"],
+]);
 
 function plainForm(letter: string): string {
   const plain = plainForms.get(letter) ?? withoutAccents(letter);
@@ -18,7 +21,7 @@ function plainForm(letter: string): string {
   return plain;
 }
 
-/** The form in which searches compare texts: " Œufs d’Été" becomes "oeufs d’ete". */
+/** The form in which searches compare texts: " Œufs d’Été" becomes "oeufs d'ete". */
 export const searchable = (text: string): string =>
   text
     .replaceAll(/[^\0-\x7f]| -(?!\S)/g, plainForm)
