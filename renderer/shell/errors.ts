@@ -71,6 +71,10 @@ export const isForbidden = (error: unknown): boolean => applicationErrorCode(err
 /** The till is locked, or has just locked itself. */
 export const isRefusedByLock = (error: unknown): boolean => applicationErrorCode(error) === "SESSION_LOCKED";
 
+/** Only signing in again helps. */
+export const hasSessionEnded = (error: unknown): boolean =>
+  ["SESSION_EXPIRED", "AUTH_REQUIRED"].includes(applicationErrorCode(error) ?? "");
+
 /** What the service found wrong with a user form, for marking the fields; null for any other failure. */
 export function userValidationIssues(error: unknown): UserIssue[] | null {
   return parseUserValidationError(applicationErrorMessage(error));

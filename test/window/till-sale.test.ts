@@ -371,7 +371,10 @@ test("a printer that does not answer holds up no sale, and its failure stays wit
   expect(await errorLine(completedSale()).count()).toBe(0);
 });
 
-test("a till that is locked while it records a sale prints and opens the drawer once it is unlocked", async () => {
+test.each([
+  ["while it records a sale", () => () => {}],
+  ["by the service, before its page knows it,", () => holdReplies("auth:lockSession")],
+])("a till that is locked %s prints and opens the drawer once it is unlocked", async (_, holdLock) => {
   resetPrinters(shop.desktop);
   const drawer = await startNetworkDrawer();
   onTestFinished(drawer.stop);
@@ -384,10 +387,12 @@ test("a till that is locked while it records a sale prints and opens the drawer 
   await takeCash(1500);
   const releaseSale = holdReplies("recovery:submit");
   await pay();
+  const releaseLock = holdLock();
   await button("Verrouiller la caisse").click();
-  await dialog("Caisse verrouillée").locator("input").fill(pin);
   releaseSale();
   await expectTicket();
+  releaseLock();
+  await dialog("Caisse verrouillée").locator("input").fill(pin);
   await button("Déverrouiller").click();
   await expectAmount("À rendre au client", 500);
   await expect.poll(() => [printedBy(shop.desktop).length, drawer.commands.length]).toEqual([1, 1]);

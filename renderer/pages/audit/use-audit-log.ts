@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { readAfterUnlock } from "../../shell/after-unlock.ts";
+import { askAfterUnlock } from "../../shell/after-unlock.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessage, TranslatedError } from "../../shell/errors.ts";
@@ -27,7 +27,7 @@ export function useAuditLog(refreshKey: number) {
   const load = (filters: AuditFilterForm, page = 1, earlier: LoadedLog["items"] = []) =>
     loading.run(async () => {
       const request = { token, ...toAuditFilters(filters), page, pageSize };
-      const reply = await readAfterUnlock(() => service.audit.list(request));
+      const reply = await askAfterUnlock(() => service.audit.list(request));
       // Entries written since the previous page push some of its rows into this one.
       const shownIds = new Set(earlier.map(({ id }) => id));
       setLog({ ...reply, filters, items: [...earlier, ...reply.items.filter(({ id }) => !shownIds.has(id))] });

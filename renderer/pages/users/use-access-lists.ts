@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
-import { readAfterUnlock } from "../../shell/after-unlock.ts";
+import { askAfterUnlock } from "../../shell/after-unlock.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { service } from "../../shell/service.ts";
 import type { AuditLogItem } from "../audit/audit-entry.ts";
@@ -45,7 +45,7 @@ export function useAccessLists() {
   async function load<Name extends ListName>(name: Name, holds = can): Promise<Rows[Name][] | null> {
     const { needs, read } = sources[name];
     const turn = ++turns.current[name];
-    const rows = holds(needs) ? await readAfterUnlock(() => read(token)) : null;
+    const rows = holds(needs) ? await askAfterUnlock(() => read(token)) : null;
     if (turn !== turns.current[name]) return null;
     change(name, () => rows ?? []);
     return rows;

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
-import { applicationErrorCode, errorMessage, isRefusedByLock } from "../errors.ts";
+import { errorMessage, hasSessionEnded, isRefusedByLock } from "../errors.ts";
 import { service } from "../service.ts";
 import { emitWindowEvent, unlockedEvent } from "../window-events.ts";
 import { startActivityReports } from "./session-activity.ts";
@@ -75,7 +75,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     if (!token || isLocked) return;
     return followActivity(token, (error) => {
       if (isRefusedByLock(error)) setSession(whileHolding(token, lock));
-      if (hasEnded(error)) {
+      if (hasSessionEnded(error)) {
         cleanupLegacyAuthStorage();
         // The longest session may end in the middle of a sale.
         notify(errorMessage(error));
@@ -126,7 +126,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
           setSession(whileHolding(token, (held) => ({ ...held, isLocked: false })));
           emitWindowEvent(unlockedEvent);
         } catch (error) {
-          if (!hasEnded(error)) throw error;
+          if (!hasSessionEnded(error)) throw error;
           // No secret opens it any more.
           notify(errorMessage(error));
           setSession(whileHolding(token, () => null));
@@ -162,10 +162,6 @@ export function useToken(): string {
 function whileHolding(token: string, change: (held: Session) => Session | null) {
   return (session: Session | null) => (session?.token === token ? change(session) : session);
 }
-
-/** Only signing in again helps. */
-const hasEnded = (error: unknown): boolean =>
-  ["SESSION_EXPIRED", "AUTH_REQUIRED"].includes(applicationErrorCode(error) ?? "");
 
 const lock = (session: Session): Session => ({ ...session, isLocked: true });
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { withinTimeLimit } from "../../../shared/runtime/time-limit.ts";
-import { readAfterUnlock } from "../after-unlock.ts";
+import { askAfterUnlock } from "../after-unlock.ts";
 import { TranslatedError } from "../errors.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
 
@@ -58,7 +58,7 @@ export function useLatest<Data>(
     setAnswer(asking);
     try {
       const tooSlow = () => new TranslatedError(timeoutText);
-      const data = await readAfterUnlock(() => (timeoutMs ? withinTimeLimit(send(), timeoutMs, tooSlow) : send()));
+      const data = await askAfterUnlock(() => (timeoutMs ? withinTimeLimit(send(), timeoutMs, tooSlow) : send()));
       if (isLate()) return false;
       setAnswer({ data, error: null, isLoading: false });
       return true;

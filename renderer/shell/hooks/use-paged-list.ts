@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import { readAfterUnlock } from "../after-unlock.ts";
+import { askAfterUnlock } from "../after-unlock.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
 
 /** What every paged reply of the service has. */
@@ -71,7 +71,7 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     if (isTyped) await new Promise((resolve) => setTimeout(resolve, typingRestMs));
     if (isLate()) return null;
     try {
-      const answer = await readAfterUnlock(() =>
+      const answer = await askAfterUnlock(() =>
         newest.current.request(search, isTyped ? newest.current.list.data : null),
       );
       if (isLate()) return null;

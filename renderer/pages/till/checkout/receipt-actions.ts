@@ -1,5 +1,6 @@
 import { storedKey } from "../../../../shared/translations/index.ts";
-import { errorMessage } from "../../../shell/errors.ts";
+import { askAfterUnlock } from "../../../shell/after-unlock.ts";
+import { errorMessage, hasSessionEnded } from "../../../shell/errors.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
 import { type Till, watch } from "../store/till.ts";
 import { peripheralWarning } from "./peripherals.ts";
@@ -9,28 +10,23 @@ type Sale = NonNullable<TillState["lastSale"]>;
 /** Until the cashier begins the next sale. */
 const isStillOpen = (till: Till, saleId: string) => till.get().record?.saleId === saleId;
 
-/** Nothing that fails here undoes the sale. A failure shows beside the sale, or in a toast once the next has begun. */
+/**
+ * Nothing that fails here undoes the sale. A failure shows beside the sale, or in a toast once the next has begun. A till
+ * that is locked while it records the sale, by its page or by the service alone, prints once it is unlocked.
+ */
 export async function runPeripherals(till: Till, { id: saleId, reference }: Sale, receiptOnly = false): Promise<void> {
   const { t, peripherals } = till;
-  await waitForUnlock(till);
-  const asked = peripherals.request({ saleId, receiptOnly });
-  const error = await asked.then((result) => peripheralWarning(result, t), errorMessage);
+  let error: string | null;
+  try {
+    error = peripheralWarning(await askAfterUnlock(() => peripherals.request({ saleId, receiptOnly })), t);
+  } catch (failure) {
+    // The next session of this user finds the sale completed and prints its receipt.
+    if (hasSessionEnded(failure)) return;
+    error = errorMessage(failure);
+  }
   if (!error) return;
   if (isStillOpen(till, saleId)) till.set({ receiptError: error });
   else till.notify(t("sales.posUi.toasts.lateFailure", { reference, error }), "bad");
-}
-
-/** The service refuses a locked till everything, and it may be locked while it still records the sale. */
-function waitForUnlock(till: Till): Promise<void> {
-  return new Promise((resolve) => {
-    const unsubscribe = till.subscribe(follow);
-    function follow() {
-      if (till.get().isLocked) return;
-      unsubscribe();
-      resolve();
-    }
-    follow();
-  });
 }
 
 /** A sale that is found completed, as after a crash, still gets its automatic receipt. The drawer stays shut. */
