@@ -10,6 +10,7 @@ import {
   holdReplies,
   page,
   pressKeys,
+  refuseRequests,
   scan,
   searchField,
   touchKeyboard,
@@ -150,6 +151,28 @@ test("a scan that a dialog overtakes is dropped with a warning; under a payment 
   await scanField().click();
   await scan("HUILE");
   await expectTicket("1 Riz", "1 Huile");
+});
+
+test("a scan that a lock or a checkout overtakes is reported above the dialog that follows", async () => {
+  addProduct("Miel", 1000, { stockQuantity: 1 });
+  await openTill();
+  const acceptScans = refuseRequests("products:resolveScan", "SESSION_LOCKED: Session verrouillée.");
+  await scanAll("MIEL");
+  await waitForToast("Lecture non ajoutée");
+  acceptScans();
+  await scanAll("MIEL");
+  await expectAmount("Total", 1000);
+  await takeCash(1000);
+  await page.getByText("Lecture non ajoutée").waitFor({ state: "detached" });
+
+  getDatabaseClient().update("Product", { sku: "MIEL" }, { stockQuantity: 0 });
+  const [releaseScan, releaseSale] = [holdReplies("products:resolveScan"), holdReplies("recovery:submit")];
+  await scan("HUILE");
+  await pay();
+  releaseScan();
+  await waitForToast("Lecture non ajoutée");
+  releaseSale();
+  await dialog("Vente non enregistrée").waitFor();
 });
 
 test("a code that the till can't take is reported, wherever its keys have landed", async () => {

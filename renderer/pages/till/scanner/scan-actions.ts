@@ -1,4 +1,4 @@
-import { applicationErrorCode, errorMessage, TranslatedError } from "../../../shell/errors.ts";
+import { applicationErrorCode, errorMessage, isRefusedByLock, TranslatedError } from "../../../shell/errors.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
 import { isScannerBlocked } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
@@ -37,8 +37,8 @@ function scanFailureText(till: Till, failure: unknown): string {
 
 /** The scanner has beeped, so the cashier believes the article is on the ticket. A toast shows above any dialog. */
 export function reportMissedScan(till: Till): void {
-  const { isLocked, settings, quickAction } = till.get();
-  if (isLocked || !settings.peripheralConfig.scanner.enabled) return;
+  const { settings, quickAction } = till.get();
+  if (!settings.peripheralConfig.scanner.enabled) return;
   const text = quickAction === "discounts" ? "missedCoupon" : "missedScan";
   till.notify(till.t(`sales.posUi.scanner.${text}`), "bad");
 }
@@ -52,21 +52,24 @@ async function runScannerSearch(till: Till, code: string, epoch: number): Promis
   else reportInterruptedScan(till);
 }
 
-/** A dialog covers the error line, and the decision that it waits for clears it: there, a toast says the same. */
+/** The next step may cover the error line with a dialog, or clear it. A toast says the same above everything. */
 export function reportInterruptedScan(till: Till): void {
   const error = till.t("sales.posUi.scanner.pausedScan");
   till.set({ error });
-  if (till.get().dialog) till.notify(error, "bad");
+  till.notify(error, "bad");
 }
 
-/** Null when the screen has moved on, before the look-up or during it: then neither its answer nor its failure counts. */
+/**
+ * Null when the screen has moved on, before the look-up or during it: then neither its answer nor its failure counts. The
+ * refusal of a locked till comes shortly before the page knows of the lock.
+ */
 async function resolveScannerLookup<Result>(lookup: () => Promise<Result>, isCurrent: () => boolean) {
   if (!isCurrent()) return null;
   try {
     const result = await lookup();
     return isCurrent() ? result : null;
   } catch (failure) {
-    if (isCurrent()) throw failure;
+    if (isCurrent() && !isRefusedByLock(failure)) throw failure;
     return null;
   }
 }
