@@ -6,6 +6,7 @@ import { insertProduct, storeId } from "../fixtures/products.ts";
 import {
   button,
   dialog,
+  errorLine,
   field,
   holdReplies,
   page,
@@ -221,6 +222,11 @@ test("a code that the till can't take is reported, wherever its keys have landed
   await completedSale().locator("button:focus", { hasText: "Nouvelle vente" }).waitFor();
   await expectMissedScan();
   expect(await completedSale().isVisible()).toBe(true);
+  await button("Verrouiller la caisse").dispatchEvent("click");
+  await page.locator("input[data-secret]:focus").waitFor();
+  await expectMissedScan();
+  expect(await page.locator("input[data-secret]").inputValue()).toBe("");
+  expect(await errorLine(dialog("Caisse verrouillée")).count(), "the code was tried as a PIN").toBe(0);
 });
 
 test("the code after a coupon, a discount or a customer's name is an article", async () => {

@@ -26,15 +26,15 @@ export function ScannerEnterGuard() {
 /** The shop's own rules are for scans outside of fields: in a field, they could take quick typing for a scan. */
 const rulesInFields: BurstRules = { minCodeLength: 1, maxInterKeyDelayMs: 80 };
 
-/** A hand types the PIN that it uses all day as fast as a scanner. */
-const shortestInSecret = 8;
+/** A hand types the PIN that it uses all day as fast as a scanner. Barcodes are longer, and other codes have letters. */
+const quickPin = /^\d{1,7}$/;
 
 function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
   const placeInField = createBurstDetector(rulesInFields);
   const placeOutside = createBurstDetector(rulesOutside);
   const guarding = new AbortController();
   const { signal } = guarding;
-  let beforeBurst: Content = { text: "", isSelected: false };
+  let burstStart: { target: EventTarget | null; content: Content } = { target: null, content: noContent };
   /** A code that no field has taken. */
   let scannedOutside: { event: KeyboardEvent; code: string } | null = null;
   /** The Tab of a field with `takesCodes`, which may answer that key itself. */
@@ -43,14 +43,15 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
   function beforePage(event: KeyboardEvent) {
     const { target, key } = event;
     const [inField, outside] = [placeInField(event), placeOutside(event)];
-    // A payment panel sends the first digit on into its field, which is still empty.
-    if (inField?.kind === "start") beforeBurst = contentOf(target);
+    if (inField?.kind === "start") burstStart = { target, content: contentOf(target) };
     if (!(target instanceof Element) || (key === "Tab" && !endsWithTab)) return;
     const isField = target.matches("input, textarea, select");
     const place = isField ? inField : outside;
     if (place?.kind !== "end") return;
     const { code } = place;
-    if (target.matches("[data-secret]") && code.length < shortestInSecret) return;
+    // A lock or a payment panel may have taken the focus during the code. Its field was still empty then.
+    const isWhole = burstStart.target === target;
+    if (target.matches("[data-secret]") && isWhole && quickPin.test(code)) return;
     if (!isField) scannedOutside = { event, code };
     else if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
       replaceText(target, code);
@@ -59,7 +60,7 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
       if (key === "Tab") tabInField = { event, field: target };
     } else {
       event.stopPropagation();
-      drop(event, writeStrayCode(target, code, beforeBurst) ? undefined : code);
+      drop(event, writeStrayCode(target, code, isWhole ? burstStart.content : noContent) ? undefined : code);
     }
   }
 
@@ -112,9 +113,11 @@ interface Content {
   isSelected: boolean;
 }
 
+const noContent: Content = { text: "", isSelected: false };
+
 function contentOf(field: EventTarget | null): Content {
   if (field instanceof HTMLSelectElement) return { text: field.value, isSelected: false };
-  if (!isTouchTarget(field)) return { text: "", isSelected: false };
+  if (!isTouchTarget(field)) return noContent;
   const { value: text, selectionStart, selectionEnd } = field;
   return { text, isSelected: selectionStart === 0 && selectionEnd === text.length };
 }
