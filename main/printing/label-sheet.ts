@@ -76,6 +76,8 @@ function barcodeSvg(code: string | null): Html | null {
 viewBox="0 0 ${barcode.modules} 1" preserveAspectRatio="none" shape-rendering="crispEdges">${bars}</svg>`;
 }
 
+// The font that stands in for Arial may reach over its lines. So one line is cut at its end only, and the lines of a long
+// name are far enough apart that the cut meets no accent.
 const labelStyle = (format: LabelFormat): string => `
 @page { size: ${format.widthMm}mm ${format.heightMm}mm; margin: 0; }
 * { box-sizing: border-box; }
@@ -93,11 +95,20 @@ article {
 }
 article:last-child { break-after: auto; }
 article > * { flex: none; }
-p { margin: 0; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+p { margin: 0; overflow: clip visible; text-overflow: ellipsis; white-space: nowrap; }
 .brand { padding-bottom: 0.2mm; border-bottom: 0.15mm solid; font-size: ${Math.max(6.3, format.nameSizePt - 2)}pt; }
 .brand, .name { font-weight: 700; }
 .name { font-size: ${format.nameSizePt}pt; }
-.two-lines { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 2; white-space: normal; overflow-wrap: anywhere; }
+.two-lines {
+  display: -webkit-box;
+  -webkit-box-orient: vertical;
+  -webkit-line-clamp: 2;
+  margin-block: -0.17em;
+  overflow: hidden;
+  line-height: 1.5;
+  white-space: normal;
+  overflow-wrap: anywhere;
+}
 .variant { font-size: ${Math.max(7, format.nameSizePt - 1.5)}pt; }
 .long { --scale: ${lengthClassScales.long}; }
 .veryLong { --scale: ${lengthClassScales.veryLong}; }
