@@ -102,7 +102,12 @@ test("orders by scanner and by touch from a supplier beyond the first hundred, a
   await button(/^Grossiste du Port/).tap();
 
   await searchField().tap();
-  await expect.poll(() => isUncovered(page.locator(".finder .record").nth(2))).toBe(true);
+  const results = page.locator(".finder .records");
+  await expect.poll(() => isUncovered(results)).toBe(true);
+  // Without the touch keyboard, the field stands near the lower edge.
+  await button("Fermer le clavier tactile").tap();
+  await page.locator(".page").evaluate((area) => area.scrollTo(0, 0));
+  await expect.poll(() => isUncovered(results)).toBe(true);
   await scan("0000000000000");
   await waitForText("Aucun produit actif trouvé pour cette recherche.");
   const release = holdReplies("products:list");

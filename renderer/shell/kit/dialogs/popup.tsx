@@ -17,9 +17,29 @@ export function Popup({ open, ...rest }: PopupProps) {
   return open ? createPortal(<OpenPopup {...rest} />, document.body) : null;
 }
 
+/** Follows the anchor, while something is open beside it. */
+export function usePopupPlace(anchor: RefObject<HTMLElement | null>, isOpen = true): PopupPlace | undefined {
+  const [place, setPlace] = useState<PopupPlace>();
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    const follow = () => {
+      const viewport = { width: innerWidth, height: innerHeight };
+      if (anchor.current) setPlace(placePopup(anchor.current.getBoundingClientRect(), viewport));
+    };
+    follow();
+    addEventListener("resize", follow);
+    addEventListener("scroll", follow, true);
+    return () => {
+      removeEventListener("resize", follow);
+      removeEventListener("scroll", follow, true);
+    };
+  }, [anchor, isOpen]);
+  return place;
+}
+
 function OpenPopup({ anchor, onClose, className, children, ...rest }: Omit<PopupProps, "open">) {
   const box = useRef<HTMLDivElement>(null);
-  const [place, setPlace] = useState<PopupPlace>();
+  const place = usePopupPlace(anchor);
   const close = useEffectEvent(onClose);
   useLayer("popup", true, () => {
     onClose();
@@ -27,24 +47,13 @@ function OpenPopup({ anchor, onClose, className, children, ...rest }: Omit<Popup
   });
 
   useLayoutEffect(() => {
-    const follow = () => {
-      const viewport = { width: innerWidth, height: innerHeight };
-      if (anchor.current) setPlace(placePopup(anchor.current.getBoundingClientRect(), viewport));
-    };
     const closeOutside = (event: PointerEvent) => {
       const pressed = event.target as Element;
       const isOwn = [box, anchor].some((own) => own.current?.contains(pressed)) || pressed.closest(".keyboard");
       if (!isOwn) close();
     };
-    follow();
-    addEventListener("resize", follow);
-    addEventListener("scroll", follow, true);
     document.addEventListener("pointerdown", closeOutside, true);
-    return () => {
-      removeEventListener("resize", follow);
-      removeEventListener("scroll", follow, true);
-      document.removeEventListener("pointerdown", closeOutside, true);
-    };
+    return () => document.removeEventListener("pointerdown", closeOutside, true);
   }, [anchor]);
 
   return (

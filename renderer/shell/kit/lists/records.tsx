@@ -1,5 +1,7 @@
 import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
 import { classNames } from "../class-names.ts";
+import { usePopupPlace } from "../dialogs/popup.tsx";
+import type { PopupPlace } from "../dialogs/popup-place.ts";
 import type { Icon } from "../icon.ts";
 import type { Tone } from "../messages/badge.tsx";
 import { Sign } from "../messages/notice.tsx";
@@ -92,8 +94,10 @@ interface FinderProps {
   children: ReactNode;
 }
 
-/** A search field whose results float under it, so that nothing below moves. */
+/** A search field whose results float under it, or above it where they have more room, so that nothing else moves. */
 export function Finder({ results, onLeave, children }: FinderProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const place = usePopupPlace(box, Boolean(results));
   const list = useRef<HTMLUListElement>(null);
   const shownRow = useRef<Element>(null);
   useEffect(() => {
@@ -104,6 +108,7 @@ export function Finder({ results, onLeave, children }: FinderProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only listens for the focus leaving its children
     <div
+      ref={box}
       className="finder"
       data-results-below
       onBlur={(event) => event.currentTarget.contains(event.relatedTarget) || onLeave?.()}
@@ -111,12 +116,24 @@ export function Finder({ results, onLeave, children }: FinderProps) {
       {children}
       {results && (
         // A press on a result leaves the focus, and with it the touch keyboard, where they are.
-        <Records ref={list} look="boxed" onMouseDown={(event) => event.preventDefault()}>
+        <Records
+          ref={list}
+          look="boxed"
+          className={classNames(place?.bottom !== undefined && "above")}
+          style={place && { maxHeight: heightOverKeyboard(place) }}
+          onMouseDown={(event) => event.preventDefault()}
+        >
           {results}
         </Records>
       )}
     </div>
   );
+}
+
+/** The touch keyboard opens after the results, and takes a part of the room below. */
+function heightOverKeyboard({ top, maxHeight }: PopupPlace): string {
+  const covered = top === undefined ? "0px" : "var(--keyboard-height, 0px)";
+  return `min(${maxHeight}px, 100vh - ${(top ?? 0) + 12}px - ${covered})`;
 }
 
 /** Remarks of several tones as one list of `Signal`, instead of a pile of notices. */
