@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type RefObject, useEffect, useState } from "react";
 
-const focusable = [
+export const focusable = [
   "button:enabled",
   "input:enabled:not([type=hidden])",
   "select:enabled",

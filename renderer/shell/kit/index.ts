@@ -44,4 +44,5 @@ export { Disclosure } from "./page/disclosure.tsx";
 export { ActionBar, PageHead } from "./page/page-head.tsx";
 export { PageLink } from "./page/page-link.tsx";
 export { ScrollArea } from "./page/scroll-area.tsx";
+export { scrolledByKeys } from "./page/scrolled-by-keys.ts";
 export { Section, Sections, Step } from "./page/section.tsx";

@@ -5,7 +5,7 @@ import { buildReceiptPreviewSale } from "../../../../shared/printing/sample-sale
 import type { SettingsDetail } from "../../../../shared/settings/settings.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
-import { Badge, Card } from "../../../shell/kit/index.ts";
+import { Badge, Card, scrolledByKeys } from "../../../shell/kit/index.ts";
 import styles from "./receipt.module.css";
 
 /** A sample sale on the receipt that these settings would print. */
@@ -44,7 +44,7 @@ export function ReceiptPreview({
 function DocumentFrame({ html, title }: { html: string; title: string }) {
   const [loaded, setLoaded] = useState(html);
   return (
-    <div className={styles.preview}>
+    <div ref={scrolledByKeys} className={styles.preview}>
       {[...new Set([loaded, html])].map((source) => (
         <iframe
           key={source}

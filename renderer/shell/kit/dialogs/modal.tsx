@@ -7,6 +7,7 @@ import { Button } from "../actions/button.tsx";
 import { classNames } from "../class-names.ts";
 import type { Icon } from "../icon.ts";
 import { ErrorLine } from "../messages/notice.tsx";
+import { scrolledByKeys } from "../page/scrolled-by-keys.ts";
 import { useIsLocked, useLayer } from "./layers.ts";
 
 interface ModalProps extends Omit<ComponentProps<"div">, "title" | "onSubmit"> {
@@ -71,7 +72,9 @@ function OpenModal({
 
   const content = (
     <>
-      <div className="body">{children}</div>
+      <div ref={scrolledByKeys} className="body">
+        {children}
+      </div>
       {footer && (
         <footer>
           <ErrorLine slim>{error}</ErrorLine>

@@ -1,6 +1,7 @@
-import { type ComponentProps, useLayoutEffect, useRef } from "react";
+import { type ComponentProps, useEffect, useLayoutEffect, useRef } from "react";
 import { useScrollMarker } from "../../hooks/use-scroll-marker.ts";
 import { classNames } from "../class-names.ts";
+import { scrolledByKeys } from "./scrolled-by-keys.ts";
 
 interface ScrollAreaProps extends ComponentProps<"div"> {
   /** What is shown: another value brings the area back to its top. */
@@ -12,6 +13,7 @@ export function ScrollArea({ shown, className, children, ...rest }: ScrollAreaPr
   const area = useRef<HTMLDivElement>(null);
   const marker = useScrollMarker();
   const { reset } = marker;
+  useEffect(() => scrolledByKeys(area.current), []);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another content brings it back to the top
   useLayoutEffect(() => {
