@@ -1,10 +1,12 @@
 // One browser process with its own profile. Its windows have no tabs or address bar.
 import type { Protocol } from "devtools-protocol";
 import type { SavedFile } from "../../../shared/runtime/saved-file.ts";
+import { callText } from "../../runtime/page-function.ts";
 import type { Bounds } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
 import { type AnswerPage, BrowserPage, type PageResponse } from "./browser-page.ts";
 import { prepareProfile } from "./browser-profile.ts";
+import { writeFirstDocument } from "./page-script.ts";
 import { BrowserPipe } from "./pipe.ts";
 
 export const interfaceOrigin = "https://orvela-pos.local";
@@ -41,6 +43,12 @@ export const unusedBrowserFeatures = [
 /** Date fields and calendars follow the page's `lang`, and with it a change of language, instead of the browser's own. */
 export const pageLanguageFlag = "--enable-features=LangAttributeAwareFormControlUI";
 
+/**
+ * Until a window has its first document, the browser names it after the address that it was started with: an underscore,
+ * and what stands before the question mark.
+ */
+const windowName = "Orvela POS";
+
 const flags = [
   // A key ring that asks for a password would hold up the start.
   "--password-store=basic",
@@ -75,10 +83,12 @@ export class Browser {
   readonly #options: BrowserOptions;
   readonly #pipe: BrowserPipe;
   readonly #awaited: ((page: BrowserPage) => void)[] = [];
+  readonly #firstDocument: string;
 
   /** Opens at once with a first window that shows this document. */
   constructor(options: BrowserOptions, firstDocument: string, place: FirstPlace | null) {
     this.#options = options;
+    this.#firstDocument = firstDocument;
     prepareProfile(options.folder, options.saveFolder);
     // On Linux the browser takes its language from the environment, elsewhere from the flag.
     const environment = { ...process.env, LANGUAGE: options.locale.replace("-", "_") };
@@ -90,7 +100,7 @@ export class Browser {
       ...(options.opensDebuggingPort ? ["--remote-debugging-port=0"] : []),
       ...(place ? [`--window-position=${place.x},${place.y}`, `--window-size=${place.width},${place.height}`] : []),
       ...(place?.isMaximised ? ["--start-maximized"] : []),
-      `--app=data:text/html;charset=utf-8,${encodeURIComponent(firstDocument)}`,
+      `--app=data:${windowName}?,`,
     ]);
     this.#pipe.ended.subscribe((code) => {
       this.ended.emit(code);
@@ -173,6 +183,8 @@ export class Browser {
       const page = new BrowserPage(this.#pipe, sessionId, targetId);
       this.pages.set(targetId, page);
       page.prepare();
+      const source = callText(writeFirstDocument, this.#firstDocument, windowName);
+      page.sendAndForget("Page.addScriptToEvaluateOnNewDocument", { source, runImmediately: true });
       awaited(page);
     }
     this.#pipe.sendAndForget("Runtime.runIfWaitingForDebugger", undefined, sessionId);

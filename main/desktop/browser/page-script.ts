@@ -35,8 +35,16 @@ interface PageElement {
 }
 declare const document: {
   documentElement: PageElement | null;
+  title: string;
+  readyState: string;
   createElement(tag: string): PageElement;
+  append(element: PageElement): void;
+  addEventListener(event: string, listener: () => void): void;
+  open(): void;
+  write(html: string): void;
+  close(): void;
 };
+declare const location: { protocol: string };
 declare const MutationObserver: new (
   callback: () => void,
 ) => { observe(target: object, options: object): void; disconnect(): void };
@@ -176,3 +184,24 @@ export function disableBrowserFeatures(): void {
 /** Returns a script that tells the interface whether a file of its own could be written. */
 export const savedFileScript = (file: SavedFile): string =>
   `dispatchEvent(new CustomEvent(${JSON.stringify(savedFileEvent)}, { detail: ${JSON.stringify(file)} }))`;
+
+/** Turns the empty page that a window opens with into its first document, with a title from the start. */
+export function writeFirstDocument(html: string, title: string): void {
+  if (location.protocol !== "data:") return;
+  const write = () => {
+    document.open();
+    document.write(html);
+    document.close();
+  };
+  // On a busy machine the empty page may have loaded first.
+  if (document.readyState !== "loading") {
+    write();
+    return;
+  }
+  const root = document.createElement("html");
+  document.append(root);
+  root.append(document.createElement("title"));
+  document.title = title;
+  // Until this moment, the browser would replace what is written.
+  document.addEventListener("DOMContentLoaded", write);
+}
