@@ -6,7 +6,7 @@ import type { Bounds } from "../desktop.ts";
 import { Emitter } from "../emitter.ts";
 import { type AnswerPage, BrowserPage, type PageResponse } from "./browser-page.ts";
 import { prepareProfile } from "./browser-profile.ts";
-import { writeFirstDocument } from "./page-script.ts";
+import { disableBrowserFeatures, writeFirstDocument } from "./page-script.ts";
 import { BrowserPipe } from "./pipe.ts";
 
 export const interfaceOrigin = "https://orvela-pos.local";
@@ -88,7 +88,8 @@ export class Browser {
   /** Opens at once with a first window that shows this document. */
   constructor(options: BrowserOptions, firstDocument: string, place: FirstPlace | null) {
     this.#options = options;
-    this.#firstDocument = firstDocument;
+    // Writing it into the page removes what listens there.
+    this.#firstDocument = `${firstDocument}<script>${callText(disableBrowserFeatures)}</script>`;
     prepareProfile(options.folder, options.saveFolder);
     // On Linux the browser takes its language from the environment, elsewhere from the flag.
     const environment = { ...process.env, LANGUAGE: options.locale.replace("-", "_") };
