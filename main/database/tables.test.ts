@@ -67,7 +67,11 @@ function migrated(name: string) {
     sorted(
       indexes
         .filter((index) => index.unique === unique)
-        .map((index) => `${index.name}: ${rows<{ name: string }>("index_info", index.name).map((part) => part.name)}`),
+        .map(
+          (index) =>
+            // An expression has no name of its own. The only one is the name as lists sort it.
+            `${index.name}: ${rows<{ name: string | null }>("index_info", index.name).map((part) => part.name ?? "name")}`,
+        ),
     );
   type Reference = { id: number; table: string; from: string; to: string; on_delete: string };
   const references = Map.groupBy(rows<Reference>("foreign_key_list", name), (reference) => reference.id);

@@ -1,5 +1,5 @@
 // Who may do what, and who is signed in.
-import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
+import { boolean, id, insertedAt, int, name, origin, table, text, time, writtenAt } from "../columns.ts";
 
 export const Permission = table(
   {
@@ -19,7 +19,7 @@ export const Permission = table(
 export const Role = table(
   {
     id: id(),
-    name: text(),
+    name: name(),
     description: text().optional(),
     active: boolean().default(true),
     isProtected: boolean().default(false),
@@ -47,7 +47,7 @@ export const User = table(
     storeId: text().references("Store"),
     roleId: text().optional().references("Role"),
     username: text(),
-    fullName: text(),
+    fullName: name(),
     email: text().optional(),
     phone: text().optional(),
     passwordHash: text().optional(),

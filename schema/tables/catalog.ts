@@ -1,5 +1,5 @@
 // Products, stock and purchase orders.
-import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
+import { boolean, id, insertedAt, int, name, origin, table, text, time, writtenAt } from "../columns.ts";
 
 export type ItemKind = "PRODUCT" | "SERVICE";
 
@@ -9,7 +9,7 @@ export const Category = table(
     storeId: text().references("Store"),
     kind: text<ItemKind>().default("PRODUCT"),
     parentId: text().optional().references("Category"),
-    name: text(),
+    name: name(),
     description: text().optional(),
     active: boolean().default(true),
     syncStatus: origin(),
@@ -25,7 +25,7 @@ export const Supplier = table(
     id: id(),
     storeId: text().references("Store"),
     supplierCode: text(),
-    name: text(),
+    name: name(),
     contactName: text().optional(),
     phone: text().optional(),
     email: text().optional(),
@@ -51,7 +51,7 @@ export const Product = table(
     categoryId: text().optional().references("Category"),
     taxCategoryId: text().optional().references("TaxCategory"),
     supplierId: text().optional().references("Supplier"),
-    name: text(),
+    name: name(),
     description: text().optional(),
     imagePath: text().optional(),
     sku: text().optional(),
@@ -80,10 +80,11 @@ export const Product = table(
       ["storeId", "categoryId"],
       ["storeId", "kind", "active"],
       ["taxCategoryId"],
-      ["name"],
       ["imagePath"],
       // biome-ignore format: one index a line
       ["categoryId", "storeId", "kind", "deletedAt", "active", "hasVariants", "stockQuantity", "lowStockThreshold", "purchasePriceCents"],
+      // Begins with the name as lists sort it, and has all that they search and filter by.
+      ["name", "id", "storeId", "kind", "deletedAt", "active", "categoryId", "name", "sku", "barcode"],
       // Only of the products whose stock is low.
       ["storeId", "stockQuantity", "lowStockThreshold", "name", "id", "sku", "barcode", "imagePath"],
     ],
@@ -95,7 +96,7 @@ export const ProductVariant = table(
     id: id(),
     productId: text(),
     storeId: text(),
-    name: text(),
+    name: name(),
     sku: text().optional(),
     barcode: text().optional(),
     size: text().optional(),

@@ -1,11 +1,11 @@
 // Taxes and promotions.
-import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
+import { boolean, id, insertedAt, int, name, origin, table, text, time, writtenAt } from "../columns.ts";
 
 export const TaxRate = table(
   {
     id: id(),
     storeId: text().references("Store"),
-    name: text(),
+    name: name(),
     code: text().optional(),
     rateBps: int(),
     active: boolean().default(true),
@@ -22,7 +22,7 @@ export const TaxCategory = table(
   {
     id: id(),
     storeId: text().references("Store"),
-    name: text(),
+    name: name(),
     code: text(),
     description: text().optional(),
     active: boolean().default(true),
@@ -47,7 +47,7 @@ export const Promotion = table(
   {
     id: id(),
     storeId: text().references("Store"),
-    name: text(),
+    name: name(),
     description: text().optional(),
     type: text<
       "PERCENTAGE" | "FIXED_AMOUNT" | "SPECIAL_PRICE" | "BUY_X_GET_Y" | "CATEGORY_DISCOUNT" | "QUANTITY_DISCOUNT"
@@ -99,7 +99,7 @@ export const PromotionCodeBatch = table(
   {
     id: id(),
     promotionId: text().references("Promotion", "cascade"),
-    name: text(),
+    name: name(),
     description: text().optional(),
     status: text<"ACTIVE" | "PAUSED" | "ARCHIVED" | "DRAFT">().default("DRAFT"),
     generationMode: text<"RANDOM">().default("RANDOM"),

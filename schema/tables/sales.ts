@@ -1,13 +1,13 @@
 // Customers and sales. Names and prices are kept as they were when the sale was made.
 import type { PaymentMethod } from "../../shared/settings/payment-methods.ts";
-import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
+import { boolean, id, insertedAt, int, name, origin, table, text, time, writtenAt } from "../columns.ts";
 
 export const Customer = table(
   {
     id: id(),
     storeId: text().references("Store"),
     customerCode: text(),
-    name: text(),
+    name: name(),
     salutation: text<"NONE" | "MR" | "MRS" | "MS" | "COMPANY">().default("NONE"),
     customerType: text<"INDIVIDUAL" | "BUSINESS">().default("INDIVIDUAL"),
     companyName: text().optional(),

@@ -1,5 +1,5 @@
 // Stores, registers, settings, and the records of their operation.
-import { boolean, id, insertedAt, int, origin, table, text, time, writtenAt } from "../columns.ts";
+import { boolean, id, insertedAt, int, name, origin, table, text, time, writtenAt } from "../columns.ts";
 
 const defaultReceipt = JSON.stringify({
   identity: {
@@ -55,7 +55,7 @@ export const Store = table(
   {
     id: id(),
     code: text(),
-    name: text(),
+    name: name(),
     address: text().optional(),
     city: text().optional(),
     country: text().optional(),
@@ -80,7 +80,7 @@ export const Register = table(
     id: id(),
     storeId: text().references("Store"),
     code: text(),
-    name: text(),
+    name: name(),
     active: boolean().default(true),
     syncStatus: origin(),
     createdAt: insertedAt(),
@@ -137,7 +137,7 @@ export const StoreDevice = table(
     storeId: text().references("Store"),
     roleId: text().optional().references("Role"),
     userId: text().optional().references("User"),
-    name: text(),
+    name: name(),
     code: text(),
     type: text<"POS" | "ADMIN" | "BACKOFFICE" | "STOCK" | "TECH">().default("POS"),
     status: text<"PENDING" | "ACTIVE" | "SUSPENDED" | "REVOKED">().default("PENDING"),

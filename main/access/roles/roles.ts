@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { getDatabaseClient } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
+import { nameOrder, sql } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { requireAuth } from "../session/session.ts";
 import { toPermissionItem } from "./permission-groups.ts";
@@ -32,7 +32,7 @@ export function listRoles(token: string): RoleListItem[] {
             WHERE roleId = Role.id AND isSensitive) AS sensitivePermissionCount,
           (SELECT count(*) FROM User WHERE roleId = Role.id) AS userCount,
           createdAt, updatedAt
-        FROM Role ORDER BY isProtected DESC, isSuperAdminRole DESC, name`,
+        FROM Role ORDER BY isProtected DESC, isSuperAdminRole DESC, ${nameOrder("name")}, id`,
   );
 }
 

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is, type Sql, sql } from "../../database/layer/index.ts";
+import { is, nameOrder, type Sql, sql } from "../../database/layer/index.ts";
 import { countedProducts } from "../products/counted-products.ts";
 
 /** Also used for the id of a service section. */
@@ -47,4 +47,4 @@ const readCategories = (storeId: string, which: Sql) =>
       WHERE p.storeId = c.storeId AND p.categoryId = c.id AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL
     ) AS productCount
     FROM Category c WHERE c.storeId = ${storeId} AND c.deletedAt IS NULL AND ${which}
-    ORDER BY c.parentId, c.name, c.id`);
+    ORDER BY c.parentId, ${nameOrder("c.name")}, c.id`);

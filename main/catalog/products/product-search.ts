@@ -2,7 +2,7 @@
 
 import { z } from "zod";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, type Sql, sql } from "../../database/layer/index.ts";
+import { among, nameOrder, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, paging } from "../../runtime/schemas.ts";
 import { categoryIdSchema } from "../categories/categories.ts";
 import { countedProducts, variantsWithProduct } from "./counted-products.ts";
@@ -34,22 +34,23 @@ export function findProductsPage(storeId: string, options: ProductSearchOptions)
   const { page = 1, pageSize = defaultPageSize, query } = options;
   const where = productSearchWhere(storeId, options);
   const hasText = Boolean(query?.trim());
-  const total = getDatabaseClient().countFrom(sql`${hasText ? sql`Product p` : countedProducts} WHERE ${where}`);
+  const total = getDatabaseClient().countFrom(sql`${hasText ? namedProducts : countedProducts} WHERE ${where}`);
   const { skip } = pageWindow({ page, pageSize });
   if (skip >= total) return { items: [], total, page, pageSize };
-  const isNearStart = !hasText && (skip + pageSize) * 10 < total;
-  const items = readInNameOrder(storeId, where, { code: query, take: pageSize, skip, isNearStart });
+  const items = readInNameOrder(storeId, where, { code: query, take: pageSize, skip });
   return { items, total, page, pageSize };
 }
 
 /** For lists without pages: up to 50 products that contain the text, or 500 when none is given. */
 export function findProducts(storeId: string, options: ProductSearchOptions): Product[] {
-  const { query, kind = "PRODUCT", categoryId } = options;
-  const text = query?.trim();
+  const text = options.query?.trim();
   const where = productSearchWhere(storeId, options);
-  const isNearStart = !text && kind === "PRODUCT" && !categoryId;
-  return readInNameOrder(storeId, where, { code: text, take: text ? 50 : 500, skip: 0, isNearStart });
+  return readInNameOrder(storeId, where, { code: text, take: text ? 50 : 500, skip: 0 });
 }
+
+/** The products as `p`, in the order of their names, from an index that has all that a search compares. */
+const namedProducts = sql`Product p
+  INDEXED BY Product_name_id_storeId_kind_deletedAt_active_categoryId_name_sku_barcode_idx`;
 
 /** Hundreds of barcodes contain a short code such as "12": the product that has exactly this code comes first. */
 const exactCodeFirst = (code: string): Sql => sql`p.id IN (
@@ -62,15 +63,13 @@ interface Slice {
   code: string | undefined;
   take: number;
   skip: number;
-  /** True for an early page of a large result, where scanning the name index is faster than sorting. */
-  isNearStart: boolean;
 }
 
-function readInNameOrder(storeId: string, where: Sql, { code, take, skip, isNearStart }: Slice): Product[] {
+function readInNameOrder(storeId: string, where: Sql, { code, take, skip }: Slice): Product[] {
   const first = code?.trim() ? exactCodeFirst(code.trim()) : sql``;
   const found = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT p.id FROM Product p ${isNearStart ? sql`INDEXED BY Product_name_idx` : sql``}
-      WHERE ${where} ORDER BY ${first} p.name, p.id LIMIT ${take} OFFSET ${skip}`,
+    sql`SELECT p.id FROM ${namedProducts} WHERE ${where}
+      ORDER BY ${first} ${nameOrder("p.name")}, p.id LIMIT ${take} OFFSET ${skip}`,
   );
   const ids = found.map(({ id }) => id);
   const products = new Map(findProductsByIds(storeId, ids).map((product) => [product.id, product]));
@@ -87,10 +86,11 @@ const statusCondition: Record<Status, Sql> = {
   ALL: sql``,
   ACTIVE: sql`AND p.active`,
   INACTIVE: sql`AND NOT p.active`,
-  LOW_STOCK: sql`AND p.kind = 'PRODUCT' AND CASE WHEN p.hasVariants
+  // Looked up apart: the order by name comes from an index without the stock, which changes with every sale.
+  LOW_STOCK: sql`AND p.rowid IN (SELECT p.rowid FROM ${countedProducts} WHERE p.kind = 'PRODUCT' AND CASE WHEN p.hasVariants
     THEN EXISTS (SELECT 1 FROM ProductVariant v WHERE v.productId = p.id AND v.active AND v.deletedAt IS NULL
       AND v.stockQuantity <= v.lowStockThreshold)
-    ELSE p.stockQuantity <= p.lowStockThreshold END`,
+    ELSE p.stockQuantity <= p.lowStockThreshold END)`,
 };
 
 function categoryCondition({ uncategorized, categoryId }: ProductSearchOptions): Sql {

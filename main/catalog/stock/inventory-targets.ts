@@ -5,7 +5,7 @@ import { hasStockCode } from "../../../shared/catalog/stock-codes.ts";
 import { getStockStatus, type StockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
+import { nameOrder, sql } from "../../database/layer/index.ts";
 import { byName } from "../name-order.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
 import { findProductsPage } from "../products/product-search.ts";
@@ -71,7 +71,8 @@ function findVariants(storeId: string, query: string, take: number): { total: nu
   const matching = sql`${variantsWithProduct}
     WHERE p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL AND v.deletedAt IS NULL ${fits}`;
   const found = db.query<{ id: string; productId: string }>(sql`
-    SELECT v.id, v.productId FROM ${matching} ORDER BY ${exactFirst} p.name, v.name, v.id LIMIT ${take}`);
+    SELECT v.id, v.productId FROM ${matching} ORDER BY ${exactFirst} ${nameOrder("p.name")}, p.id, ${nameOrder("v.name")}, v.id
+    LIMIT ${take}`);
   const products = findProductsByIds(storeId, [...new Set(found.map(({ productId }) => productId))]);
   const ids = new Set(found.map(({ id }) => id));
   const lines = products.flatMap(variantLines).filter(({ variantId }) => variantId && ids.has(variantId));

@@ -1,12 +1,15 @@
 // A table definition, prepared for building statements.
 import type { Column, Schema, Table } from "../../../schema/columns.ts";
 import { DatabaseError } from "./errors.ts";
+import { nameOrder } from "./name-order.ts";
 
 export interface Field {
   readonly name: string;
   readonly column: Column;
   /** The column's quoted name in the file. */
   readonly sql: string;
+  /** What ORDER BY sorts by. */
+  readonly order: string;
 }
 
 export class Layout {
@@ -23,11 +26,10 @@ export class Layout {
   constructor(name: string, table: Table) {
     this.table = name;
     this.sql = quoted(name);
-    this.fields = Object.entries(table.columns).map(([field, column]) => ({
-      name: field,
-      column,
-      sql: quoted(column.traits.column ?? field),
-    }));
+    this.fields = Object.entries(table.columns).map(([field, column]) => {
+      const sql = quoted(column.traits.column ?? field);
+      return { name: field, column, sql, order: column.traits.isName ? nameOrder(sql).text : sql };
+    });
     this.#byName = new Map(this.fields.map((field) => [field.name, field]));
     this.selection = this.fields.map(({ name: field, sql }) => `${sql} AS ${quoted(field)}`).join(", ");
     this.insertion =

@@ -225,7 +225,7 @@ export class TableStore {
 
 function ordering(layout: Layout, orderBy: Readonly<Record<string, "asc" | "desc">>): string {
   const terms = Object.entries(orderBy).map(
-    ([name, direction]) => `${layout.field(name).sql} ${direction === "desc" ? "DESC" : "ASC"}`,
+    ([name, direction]) => `${layout.field(name).order} ${direction === "desc" ? "DESC" : "ASC"}`,
   );
   return terms.length > 0 ? ` ORDER BY ${terms.join(", ")}` : "";
 }

@@ -62,6 +62,7 @@ export const expectedMigrations: readonly (readonly [name: string, checksum: str
   ["20261226120000_lookup_indexes", "a291a80ecbbaa2b933690308835595f0339516cc17f88519015cb6426fd422d4"],
   ["20261226160000_catalog_indexes", "cd8cc662a749a5ceb2a17b064bf98080a6a27c8b938d8e81a8866a0b84d9860e"],
   ["20261227090000_low_stock_index", "72c6506b7e76ff8b300f90fc1508a2b94d0d1939125858845802d73b65b725db"],
+  ["20261227165000_name_order_index", "247c573804c02373dfbd90916a206d2c7340d9e867ba954d7c6fe0bdee3c98dd"],
 ];
 
 /** The fingerprints by which a database is recognised after so many migrations. */
@@ -76,4 +77,5 @@ export const structures: ReadonlyMap<number, string> = new Map([
   [57, "b054e1a989c8b8b3d4177c93477c0b2489427930ec003b2512300a4d9f3f1274"],
   [58, "352b6f36608c65740e62cb330b281b6c0dcf4208b72bd1f8548b6b27def8b813"],
   [59, "69845a25af77c47e162c855b97944027aa58a065d8f6f7833600115388117acd"],
+  [60, "6e50e42aa24cc0efba970ac031167413dbf269354f64d252f5ee76be5e6806f0"],
 ]);

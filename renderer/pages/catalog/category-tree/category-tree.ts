@@ -24,7 +24,8 @@ export type CategoryStatusFilter = "ALL" | "ACTIVE" | "INACTIVE";
 // "rayon 2" stands before "Rayon 10".
 const collator = new Intl.Collator(undefined, { sensitivity: "base", numeric: true });
 
-const compareCategories = (left: CategoryRow, right: CategoryRow): number => collator.compare(left.name, right.name);
+export const compareCategories = (left: CategoryRow, right: CategoryRow): number =>
+  collator.compare(left.name, right.name);
 
 export const normalizeCategorySearch = searchable;
 

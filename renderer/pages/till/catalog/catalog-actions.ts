@@ -1,4 +1,5 @@
 import { isRefusedByLock } from "../../../shell/errors.ts";
+import { compareCategories } from "../../catalog/category-tree/category-tree.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { isOccupied, isReady, type TillState } from "../store/state.ts";
 import { closeDialog, showFailure, type Till, watch } from "../store/till.ts";
@@ -29,7 +30,7 @@ export async function load(till: Till): Promise<void> {
   till.set({
     cashSession: cashSession ?? null,
     isCashDayKnown: cashSession !== undefined,
-    categories: categories.filter(({ active }) => active),
+    categories: categories.filter(({ active }) => active).sort(compareCategories),
     ...(!isOvertaken && { products }),
   });
 }

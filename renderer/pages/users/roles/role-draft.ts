@@ -1,5 +1,6 @@
 // A role as it is being edited, how it differs from the saved one, and what a save sends.
 import { isPermissionKey } from "../../../../shared/access/permissions.ts";
+import { compareNames } from "../../../../shared/name-order.ts";
 import { settingsPermissionParents } from "../../../../shared/settings/settings-permissions.ts";
 import type { PayloadOf } from "../../../shell/service.ts";
 import type { PermissionGroup, RoleDetail, RoleListItem } from "../records.ts";
@@ -66,11 +67,11 @@ export function addsSensitivePermission(
   return groups.some(({ permissions }) => permissions.some(({ key, isSensitive }) => isSensitive && isAdded(key)));
 }
 
-/** Puts a written role into the list, where the service will list it: capital letters sort before small ones. */
+/** Puts a written role into the list, where the service will list it. */
 export const withRole = (roles: readonly RoleListItem[], role: RoleListItem): RoleListItem[] =>
   [...roles.filter(({ id }) => id !== role.id), role].sort(
     (a, b) =>
       Number(b.isProtected) - Number(a.isProtected) ||
       Number(b.isSuperAdminRole) - Number(a.isSuperAdminRole) ||
-      (a.name < b.name ? -1 : 1),
+      compareNames(a.name, b.name),
   );
