@@ -4,6 +4,7 @@ import { insertProduct, storeId } from "../../test/fixtures/products.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { byName } from "./name-order.ts";
+import type { ProductSearchOptions } from "./products/product-search.ts";
 
 // Names on one line differ only in case and accents: the one that was entered first comes first.
 const dictionary = [
@@ -42,14 +43,15 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 test("the pages of a list stand as in a dictionary, and show each article once", async () => {
-  for (const options of [{}, { query: "" }, { query: "i" }, { kind: "SERVICE" }, { status: "LOW_STOCK" }] as const) {
+  const searches: ProductSearchOptions[] = [{}, { query: "l" }, { kind: "SERVICE" }, { status: "LOW_STOCK" }];
+  for (const options of searches) {
     const names: string[] = [];
     for (let page = 1; ; page++) {
       const found = await shop.request("products:listPage", { token: shop.token, ...options, page, pageSize: 4 });
       names.push(...found.items.map(({ name }) => name));
       if (!found.hasNextPage) break;
     }
-    const isFound = (name: string) => !("query" in options) || name.toLowerCase().includes(options.query);
+    const isFound = (name: string) => name.toLowerCase().includes(options.query ?? "");
     expect(names, JSON.stringify(options)).toEqual(expected.filter(isFound));
   }
 });

@@ -22,6 +22,7 @@ import {
   refuseRequests,
   row,
   scan,
+  searchField,
   tillSize,
   waitForText,
   waitForToast,
@@ -173,6 +174,23 @@ test("no way out of the line editor drops a quantity or a discount without a que
   await button("Quitter sans enregistrer").click();
   await scannerIs("prêt");
   await expectTicket("3 Riz");
+});
+
+test("the product cards say how many products there are when they show only the first", async () => {
+  for (let size = 10; size < 63; size++) addProduct(`Vis ${size}`, 100);
+  await openTill({ touch: true, size: { width: 1024, height: 728 } });
+  await button("Cartes produits").tap();
+  const sheet = dialog("Cartes produits");
+  const search = searchField(sheet);
+  const placeBefore = await search.boundingBox();
+  await search.tap();
+  await pressKeys(..."VIS");
+  const note = sheet.getByText("50 produits sur 53.");
+  await note.waitFor();
+  expect(await isUncovered(note)).toBe(true);
+  expect(await search.boundingBox()).toEqual(placeBefore);
+  await pressKeys("Espace", "123", "1");
+  await note.waitFor({ state: "detached" });
 });
 
 test("by keyboard alone: a sale prints one receipt and opens the drawer once", async () => {

@@ -1,6 +1,7 @@
 // Finding products by text, state and category: the same rules for every list of products.
 
 import { z } from "zod";
+import { longestProductList } from "../../../shared/catalog/list-length.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, nameOrder, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow, paging } from "../../runtime/schemas.ts";
@@ -41,11 +42,11 @@ export function findProductsPage(storeId: string, options: ProductSearchOptions)
   return { items, total, page, pageSize };
 }
 
-/** For lists without pages: up to 50 products that contain the text, or 500 when none is given. */
+/** For lists without pages: the first products, as many as `longestProductList` allows. */
 export function findProducts(storeId: string, options: ProductSearchOptions): Product[] {
   const text = options.query?.trim();
   const where = productSearchWhere(storeId, options);
-  return readInNameOrder(storeId, where, { code: text, take: text ? 50 : 500, skip: 0 });
+  return readInNameOrder(storeId, where, { code: text, take: longestProductList(text), skip: 0 });
 }
 
 /** The products as `p`, in the order of their names, from an index that has all that a search compares. */

@@ -1,3 +1,4 @@
+import { longestProductList } from "../../../../shared/catalog/list-length.ts";
 import { isRefusedByLock } from "../../../shell/errors.ts";
 import { compareCategories } from "../../catalog/category-tree/category-tree.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
@@ -11,10 +12,23 @@ export const tileCategoryId = ({ dialog }: TillState): string | undefined =>
   dialog?.kind === "catalog" ? dialog.categoryId : undefined;
 
 /** The products of the tiles. The service searches within the category: it answers with the first products only. */
-export function listProducts({ service, token, get }: Till) {
-  const query = get().catalogQuery.trim();
-  return service.products.list({ token, query, activeOnly: true, categoryId: tileCategoryId(get()) });
+export const listProducts = ({ service, token, get }: Till) => service.products.list({ token, ...tileSearch(get()) });
+
+/** With the number of those that the search finds, which can be more. */
+export async function listAndCountProducts(till: Till) {
+  const { service, token, get } = till;
+  const search = tileSearch(get());
+  const products = await listProducts(till);
+  if (products.length < longestProductList(search.query)) return { products, total: products.length };
+  const { total } = await service.products.listPage({ token, ...search, pageSize: 1 });
+  return { products, total };
 }
+
+const tileSearch = (state: TillState) => ({
+  query: state.catalogQuery.trim(),
+  activeOnly: true,
+  categoryId: tileCategoryId(state),
+});
 
 /** Reads the products, the categories and the cash day. Without products nothing changes. */
 export async function load(till: Till): Promise<void> {

@@ -1,6 +1,7 @@
 import { PackageSearch, X } from "lucide-react";
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { formatNumber } from "../../../shell/format.ts";
 import { useDialogFocus } from "../../../shell/hooks/use-dialog-focus.ts";
 import { useInterval } from "../../../shell/hooks/use-interval.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
@@ -19,7 +20,7 @@ import { isVariantFound } from "../../catalog/variant-search.ts";
 import { closeDialog, showDialogFailure } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { flattenProducts, type Sellable } from "../ticket/sellable.ts";
-import { listProducts, tileCategoryId } from "./catalog-actions.ts";
+import { listAndCountProducts, tileCategoryId } from "./catalog-actions.ts";
 import { ProductTile } from "./product-tile.tsx";
 import { emptyPrices, fetchTilePromotions, type TilePromotions } from "./tile-promotions.ts";
 import styles from "./tiles.module.css";
@@ -63,6 +64,7 @@ export function CatalogSheet() {
           <span className="eyebrow">{t("sales.touchCatalog")}</span>
           <h1>{t("sales.productCatalog")}</h1>
         </div>
+        {search.cut && <p className={styles.cut}>{t("sales.posUi.catalog.more", search.cut)}</p>}
         <Button
           type="button"
           variant="secondary"
@@ -113,12 +115,12 @@ function useCatalogSearch() {
   const isLocked = useTillValue((state) => state.isLocked);
   const [hasTyped, setHasTyped] = useState(false);
   const { data, error, isLoading, reload } = useLatest(
-    isLocked ? null : () => listProducts(till),
+    isLocked ? null : () => listAndCountProducts(till),
     [query, categoryId, isLocked],
     { delayMs: hasTyped ? 180 : 0 },
   );
   useEffect(() => {
-    if (data) till.set({ products: data, dialogError: null });
+    if (data) till.set({ products: data.products, dialogError: null });
   }, [till, data]);
   useEffect(() => {
     if (error) showDialogFailure(till, error);
@@ -132,7 +134,9 @@ function useCatalogSearch() {
     setHasTyped(false);
     till.set({ dialog: { kind: "catalog", categoryId: chosen || undefined } });
   }
-  return { query, type, categoryId, choose, isAnswered: !isLoading && !error, reload };
+  const isCut = data !== null && data.products.length < data.total;
+  const cut = isCut ? { shown: formatNumber(data.products.length), total: formatNumber(data.total) } : null;
+  return { query, type, categoryId, choose, cut, isAnswered: !isLoading && !error, reload };
 }
 
 function Tiles({ sellables }: { sellables: readonly Sellable[] }) {

@@ -397,6 +397,7 @@ export const posUi = {
     clear: ["Vider panier", "Clear cart", "Esvaziar carrinho"],
   },
   catalog: {
+    more: ["{shown} produits sur {total}. Tapez plus de lettres pour trouver les autres.", "{shown} of {total} products. Type more letters to find the others.", "{shown} de {total} produtos. Escreva mais letras para encontrar os outros."],
     searchTouch: ["Recherche catalogue", "Search the catalogue", "Pesquisar no catálogo"],
     skuTitle: ["SKU {sku}", "SKU {sku}", "SKU {sku}"],
     barcodeTitle: ["Code-barres {barcode}", "Barcode {barcode}", "Código de barras {barcode}"],
