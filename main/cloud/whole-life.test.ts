@@ -145,7 +145,7 @@ describe("a shop's life in the cloud", { timeout: 120_000 }, () => {
       expectedCapabilities: all,
     });
     await sellTea(b);
-    await syncTill(b);
+    expect((await syncTill(b)).success).toBe(true);
     await syncTill(a);
     expect(a.database.count("Sale")).toBe(1);
 
@@ -158,8 +158,6 @@ describe("a shop's life in the cloud", { timeout: 120_000 }, () => {
     await syncTill(b);
     await syncTill(a);
     expect(a.database.count("Sale")).toBe(2);
-    // The sale's announcement names no cloud store, so only an operator puts it back into the queue.
-    expect(await retry(b, "QUARANTINED")).toEqual(["SALE_CREATED"]);
     await settle([b, a]);
   });
 

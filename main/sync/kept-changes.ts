@@ -1,25 +1,48 @@
-// What is changed on this till and reaches no other, for the pages that change it.
-import { parseStoredModules } from "../../shared/cloud/modules.ts";
+// What is changed on this till and reaches no other, because the cloud takes it from other tills only.
+import { type ModuleKey, moduleKeys, parseStoredModules } from "../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../database/client.ts";
-import { sql } from "../database/layer/index.ts";
-import { eventTypes, mayPush } from "./contract/event-types.ts";
+import {
+  bootstrapEventTypeOrder,
+  type EventType,
+  enabledIncomingEventTypes,
+  eventTypes,
+  mayPush,
+} from "./contract/event-types.ts";
+import { noteTypes, readNote, writeNote } from "./outgoing/notes.ts";
 
-/** Begins the ids of the log entries that say what the cloud allows this workstation. The newest one counts. */
-export const capabilityLogPrefix = "cloud-capabilities:";
+const connection = () => getDatabaseClient().one("CloudConnectionSettings", { id: "local" });
+
+/** What the cloud allows this workstation, as every contact with it tells. */
+export const noteCapabilities = (deviceId: string, capabilities: readonly string[]): void =>
+  writeNote(noteTypes.capabilities, deviceId, JSON.stringify(capabilities));
+
+/** The types that the cloud does not take from this till. None before it has said so. */
+export function refusedEventTypes(): EventType[] {
+  const noted = readNote(noteTypes.capabilities, connection()?.deviceId ?? "");
+  if (noted === null) return [];
+  const capabilities: string[] = JSON.parse(noted);
+  return bootstrapEventTypeOrder.filter((type) => !mayPush(type, capabilities));
+}
+
+/**
+ * Those of them that are not even queued. Sales and cash days are: they are money, which waits for the right to be sent,
+ * and which nothing received may overwrite meanwhile.
+ */
+export const keptEventTypes = (): EventType[] =>
+  refusedEventTypes().filter((type) => eventTypes[type].writeScope !== "operations");
+
+/** The modules that are on here and send nothing, for the sentence that says so. */
+export function keptModules(): ModuleKey[] {
+  const refused = refusedEventTypes();
+  const modules = parseStoredModules(connection()?.modulesJson ?? null);
+  return moduleKeys.filter((key) => modules[key] && refused.some((type) => eventTypes[type].flag === key));
+}
 
 /** True where the cloud takes no users and roles from this till, or is sent none. */
 export function keepsUserChanges(): boolean {
-  const connection = getDatabaseClient().one("CloudConnectionSettings", { id: "local" });
-  if (!connection?.storeId) return false;
-  const { flag } = eventTypes.USERS_RBAC_SNAPSHOT_V1;
-  if (flag && !parseStoredModules(connection.modulesJson)[flag]) return true;
-  const capabilities = confirmedCapabilities();
-  return capabilities !== null && !mayPush("USERS_RBAC_SNAPSHOT_V1", capabilities);
-}
-
-/** What the cloud last allowed this workstation; null before it has said so. */
-function confirmedCapabilities(): string[] | null {
-  const [newest] = getDatabaseClient().query<{ metadataJson: string }>(sql`
-    SELECT metadataJson FROM SyncLog WHERE id GLOB ${`${capabilityLogPrefix}*`} ORDER BY createdAt DESC LIMIT 1`);
-  return newest ? (JSON.parse(newest.metadataJson) as { capabilities: string[] }).capabilities : null;
+  const { storeId, modulesJson = null } = connection() ?? {};
+  const type = "USERS_RBAC_SNAPSHOT_V1";
+  return (
+    Boolean(storeId) && (!enabledIncomingEventTypes(modulesJson).includes(type) || keptEventTypes().includes(type))
+  );
 }

@@ -112,7 +112,7 @@ const head = (fault: Fault) => () => cloud.failNext("/sync/head", fault);
 
 const inMinutes = (minutes: number) => new Date(now().getTime() + minutes * 60_000);
 
-async function parkAndAllow() {
+async function keepAndAllow() {
   device.capabilities = ["sync:read"];
   await addSupplier();
   await syncNowFromScheduler();
@@ -139,7 +139,7 @@ test.each<[string, () => unknown, string, boolean]>([
   ["a newer head", head(changingReply(() => ({ headRevision: "2" }))), "REMOTE_CHANGES", false],
   ["a head that is no revision", head(changingReply(() => ({ headRevision: 1 }))), "REMOTE_CHECK_FAILED", false],
   ["a cloud without a head", head(answering(404)), "LEGACY_SERVER", true],
-  ["a capability that was given back", parkAndAllow, "LOCAL_QUEUE", false],
+  ["a capability that was given back", keepAndAllow, "LOCAL_CHANGES", true],
 ])("the probe finds %s", async (_, arrange, reason, materializeSnapshots) => {
   await arrange();
   expect(await probeScheduledCloudSync(ensureLocalSettings(), true)).toMatchObject({ reason, materializeSnapshots });

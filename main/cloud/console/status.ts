@@ -9,6 +9,7 @@ import {
   statusFromSettings,
 } from "../../sync/connection/settings.ts";
 import { parseRevision } from "../../sync/contract/revisions.ts";
+import { keptModules } from "../../sync/kept-changes.ts";
 import { queueCounts } from "../../sync/queue/rows.ts";
 
 export function getCloudStatus(token: string) {
@@ -42,6 +43,7 @@ export function getCloudStatus(token: string) {
     lastConnectedAt: view.lastConnectedAt,
     offlineSince: view.offlineSince,
     queueCounts: counts,
+    keptModules: keptModules(),
     accessUnderReview: view.storeId ? accessUnderReview(view.storeId) : [],
   };
 }

@@ -47,10 +47,9 @@ const collection = collectionModule(accessEventType, [roleKind, userKind]);
 
 export const accessCollection: typeof collection = {
   ...collection,
-  *sendRecords(round) {
+  settle(round) {
     endEqualConflicts(round);
     takeFreedUsernames(round);
     takeVerifiedRoles(round);
-    yield* collection.sendRecords?.(round) ?? [];
   },
 };

@@ -227,7 +227,7 @@ describe("the repair", () => {
   });
 });
 
-test("a backup whose chunks are refused gives the scheduler nothing to do, and goes on once they are allowed", async () => {
+test("a backup that the till may not send gives the scheduler nothing to do, and leaves once it may", async () => {
   for (let count = 0; count < 10; count++) await saveImage(`image ${count}`);
   await sync();
   const [device] = cloud.store.devices;
@@ -235,13 +235,16 @@ test("a backup whose chunks are refused gives the scheduler nothing to do, and g
   const madeByWrongClock = { createdAt: new Date("2099-01-01"), fileName: "ahead", path: "ahead", sizeBytes: 1 };
   db().insert("BackupRecord", { ...madeByWrongClock, status: "CREATED" });
   await shop.request("backup:create", { token: shop.token });
-  const chunks = (status: "QUARANTINED" | "SYNCED") => db().count("SyncOutbox", { eventType: backupEventType, status });
-  while (chunks("QUARANTINED") < 10) await sync();
-  expect((await probeScheduledCloudSync(ensureLocalSettings(), true)).reason).toBe("IDLE");
+  const chunks = () =>
+    db()
+      .many("SyncOutbox", { eventType: backupEventType })
+      .map(({ status }) => status);
+  for (const _ of [1, 2]) expect((await sync()).success).toBe(true);
+  expect([chunks(), (await probeScheduledCloudSync(ensureLocalSettings(), true)).reason]).toEqual([[], "IDLE"]);
 
   Object.assign(device ?? {}, { capabilities: ["*"] });
   while ((await probeScheduledCloudSync(ensureLocalSettings(), true)).shouldSync) await syncNowFromScheduler();
-  expect([chunks("QUARANTINED"), chunks("SYNCED") > 10]).toEqual([0, true]);
+  expect([new Set(chunks()), chunks().length > 10]).toEqual([new Set(["SYNCED"]), true]);
 });
 
 describe("a received backup", () => {

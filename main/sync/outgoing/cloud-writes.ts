@@ -1,10 +1,12 @@
 // Whatever comes from the cloud is written here, so that it is not taken for a local change and sent back.
 import { isRecord, type JsonObject } from "../../../shared/untrusted.ts";
+import { accessEventType } from "../access/payload.ts";
 import { ensureLocalSettings } from "../connection/settings.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { boundStoreId } from "../identity/local-store.ts";
+import { keptEventTypes } from "../kept-changes.ts";
 import { absorbingWrites } from "../queue/change-clock.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { type Marks, takeMarksOf, watchLocalChanges } from "./marks.ts";
@@ -23,12 +25,16 @@ export function writeCloudData(write: () => void, applied?: AppliedEvent): void 
   absorbingWrites(() => noteMarkedRecords(takeMarksOf(write), applied));
 }
 
-/** Records of a disabled module get no note: the note could hide a local change that is still to be sent. */
+/** Records that this workstation does not send get no note: it could hide a local change that is still to be sent. */
 function noteMarkedRecords(marks: Marks, applied: AppliedEvent | undefined): void {
   const settings = ensureLocalSettings();
   const storeId = marks.size > 0 && settings.storeId && boundStoreId(settings.storeId);
   if (!storeId) return;
+  const kept = keptEventTypes();
   for (const { eventType, kinds, isCollection } of enabledModules(settings)) {
+    // Users and roles are merged with what is here. Of the others, the event itself leaves only what the cloud holds.
+    const mayDiffer = eventType === accessEventType || eventType !== applied?.changeType;
+    if (mayDiffer && kept.includes(eventType)) continue;
     const canBeOwed = eventType === applied?.changeType && !isCollection && requiresAggregateConcurrency(eventType);
     for (const kind of kinds) {
       const ids = marks.get(kind.name);

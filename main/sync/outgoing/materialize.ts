@@ -6,6 +6,7 @@ import { now } from "../../runtime/clock.ts";
 import { type CloudSettings, ensureLocalSettings } from "../connection/settings.ts";
 import { compareCodeUnits } from "../contract/projections.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
+import { keptEventTypes } from "../kept-changes.ts";
 import { ensureSyncChangeState, hasPendingLocalChanges, markLocalChangesMaterialized } from "../queue/change-clock.ts";
 import type { OutboxRow } from "../queue/rows.ts";
 import {
@@ -18,8 +19,8 @@ import {
   watchLocalChanges,
 } from "./marks.ts";
 import { adoptOlderNotes } from "./merged-collections.ts";
-import { type OutgoingModule, type Round, watchedBy } from "./module.ts";
-import { enabledModules } from "./modules.ts";
+import { type Round, watchedBy } from "./module.ts";
+import { enabledModules, sendingModules } from "./modules.ts";
 import { noteTypes, readNote, writeNote } from "./notes.ts";
 import { isCollectionDue, owedIds, setCollectionState } from "./owed.ts";
 import { queueBuiltEvent } from "./queuing.ts";
@@ -56,15 +57,18 @@ export async function enqueueEnabledModuleSnapshots(options: MaterializationOpti
         if (row) queued.push({ eventType: row.eventType, idempotencyKey: row.idempotencyKey });
         return !row || row.status === "SYNCED";
       };
-      await sendAll(enabledModules(settings), { ...store, isForced: options.force ?? false, idPages, queue });
+      await sendAll(settings, { ...store, isForced: options.force ?? false, idPages, queue });
     });
   }
   return queued;
 }
 
 /** The modules share their slices, so that the records of a sale reach the disk with one flush. */
-async function sendAll(modules: readonly OutgoingModule[], round: Round): Promise<void> {
+async function sendAll(settings: CloudSettings, round: Round): Promise<void> {
+  const modules = sendingModules(settings);
   function* sendRecords(): Steps {
+    for (const module of enabledModules(settings)) module.settle?.(round);
+    yield;
     for (const module of modules) {
       if (module.sendRecords) yield* module.sendRecords(round);
       yield;
@@ -81,7 +85,7 @@ export function hasChangesToSend(): boolean {
   watchLocalChanges();
   if (hasPendingLocalChanges() || isFullPassDue(settings)) return true;
   if (!settings.storeId) return false;
-  return enabledModules(settings).some((module) =>
+  return sendingModules(settings).some((module) =>
     module.isCollection
       ? isCollectionDue(module.eventType)
       : watchedBy(module).some((watched) => owedIds(watched).length > 0) && (module.canSendOwed?.() ?? true),
@@ -144,8 +148,9 @@ function* markedIdPages(watched: Watched, marks: Marks): Generator<string[]> {
   for (let start = 0; start < ids.length; start += pageSize) yield ids.slice(start, start + pageSize);
 }
 
-/** The marks of a disabled module are dropped, so a full pass follows every change of the flags. */
-const scopeOf = ({ storeId, modulesJson }: CloudSettings) => JSON.stringify([storeId, modulesJson]);
+/** The marks of a module that does not send are dropped, so a full pass follows every change of the flags and rights. */
+const scopeOf = ({ storeId, modulesJson }: CloudSettings) =>
+  JSON.stringify([storeId, modulesJson, ...keptEventTypes()]);
 
 function isFullPassDue(settings: CloudSettings): boolean {
   const { lastReconciledAt } = ensureSyncChangeState();

@@ -26,6 +26,8 @@ export interface OutgoingModule {
   isCollection?: boolean;
   /** False while what the module owes has to wait. The scheduler then starts no run for it. */
   canSendOwed?(): boolean;
+  /** Ends what earlier versions from the cloud have left open. Comes first, and also where the module may not send. */
+  settle?(round: Round): void;
   sendRecords?(round: Round): Steps;
   /** Comes after the records of all modules, and outside a transaction. */
   sendFiles?(round: Round): Promise<void>;

@@ -3,6 +3,7 @@ import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { accessCollection } from "../access/collection.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
+import { keptEventTypes } from "../kept-changes.ts";
 import { backupModule } from "../media/backup-publication.ts";
 import { productImageModule, storeLogoModule } from "../media/image-publication.ts";
 import { aggregateModule } from "./aggregates.ts";
@@ -49,8 +50,13 @@ export const outgoingModules: readonly OutgoingModule[] = [
   backupModule,
 ];
 
-/** A workstation sends the same types that it applies. */
+/** A workstation sends the same types that it applies, as far as the cloud takes them from it. */
 export function enabledModules({ modulesJson }: CloudSettings): OutgoingModule[] {
   const enabledTypes = enabledIncomingEventTypes(modulesJson);
   return outgoingModules.filter(({ eventType }) => enabledTypes.includes(eventType));
+}
+
+export function sendingModules(settings: CloudSettings): OutgoingModule[] {
+  const kept: readonly string[] = keptEventTypes();
+  return enabledModules(settings).filter(({ eventType }) => !kept.includes(eventType));
 }

@@ -22,6 +22,8 @@ export const noteTypes = {
   image: (eventType: EventType) => eventTypes[eventType].aggregateType,
   /** Whether a collection is sent or owed, by its event type. */
   collection: "Collection",
+  /** What the cloud allows a device, by the device's id. */
+  capabilities: "Capabilities",
   /** For which store and modules the last full pass was. */
   fullPass: "FullPass",
   /** That the notes of earlier versions of the application were adopted. */

@@ -31,6 +31,16 @@ export const forgetUnsentEdits = (kind: RecordKind, records: readonly { id?: unk
     records.map(({ id }) => String(id)),
   );
 
+/** As if none of the edits had been queued: each record differs from its note again. */
+export function takeBackEdits(kind: RecordKind): void {
+  const edits = readNotes(noteTypes.unsentEdit(kind));
+  for (const [id, before] of edits) {
+    if (before) writeNote(noteTypes.record(kind), id, before);
+    else deleteNotes(noteTypes.record(kind), [id]);
+  }
+  deleteNotes(noteTypes.unsentEdit(kind), [...edits.keys()]);
+}
+
 /** What the cloud held is unknown: any other state of the record is a conflict. */
 export const noteUnknownEdit = (kind: RecordKind, id: string): void => writeNote(noteTypes.unsentEdit(kind), id, "");
 

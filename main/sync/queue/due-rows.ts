@@ -4,6 +4,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { among, type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 import { appendOnlySyncEventTypes } from "../contract/event-types.ts";
+import { refusedEventTypes } from "../kept-changes.ts";
 import type { AggregateKey } from "./checkpoints.ts";
 import type { OutboxRow } from "./rows.ts";
 
@@ -21,6 +22,9 @@ export const dueConditions = (): Sql[] => [
   sql`status = 'PENDING'`,
   sql`status = 'FAILED' AND ${isOver(sql`nextRetryAt`)}`,
 ];
+
+/** For the outbox rows: a sale that this workstation may not send waits until it may. Unary + keeps SQLite on the order. */
+export const isTakenFromHere = (): Sql => sql`NOT +eventType ${among(refusedEventTypes())}`;
 
 /** The outbox rows of a push that never recorded its result. */
 export const expiredClaims = (): Sql => sql`status = 'SYNCING' AND ${isOver(sql`leaseExpiresAt`)}`;

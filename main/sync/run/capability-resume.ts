@@ -1,16 +1,18 @@
-// An event that the cloud refused for a missing capability is sent again once the cloud confirms that capability.
+// Every contact with the cloud tells what this workstation may send. What it may not leaves the queue, and an event that
+// was refused for a missing capability is sent again once the cloud confirms that capability.
 import { safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
-import { ifGiven, is, sql } from "../../database/layer/index.ts";
-import { now } from "../../runtime/clock.ts";
+import { ifGiven, is } from "../../database/layer/index.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256, stablePayloadHash } from "../contract/digests.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { mayPush, writeCapabilityForEvent } from "../contract/event-types.ts";
 import { validSyncPayload } from "../contract/payload-shape.ts";
-import { capabilityLogPrefix } from "../kept-changes.ts";
+import { boundStoreId } from "../identity/local-store.ts";
+import { noteCapabilities } from "../kept-changes.ts";
 import { sanitizeCloudDiagnosticMetadata } from "../log/metadata-redaction.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
+import { withdrawRefusedEvents } from "../outgoing/withdrawal.ts";
 import { capabilityRefusals } from "../queue/due-rows.ts";
 import { createQuarantineScan } from "../queue/quarantine-scan.ts";
 import { type OutboxRow, previousQuarantine } from "../queue/rows.ts";
@@ -29,8 +31,7 @@ const nextParkedRows = createQuarantineScan((afterId) =>
   ),
 );
 
-/** Returns how many rows are back in the queue. */
-export const resumeAuthorizedCloudOutbox = (cloudStoreId: string, capabilities: readonly string[]): number =>
+const resumeAuthorizedCloudOutbox = (cloudStoreId: string, capabilities: readonly string[]): number =>
   transaction(() => {
     const allowed = nextParkedRows(cloudStoreId).filter((row) => mayPush(row.eventType, capabilities));
     return allowed.filter((row) => belongsToStore(row, cloudStoreId) && resumeOnce(row, cloudStoreId)).length;
@@ -38,11 +39,10 @@ export const resumeAuthorizedCloudOutbox = (cloudStoreId: string, capabilities: 
 
 function belongsToStore({ eventType, payloadJson }: OutboxRow, cloudStoreId: string): boolean {
   const payload = safeJsonObject(payloadJson);
-  return (
-    payload?.schemaVersion === payloadSchemaVersion &&
-    payload.cloudStoreId === cloudStoreId &&
-    validSyncPayload(eventType, payload)
-  );
+  if (!payload || !validSyncPayload(eventType, payload)) return false;
+  // The announcement of a sale names the store as this workstation does.
+  if (eventType === "SALE_CREATED") return payload.storeId === boundStoreId(cloudStoreId);
+  return payload.schemaVersion === payloadSchemaVersion && payload.cloudStoreId === cloudStoreId;
 }
 
 /** A cloud that confirms a capability and still refuses the event would otherwise get it at every run. */
@@ -68,26 +68,24 @@ function resumeOnce(row: OutboxRow, cloudStoreId: string): boolean {
   return isFirstTime;
 }
 
-/** Logs once what the cloud allows this device, and resumes the rows that waited for it. */
+/** Returns how many refused events are back in the queue. */
+export const takeCapabilities = ({ storeId, deviceId }: CloudSettings, capabilities: readonly string[]): number =>
+  transaction(() => {
+    if (!storeId || !deviceId) return 0;
+    noteCapabilities(deviceId, capabilities);
+    withdrawRefusedEvents();
+    return resumeAuthorizedCloudOutbox(storeId, capabilities);
+  });
+
+/** Also logs once what the cloud allows this device. */
 export function recordCapabilities(settings: CloudSettings, page: JournalPullResult): void {
   const { storeId, deviceId, organizationId, apiUrl } = settings;
   if (!storeId || !page.capabilities) return;
   const capabilities = [...new Set(page.capabilities)].sort();
   const referenceAliasesVersion = page.referenceAliasesVersion ?? 0;
   const evidence = { phase: "CLOUD_CAPABILITIES", storeId, deviceId, capabilities, referenceAliasesVersion };
-  const id = `${capabilityLogPrefix}${stablePayloadHash({ ...evidence, organizationId, apiUrl })}`;
+  const id = `cloud-capabilities:${stablePayloadHash({ ...evidence, organizationId, apiUrl })}`;
   const message = "Autorisations de synchronisation confirmées par le Cloud.";
-  transaction(() => {
-    const isNew = createSyncLogOnce(id, "INFO", message, sanitizeCloudDiagnosticMetadata(evidence));
-    if (!isNew) makeNewest(id);
-    resumeAuthorizedCloudOutbox(storeId, capabilities);
-  });
-}
-
-/** What was allowed before may be allowed again, after something else. */
-function makeNewest(id: string): void {
-  getDatabaseClient().run(sql`
-    UPDATE SyncLog SET createdAt = ${now()} WHERE id = ${id} AND EXISTS (
-      SELECT 1 FROM SyncLog AS later WHERE later.id GLOB ${`${capabilityLogPrefix}*`} AND later.createdAt > SyncLog.createdAt
-    )`);
+  createSyncLogOnce(id, "INFO", message, sanitizeCloudDiagnosticMetadata(evidence));
+  takeCapabilities(settings, capabilities);
 }

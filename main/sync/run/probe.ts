@@ -7,10 +7,10 @@ import { type CloudSettings, updateLocalSettings } from "../connection/settings.
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { hasChangesToSend } from "../outgoing/materialize.ts";
-import { dueConditions, expiredClaims } from "../queue/due-rows.ts";
+import { dueConditions, expiredClaims, isTakenFromHere } from "../queue/due-rows.ts";
 import { cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { capabilityListSchema, isConfirmed } from "../transport/reply.ts";
-import { resumeAuthorizedCloudOutbox } from "./capability-resume.ts";
+import { takeCapabilities } from "./capability-resume.ts";
 
 type Reason = "LOCAL_CHANGES" | "LOCAL_QUEUE" | "LEGACY_SERVER" | "REMOTE_CHECK_FAILED" | "REMOTE_CHANGES" | "IDLE";
 
@@ -33,7 +33,8 @@ function hasDueRows({ modulesJson }: CloudSettings): boolean {
   // Unary + stops SQLite from using the index of types, which holds the whole history.
   const isEnabled = sql`+changeType ${among(enabledIncomingEventTypes(modulesJson))}`;
   return (
-    [...dueConditions(), expiredClaims()].some((isDue) => exists(sql`SyncOutbox WHERE ${isDue}`)) ||
+    dueConditions().some((isDue) => exists(sql`SyncOutbox WHERE ${isDue} AND ${isTakenFromHere()}`)) ||
+    exists(sql`SyncOutbox WHERE ${expiredClaims()}`) ||
     dueConditions().some((isDue) => exists(sql`SyncInbox WHERE ${isDue} AND ${isEnabled}`))
   );
 }
@@ -45,12 +46,15 @@ async function askHead(settings: CloudSettings): Promise<Reason> {
   const remoteHeadRevision = stringValue(reply.body?.headRevision);
   const head = parseRevision(remoteHeadRevision);
   if (!isConfirmed(reply) || head === null) return "REMOTE_CHECK_FAILED";
-  const { storeId, appliedRevision } = updateLocalSettings({
+  const settingsNow = updateLocalSettings({
     remoteHeadRevision,
     lastConnectedAt: askedAt,
     offlineSince: null,
   });
   const capabilities = capabilityListSchema.safeParse(reply.body.capabilities).data;
-  if (storeId && capabilities && resumeAuthorizedCloudOutbox(storeId, capabilities) > 0) return "LOCAL_QUEUE";
-  return head > (parseRevision(appliedRevision) ?? 0n) ? "REMOTE_CHANGES" : "IDLE";
+  if (capabilities && takeCapabilities(settingsNow, capabilities) > 0) return "LOCAL_QUEUE";
+  // What was kept here may be sent from now on.
+  return (
+    localReason(settingsNow) ?? (head > (parseRevision(settingsNow.appliedRevision) ?? 0n) ? "REMOTE_CHANGES" : "IDLE")
+  );
 }

@@ -212,24 +212,19 @@ describe("the push", () => {
     });
   });
 
-  test("parks an event until the device gets the capability, and resumes it only once", async () => {
-    const refuseAgain = changingReply(() => ({ capabilities: ["*"] }));
+  test("parks an event that the cloud refuses against its own word, and resumes it only once", async () => {
+    const allowAll = changingReply(() => ({ capabilities: ["*"] }));
     device.capabilities = ["sync:read", "sync:write:operations"];
     await addSupplier("Moulin");
-    await sync();
-    await sync();
     const lastError = "Device capability required: sync:write:master-data.";
-    expect(newestRow()).toMatchObject({ status: "QUARANTINED", failureClass: "AUTH", lastError, retryCount: 1 });
-    for (const _ of [1, 2]) {
-      cloud.failNext("/sync/events", refuseAgain);
-      await sync();
+    for (const retryCount of [1, 2, 2]) {
+      cloud.failNext("/sync/events", allowAll);
+      expect((await sync()).success).toBe(false);
+      expect(newestRow()).toMatchObject({ status: "QUARANTINED", failureClass: "AUTH", lastError, retryCount });
     }
-    expect(newestRow()).toMatchObject({ status: "QUARANTINED", retryCount: 2 });
-
-    await addSupplier("Laiterie");
-    await sync();
-    device.capabilities.push("sync:write:master-data");
-    expect([(await sync()).success, inCloud()]).toEqual([true, ["Moulin", "Laiterie"]]);
+    expect([(await sync()).success, newestRow().status, inCloud()]).toEqual([true, "SYNCED", []]);
+    device.capabilities = ["*"];
+    expect([(await sync()).success, inCloud()]).toEqual([true, ["Moulin"]]);
   });
 
   test("the pages learn whether changes of users stay on this till", async () => {

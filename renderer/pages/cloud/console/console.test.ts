@@ -27,6 +27,7 @@ const atRest = {
   revisionLag: 0,
   autoSyncEnabled: true,
   lastSuccessfulSyncAt: "2026-03-01T08:00:00.000Z",
+  keptModules: [] as CloudSyncStatus["keptModules"],
   accessUnderReview: [] as string[],
 };
 const cutOff = { status: "ERROR", offlineSince: "2026-03-01T09:00:00.000Z" };

@@ -16,7 +16,9 @@ export function OverviewTab({ records, onOpen }: OpensPlaces & { records: Consol
   const { settings, status, lastLog } = records;
   return (
     <>
-      {settings && status && <HealthCard {...syncHealth(status, settings.modules)} onOpen={onOpen} />}
+      {settings && status && (
+        <HealthCard {...syncHealth(status, settings.modules)} kept={status.keptModules} onOpen={onOpen} />
+      )}
       <FlowCards counts={status?.queueCounts} onOpen={onOpen} />
       <div className="panels">
         <StatusPanel status={status} />
@@ -26,7 +28,11 @@ export function OverviewTab({ records, onOpen }: OpensPlaces & { records: Consol
   );
 }
 
-function HealthCard({ state, remedy, names, onOpen }: SyncHealth & OpensPlaces) {
+interface HealthCardProps extends SyncHealth, OpensPlaces {
+  kept: CloudSyncStatus["keptModules"];
+}
+
+function HealthCard({ state, remedy, names, kept, onOpen }: HealthCardProps) {
   const { t } = useI18n();
   return (
     <Card edge={healthTones[state]} className="banner">
@@ -35,6 +41,11 @@ function HealthCard({ state, remedy, names, onOpen }: SyncHealth & OpensPlaces) 
         <h2>{t(`apiCloud.health.titles.${state}`)}</h2>
         {names && <p>{names.join(", ")}</p>}
         <p className="small soft">{t(`apiCloud.health.advice.${state}`)}</p>
+        {kept.length > 0 && state !== "disabled" && (
+          <p className="small">
+            {t("apiCloud.health.kept", { modules: kept.map((flag) => t(`apiCloud.modules.${flag}`)).join(" ; ") })}
+          </p>
+        )}
       </div>
       {remedy && (
         <Button variant="secondary" icon={ChevronRight} iconPosition="end" onClick={() => onOpen(remedy)}>

@@ -39,6 +39,7 @@ export const health = {
     manual: ["La synchronisation est manuelle : ce qui a changé depuis ne sera échangé qu’à la prochaine.", "Synchronisation is manual: what has changed since then waits for the next one.", "A sincronização é manual: o que mudou desde então aguarda a próxima."],
     inSync: ["Rien n’attend d’être envoyé ou intégré sur ce poste.", "Nothing is waiting to be sent or applied on this workstation.", "Não há nada por enviar ou integrar neste posto."],
   },
+  kept: ["Ce poste garde pour lui ce que vous y changez dans : {modules}.", "This workstation keeps to itself what you change on it in: {modules}.", "Este posto guarda para si o que nele alterar em: {modules}."],
   open: {
     configuration: ["Configurer la connexion", "Set up the connection", "Configurar a ligação"],
     modules: ["Choisir les modules", "Choose modules", "Escolher os módulos"],

@@ -1,0 +1,162 @@
+// Till B was activated for a cashier: it may not send all that people change on it.
+import { beforeEach, describe, expect, test } from "vitest";
+import type { ModuleKey } from "../../shared/cloud/modules.ts";
+import type { TestCloud } from "../../test/cloud/cloud.ts";
+import { modulesJsonOf } from "../../test/cloud/connect.ts";
+import { changingReply } from "../../test/cloud/faults.ts";
+import type { CloudDevice } from "../../test/cloud/store.ts";
+import { connectTwoTills, syncTill, type Till } from "../../test/cloud/two-tills.ts";
+import { openCashDay } from "../../test/fixtures/cash-day.ts";
+import { insertProduct } from "../../test/fixtures/products.ts";
+import { sell } from "../../test/fixtures/sales.ts";
+import { password } from "../../test/fixtures/users.ts";
+import { is } from "../database/layer/index.ts";
+
+const modules: ModuleKey[] = ["syncStoreSettings", "sendSalesPayments", "sendCashSessions", "sendStockMovements"];
+
+let a: Till;
+let b: Till;
+let cloud: TestCloud;
+let deviceOfB: CloudDevice;
+let settle: () => Promise<void>;
+let userId: string;
+connectTwoTills(modules, async (tills) => {
+  ({ a, b, cloud, settle } = tills);
+  [, deviceOfB] = cloud.store.devices as [CloudDevice, CloudDevice];
+  b.database.update("Register", {}, { id: a.database.get("Register", {}).id });
+  b.database.update("User", {}, { username: "admin-b" });
+  insertProduct({ name: "Riz", salePriceCents: 1000, stockQuantity: 100 });
+  await a.request("suppliers:create", { token: a.token, supplier: { name: "Moulin" } });
+  const { id: roleId } = a.database.get("Role", { name: "CASHIER" });
+  const user = { username: "awa", fullName: "Awa", password, roleId };
+  ({ id: userId } = await a.request("users:create", { token: a.token, user }));
+  await settle();
+});
+
+const cashier = ["sync:read", "sync:write:operations", "sync:write:master-data"];
+beforeEach(async () => {
+  deviceOfB.capabilities = cashier;
+  b.database.update("CloudConnectionSettings", {}, { modulesJson: modulesJsonOf([...modules, "syncSuppliers"]) });
+  await settle();
+});
+
+async function allow(...capabilities: string[]): Promise<void> {
+  deviceOfB.capabilities = capabilities;
+  await settle();
+}
+
+const unsent = ({ database }: Till) =>
+  database.many("SyncOutbox", { status: is({ notIn: ["SYNCED", "SUPERSEDED"] }) }).map(({ eventType }) => eventType);
+const statusOf = (till: Till) => till.request("cloudApi:getStatus", { token: till.token });
+const phoneOn = ({ database }: Till) => database.get("User", { id: userId }).phone;
+const setPhone = (till: Till, phone: string) =>
+  till.request("users:update", { token: till.token, userId, user: { phone } });
+
+/** Earlier versions queued and sent everything, and kept what the cloud refused. */
+async function blockAsBefore(): Promise<void> {
+  cloud.failNext(
+    "/sync/events",
+    changingReply(() => ({ capabilities: ["*"] })),
+  );
+  await syncTill(b);
+  expect((await statusOf(b)).status).toBe("ERROR");
+  b.database.delete("SyncProjectionState", { aggregateType: "Capabilities" });
+}
+
+async function expectNoFailure(): Promise<void> {
+  expect(await syncTill(b)).toMatchObject({ success: true });
+  expect(await statusOf(b)).toMatchObject({ status: "READY", lastError: null });
+}
+
+describe("what a till may not send", () => {
+  test("is no failure, is named, and leaves once the till may send it", async () => {
+    await setPhone(b, "1");
+    await b.request("suppliers:create", { token: b.token, supplier: { name: "Laiterie" } });
+    await expectNoFailure();
+    expect(unsent(b)).toEqual([]);
+    expect((await statusOf(b)).keptModules).toEqual([
+      "syncStoreSettings",
+      "syncRegistersDevices",
+      "receiveUsersRolesPermissions",
+    ]);
+    // What others send of the same kinds still arrives, and what follows from sales hides no change.
+    await a.request("users:update", { token: a.token, userId, user: { email: "awa@example.org" } });
+    await settle();
+    expect([b.database.get("User", { id: userId }).email, phoneOn(a), phoneOn(b)]).toEqual([
+      "awa@example.org",
+      null,
+      "1",
+    ]);
+
+    await allow("*");
+    expect([phoneOn(a), phoneOn(b), (await statusOf(b)).keptModules]).toEqual(["1", "1", []]);
+  });
+
+  test("goes away where an earlier version had blocked it, and is not lost", async () => {
+    await setPhone(b, "2");
+    await blockAsBefore();
+    expect(unsent(b)).toEqual(["USERS_RBAC_SNAPSHOT_V1"]);
+    await expectNoFailure();
+    expect([unsent(b), phoneOn(a)]).toEqual([[], "1"]);
+    await allow("*");
+    expect(phoneOn(a)).toBe("2");
+  });
+
+  test("the audit log leaves in order once it may, and blocks nothing after its module is off again", async () => {
+    const turn = (...more: ModuleKey[]) =>
+      b.database.update("CloudConnectionSettings", {}, { modulesJson: modulesJsonOf([...modules, ...more]) });
+    const sent = () => cloud.store.journal.filter(({ eventType }) => eventType === "AUDIT_LOG_APPENDED_V1");
+    turn("sendAuditLogs");
+    await blockAsBefore();
+    expect(unsent(b).length).toBeGreaterThan(5);
+    turn();
+    await expectNoFailure();
+    expect([unsent(b), sent()]).toEqual([[], []]);
+
+    turn("sendAuditLogs");
+    await expectNoFailure();
+    expect([unsent(b), sent(), (await statusOf(b)).keptModules]).toEqual([
+      [],
+      [],
+      expect.arrayContaining(["sendAuditLogs"]),
+    ]);
+    await allow("*");
+    const entries = b.database.many("AuditLog", {}, { orderBy: { id: "asc" } });
+    const ids = entries.filter(({ action }) => !action.startsWith("cloud_api.")).map(({ id }) => id);
+    expect(sent().map(({ aggregateId }) => aggregateId)).toEqual(ids);
+  });
+
+  test("a change of an article survives the sales of others, and is sent with the first right to", async () => {
+    await allow("sync:read", "sync:write:operations");
+    const [rice] = b.database.many("Product", { name: "Riz" });
+    b.database.update("Product", { id: rice?.id ?? "" }, { salePriceCents: 1200 });
+    await expectNoFailure();
+    await openCashDay(a);
+    await sell(a, [{ productId: rice?.id ?? "", quantity: 3 }]);
+    await settle();
+    const riceOn = ({ database }: Till) => database.get("Product", { name: "Riz" });
+    expect(riceOn(b)).toMatchObject({ salePriceCents: 1200, stockQuantity: 97 });
+    expect(riceOn(a).salePriceCents).toBe(1000);
+    await allow(...cashier);
+    expect([riceOn(a), riceOn(b)]).toMatchObject(Array(2).fill({ salePriceCents: 1200, stockQuantity: 97 }));
+  });
+
+  test("sales wait for their right, and no one has to send them by hand", async () => {
+    const { id: productId } = a.database.get("Product", { name: "Riz" });
+    const salesOnA = () => a.database.count("Sale");
+    const before = salesOnA();
+    await blockSalesAsBefore();
+    await sell(b, [{ productId, quantity: 1 }]);
+    await expectNoFailure();
+    await settle();
+    expect([salesOnA(), unsent(b)]).toEqual([before, expect.arrayContaining(["SALE_AGGREGATE_V1"])]);
+    await allow(...cashier);
+    expect([salesOnA(), unsent(b)]).toEqual([before + 2, []]);
+
+    async function blockSalesAsBefore(): Promise<void> {
+      deviceOfB.capabilities = ["sync:read"];
+      await sell(b, [{ productId, quantity: 1 }]);
+      await blockAsBefore();
+    }
+  });
+});

@@ -1,0 +1,56 @@
+// What the cloud does not take from this till leaves the queue, where it would be a failure for ever. Its records then
+// differ from their notes again, so a till that may send them later does so in the full pass that follows.
+import { getDatabaseClient } from "../../database/client.ts";
+import { among, is, sql } from "../../database/layer/index.ts";
+import { type EventType, isSupportedEventType } from "../contract/event-types.ts";
+import { boundStoreId } from "../identity/local-store.ts";
+import { keptEventTypes, refusedEventTypes } from "../kept-changes.ts";
+import { createSyncLog } from "../log/sync-log.ts";
+import { capabilityRefusals } from "../queue/due-rows.ts";
+import { noFailure, type OutboxRow } from "../queue/rows.ts";
+import { outgoingModules } from "./modules.ts";
+import { deleteNotes, noteTypes } from "./notes.ts";
+import { oweCollection } from "./owed.ts";
+import { takeBackEdits } from "./unsent-edits.ts";
+
+type Subject = Pick<OutboxRow, "id" | "eventType" | "aggregateId">;
+
+/** Call it in a transaction. */
+export function withdrawRefusedEvents(): void {
+  const db = getDatabaseClient();
+  // A push may have been refused before the till knew its rights.
+  db.update(
+    "SyncOutbox",
+    { status: "QUARANTINED", eventType: is({ in: refusedEventTypes() }), lastError: is({ in: capabilityRefusals }) },
+    { status: "PENDING", ...noFailure },
+  );
+  const rows = db.query<Subject>(sql`
+    SELECT id, eventType, aggregateId FROM SyncOutbox
+    WHERE status IN ('PENDING', 'FAILED', 'QUARANTINED') AND +eventType ${among(keptEventTypes())}`);
+  if (rows.length === 0) return;
+  for (const [eventType, ofType] of Map.groupBy(rows, (row) => row.eventType)) {
+    if (isSupportedEventType(eventType))
+      forgetQueuing(
+        eventType,
+        ofType.map(({ aggregateId }) => String(aggregateId)),
+      );
+  }
+  db.delete("SyncOutbox", { id: is({ in: rows.map(({ id }) => id) }) });
+  createSyncLog("INFO", "Modifications gardées sur ce poste, qui n’est pas autorisé à les envoyer.", {
+    eventTypes: [...new Set(rows.map(({ eventType }) => eventType))],
+    eventCount: rows.length,
+  });
+}
+
+function forgetQueuing(eventType: EventType, aggregateIds: string[]): void {
+  const { kinds = [], isCollection } = outgoingModules.find((module) => module.eventType === eventType) ?? {};
+  if (isCollection) {
+    kinds.forEach(takeBackEdits);
+    oweCollection(eventType);
+    return;
+  }
+  deleteNotes(noteTypes.image(eventType), aggregateIds);
+  // The settings of the store are noted under its id on this workstation.
+  const ids = aggregateIds.map((id) => boundStoreId(id) ?? id);
+  for (const kind of kinds) deleteNotes(noteTypes.record(kind), ids);
+}
