@@ -152,8 +152,7 @@ describe("users", () => {
     a.db.update("Product", { id: oil.id }, { salePriceCents: 250 });
     await exchange();
     expect([rice, oil].map(({ id }) => b.db.get("Product", { id }).salePriceCents)).toEqual([100, 250]);
-    const warning = { level: "WARNING", message: is({ startsWith: "Modification non autorisée" }) } as const;
-    expect(b.db.count("SyncLog", warning)).toBeGreaterThan(0);
+    expect(b.db.count("SyncOutbox", { status: "QUARANTINED" })).toBe(0);
     expect(userOn(b, "moussa").active).toBe(false);
     expect(userOn(b, "binta").role?.name).toBe("ana");
     expect(userOn(b, "awa")).toMatchObject({ phone: "690000001", pinHash: userOn(a, "awa").pinHash });

@@ -9,6 +9,13 @@ export const noReplyMessages = {
 
 export const moduleDisabledMessage = "Module désactivé sur ce poste.";
 
+/** A person can have decided against these changes, so the console does not promise that a later event has them. */
+export const decidedMessages = {
+  merged:
+    "Modification réunie avec celle d’un autre poste ; là où elles diffèrent, le choix fait dans Conflits décide.",
+  dropped: "Événement local remplacé volontairement par la version Cloud.",
+};
+
 /** The cloud refused an event because this device lacks the capability. */
 export const capabilityRequiredMessage = (capability: string): string => `Device capability required: ${capability}.`;
 

@@ -86,9 +86,19 @@ export function loadReturnableSale(storeId: string, id: string): ReturnableSale 
 export function recalculateSaleRefundStatus(storeId: string, saleId: string): void {
   const sale = loadSaleWithReturns(storeId, saleId);
   // One till can cancel a sale while another takes its goods back.
-  if (sale.status === "CANCELLED") return;
+  if (sale.status !== "CANCELLED") setStatus(sale, refundStatus(sale.items));
+}
+
+/** For a sale from another till, which need not know all returns that are here. Others may still be on their way. */
+export function countKnownReturns(storeId: string, saleId: string): void {
+  if (getDatabaseClient().count("SaleReturn", { saleId }) === 0) return;
+  const sale = loadSaleWithReturns(storeId, saleId);
   const status = refundStatus(sale.items);
-  if (status !== sale.status) getDatabaseClient().updateOne("Sale", { id: saleId }, { status });
+  if (status !== "PAID" && sale.status !== "REFUNDED" && sale.status !== "CANCELLED") setStatus(sale, status);
+}
+
+function setStatus({ id, status: before }: ReturnableSale, status: Row<"Sale">["status"]): void {
+  if (status !== before) getDatabaseClient().updateOne("Sale", { id }, { status });
 }
 
 function refundStatus(lines: readonly ReturnableLine[]): Row<"Sale">["status"] {

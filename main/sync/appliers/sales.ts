@@ -7,6 +7,7 @@ import {
   normalizeMobileMoneyCustomerPhone,
 } from "../../../shared/settings/mobile-money-config.ts";
 import type { JsonObject } from "../../../shared/untrusted.ts";
+import { countKnownReturns } from "../../cash/returns/returnable-sale.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { optionalDependencyId, requiredMappedId } from "../identity/dependencies.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
@@ -63,6 +64,7 @@ export function applySaleAggregate(event: ReceivedEvent): void {
     }
     for (const snapshot of receivedRows(row.promotionSnapshots)) applyPromotionSnapshot(snapshot, sale);
     for (const redemption of receivedRows(row.promotionRedemptions)) applyRedemption(redemption, sale);
+    countKnownReturns(storeId, saleId);
   }
 }
 

@@ -155,7 +155,7 @@ describe("convergence", () => {
     if (expected) expect(db().count("SyncInbox", { status: "QUARANTINED" })).toBe(0);
   });
 
-  test("leaves two equal states of a sale that is not cancelled to the operator", async () => {
-    expect(await converges(arrange("SALE_AGGREGATE_V1", [{ ...cancelled, status: "PAID" }]))).toBe(false);
+  test("of two equal states of a sale, as after two returns", async () => {
+    expect(await converges(arrange("SALE_AGGREGATE_V1", [{ ...cancelled, status: "PARTIALLY_REFUNDED" }]))).toBe(true);
   });
 });

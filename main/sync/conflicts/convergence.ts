@@ -1,4 +1,4 @@
-// Some conflicts need no person: two workstations that cancel the same sale or were given the same image, and two versions
+// Some conflicts need no person: two workstations that change a sale alike or were given the same image, and two versions
 // of a collection, which will be merged. They are closed here when the stored events prove it. Nothing is deleted.
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
@@ -10,7 +10,7 @@ import { exponentialRetryDelayMs } from "../queue/failures.ts";
 import { supersede } from "../queue/outbox.ts";
 import { noFailure } from "../queue/rows.ts";
 import { inboxRowsOfEvent } from "../queue/stored-events.ts";
-import { convergeCancellations } from "./equal-cancellations.ts";
+import { convergeSales } from "./equal-sales.ts";
 import {
   type Conflict,
   closeAsConverged,
@@ -30,7 +30,7 @@ function* convergeAll(cloudStoreId: string): Steps {
   const order = { orderBy: { detectedAt: "asc", id: "asc" } } as const;
   for (const conflict of getDatabaseClient().many("SyncConflict", { status: "OPEN" }, order)) {
     const sides = provenVersionConflict(conflict, cloudStoreId);
-    if (sides && conflict.eventType === "SALE_AGGREGATE_V1") convergeCancellations(sides);
+    if (sides && conflict.eventType === "SALE_AGGREGATE_V1") convergeSales(sides);
     if (sides && isImageEventType(conflict.eventType)) convergeImages(sides);
     if (sides && isMergedByRow(conflict.eventType) && sides.remote.status !== "APPLIED") awaitMerge(sides);
     yield;

@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test } from "vitest";
 import { allPermissionKeys } from "../../../shared/access/permission-catalog.ts";
+import { decidedMessages } from "../../../shared/cloud/messages.ts";
 import { moduleKeys } from "../../../shared/cloud/modules.ts";
 import { stringifyPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
@@ -94,6 +95,8 @@ describe("an operator's resolution", () => {
     await settle();
     const expected = [winner, ...others].map(named);
     expect([names(a, resolution), names(b, resolution)]).toEqual([expected, expected]);
+    const carriers = b.database.many("SyncOutbox", { payloadJson: is({ contains: named("first on B") }) });
+    expect(carriers).toMatchObject([{ status: "SUPERSEDED", lastError: decidedMessages.merged }]);
   });
 
   test.each([
@@ -232,6 +235,30 @@ describe("a cash day of two tills", () => {
       expect([a, b].map((till) => saleOn(till).status)).toEqual(["PARTIALLY_REFUNDED", "PARTIALLY_REFUNDED"]);
     },
   );
+
+  test("a sale of which each till takes back another article needs no operator", async () => {
+    const manager = { managerUsername: "manager", managerPin: pin };
+    const { id } = await sell(
+      a,
+      ["Sel", "Mil", "Thé", "Lait"].map((name) => ({
+        productId: insertProduct({ name, stockQuantity: 5 }).id,
+        quantity: 1,
+      })),
+    );
+    await settle();
+    const saleOn = ({ database }: Till) => database.get("Sale", { id }, { with: { items: true } });
+    for (const [ofA, ofB, status] of [
+      [[1], [0, 1], "PARTIALLY_REFUNDED"],
+      [[0, 0, 1], [0, 0, 0, 1], "REFUNDED"],
+    ] as const) {
+      await returnGoods(a, saleOn(a), ofA, manager);
+      await returnGoods(b, saleOn(b), ofB, manager);
+      await syncTill(a);
+      expect([(await syncTill(b)).success, await openConflicts(b)]).toEqual([true, []]);
+      await settle();
+      expect([a, b].map((till) => saleOn(till).status)).toEqual([status, status]);
+    }
+  });
 });
 
 describe("what both tills change apart from each other", () => {

@@ -20,6 +20,7 @@ type Convergence =
   | "ROWS_MERGED"
   | "SAME_IMAGE"
   | "SALE_CANCELLATION_EQUIVALENT"
+  | "SALE_EQUIVALENT"
   | "USERS_RBAC_RECONCILED";
 
 export interface VersionConflict {

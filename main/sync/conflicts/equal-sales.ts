@@ -1,5 +1,6 @@
-// Both workstations cancelled the same sale. Money is involved, so the proof is strict: the
-// cloud must be exactly one version ahead, and nothing else may have happened to the sale on either side.
+// Both workstations changed a sale in the same way: each cancelled it, or took back another article of it. Money is
+// involved, so the proof is strict: the cloud must be exactly one version ahead, and nothing else may have happened to the
+// sale on either side.
 import { safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sha256 } from "../contract/digests.ts";
@@ -12,37 +13,46 @@ import { type InboxRow, previousFailure } from "../queue/rows.ts";
 import type { EventSubject } from "../queue/stored-events.ts";
 import { closeAsConverged, logConvergence, receivedVersions, type VersionConflict } from "./version-conflict.ts";
 
-const resolution = "SALE_CANCELLATION_EQUIVALENT";
+const cancellation = {
+  phase: "SALE_CANCELLATION_CONVERGENCE",
+  resolution: "SALE_CANCELLATION_EQUIVALENT",
+  reason: "Annulation identique à celle confirmée par le Cloud ; les deux intentions sont conservées dans l’audit.",
+  message:
+    "Deux annulations strictement équivalentes ont convergé. Les ventes, paiements et mouvements de stock sont conservés.",
+} as const;
 
-export function convergeCancellations(sides: VersionConflict): void {
+const otherChange = {
+  phase: "SALE_CONVERGENCE",
+  resolution: "SALE_EQUIVALENT",
+  reason: "Vente identique à celle confirmée par le Cloud.",
+  message: "Deux versions identiques d’une vente ont été réunies.",
+} as const;
+
+export function convergeSales(sides: VersionConflict): void {
   const { conflict, subject, local, remote } = sides;
-  const projection = saleCancellationBusinessProjection(local.payloadJson, subject);
-  if (!projection || projection !== saleCancellationBusinessProjection(remote.payloadJson, subject)) return;
+  const sale = businessOf(local.payloadJson, subject);
+  if (!sale || sale.projection !== businessOf(remote.payloadJson, subject)?.projection) return;
   if (!isOnlyLocalState(sides) || !isNextAndLastVersion(sides)) return;
 
-  const proof = proofOf(sides, projection);
-  supersede(
-    local.id,
-    "Annulation identique à celle confirmée par le Cloud ; les deux intentions sont conservées dans l’audit.",
-  );
-  closeAsConverged(conflict, resolution, proof);
+  const { reason, message, ...kind } = sale.status === "CANCELLED" ? cancellation : otherChange;
+  const proof = { ...kind, ...proofOf(sides, sale.projection) };
+  supersede(local.id, reason);
+  closeAsConverged(conflict, kind.resolution, proof);
   if (isHeldByLocalChanges(remote)) {
     getDatabaseClient().update("SyncInbox", { id: remote.id }, { status: "PENDING", nextRetryAt: null });
   }
-  logConvergence(
-    "Deux annulations strictement équivalentes ont convergé. Les ventes, paiements et mouvements de stock sont conservés.",
-    proof,
-  );
+  logConvergence(message, proof);
 }
 
-/** Null unless the payload is this sale, cancelled. */
-function saleCancellationBusinessProjection(payloadJson: string, subject: EventSubject): string | null {
+/** Null unless the payload is this sale. */
+function businessOf(payloadJson: string, subject: EventSubject) {
   const projection = operationalBusinessProjection(subject.eventType, safeJsonObject(payloadJson));
   if (!projection) return null;
   const business: { cloudStoreId: string; rows: [{ id: string; status: string }] } = JSON.parse(projection);
   const [{ id, status }] = business.rows;
-  const isCancellation = business.cloudStoreId === subject.cloudStoreId && id === subject.aggregateId;
-  return isCancellation && status === "CANCELLED" ? stableJson(business) : null;
+  const isSubject = business.cloudStoreId === subject.cloudStoreId && id === subject.aggregateId;
+  const text = stableJson(business);
+  return isSubject && text ? { status, projection: text } : null;
 }
 
 const isOnlyLocalState = ({ conflict, local }: VersionConflict): boolean =>
@@ -86,8 +96,6 @@ const isHeldByLocalChanges = ({ status, failureClass, lastError }: InboxRow): bo
   localChangesErrors.includes(lastError);
 
 const proofOf = ({ conflict, subject, local, remote }: VersionConflict, projection: string) => ({
-  phase: "SALE_CANCELLATION_CONVERGENCE",
-  resolution,
   cloudStoreId: subject.cloudStoreId,
   conflictId: conflict.id,
   aggregateType: conflict.aggregateType,
