@@ -1,5 +1,6 @@
 // Carries out an operator's choice. The loser's version is overwritten, but what only the loser holds is kept: the
 // cloud's versions are applied before the local one, and the collection is sent again afterwards.
+import { decidedMessages } from "../../../shared/cloud/messages.ts";
 import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import type { SessionContext } from "../../access/session/session.ts";
 import { recalculateSaleRefundStatus } from "../../cash/returns/returnable-sale.ts";
@@ -86,7 +87,7 @@ async function resolveRowConflict(
 function settleLocalEvent(choice: Choice): void {
   const { id } = choice.local;
   if (choice.resolution === "USE_REMOTE") {
-    supersede(id, "Événement local remplacé volontairement par la version Cloud.");
+    supersede(id, decidedMessages.dropped);
     return;
   }
   const rebased = { status: "PENDING", baseAggregateVersion: choice.cloudVersion, ...noFailure } as const;

@@ -1,6 +1,7 @@
 // Merges a received chunk of a collection with the unsent edits of this workstation, row by row. A row that one side has
 // changed keeps that change, and a row that both have changed in the same way is equal. Only a row that both have changed
 // differently needs a person.
+import { decidedMessages } from "../../../shared/cloud/messages.ts";
 import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
 import { transaction } from "../../database/client.ts";
 import { applyInboxPayload } from "../appliers/dispatch.ts";
@@ -28,7 +29,7 @@ export function beginRowMerge(row: InboxRow) {
   return {
     isOwnReceipt: false,
     finish() {
-      endMergedStates(row, "ROWS_MERGED", "Modification réunie avec celle d’un autre poste, et envoyée de nouveau.");
+      endMergedStates(row, "ROWS_MERGED", decidedMessages.merged);
       oweCollection(changeType);
     },
   };

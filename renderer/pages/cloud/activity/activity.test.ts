@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
+import { decidedMessages } from "../../../../shared/cloud/messages.ts";
 import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import { differenceLines } from "./conflict-explanation.ts";
 import { guidance } from "./journey.ts";
 
-test.each([
+test.each<[string, string | null, string, string?]>([
   ["APPLIED", "REVIEW", "review"],
   ["CONFLICT", "AUTH", "conflict"],
   ["BLOCKED_PROTOCOL", "DEPENDENCY", "dependency"],
@@ -12,10 +13,14 @@ test.each([
   ["FAILED", "NETWORK", "inspect"],
   ["PENDING", "LOCAL_CHANGES", "waiting"],
   ["SUPERSEDED", null, "superseded"],
+  ["SUPERSEDED", null, "decided", decidedMessages.dropped],
   ["SYNCED", null, "complete"],
-])("an event that is %s with the failure class %s gets the guidance %s", (status, failureClass, key) => {
-  expect(guidance({ status, failureClass })).toBe(key);
-});
+])(
+  "an event that is %s with the failure class %s gets the guidance %s",
+  (status, failureClass, key, lastError = "") => {
+    expect(guidance({ status, failureClass, lastError })).toBe(key);
+  },
+);
 
 test("a conflict gives the full counts, the names that it has, and how many it leaves out", () => {
   const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);

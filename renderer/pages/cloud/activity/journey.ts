@@ -1,4 +1,5 @@
 // How far an event has come, and what the operator should do about it.
+import { decidedMessages } from "../../../../shared/cloud/messages.ts";
 import type { InboxEvent } from "../records.ts";
 
 interface Progress {
@@ -20,7 +21,8 @@ const guidanceRules = [
   { key: "waiting", statuses: ["PENDING", "SYNCING"] },
 ] as const;
 
-export function guidance({ status, failureClass }: Progress) {
+export function guidance({ status, failureClass, lastError }: Progress & { lastError: string | null }) {
+  if (Object.values(decidedMessages).includes(lastError ?? "")) return "decided";
   const applies = (rule: { failureClass?: string; statuses: readonly string[] }) =>
     rule.failureClass === failureClass || rule.statuses.includes(status);
   return guidanceRules.find(applies)?.key ?? "inspect";

@@ -95,6 +95,11 @@ export const activity = {
         "Consulte o motivo abaixo e verifique os campos em causa em Acessos e segurança. Os valores locais protegidos foram mantidos.",
       ],
       skipped: ["Activez le module concerné si ces données doivent être reçues sur ce poste.", "Turn on the module concerned if this workstation should receive this data.", "Ative o módulo em causa se este posto deve receber estes dados."],
+      decided: [
+        "Rien à faire : un envoi plus récent reprend cette modification, sauf si la version du Cloud a été choisie.",
+        "Nothing to do: a newer event includes this change, unless the Cloud’s version was chosen.",
+        "Nada a fazer: um envio mais recente inclui esta alteração, exceto se foi escolhida a versão da Cloud.",
+      ],
       superseded: ["Un envoi plus récent reprend cette modification. Consultez son état.", "A newer event includes this change. See its status.", "Um envio mais recente inclui esta alteração. Consulte o estado desse envio."],
       inspect: ["Consultez le motif ci-dessous et exportez l’audit si le blocage persiste.", "Read the reason below, and export the audit if it stays blocked.", "Consulte o motivo abaixo e exporte a auditoria se o bloqueio persistir."],
     },
