@@ -196,6 +196,23 @@ describe("the repair", () => {
     expect([imageOf(id), readdirSync(getProductImageDirectory()).length]).toEqual(["newer", 1]);
   });
 
+  test("leaves the image of a till that may not send it, and sends it once it may", async () => {
+    const id = await publishedProduct();
+    const [device] = cloud.store.devices;
+    Object.assign(device ?? {}, { capabilities: ["sync:read"] });
+    await saveImage("newer", id);
+    for (const _ of [1, 2]) expect([(await sync()).success, imageOf(id)]).toEqual([true, "newer"]);
+    rmSync(imageFileOf(db(), pathOf(id) ?? ""));
+    await sync();
+    expect(imageOf(id)).toBe("ours");
+    await saveImage("newest", id);
+    Object.assign(device ?? {}, { capabilities: ["*"] });
+    await sync();
+    await sync();
+    const sent = cloud.store.journal.filter(({ eventType }) => eventType === imageType);
+    expect([imageOf(id), sent.length]).toEqual(["newest", 2]);
+  });
+
   test("does not fail the run that sends a replaced image", async () => {
     await saveImage("newer", await publishedProduct());
     expect(await sync()).toMatchObject({ success: true, message: expect.not.stringContaining("conservé") });

@@ -13,7 +13,9 @@ import type { ReceivedEvent } from "../appliers/received-event.ts";
 import { type CloudSettings, heartbeatMsOf } from "../connection/settings.ts";
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
+import { keptEventTypes } from "../kept-changes.ts";
 import { createSyncLog, createSyncLogOnce } from "../log/sync-log.ts";
+import { noteTypes, readNote } from "../outgoing/notes.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
@@ -110,8 +112,8 @@ async function differingImage(projection: Projection): Promise<ImageAggregates |
   if (!owner) throw invalidProjection("La projection d’image produit Cloud est invalide.");
   // A file or an address that the owner chose for the logo is theirs to replace.
   if (owner.currentPath && !isManagedCatalogImagePath(owner.currentPath)) return null;
-  const isSame = (await storedImageFingerprint(owner.currentPath)) === expected;
-  if (isSame || isReplacedUnderOtherId(projection, owner)) return null;
+  const stored = await storedImageFingerprint(owner.currentPath);
+  if (stored === expected || isKeptHere(projection, stored) || isReplacedUnderOtherId(projection, owner)) return null;
   return { aggregateType: projection.aggregateType, aggregateIds: [projection.aggregateId, ...owner.aggregateIds] };
 }
 
@@ -124,6 +126,12 @@ const passingOver =
     createSyncLogOnce(`media-passed-over:${cloudEventId}`, "WARNING", syncFailureMessage(error), metadata);
     return null;
   };
+
+/** An image that was chosen here and may not be sent has no outbox row to defend it. */
+const isKeptHere = ({ eventType, aggregateId }: Projection, stored: string | null): boolean =>
+  stored !== null &&
+  keptEventTypes().includes(eventType) &&
+  readNote(noteTypes.image(eventType), aggregateId) !== stored;
 
 /** Of two aggregates for one image, the later one holds. Each would otherwise undo the other at every walk. */
 function isReplacedUnderOtherId({ aggregateType, aggregateId, storeRevision }: Projection, owner: ImageOwner): boolean {

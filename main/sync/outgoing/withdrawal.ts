@@ -2,7 +2,6 @@
 // differ from their notes again, so a till that may send them later does so in the full pass that follows.
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, is, sql } from "../../database/layer/index.ts";
-import { type EventType, isSupportedEventType } from "../contract/event-types.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { keptEventTypes, refusedEventTypes } from "../kept-changes.ts";
 import { createSyncLog } from "../log/sync-log.ts";
@@ -28,13 +27,7 @@ export function withdrawRefusedEvents(): void {
     SELECT id, eventType, aggregateId FROM SyncOutbox
     WHERE status IN ('PENDING', 'FAILED', 'QUARANTINED') AND +eventType ${among(keptEventTypes())}`);
   if (rows.length === 0) return;
-  for (const [eventType, ofType] of Map.groupBy(rows, (row) => row.eventType)) {
-    if (isSupportedEventType(eventType))
-      forgetQueuing(
-        eventType,
-        ofType.map(({ aggregateId }) => String(aggregateId)),
-      );
-  }
+  for (const [eventType, events] of Map.groupBy(rows, (row) => row.eventType)) forgetQueuing(eventType, events);
   db.delete("SyncOutbox", { id: is({ in: rows.map(({ id }) => id) }) });
   createSyncLog("INFO", "Modifications gardées sur ce poste, qui n’est pas autorisé à les envoyer.", {
     eventTypes: [...new Set(rows.map(({ eventType }) => eventType))],
@@ -42,15 +35,18 @@ export function withdrawRefusedEvents(): void {
   });
 }
 
-function forgetQueuing(eventType: EventType, aggregateIds: string[]): void {
-  const { kinds = [], isCollection } = outgoingModules.find((module) => module.eventType === eventType) ?? {};
-  if (isCollection) {
-    kinds.forEach(takeBackEdits);
+function forgetQueuing(eventType: string, events: readonly Subject[]): void {
+  const module = outgoingModules.find((module) => module.eventType === eventType);
+  if (!module) return;
+  if (module.isCollection) {
+    module.kinds.forEach(takeBackEdits);
     oweCollection(eventType);
     return;
   }
-  deleteNotes(noteTypes.image(eventType), aggregateIds);
-  // The settings of the store are noted under its id on this workstation.
-  const ids = aggregateIds.map((id) => boundStoreId(id) ?? id);
-  for (const kind of kinds) deleteNotes(noteTypes.record(kind), ids);
+  const ids = events.map(({ aggregateId }) => String(aggregateId));
+  deleteNotes(noteTypes.image(module.eventType), ids);
+  // The settings of a store are noted under the id that it has here.
+  for (const kind of module.kinds) {
+    deleteNotes(noteTypes.record(kind), kind.table === "Store" ? ids.map((id) => boundStoreId(id) ?? id) : ids);
+  }
 }

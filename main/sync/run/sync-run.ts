@@ -79,9 +79,6 @@ async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunRes
     return resultOf(recordRunFailure(run, error, { phase: "PULL_BEFORE_PUSH", isOffline: true }));
   }
 
-  replaceUnknownVersions();
-  // What was merged with a received version leaves with this push.
-  if (materialize && hasChangesToSend()) await materialize();
   const claimedAt = now();
   confirmLostReplies(settings);
   const rows = claimDueRows(options.outboxIdempotencyKeys);
@@ -113,12 +110,16 @@ function skipUnconfigured(run: Run): SyncRunResult {
   return resultOf(message, { success: true, skipped: true }, counts);
 }
 
-async function pullBeforePush(run: Run, protectLocalChanges?: () => Promise<unknown>): Promise<Received> {
-  const totals = await catchUpCloudJournal({ protectLocalChanges });
+async function pullBeforePush(run: Run, materialize?: () => Promise<unknown>): Promise<Received> {
+  const totals = await catchUpCloudJournal({ protectLocalChanges: materialize });
   const takesAliases =
     totals.referenceAliasesVersion === 1 && mayPush("REFERENCE_ALIASES_V1", totals.capabilities ?? []);
   if (takesAliases) queueReferenceAliases(run.settings, run.context);
   recordCapabilities(run.settings, totals);
+  replaceUnknownVersions();
+  // What was merged with a received version leaves with this push, and so does what this workstation may send only now.
+  // An image among it would otherwise be taken for a damaged one, and replaced by the cloud's.
+  if (materialize && hasChangesToSend()) await materialize();
   const reconcileMedia = run.context ? reconcileCloudMediaProjections : reconcileMediaOncePerHeartbeat;
   return { totals, media: await reconcileMedia(ensureLocalSettings()) };
 }

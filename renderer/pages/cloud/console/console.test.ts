@@ -44,6 +44,8 @@ test.each([
   [{ lastSuccessfulSyncAt: null, storeId: null }, {}, "notConfigured", { name: "configuration" }],
   [{ revisionLag: 2 }, {}, "waiting", undefined],
   [{}, { inboxPending: 1 }, "waiting", undefined],
+  [{ keptModules: ["sendAuditLogs"] }, {}, "inSync", undefined],
+  [{ keptModules: ["sendSalesPayments"] }, { pending: 3 }, "salesKept", undefined],
   [{ status: "DISABLED" }, { conflicts: 1 }, "disabled", { name: "configuration" }],
   [{ ...cutOff, lastError: noReplyMessages.runTimedOut }, { failed: 4 }, "offline", { name: "logs" }],
   [{ ...cutOff, lastError: "Appareil révoqué." }, { failed: 4 }, "failed", { name: "logs" }],

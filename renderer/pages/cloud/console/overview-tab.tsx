@@ -43,7 +43,7 @@ function HealthCard({ state, remedy, names, kept, onOpen }: HealthCardProps) {
         <p className="small soft">{t(`apiCloud.health.advice.${state}`)}</p>
         {kept.length > 0 && state !== "disabled" && (
           <p className="small">
-            {t("apiCloud.health.kept", { modules: kept.map((flag) => t(`apiCloud.modules.${flag}`)).join(" ; ") })}
+            {t("apiCloud.health.kept", { modules: kept.map((flag) => t(`apiCloud.modules.${flag}`)).join(" · ") })}
           </p>
         )}
       </div>

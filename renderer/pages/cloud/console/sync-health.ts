@@ -27,6 +27,7 @@ export const healthTones = {
   failed: "danger",
   access: "warning",
   noModules: "warning",
+  salesKept: "warning",
   waiting: "warning",
   neverSynced: "warning",
   manual: "neutral",
@@ -61,6 +62,8 @@ export function syncHealth(status: CloudSyncStatus, modules: ModuleFlags): SyncH
   if (status.status === "ERROR") return { state: "failed", remedy: { name: "logs" } };
   if (names.length > 0) return { state: "access", names };
   if (countEnabled(modules, moduleOptions).enabled === 0) return { state: "noModules", remedy: { name: "modules" } };
+  // Sales are queued even where the cloud does not take them, and wait for the right to be sent.
+  if (counts.pending > 0 && status.keptModules.includes("sendSalesPayments")) return { state: "salesKept" };
   if (counts.pending + counts.syncing + counts.inboxPending + (status.revisionLag ?? 0) > 0)
     return { state: "waiting" };
   if (!status.lastSuccessfulSyncAt) return { state: "neverSynced" };
