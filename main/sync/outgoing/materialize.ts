@@ -121,6 +121,8 @@ async function inRound(settings: CloudSettings, options: MaterializationOptions,
   const { storeId: cloudStoreId } = settings;
   const storeId = cloudStoreId && resolveLocalCloudStore(cloudStoreId, options.preferredLocalStoreId).id;
   const isFullPass = options.force || isFullPassDue(settings);
+  // Rights that come during the work ask for another pass.
+  const scope = scopeOf(settings);
   const pagesOf = (marks: Marks) => (watched: Watched) =>
     isFullPass ? allIdPages(watched) : markedIdPages(watched, marks);
   trustMarks();
@@ -134,7 +136,7 @@ async function inRound(settings: CloudSettings, options: MaterializationOptions,
     const idPages = pagesOf(takeRecordMarks());
     if (cloudStoreId && storeId) await work({ cloudStoreId, storeId, idPages });
     transaction(() => {
-      if (isFullPass) writeNote(noteTypes.fullPass, "scope", scopeOf(settings));
+      if (isFullPass) writeNote(noteTypes.fullPass, "scope", scope);
       markLocalChangesMaterialized(version, { isFullPass });
     });
   } catch (error) {
