@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import type { Answer } from "../../main/runtime/dispatcher.ts";
 import { insertProduct } from "../fixtures/products.ts";
+import { sell } from "../fixtures/sales.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
@@ -16,6 +17,7 @@ import {
   scan,
   tillSize,
   touchKeyboard,
+  waitForText,
   waitForToast,
 } from "./page.ts";
 
@@ -24,7 +26,7 @@ let shop: TestShop;
 beforeAll(async () => {
   shop = await openTestShop();
   insertProduct({ name: "Savon", sku: "SAV", barcode: "6180000000011", salePriceCents: 40_000 });
-  insertProduct({ name: "Sucre", sku: "SUC" });
+  insertProduct({ name: "Sucre", sku: "SUC", stockQuantity: 1 });
 });
 afterAll(() => shop.close());
 
@@ -81,7 +83,7 @@ test("a product is created by touch, with its price and every error in sight", a
   expect(stored("RIZ")).toMatchObject({ name: "Riz", salePriceCents: 45_000 });
 });
 
-test.each([tillSize, { width: 1180, height: 760 }, { width: 1440, height: 920 }])(
+test.each([tillSize, { width: 1024, height: 768 }, { width: 1180, height: 760 }, { width: 1440, height: 920 }])(
   "every field of a crowded page stays clear of the keys at $width x $height",
   async (size) => {
     await openSignedInPage(shop, { path: "/products", touch: true, size });
@@ -101,6 +103,39 @@ test.each([tillSize, { width: 1180, height: 760 }, { width: 1440, height: 920 }]
     await expectInSight("Code-barres");
   },
 );
+
+test.each([
+  {
+    path: "/cash",
+    begin: () => field("Espèces comptées").fill("1000"),
+    lastField: "Note d’ouverture",
+    action: "Confirmer l’ouverture",
+    result: /Journée de caisse ouverte/,
+  },
+  // On the day that has just been opened.
+  {
+    path: "/returns/new",
+    async begin() {
+      const till = { request: shop.request, token: shop.signInWith(["sales.create"]) };
+      const { reference } = await sell(till, [{ productId: stored("SUC").id, quantity: 1 }]);
+      await scan(reference);
+      await button("Ajouter une unité : Sucre").tap();
+    },
+    lastField: "Raison du retour",
+    action: "Enregistrer retour",
+    result: "Retour enregistré avec succès",
+  },
+])("$action is pressed with the keys still open", async ({ path, begin, lastField, action, result }) => {
+  await openSignedInPage(shop, { path, touch: true });
+  await begin();
+  await field(lastField).tap();
+  await touchKeyboard().getByText(lastField, { exact: true }).waitFor();
+  await tapKeys("A");
+  await expectInSight(lastField);
+  await expect.poll(() => isUncovered(button(action))).toBe(true);
+  await pressSlowly(button(action));
+  await waitForText(result);
+});
 
 test("a touched amount is replaced, and a scan into the name neither changes nor saves it", async () => {
   await openSignedInPage(shop, { path: "/products", touch: true });

@@ -79,7 +79,7 @@ function TillLayout() {
   useWindowEvent(addServiceEvent, () => openServicePicker(till));
 
   return (
-    <div className={styles.till}>
+    <div className={styles.till} data-till>
       <main className={styles.ticketZone} inert={isCovered}>
         <SessionHeader />
         <Messages />

@@ -13,7 +13,7 @@ const widestPx = 360;
 const narrowestPx = 280;
 /** In a row this long before its field, the name at the left and the figures at the right leave the middle free. */
 const longRowPx = 960;
-const letterKeysPx = { narrowest: 720, widest: 1120 };
+const letterKeysPx = { narrowest: 600, widest: 1120 };
 /** What the narrowest keypad needs beside a form. */
 export const keypadRoomPx = narrowestPx + 2 * marginPx;
 

@@ -1,4 +1,4 @@
-// The floating keyboard lies over the page, which keeps its size. The field is scrolled to where the keys leave it free.
+// The floating keyboard covers a part of the window. The page ends above it, and the field is scrolled into what is left.
 import { type RefObject, useEffectEvent, useLayoutEffect } from "react";
 import { fieldFrame } from "../kit/fields/focus-field.ts";
 import type { TouchField } from "./field.ts";
@@ -13,6 +13,8 @@ const nextFieldPx = 56;
 /** Inside `data-results-below`, the first results of a search count as a part of its field. */
 const resultsPx = 200;
 
+const tillSelector = "[data-till]";
+
 /** Places the floating keyboard, and keeps the open field with its label and error in sight. */
 export function useFieldInSight(
   keyboard: RefObject<HTMLElement | null>,
@@ -26,36 +28,37 @@ export function useFieldInSight(
     const keys = keyboard.current;
     if (!keys || !openField) return;
     const { target, mode } = openField;
-    const area = scrollingAreas(target).find((element) => element.matches(":is(.page, .scroll):not(.modal *)"));
-    const page = target.closest<HTMLElement>(".page");
-    area?.setAttribute("data-under-keyboard", "");
 
     let isCurrent = true;
     const arrange = () => {
       if (!isCurrent) return;
       if (!target.isConnected) return reportGone();
       placeKeyboard(keys, target, isNumericMode(mode));
-      reveal(fieldFrame(target), keys, page);
+      makeRoom(keys, target);
+      reveal(target, keys);
     };
     arrange();
-    // An error that appears makes the field taller, a notice makes its area shorter.
+    // An error that appears makes the field and its form taller, a notice makes its area shorter.
     const watcher = new ResizeObserver(() => requestAnimationFrame(() => afterPress(arrange)));
-    for (const element of [fieldFrame(target), area, document.body]) if (element) watcher.observe(element);
+    for (const element of [fieldFrame(target), target.form, scrollingAreas(target)[0], document.body]) {
+      if (element) watcher.observe(element);
+    }
     return () => {
       isCurrent = false;
       watcher.disconnect();
-      area?.removeAttribute("data-under-keyboard");
-      page?.style.removeProperty("--lift");
     };
   }, [keyboard, openField]);
 
   useLayoutEffect(() => {
     if (!isOpen) return;
     return () => {
-      for (const name of ["--keyboard-height", "--keypad-room"]) document.documentElement.style.removeProperty(name);
+      for (const name of roomNames) document.documentElement.style.removeProperty(name);
     };
   }, [isOpen]);
 }
+
+/** What dialogs, popups, toasts and the page leave free for the keys. */
+const roomNames = ["--keyboard-height", "--keypad-room", "--page-end", "--page-lift", "--page-room"];
 
 function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean): void {
   const form = field.closest(".modal, .popup") ?? field.closest(".card") ?? field.form ?? field;
@@ -74,30 +77,79 @@ function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean):
     const place = placeLetterKeys(form.getBoundingClientRect());
     if (place) moveTo(keys, place);
   }
-  // The button that saves the page stays within reach.
-  const bar = field.closest(".page")?.querySelector(":scope > .action-bar");
-  if (bar instanceof HTMLElement) keys.style.marginBottom = `${bar.offsetHeight}px`;
   // Dialogs, popups and toasts make room by this height.
   const height = sharesColumn(form, keys) ? innerHeight - keys.offsetTop : 0;
   root.setProperty("--keyboard-height", `${height}px`);
+}
+
+/** Where the keys lie over the field's column, the page ends above them. */
+function makeRoom(keys: HTMLElement, field: TouchField): void {
+  const page = field.closest<HTMLElement>(".page");
+  const bar = page?.querySelector<HTMLElement>(":scope > .action-bar");
+  const isCovered = sharesColumn(fieldFrame(field), keys);
+  // Keys beside the field stand on the bar that saves the page.
+  if (bar && !isCovered) keys.style.marginBottom = `${bar.offsetHeight}px`;
+  const heightPx = innerHeight - keys.offsetTop;
+  // On a page whose cards scroll by themselves, a search above them is clear of the keys as it is. The cards keep their
+  // room, because what stands above them leaves the window.
+  const isFixed = page?.matches(".fixed");
+  const cards = isFixed ? field.closest<HTMLElement>(".page > :is(.split, .fills)") : null;
+  const endPx = isCovered && (cards || (page && !isFixed)) ? heightPx : 0;
+  const liftPx = endPx && page && cards ? cards.offsetTop - page.offsetTop - gapPx : 0;
+  const root = document.documentElement.style;
+  root.setProperty("--page-end", `${endPx}px`);
+  root.setProperty("--page-lift", `${liftPx}px`);
+  // What the keys cover beside the field can be scrolled clear of them.
+  root.setProperty("--page-room", `${isCovered || isFixed || bar ? 0 : heightPx}px`);
 }
 
 function moveTo(keys: HTMLElement, { left, width }: Place): void {
   Object.assign(keys.style, { left: `${left}px`, width: `${width}px`, margin: "0" });
 }
 
-function reveal(frame: Element, keys: HTMLElement, page: HTMLElement | null): void {
-  frame.scrollIntoView({ block: "nearest" });
+function reveal(field: TouchField, keys: HTMLElement): void {
+  const frame = fieldFrame(field);
   const belowPx = frame.closest("[data-results-below]") ? resultsPx : gapPx;
-  const coveredPx = () => Math.ceil(frame.getBoundingClientRect().bottom + belowPx - keys.offsetTop);
-  if (!sharesColumn(frame, keys)) return;
+  frame.scrollIntoView({ block: "nearest" });
   for (const area of scrollingAreas(frame)) {
-    if (coveredPx() > 0) area.scrollTop += Math.min(coveredPx() + nextFieldPx, roomAbove(frame, area));
+    const hiddenPx = hiddenBelow(frame, area, keys) + belowPx;
+    if (hiddenPx >= 0) moveUp(area, Math.min(hiddenPx + nextFieldPx, roomAbove(frame, area)));
   }
-  if (!page || coveredPx() <= 0) return;
-  // The area itself begins too low, or nothing scrolls: the whole page moves up by the rest.
-  const liftPx = Number.parseFloat(page.style.getPropertyValue("--lift") || "0") + coveredPx();
-  page.style.setProperty("--lift", `${liftPx}px`);
+  // The button that sends the form comes along where both have room.
+  const button = sendingButton(field);
+  if (!button) return;
+  for (const area of scrollingAreas(button)) {
+    const hiddenPx = hiddenBelow(button, area, keys) + gapPx;
+    const isFree = !area.contains(frame) || hiddenPx <= roomAbove(frame, area);
+    if (hiddenPx > 0 && isFree) moveUp(area, hiddenPx);
+  }
+}
+
+/** The till does not scroll. It leaves the window at the top for as long as the keys are open. */
+function moveUp(area: HTMLElement, px: number): void {
+  if (!area.matches(tillSelector)) {
+    area.scrollTop += px;
+    return;
+  }
+  const root = document.documentElement.style;
+  root.setProperty("--page-lift", `${Number.parseFloat(root.getPropertyValue("--page-lift")) + px}px`);
+}
+
+/** The form's own, or else the blue button of its card. None where it is always in sight. */
+function sendingButton(field: TouchField): Element | null {
+  const isSubmit = (element: Element) => element instanceof HTMLButtonElement && element.type === "submit";
+  const button =
+    [...(field.form?.elements ?? [])].find(isSubmit) ??
+    field.closest(":is(.card, .card *):has(.button.primary)")?.querySelector(".button.primary");
+  return button?.closest(".action-bar") ? null : (button ?? null);
+}
+
+/** How much of the element is below the area's edge, behind a bar that sticks there, or behind the keys. */
+function hiddenBelow(element: Element, area: Element, keys: HTMLElement): number {
+  const stickyPx = Number.parseFloat(getComputedStyle(area).scrollPaddingBottom) || 0;
+  const edge = area.getBoundingClientRect().bottom - stickyPx;
+  const end = sharesColumn(element, keys) ? Math.min(edge, keys.offsetTop) : edge;
+  return Math.ceil(element.getBoundingClientRect().bottom - end);
 }
 
 /** How far the area can scroll before the field leaves it at the top. */
@@ -106,10 +158,10 @@ function roomAbove(frame: Element, area: Element): number {
   return Math.max(0, frame.getBoundingClientRect().top - area.getBoundingClientRect().top - stickyPx - gapPx);
 }
 
-/** From the innermost to the outermost. */
+/** From the innermost to the outermost, with the till. */
 function scrollingAreas({ parentElement: parent }: Element): HTMLElement[] {
   if (!parent) return [];
-  const scrolls = ["auto", "scroll"].includes(getComputedStyle(parent).overflowY);
+  const scrolls = ["auto", "scroll"].includes(getComputedStyle(parent).overflowY) || parent.matches(tillSelector);
   return [...(scrolls ? [parent] : []), ...scrollingAreas(parent)];
 }
 
