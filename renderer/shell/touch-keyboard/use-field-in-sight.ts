@@ -13,6 +13,7 @@ const nextFieldPx = 56;
 /** Inside `data-results-below`, the first results of a search count as a part of its field. */
 const resultsPx = 200;
 
+/** The till does not scroll. It moves up for as long as the keys cover its field. */
 const tillSelector = "[data-till]";
 
 /** Places the floating keyboard, and keeps the open field with its label and error in sight. */
@@ -84,23 +85,24 @@ function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean):
 
 /** Where the keys lie over the field's column, the page ends above them. */
 function makeRoom(keys: HTMLElement, field: TouchField): void {
-  const page = field.closest<HTMLElement>(".page");
-  const bar = page?.querySelector<HTMLElement>(":scope > .action-bar");
   const isCovered = sharesColumn(fieldFrame(field), keys);
+  const page = field.closest<HTMLElement>(".page:not(.fixed)");
+  // On a fixed page each card scrolls by itself. A search above the cards is clear of the keys as it is.
+  const cards = field.closest<HTMLElement>(".page.fixed > :is(.split, .fills)");
+  const bar = page?.querySelector<HTMLElement>(":scope > .action-bar");
   // Keys beside the field stand on the bar that saves the page.
   if (bar && !isCovered) keys.style.marginBottom = `${bar.offsetHeight}px`;
+
   const heightPx = innerHeight - keys.offsetTop;
-  // On a page whose cards scroll by themselves, a search above them is clear of the keys as it is. The cards keep their
-  // room, because what stands above them leaves the window.
-  const isFixed = page?.matches(".fixed");
-  const cards = isFixed ? field.closest<HTMLElement>(".page > :is(.split, .fills)") : null;
-  const endPx = isCovered && (cards || (page && !isFixed)) ? heightPx : 0;
-  const liftPx = endPx && page && cards ? cards.offsetTop - page.offsetTop - gapPx : 0;
-  const root = document.documentElement.style;
-  root.setProperty("--page-end", `${endPx}px`);
-  root.setProperty("--page-lift", `${liftPx}px`);
-  // What the keys cover beside the field can be scrolled clear of them.
-  root.setProperty("--page-room", `${isCovered || isFixed || bar ? 0 : heightPx}px`);
+  const aboveCardsPx = cards ? cards.offsetTop - (cards.parentElement?.offsetTop ?? 0) - gapPx : 0;
+  const room = {
+    "--page-end": isCovered && (page || cards) ? heightPx : 0,
+    // What stands above the cards leaves the window, so that they keep their room.
+    "--page-lift": isCovered ? aboveCardsPx : 0,
+    // What the keys cover beside the field can be scrolled clear of them.
+    "--page-room": !isCovered && page && !bar ? heightPx : 0,
+  };
+  for (const [name, px] of Object.entries(room)) document.documentElement.style.setProperty(name, `${px}px`);
 }
 
 function moveTo(keys: HTMLElement, { left, width }: Place): void {
@@ -125,7 +127,6 @@ function reveal(field: TouchField, keys: HTMLElement): void {
   }
 }
 
-/** The till does not scroll. It leaves the window at the top for as long as the keys are open. */
 function moveUp(area: HTMLElement, px: number): void {
   if (!area.matches(tillSelector)) {
     area.scrollTop += px;
