@@ -333,6 +333,21 @@ test("the message of a failed start takes the place of the interface that is sti
   await dismissed;
 });
 
+test("the window of a profile switch shows its page without the browser's menus", async () => {
+  const switching = openDesktop("switching");
+  onTestFinished(() => switching.stop());
+  const html = `<!doctype html><title>Formation</title><h2>Un instant</h2>
+    <script>globalThis.show = (text) => { document.querySelector("h2").textContent = text; };</script>`;
+  const transition = { html, size: { width: 540, height: 360 }, background: "#fff", purpose: "switch" } as const;
+  const shown = await switching.openTransitionWindow({ title: "Orvela POS", ...transition });
+  const { page: cover } = await eventually(() => attachToWindow(path.join(folder, "switching")));
+  await cover.getByText("Un instant").waitFor();
+  expect(await cover.title()).toBe("Formation");
+  await shown.call("show", "INTERFACE");
+  expect(await cover.innerText("h2")).toBe("INTERFACE");
+  expect(await cover.evaluate("dispatchEvent(new Event('contextmenu', { cancelable: true }))")).toBe(false);
+});
+
 test("a page that objects holds up its user, and can then close the window", async () => {
   // This listener stops the driver from dismissing dialogs itself, because the service answers them.
   page.on("dialog", () => {});
