@@ -59,11 +59,15 @@ function copyRow(item: LabelRenderItem, { content, settings }: LabelSheet): Html
   const price = content.showPrice && labelPriceText(item.priceCents, settings.displayLanguage, settings.currency);
   if (!content.showProductName && !variant && !price) return null;
   return html`<div>
-${content.showProductName && html`<p class="name ${variant ? "one-line" : "two-lines"}">${item.productName}</p>`}
+${content.showProductName && html`<p class="name ${variant ? "one-line" : linesClass(item.productName)}">${item.productName}</p>`}
 ${variant && html`<p class="variant">${variant}</p>`}
 ${price && html`<p class="price ${priceLengthClass(price)}">${price}</p>`}
 </div>`;
 }
+
+/** Only an accented capital needs lines that are further apart, and they take their room from the barcode. */
+const linesClass = (name: string): string =>
+  /\p{Lu}\p{M}/u.test(name.normalize("NFD")) ? "two-lines accented" : "two-lines";
 
 const widestModuleMm = 0.4;
 
@@ -76,8 +80,8 @@ function barcodeSvg(code: string | null): Html | null {
 viewBox="0 0 ${barcode.modules} 1" preserveAspectRatio="none" shape-rendering="crispEdges">${bars}</svg>`;
 }
 
-// The font that stands in for Arial may reach over its lines. So one line is cut at its end only, and the lines of a long
-// name are far enough apart that the cut meets no accent.
+// The accent of a capital may reach over its line. So one line is cut at its end only, and the lines of a long name with
+// such accents are far enough apart that the cut meets none of them.
 const labelStyle = (format: LabelFormat): string => `
 @page { size: ${format.widthMm}mm ${format.heightMm}mm; margin: 0; }
 * { box-sizing: border-box; }
@@ -103,12 +107,11 @@ p { margin: 0; overflow: clip visible; text-overflow: ellipsis; white-space: now
   display: -webkit-box;
   -webkit-box-orient: vertical;
   -webkit-line-clamp: 2;
-  margin-block: -0.17em;
   overflow: hidden;
-  line-height: 1.5;
   white-space: normal;
   overflow-wrap: anywhere;
 }
+.accented { margin-block: -0.17em; line-height: 1.5; }
 .variant { font-size: ${Math.max(7, format.nameSizePt - 1.5)}pt; }
 .long { --scale: ${lengthClassScales.long}; }
 .veryLong { --scale: ${lengthClassScales.veryLong}; }
