@@ -135,9 +135,12 @@ export function receiptHeader(
 ): Html {
   const source = logoSrc === undefined ? settings.logoPath : logoSrc;
   const address = settings.address === placeholderAddress ? null : settings.address;
-  const logo = logoSrc === storeLogoAddress ? logoSrc : receiptLogoSrcFromPath(source);
+  const isOnScreen = logoSrc === storeLogoAddress;
+  const logo = isOnScreen ? logoSrc : receiptLogoSrcFromPath(source);
+  // Without a text, the browser leaves out a logo that it can't load, as the printed receipt does.
+  const logoText = isOnScreen ? "" : t("receiptDocument.logoAlt");
   return html`<header>
-${logo && html`<img class="logo" src="${logo}" alt="${t("receiptDocument.logoAlt")}">`}
+${logo && html`<img class="logo" src="${logo}" alt="${logoText}">`}
 <h1>${stored(settings.companyName)}</h1>
 ${textLines(stored(address))}
 ${settings.phone && html`<p>${settings.phone}</p>`}

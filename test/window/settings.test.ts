@@ -144,12 +144,16 @@ test("the receipt preview follows the draft, and shows the logo once it is saved
   await field("Chemin du fichier logo").fill(path.join(shop.dataDirectory, "none.png"));
   await saveSection();
   await waitForText("Absent du reçu");
+  const logo = preview.locator("img.logo");
+  await logo.waitFor({ state: "attached" });
+  expect(await logo.isVisible(), "a sign for the missing logo").toBe(false);
   await field("Chemin du fichier logo").fill(imageFile);
   await waitForText("À enregistrer");
   await saveSection();
   await waitForText("Actif sur le reçu");
 
-  expect(await preview.locator("img.logo").getAttribute("src")).toBe(storeLogoAddress);
+  await logo.waitFor();
+  expect(await logo.getAttribute("src")).toBe(storeLogoAddress);
   expect(await preview.getByText("Lucas M.").count()).toBe(0);
   expect(stored()).toMatchObject({ showCashierOnReceipt: false, logoPath: imageFile });
 });

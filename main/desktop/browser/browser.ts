@@ -38,6 +38,8 @@ export const unusedBrowserFeatures = [
   "WebUIOmniboxAimPopup",
   "WebUIOmniboxFullPopup",
   "PreloadTopChromeWebUI",
+  // In a process of its own, the receipt preview could not load the logo: only the page's own requests are intercepted.
+  "IsolateSandboxedIframes",
 ];
 
 /** Date fields and calendars follow the page's `lang`, and with it a change of language, instead of the browser's own. */
