@@ -79,10 +79,8 @@ test("activity changes by its own action, and only when it does change", async (
   );
 });
 
-test("the list shows active suppliers first, then those changed last", async () => {
-  const names = ["Awa", "Binta 100%", "Cheikh", "Demba"];
-  for (const [hour, name] of names.entries()) {
-    shop.setTime(new Date(2026, 2, 1, hour));
+test("the list shows active suppliers first, by name", async () => {
+  for (const name of ["demba", "Binta 100%", "Élise", "Awa"]) {
     await create({ name, ...(name === "Awa" && { contactName: "Paul", phone: "97 00.12" }) });
   }
   await setActive((await create({ name: "Ancien" })).id, false);
@@ -91,9 +89,9 @@ test("the list shows active suppliers first, then those changed last", async () 
     const { items, total } = await shop.request("suppliers:list", { token: shop.token, ...options });
     return [items.map(({ name }) => name.slice(0, 1)).join(""), total];
   };
-  expect(await list({})).toEqual(["DCBAA", 5]);
+  expect(await list({})).toEqual(["ABdÉA", 5]);
   expect(await list({ status: "INACTIVE" })).toEqual(["A", 1]);
-  expect(await list({ page: 2, pageSize: 2 })).toEqual(["BA", 5]);
+  expect(await list({ page: 2, pageSize: 2 })).toEqual(["dÉ", 5]);
   expect(await list({ search: " f002 " })).toEqual(["B", 1]);
   expect(await list({ search: "%" })).toEqual(["B", 1]);
   expect(await list({ search: "paul" })).toEqual(["A", 1]);

@@ -40,7 +40,7 @@ const listSuppliersSchema = z.object({
 });
 export type SupplierSearch = z.input<typeof listSuppliersSchema>;
 
-/** Active suppliers first, then those changed last. */
+/** Active suppliers first, each part by name. */
 export function listSuppliers(token: string, options: SupplierSearch): SupplierPage {
   const { storeId } = requireAuth(token, "suppliers.read");
   const { search, status, page, pageSize } = parseSupplierForm(listSuppliersSchema, options);
@@ -52,7 +52,7 @@ export function listSuppliers(token: string, options: SupplierSearch): SupplierP
     or: search ? mentioning(search) : anything,
   };
   const suppliers = db.many("Supplier", where, {
-    orderBy: { isActive: "desc", updatedAt: "desc", name: "asc", id: "asc" },
+    orderBy: { isActive: "desc", name: "asc", id: "asc" },
     ...pageWindow({ page, pageSize }),
   });
   return { items: suppliers.map(mapSupplier), total: db.count("Supplier", where), page, pageSize };

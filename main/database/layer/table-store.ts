@@ -7,13 +7,15 @@ import { DatabaseError } from "./errors.ts";
 import { type Field, type Layout, Layouts } from "./layout.ts";
 import { newId } from "./new-id.ts";
 import { explainReference } from "./references.ts";
-import { match, parameter, type Sql } from "./sql.ts";
+import { match, parameter, Sql } from "./sql.ts";
 import { type LooseRow, Statements } from "./statements.ts";
 import { Increment, type Stored, store } from "./values.ts";
 
+type Ordering = Readonly<Record<string, "asc" | "desc">> | Sql;
+
 interface LooseReading {
   where?: LooseRow;
-  orderBy?: Readonly<Record<string, "asc" | "desc">>;
+  orderBy?: Ordering;
   with?: Readonly<Record<string, true | LooseReading | undefined>>;
   take?: number;
   skip?: number;
@@ -223,7 +225,8 @@ export class TableStore {
   }
 }
 
-function ordering(layout: Layout, orderBy: Readonly<Record<string, "asc" | "desc">>): string {
+function ordering(layout: Layout, orderBy: Ordering): string {
+  if (orderBy instanceof Sql) return ` ORDER BY ${orderBy.text}`;
   const terms = Object.entries(orderBy).map(
     ([name, direction]) => `${layout.field(name).order} ${direction === "desc" ? "DESC" : "ASC"}`,
   );

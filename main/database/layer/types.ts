@@ -1,6 +1,7 @@
 // The types of rows, filters and nested reads, derived from the table definitions.
 import type { Columns, Relation, RowOf, Schema } from "../../../schema/columns.ts";
 import type { Anything, Comparison, Tests } from "./comparison.ts";
+import type { Sql } from "./sql.ts";
 import type { Increment } from "./values.ts";
 
 export type Name<S extends Schema> = keyof S["tables"] & string;
@@ -71,7 +72,7 @@ type Nested<S extends Schema, N extends Name<S>, Asked> = object & {
 };
 
 export interface Reading<S extends Schema, N extends Name<S>, W> {
-  orderBy?: OrderBy<S, N> | undefined;
+  orderBy?: OrderBy<S, N> | Sql | undefined;
   with?: (W & NoInfer<With<S, N, W>>) | undefined;
 }
 export interface PageReading<S extends Schema, N extends Name<S>, W> extends Reading<S, N, W> {

@@ -118,7 +118,8 @@ test("the list and the till's search filter and order, while the metrics cover t
     loyaltyPoints: 3,
     ...changedIn(2020),
   });
-  insertCustomer({ name: "Bio", email: "akpakpa@example.com", ...changedIn(2021) });
+  const company = { customerType: "BUSINESS", companyName: "Épi d’or" } as const;
+  insertCustomer({ name: "Bio", ...company, email: "akpakpa@example.com", ...changedIn(2021) });
   insertCustomer({ name: "Céline Akpakpa", active: false, loyaltyPoints: 4, ...changedIn(2023) });
   insertCustomer({ name: "Dossou", address: "Akpakpa", notes: "Akpakpa", ...changedIn(2022) });
   insertCustomer({ name: "Akpakpa", loyaltyPoints: 100, deletedAt: new Date() });
@@ -126,10 +127,10 @@ test("the list and the till's search filter and order, while the metrics cover t
   const search = async (query: string, limit?: number) =>
     names(await shop.request("customers:search", { token: clerk, query, limit }));
 
-  expect(names((await list({ query: " AKPAKPA " })).items)).toEqual(["Bio", "Ada", "Céline Akpakpa"]);
+  expect(names((await list({ query: " AKPAKPA " })).items)).toEqual(["Ada", "Bio", "Céline Akpakpa"]);
   expect(names((await list({ status: "INACTIVE" })).items)).toEqual(["Céline Akpakpa"]);
   expect(await list({ status: "ACTIVE", page: 2, pageSize: 2 })).toMatchObject({
-    items: [{ fullName: "Ada" }],
+    items: [{ fullName: "Bio" }],
     total: 3,
     metrics: { totalCustomers: 4, activeCustomers: 3, customersWithOpenCredit: 1, totalLoyaltyPoints: 7 },
   });

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, anything, is, sql } from "../../database/layer/index.ts";
+import { among, anything, is, nameOrder, sql } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { choiceFilter, idSchema, pageWindow, paging } from "../../runtime/schemas.ts";
 import {
@@ -56,7 +56,11 @@ export type CustomerFilters = z.input<typeof listSchema>;
 const searchSchema = z.object({ query: querySchema, limit: z.int().min(1).max(25).default(12) });
 export type CustomerSearch = z.input<typeof searchSchema>;
 
-/** Active customers first, then those changed last. */
+/** In SQL, what `shownCustomerName` answers. */
+const shownName = "iif(customerType = 'BUSINESS' AND companyName <> '', companyName, name)";
+const byShownName = sql`active DESC, ${nameOrder(shownName)}, id`;
+
+/** Active customers first, each part by name. */
 export function listCustomers(token: string, filters: CustomerFilters): CustomerPage {
   const session = requireAuth(token, "customers.read");
   const { query, status, page, pageSize } = listSchema.parse(filters);
@@ -64,7 +68,7 @@ export function listCustomers(token: string, filters: CustomerFilters): Customer
   const visibility = customerVisibility(session);
   const where = { ...matching(session.storeId, query), active: status === "ALL" ? anything : status === "ACTIVE" };
   const customers = db.many("Customer", where, {
-    orderBy: { active: "desc", updatedAt: "desc", id: "desc" },
+    orderBy: byShownName,
     ...pageWindow({ page, pageSize }),
   });
   return {
