@@ -1,5 +1,6 @@
 import { ScanBarcode, X } from "lucide-react";
 import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
+import { longestProductList } from "../../../../shared/catalog/list-length.ts";
 import { getStockStatus } from "../../../../shared/catalog/stock-status.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -117,7 +118,10 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
       description={t("purchases.products.quickAddDescription")}
       actions={
         readsProducts ? (
-          <Badge>{t("purchases.products.targets", { count: choices.length })}</Badge>
+          // A longer list comes cut, so its length says nothing.
+          choices.length < longestProductList(undefined) && (
+            <Badge>{t("purchases.products.targets", { count: choices.length })}</Badge>
+          )
         ) : (
           <Badge tone="danger">{t("purchases.products.unavailable")}</Badge>
         )
