@@ -34,6 +34,8 @@ export function SuppliersPage() {
   const toggling = useAction(failure);
   const listCard = useRef<HTMLElement>(null);
   const [selectedId, setSelectedId] = useState<string | null>(null);
+  /** Who was saved last stays open, although the name may stand on another page, until the user looks for others. */
+  const [saved, setSaved] = useState<SupplierDetail | null>(null);
   /** Holds no supplier while a new one is being created. */
   const [dialog, setDialog] = useState<{ supplier: SupplierDetail | null } | null>(null);
 
@@ -46,13 +48,18 @@ export function SuppliersPage() {
       stepsBack: true,
       onSearch() {
         failure.report(null);
+        setSaved(null);
         listCard.current?.scrollIntoView({ block: "start" });
       },
       onAnswer: ({ items }) => setSelectedId((id) => rowToSelect(items, id)?.id ?? null),
     },
   );
-  const selected = rowToSelect(list.items, selectedId);
+  const selected = list.items.find(({ id }) => id === saved?.id) ?? saved ?? rowToSelect(list.items, selectedId);
 
+  function select(id: string) {
+    setSaved(null);
+    setSelectedId(id);
+  }
   async function refresh() {
     failure.report(null);
     await Promise.all([list.reload(), stats.reload()]);
@@ -79,7 +86,8 @@ export function SuppliersPage() {
     if (!(await ask({ ...question, closeLabel: t("suppliers.confirm.closeLabel") }))) return;
     await toggling.run(
       async () => {
-        await service.suppliers.setActive({ token, supplierId: id, isActive: !isActive });
+        const changed = await service.suppliers.setActive({ token, supplierId: id, isActive: !isActive });
+        setSaved((now) => now && changed);
         await refresh();
       },
       {
@@ -142,7 +150,7 @@ export function SuppliersPage() {
               isFirstLoad={list.isFirstLoad}
               isFiltered={list.shown.search !== "" || list.shown.status !== "ALL"}
               selectedId={selected?.id}
-              onSelect={setSelectedId}
+              onSelect={select}
             />
             <Pager {...list.pager} />
           </Card>
@@ -153,8 +161,9 @@ export function SuppliersPage() {
         <SupplierDialog
           supplier={dialog.supplier}
           onClose={() => setDialog((now) => (now === dialog ? null : now))}
-          onSaved={({ id }) => {
-            setSelectedId(id);
+          onSaved={(supplier) => {
+            setSelectedId(supplier.id);
+            setSaved(supplier);
             void refresh();
           }}
         />
