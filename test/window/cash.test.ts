@@ -9,9 +9,11 @@ import {
   dialog,
   field,
   goTo,
+  heading,
   holdReplies,
   intercept,
   isUncovered,
+  link,
   openSignedInPage,
   page,
   pressKeys,
@@ -88,7 +90,7 @@ test("the day is closed with an explained difference, and the next opens on that
 
 test("cash that moves while the drawer is counted shows before the day is closed, also without its history", async () => {
   await openSignedInPage(shop);
-  const otherTill = shop.signInWith(["cash_operations.create_deposit"]);
+  const otherTill = shop.signInWith(["cash_operations.create_deposit", "cash_session.open"]);
   refuseRequests("cashSessions:list", "INTERNAL_ERROR: Erreur interne.");
   await goTo("/cash");
   await waitForText("Clôturer la journée");
@@ -121,6 +123,14 @@ test("cash that moves while the drawer is counted shows before the day is closed
   refuseRequests("cashSessions:openingContext", "FORBIDDEN: Permission insuffisante.");
   await button("Rafraîchir").click();
   await waitForText("La dernière clôture de cette caisse n’a pas pu être lue.");
+
+  // A count for an opening that another till has made is gone, and nobody is asked about it.
+  await field("Espèces comptées").fill("11000");
+  await openCashDay({ ...shop, token: otherTill }, 1_100_000);
+  await button("Rafraîchir").click();
+  await waitForText("Clôturer la journée");
+  await link("Stock").click();
+  await heading("Stock").first().waitFor();
 });
 
 test("a cashier without the permissions sees no differences and can't close the day", async () => {

@@ -54,8 +54,9 @@ export function CashSessionsPage() {
   const opening = useCountForm(expectedAtOpening(context));
   const closing = useCountForm(current?.expectedCashCents ?? 0);
   const [isConfirming, setConfirming] = useState(false);
-  const isCounted = [opening, closing].some(({ form }) => hasEdits(emptyCountForm, form));
-  useLeaveGuard(isCounted, unsavedChangesQuestion(t));
+  // Another till may have opened or closed the day since, and the count for that is no longer shown.
+  const { form: shownForm } = current ? closing : opening;
+  useLeaveGuard(hasEdits(emptyCountForm, shownForm), unsavedChangesQuestion(t));
 
   async function refresh() {
     failure.report(null);
