@@ -188,7 +188,14 @@ test("one tap on the menu or on another row asks before it drops what was typed"
   await button("Ajouter une section").click();
   await dialog().getByRole("textbox").fill("Coiffure");
   await page.keyboard.press("Escape");
+  await question().waitFor();
+  // The window's cross asks the same, which the waiting question answers too.
+  const held = page.waitForEvent("dialog").then((browserQuestion) => browserQuestion.dismiss());
+  await page.close({ runBeforeUnload: true });
+  await held;
+  await page.evaluate("new Promise((done) => setTimeout(done, 100))");
   await stay();
+  expect(await question().count()).toBe(0);
   expect(await dialog().getByRole("textbox").inputValue()).toBe("Coiffure");
 
   await openSignedInPage(shop, { path: "/taxes", touch: false });

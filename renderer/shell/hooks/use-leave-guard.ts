@@ -12,11 +12,20 @@ interface Guard {
 /** Whatever has unsaved changes: the forms of the page first, then that of a dialog over it. */
 const guards: Guard[] = [];
 
+const asked = new Map<Question["title"], Promise<boolean>>();
+
+/** While a question waits, closing the window doesn't ask it a second time: one answer settles both. */
+function askOnce(question: Question): Promise<boolean> {
+  const answer = asked.get(question.title) ?? ask(question).finally(() => asked.delete(question.title));
+  asked.set(question.title, answer);
+  return answer;
+}
+
 async function mayLose(left: readonly Guard[]): Promise<boolean> {
   const questions = left.map(({ question }) => question()).toReversed();
   // Several forms of a page mostly ask the same, which one answer settles.
   for (const question of new Map(questions.map((one) => [one.title, one])).values()) {
-    if (!(await ask(question))) return false;
+    if (!(await askOnce(question))) return false;
   }
   return true;
 }
@@ -74,7 +83,7 @@ export function useLeaveGuard(
   });
 
   return async (leave) => {
-    if (!hasChanges || (await ask(question))) leave();
+    if (!hasChanges || (await askOnce(question))) leave();
   };
 }
 
