@@ -159,7 +159,7 @@ function DescriptionCard(formProps: FormProps<NewProductForm>) {
   const setImage = (imageData?: string) => setForm((now) => ({ ...now, imageData }));
   return (
     <Card>
-      <div className="form-grid two">
+      <div className="form-grid">
         <TextAreaField
           label={t("products.fields.description")}
           rows={3}
