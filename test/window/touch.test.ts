@@ -89,6 +89,9 @@ test.each([tillSize, { width: 1024, height: 768 }, { width: 1180, height: 760 },
     await openSignedInPage(shop, { path: "/products", touch: true, size });
     await button("Filtres").tap();
     await row("Sucre").tap();
+    await field("Prix vente").tap();
+    // Enough of the next field to touch it
+    await expect.poll(() => isUncovered(frameOf("Prix achat").locator("span").first())).toBe(true);
     for (const name of ["Nom", "Prix vente", "SKU", "Seuil bas", "Description"]) {
       await field(name).tap();
       await touchKeyboard().getByText(name, { exact: true }).waitFor();

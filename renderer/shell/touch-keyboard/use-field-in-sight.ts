@@ -9,7 +9,7 @@ import type { OpenField } from "./use-open-field.ts";
 
 const gapPx = 12;
 /** Where there is room, the beginning of the next field shows too, so that it can be touched. */
-const nextFieldPx = 56;
+const nextFieldPx = 72;
 /** Inside `data-results-below`, the first results of a search count as a part of its field. */
 const resultsPx = 200;
 
@@ -114,8 +114,9 @@ function reveal(field: TouchField, keys: HTMLElement): void {
   const belowPx = frame.closest("[data-results-below]") ? resultsPx : gapPx;
   frame.scrollIntoView({ block: "nearest" });
   for (const area of scrollingAreas(frame)) {
-    const hiddenPx = hiddenBelow(frame, area, keys) + belowPx;
-    if (hiddenPx >= 0) moveUp(area, Math.min(hiddenPx + nextFieldPx, roomAbove(frame, area)));
+    const nextPx = area.matches(tillSelector) ? 0 : nextFieldPx;
+    const hiddenPx = hiddenBelow(frame, area, keys) + belowPx + nextPx;
+    if (hiddenPx > 0) moveUp(area, Math.min(hiddenPx, roomAbove(frame, area)));
   }
   // The button that sends the form comes along where both have room.
   const button = sendingButton(field);
