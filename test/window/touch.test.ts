@@ -121,6 +121,7 @@ test.each([
     async begin() {
       const till = { request: shop.request, token: shop.signInWith(["sales.create"]) };
       const { reference } = await sell(till, [{ productId: stored("SUC").id, quantity: 1 }]);
+      await touchKeyboard().waitFor();
       await scan(reference);
       await button("Ajouter une unité : Sucre").tap();
     },
