@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import type { ModuleKey } from "../../shared/cloud/modules.ts";
 import type { TestCloud } from "../../test/cloud/cloud.ts";
 import { modulesJsonOf } from "../../test/cloud/connect.ts";
-import { changingReply } from "../../test/cloud/faults.ts";
+import { changingReply, cutConnection } from "../../test/cloud/faults.ts";
 import type { CloudDevice } from "../../test/cloud/store.ts";
 import { connectTwoTills, syncTill, type Till } from "../../test/cloud/two-tills.ts";
 import { openCashDay } from "../../test/fixtures/cash-day.ts";
@@ -145,13 +145,16 @@ describe("what a till may not send", () => {
     const { id: productId } = a.database.get("Product", { name: "Riz" });
     const salesOnA = () => a.database.count("Sale");
     const before = salesOnA();
+    cloud.failNext("/sync/push", cutConnection);
+    await sell(b, [{ productId, quantity: 1 }]);
+    await syncTill(b);
     await blockSalesAsBefore();
     await sell(b, [{ productId, quantity: 1 }]);
     await expectNoFailure();
     await settle();
     expect([salesOnA(), unsent(b)]).toEqual([before, expect.arrayContaining(["SALE_AGGREGATE_V1"])]);
     await allow(...cashier);
-    expect([salesOnA(), unsent(b)]).toEqual([before + 2, []]);
+    expect([salesOnA(), unsent(b)]).toEqual([before + 3, []]);
 
     async function blockSalesAsBefore(): Promise<void> {
       deviceOfB.capabilities = ["sync:read"];

@@ -17,12 +17,14 @@ type Subject = Pick<OutboxRow, "id" | "eventType" | "aggregateId">;
 /** Call it in a transaction. */
 export function withdrawRefusedEvents(): void {
   const db = getDatabaseClient();
-  // A push may have been refused before the till knew its rights.
-  db.update(
-    "SyncOutbox",
-    { status: "QUARANTINED", eventType: is({ in: refusedEventTypes() }), lastError: is({ in: capabilityRefusals }) },
-    { status: "PENDING", ...noFailure },
-  );
+  // What waits for a right is no failure, whether an earlier push was refused or did not arrive.
+  const eventType = is({ in: refusedEventTypes() });
+  for (const failed of [
+    { status: "QUARANTINED", lastError: is({ in: capabilityRefusals }) },
+    { status: "FAILED" },
+  ] as const) {
+    db.update("SyncOutbox", { eventType, ...failed }, { status: "PENDING", ...noFailure });
+  }
   const rows = db.query<Subject>(sql`
     SELECT id, eventType, aggregateId FROM SyncOutbox
     WHERE status IN ('PENDING', 'FAILED', 'QUARANTINED') AND +eventType ${among(keptEventTypes())}`);
