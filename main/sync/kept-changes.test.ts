@@ -141,6 +141,20 @@ describe("what a till may not send", () => {
     expect([riceOn(a), riceOn(b)]).toMatchObject(Array(2).fill({ salePriceCents: 1200, stockQuantity: 97 }));
   });
 
+  test("a supplier that got another code, since one of another till has its own, is still sent", async () => {
+    a.database.update("CloudConnectionSettings", {}, { modulesJson: modulesJsonOf([...modules, "syncSuppliers"]) });
+    await settle();
+    await allow("sync:read", "sync:write:operations");
+    const add = ({ request, token }: Till, name: string) => request("suppliers:create", { token, supplier: { name } });
+    const { id: otherId } = await add(a, "Savonnerie");
+    const { id } = await add(b, "Brasserie");
+    const { supplierCode } = a.database.get("Supplier", { id: otherId });
+    b.database.update("Supplier", { id }, { supplierCode });
+    await settle();
+    await allow("*");
+    expect(a.database.count("Supplier", { name: "Brasserie" })).toBe(1);
+  });
+
   test("sales wait for their right, and no one has to send them by hand", async () => {
     const { id: productId } = a.database.get("Product", { name: "Riz" });
     const salesOnA = () => a.database.count("Sale");

@@ -37,11 +37,19 @@ function noteMarkedRecords(marks: Marks, applied: AppliedEvent | undefined): voi
     if (mayDiffer && kept.includes(eventType)) continue;
     const canBeOwed = eventType === applied?.changeType && !isCollection && requiresAggregateConcurrency(eventType);
     for (const kind of kinds) {
-      const ids = marks.get(kind.name);
+      const marked = marks.get(kind.name);
+      const ids =
+        marked && applied && isCollection && kept.includes(eventType) ? receivedOf(kind, marked, applied) : marked;
       const records = ids ? noteAsShared(kind, ids, storeId) : [];
       if (canBeOwed) oweIncomplete(kind, records, applied.payloadJson);
     }
   }
+}
+
+/** A supplier that only this workstation has can get another code, because a received one has its own. */
+function receivedOf(kind: RecordKind, marked: Iterable<string>, { payloadJson }: AppliedEvent): string[] {
+  const ids = new Set(payloadRows(payloadJson).map(({ id }) => mappedLocalId(kind.table, id)));
+  return [...marked].filter((id) => ids.has(id));
 }
 
 /** Applying removes no child, so an aggregate can now hold a payment or a cash operation that the cloud lacks. */
