@@ -33,20 +33,20 @@ export interface ProductRowPage {
 
 export function findProductsPage(storeId: string, options: ProductSearchOptions): ProductRowPage {
   const { page = 1, pageSize = defaultPageSize, query } = options;
-  const where = productSearchWhere(storeId, options);
-  const hasText = Boolean(query?.trim());
-  const total = getDatabaseClient().countFrom(sql`${hasText ? namedProducts : countedProducts} WHERE ${where}`);
+  const search = productSearch(storeId, options);
+  const counted = query?.trim() ? search.products : countedProducts;
+  const total = getDatabaseClient().countFrom(sql`${counted} WHERE ${search.where}`);
   const { skip } = pageWindow({ page, pageSize });
   if (skip >= total) return { items: [], total, page, pageSize };
-  const items = readInNameOrder(storeId, where, { code: query, take: pageSize, skip });
+  const items = readInNameOrder(storeId, search, { code: query, take: pageSize, skip });
   return { items, total, page, pageSize };
 }
 
 /** For lists without pages: the first products, as many as `longestProductList` allows. */
 export function findProducts(storeId: string, options: ProductSearchOptions): Product[] {
   const text = options.query?.trim();
-  const where = productSearchWhere(storeId, options);
-  return readInNameOrder(storeId, where, { code: text, take: longestProductList(text), skip: 0 });
+  const search = productSearch(storeId, options);
+  return readInNameOrder(storeId, search, { code: text, take: longestProductList(text), skip: 0 });
 }
 
 /** The products as `p`, in the order of their names, from an index that has all that a search compares. */
@@ -66,10 +66,10 @@ interface Slice {
   skip: number;
 }
 
-function readInNameOrder(storeId: string, where: Sql, { code, take, skip }: Slice): Product[] {
+function readInNameOrder(storeId: string, { products: source, where }: Search, { code, take, skip }: Slice): Product[] {
   const first = code?.trim() ? exactCodeFirst(code.trim()) : sql``;
   const found = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT p.id FROM ${namedProducts} WHERE ${where}
+    sql`SELECT p.id FROM ${source} WHERE ${where}
       ORDER BY ${first} ${nameOrder("p.name")}, p.id LIMIT ${take} OFFSET ${skip}`,
   );
   const ids = found.map(({ id }) => id);
@@ -77,10 +77,21 @@ function readInNameOrder(storeId: string, where: Sql, { code, take, skip }: Slic
   return ids.flatMap((id) => products.get(id) ?? []);
 }
 
-function productSearchWhere(storeId: string, options: ProductSearchOptions): Sql {
+interface Search {
+  /** The products as `p`. */
+  products: Sql;
+  where: Sql;
+}
+
+function productSearch(storeId: string, options: ProductSearchOptions): Search {
   const { kind = "PRODUCT", activeOnly, status = "ALL", query = "" } = options;
-  return sql`p.storeId = ${storeId} AND p.deletedAt IS NULL AND p.kind = ${kind}
-    ${statusCondition[activeOnly ? "ACTIVE" : status]} ${categoryCondition(options)} ${textCondition(query.trim())}`;
+  const text = query.trim();
+  const { products, where } = text ? productsWithText(text) : { products: namedProducts, where: sql`TRUE` };
+  return {
+    products,
+    where: sql`${where} AND p.storeId = ${storeId} AND p.deletedAt IS NULL AND p.kind = ${kind}
+      ${statusCondition[activeOnly ? "ACTIVE" : status]} ${categoryCondition(options)}`,
+  };
 }
 
 const statusCondition: Record<Status, Sql> = {
@@ -105,12 +116,13 @@ const fewAtMost = 20_000;
  * Comparing the texts takes the most time. A page needs it for its rows and for their total, so the matches are looked up
  * once, unless they are a large part of a large catalog.
  */
-function textCondition(text: string): Sql {
-  if (!text) return sql``;
-  const matches = sql`(${productContaining(text)} OR p.id IN (
+function productsWithText(text: string): Search {
+  const where = sql`(${productContaining(text)} OR p.id IN (
     SELECT v.productId FROM ${variantsWithProduct} WHERE v.deletedAt IS NULL AND ${variantContaining(text)}))`;
   const found = getDatabaseClient().query<{ place: number }>(
-    sql`SELECT p.rowid AS place FROM Product p WHERE ${matches} LIMIT ${fewAtMost + 1}`,
+    sql`SELECT p.rowid AS place FROM ${namedProducts} WHERE ${where} LIMIT ${fewAtMost + 1}`,
   );
-  return found.length > fewAtMost ? sql`AND ${matches}` : sql`AND p.rowid ${among(found.map(({ place }) => place))}`;
+  if (found.length > fewAtMost) return { products: namedProducts, where };
+  // Without an index to go through, SQLite looks the found rows up.
+  return { products: sql`Product p NOT INDEXED`, where: sql`p.rowid ${among(found.map(({ place }) => place))}` };
 }

@@ -143,14 +143,17 @@ export class TableStore {
   #read(table: string, where: LooseRow, reading: LooseReading, limit = ""): LooseRow[] {
     const layout = this.#layouts.of(table);
     const conditions = new ConditionWriter(this.#layouts);
-    let text = `FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
-    if (reading.orderBy) text += ordering(layout, reading.orderBy);
-    text += limit;
-    if (reading.take !== undefined || reading.skip !== undefined) {
-      text += ` LIMIT ${parameter} OFFSET ${parameter}`;
-      conditions.values.push(reading.take ?? -1, reading.skip ?? 0);
+    const source = `FROM ${layout.sql} WHERE ${conditions.write(layout, where)}`;
+    const { orderBy, take, skip } = reading;
+    let end = limit;
+    if (take !== undefined || skip !== undefined) {
+      end += ` LIMIT ${parameter} OFFSET ${parameter}`;
+      conditions.values.push(take ?? -1, skip ?? 0);
     }
-    const statement = this.#statements.prepared(text, () => `SELECT ${layout.selection} ${text}`);
+    // The order of names is a long text, so the key names their columns alone.
+    const key = `${source}${ordering(layout, orderBy, "sql")}${end}`;
+    const text = () => `SELECT ${layout.selection} ${source}${ordering(layout, orderBy, "order")}${end}`;
+    const statement = this.#statements.prepared(key, text);
     const rows = statement.read(conditions.values);
     for (const name in reading.with) {
       const asked = reading.with[name];
@@ -225,10 +228,10 @@ export class TableStore {
   }
 }
 
-function ordering(layout: Layout, orderBy: Ordering): string {
+function ordering(layout: Layout, orderBy: Ordering | undefined, by: "sql" | "order"): string {
   if (orderBy instanceof Sql) return ` ORDER BY ${orderBy.text}`;
-  const terms = Object.entries(orderBy).map(
-    ([name, direction]) => `${layout.field(name).order} ${direction === "desc" ? "DESC" : "ASC"}`,
+  const terms = Object.entries(orderBy ?? {}).map(
+    ([name, direction]) => `${layout.field(name)[by]} ${direction === "desc" ? "DESC" : "ASC"}`,
   );
   return terms.length > 0 ? ` ORDER BY ${terms.join(", ")}` : "";
 }
