@@ -30,8 +30,15 @@ interface CountFieldsProps extends CountProps {
 }
 
 /** The half of the card in which the drawer is counted. */
-export function CountFields({ act, isExpectedKnown = true, form, count, ...rest }: CountFieldsProps) {
-  const { isLoading, isBusy, onChange } = rest;
+export function CountFields({
+  act,
+  isExpectedKnown = true,
+  form,
+  count,
+  isLoading,
+  isBusy,
+  onChange,
+}: CountFieldsProps) {
   const { t } = useI18n();
   const isAllowed = useAuth().can(`cash_session.${act}`);
   const isOpening = act === "open";

@@ -35,7 +35,16 @@ interface OperationFormProps extends Omit<FormProps<typeof emptyOperationForm>, 
   onCancel: () => void;
 }
 
-export function OperationForm({ type, form, setForm, expectedCashCents, busy, disabled, ...on }: OperationFormProps) {
+export function OperationForm({
+  type,
+  form,
+  setForm,
+  expectedCashCents,
+  busy,
+  disabled,
+  onSubmit,
+  onCancel,
+}: OperationFormProps) {
   const { t } = useI18n();
   const failure = useFailure();
   const saving = useAction(failure, busy);
@@ -45,8 +54,7 @@ export function OperationForm({ type, form, setForm, expectedCashCents, busy, di
   const { needsApproval } = cashOperationRules[type];
   const isCorrection = type === "CORRECTION";
 
-  const save = () =>
-    saving.run(() => on.onSubmit(readOperation(type, form, t)), { onFailure: () => setForm(withoutPin) });
+  const save = () => saving.run(() => onSubmit(readOperation(type, form, t)), { onFailure: () => setForm(withoutPin) });
   return (
     <form onSubmit={submitOnly(save)}>
       <fieldset className="stack" disabled={disabled}>
@@ -91,7 +99,7 @@ export function OperationForm({ type, form, setForm, expectedCashCents, busy, di
         {isCorrection && <ApprovalFields field={field} />}
         <div className={styles.formActions}>
           <ErrorLine slim>{failure.text}</ErrorLine>
-          <CancelButton onClick={on.onCancel} />
+          <CancelButton onClick={onCancel} />
           <Button variant={isCorrection ? "warning" : "primary"} loading={saving.isBusy}>
             {t(type === "WITHDRAWAL" ? "cashOperations.withdrawal.review" : "common.actions.save")}
           </Button>
