@@ -16,9 +16,12 @@ type Subject = Pick<OutboxRow, "id" | "eventType" | "aggregateId">;
 
 /** Call it in a transaction. */
 export function withdrawRefusedEvents(): void {
+  const refused = refusedEventTypes();
+  // The first till of a shop may send everything, and has hundreds of thousands of events waiting at first.
+  if (refused.length === 0) return;
   const db = getDatabaseClient();
   // What waits for a right is no failure, whether an earlier push was refused or did not arrive.
-  const eventType = is({ in: refusedEventTypes() });
+  const eventType = is({ in: refused });
   for (const failed of [
     { status: "QUARANTINED", lastError: is({ in: capabilityRefusals }) },
     { status: "FAILED" },
