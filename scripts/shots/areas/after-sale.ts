@@ -4,7 +4,24 @@ import { press, type Screen } from "../screen.ts";
 
 const filters = "button[aria-expanded].secondary";
 const tab = (position: number) => `aside .tabs button:nth-child(${position})`;
-const debtor = "button.record:has(.due)";
+
+/** The list stands by name, so the first customer who owes something may be on another page. */
+const ofDebtor =
+  (...selectors: string[]) =>
+  async (page: Page) => {
+    const debtor = "button.record:has(.due)";
+    const isShown = () =>
+      page
+        .locator(debtor)
+        .first()
+        .waitFor({ timeout: 1000 })
+        .then(
+          () => true,
+          () => false,
+        );
+    while (!(await isShown())) await press(".pager button:last-child")(page);
+    await press(debtor, ...selectors)(page);
+  };
 
 async function findReturnedSales(page: Page) {
   await press(filters)(page);
@@ -42,9 +59,9 @@ export const screens: readonly Screen[] = [
   { name: "history", path: "/sales/history", act: findReturnedSales },
   { name: "history-sale", path: "/sales/history", act: openReturnedSale },
   { name: "customers", path: "/customers" },
-  { name: "customers-sales", path: "/customers", act: press(debtor, tab(2)) },
-  { name: "customers-credit", path: "/customers", act: press(debtor, tab(5)) },
-  { name: "customers-settlement", path: "/customers", act: press(debtor, tab(5), "aside .section header button") },
+  { name: "customers-sales", path: "/customers", act: ofDebtor(tab(2)) },
+  { name: "customers-credit", path: "/customers", act: ofDebtor(tab(5)) },
+  { name: "customers-settlement", path: "/customers", act: ofDebtor(tab(5), "aside .section header button") },
   { name: "customers-edit", path: "/customers", act: press("aside footer .button", "[name=phone]") },
   { name: "returns", path: "/returns", act: press(filters) },
   { name: "returns-detail", path: "/returns", act: press(".record .actions button") },
