@@ -33,9 +33,9 @@ export async function prepare({ request }: TestShop, token: string) {
   await makeSupplierConflict({ request, token }, cloud);
   insertOutboxRow({
     status: "QUARANTINED",
-    failureClass: "AUTH",
+    failureClass: "VALIDATION",
     retryCount: 3,
-    lastError: "Ce poste n’a pas le droit d’envoyer les données de gestion.",
+    lastError: "Données de synchronisation invalides: name.",
   });
   // No run may start by itself and change what the screenshots show.
   getDatabaseClient().update("CloudConnectionSettings", {}, { autoSyncEnabled: false });
