@@ -13,8 +13,10 @@ import { noteTypes, readNote, writeNote } from "./outgoing/notes.ts";
 const connection = () => getDatabaseClient().one("CloudConnectionSettings", { id: "local" });
 
 /** What the cloud allows this workstation, as every contact with it tells. */
-export const noteCapabilities = (deviceId: string, capabilities: readonly string[]): void =>
-  writeNote(noteTypes.capabilities, deviceId, JSON.stringify(capabilities));
+export function noteCapabilities(deviceId: string, capabilities: readonly string[]): void {
+  const told = JSON.stringify(capabilities);
+  if (readNote(noteTypes.capabilities, deviceId) !== told) writeNote(noteTypes.capabilities, deviceId, told);
+}
 
 /** The types that the cloud does not take from this till. None before it has said so. */
 export function refusedEventTypes(): EventType[] {

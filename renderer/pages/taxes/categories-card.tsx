@@ -60,7 +60,8 @@ export function CategoriesCard({
     select(category ?? undefined);
   }
 
-  function edit(category: TaxCategory | null) {
+  const edit = (category: TaxCategory | null) => leave(() => open(category));
+  function open(category: TaxCategory | null) {
     failure.unmark("category-code");
     hold(category);
     record.reset();
@@ -99,13 +100,7 @@ export function CategoriesCard({
       heading={t("taxes.categories.title")}
       description={t("taxes.categories.description")}
       actions={
-        <Button
-          variant="secondary"
-          size="sm"
-          icon={Plus}
-          disabled={!can("taxes.create")}
-          onClick={() => leave(() => edit(null))}
-        >
+        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit(null)}>
           {t("taxes.categories.add")}
         </Button>
       }
@@ -122,7 +117,7 @@ export function CategoriesCard({
               category={category}
               isSelected={category.id === selected?.id}
               isDefault={category.id === defaultCategoryId}
-              onEdit={() => leave(() => edit(category))}
+              onEdit={() => edit(category)}
               onPreview={() => onPreview(category.id)}
             />
           ))}
@@ -136,7 +131,7 @@ export function CategoriesCard({
         name={field("name")}
         code={field("code")}
         onSave={save}
-        onClear={() => edit(null)}
+        onClear={() => open(null)}
       >
         <TextAreaField
           className="double"

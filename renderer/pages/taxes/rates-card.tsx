@@ -51,7 +51,8 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
   const field = textFields(record, "rate-");
   const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));
 
-  function edit(rate: TaxRate | null) {
+  const edit = (rate: TaxRate | null) => leave(() => open(rate));
+  function open(rate: TaxRate | null) {
     for (const name of ["rate-code", "rate-ratePercent"]) failure.unmark(name);
     setEdited(rate);
     record.reset();
@@ -97,7 +98,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
       header: t("tables.columns.actions"),
       render: (rate) => (
         <RowActions>
-          <Button variant="ghost" size="sm" disabled={!can("taxes.update")} onClick={() => leave(() => edit(rate))}>
+          <Button variant="ghost" size="sm" disabled={!can("taxes.update")} onClick={() => edit(rate)}>
             {t("common.actions.edit")}
           </Button>
           <Button
@@ -120,13 +121,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
       heading={t("taxes.rates.title")}
       description={t("taxes.rates.description")}
       actions={
-        <Button
-          variant="secondary"
-          size="sm"
-          icon={Plus}
-          disabled={!can("taxes.create")}
-          onClick={() => leave(() => edit(null))}
-        >
+        <Button variant="secondary" size="sm" icon={Plus} disabled={!can("taxes.create")} onClick={() => edit(null)}>
           {t("taxes.rates.add")}
         </Button>
       }
@@ -146,7 +141,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
         name={field("name")}
         code={field("code")}
         onSave={() => saving.run(save, { done: t(edited ? "taxes.toasts.rateUpdated" : "taxes.toasts.rateCreated") })}
-        onClear={() => edit(null)}
+        onClear={() => open(null)}
       >
         <Field label={t("taxes.rates.rate")} keyboard="numeric" zero="0.00" required {...field("ratePercent")} />
       </Editor>
