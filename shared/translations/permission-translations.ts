@@ -25,7 +25,7 @@ export const permissionTranslations: Translations<PermissionKey> = {
   "settings.receipt.content.update": { en: "Choose what the receipt shows", pt: "Escolher as informações do recibo" },
   "settings.receipt.messages.update": { en: "Change the receipt’s messages", pt: "Alterar as mensagens do recibo" },
   "settings.receipt.scannable_code.update": { en: "Set up the receipt’s code", pt: "Configurar o código do recibo" },
-  "settings.peripherals.read": { en: "Access Devices", pt: "Aceder a Dispositivos" },
+  "settings.peripherals.read": { en: "Access Devices", pt: "Aceder a Periféricos" },
   "settings.peripherals.printer.update": { en: "Set up the receipt printer", pt: "Configurar a impressora de recibos" },
   "settings.peripherals.label_printer.update": {
     en: "Set up the label printer",
@@ -91,7 +91,7 @@ export const permissionTranslations: Translations<PermissionKey> = {
   "cloud_api.sync.configure": { en: "Set up automatic synchronisation", pt: "Configurar a sincronização automática" },
   "cloud_api.sync.run": { en: "Start a synchronisation", pt: "Iniciar uma sincronização" },
   "cloud_api.connection.test": { en: "Test the Cloud connection", pt: "Testar a ligação à Cloud" },
-  "cloud_api.token.rotate": { en: "Renew the device’s token", pt: "Renovar o token do dispositivo" },
+  "cloud_api.token.rotate": { en: "Renew the device’s token", pt: "Renovar a chave do dispositivo" },
   "cloud_api.queue.retry": { en: "Retry a failed Cloud exchange", pt: "Repetir uma troca de dados Cloud com erro" },
   "cloud_api.conflicts.resolve": {
     en: "Resolve synchronisation conflicts",
@@ -103,7 +103,7 @@ export const permissionTranslations: Translations<PermissionKey> = {
 export const moduleTranslations: Translations<PermissionModule> = {
   settings_general: { en: "Settings · General", pt: "Definições · Geral" },
   settings_receipt: { en: "Settings · Receipt", pt: "Definições · Recibo" },
-  settings_peripherals: { en: "Settings · Devices", pt: "Definições · Dispositivos" },
+  settings_peripherals: { en: "Settings · Devices", pt: "Definições · Periféricos" },
   settings_pos: { en: "Settings · Till / POS", pt: "Definições · Caixa / POS" },
   settings_payments: { en: "Settings · Payments", pt: "Definições · Pagamentos" },
   settings_interface: { en: "Settings · Interface", pt: "Definições · Interface" },

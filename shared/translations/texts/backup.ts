@@ -32,7 +32,7 @@ export const backup = {
     confirmationKeyword: ["RESTAURER", "RESTORE", "RESTAURAR"],
     optional: ["Optionnel", "Optional", "Opcional"],
     ruleCashDay: ["Impossible si une journée caisse est ouverte.", "Not possible while a cash day is open.", "Impossível com um dia de caixa aberto."],
-    ruleConfirm: ["Le backend exige la saisie exacte de", "To confirm, you type", "Para confirmar, escreve-se"],
+    ruleConfirm: ["Le backend exige la saisie exacte de", "To confirm, type", "Para confirmar, escreva exatamente"],
     rulePreBackup: ["Un backup pré-restauration est créé et reste détectable sur disque.", "A backup is made before the restore and can still be found on disk.", "É criada uma cópia antes do restauro, que continua detetável no disco."],
   },
   history: {

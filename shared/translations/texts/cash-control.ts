@@ -15,7 +15,7 @@ export const cashControl = {
     active: ["{count} actives", "{count} active", "{count} ativa(s)"],
     netImpact: ["Impact net cash", "Net effect on cash", "Impacto líquido na caixa"],
     drawerOpenings: ["Ouvertures tiroir", "Drawer openings", "Aberturas da gaveta"],
-    hardwareFailures: ["{count} échec matériel", "{count} hardware failure(s)", "{count} falha(s) de hardware"],
+    hardwareFailures: ["{count} échec matériel", "{count} hardware failure(s)", "{count} falha(s) do equipamento"],
     sensitiveActions: ["Actions sensibles", "Sensitive actions", "Ações sensíveis"],
     sensitiveDetails: ["Corrections / annulations", "Corrections / cancellations", "Correções / cancelamentos"],
   },
@@ -36,8 +36,8 @@ export const cashControl = {
     closeOperation: ["Fermer le détail opération caisse", "Close the cash operation details", "Fechar os detalhes da operação de caixa"],
     closeDrawer: ["Fermer le détail ouverture tiroir", "Close the drawer opening details", "Fechar os detalhes da abertura da gaveta"],
     cancelOperationTitle: ["Annuler cette opération", "Cancel this operation", "Cancelar esta operação"],
-    managerUsername: ["Identifiant manager", "Manager’s username", "Utilizador do gerente"],
-    managerPin: ["PIN manager", "Manager’s PIN", "PIN do gerente"],
+    managerUsername: ["Identifiant manager", "Manager’s username", "Utilizador do gestor"],
+    managerPin: ["PIN manager", "Manager’s PIN", "PIN do gestor"],
     cancelOperation: ["Annuler l’opération", "Cancel operation", "Cancelar a operação"],
     cancelledBy: ["Annulé par", "Cancelled by", "Cancelado por"],
   },
@@ -76,7 +76,7 @@ export const cashControl = {
   hardwareStatus: {
     NOT_CONFIGURED: ["Tiroir non configuré", "Drawer not set up", "Gaveta não configurada"],
     SENT: ["Commande envoyée", "Command sent", "Comando enviado"],
-    FAILED: ["Échec matériel", "Hardware failure", "Falha de hardware"],
+    FAILED: ["Échec matériel", "Hardware failure", "Falha do equipamento"],
     SIMULATED: ["Simulé", "Simulated", "Simulado"],
   },
 } as const satisfies TextTree;

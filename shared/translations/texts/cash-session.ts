@@ -63,7 +63,7 @@ export const cashSession = {
     note: ["Note de clôture", "Closing note", "Nota de fecho"],
     denied: ["Permission insuffisante pour clôturer la journée.", "You do not have permission to close the day.", "Não tem permissão para fechar o dia."],
     confirm: ["Confirmer la clôture", "Confirm closing", "Confirmar o fecho"],
-    changed: ["La caisse a bougé pendant le comptage. Vérifiez l’écart avant de clôturer.", "Cash has moved while you were counting. Check the difference before you close.", "A caixa mudou durante a contagem. Verifique a diferença antes de fechar."],
+    changed: ["La caisse a bougé pendant le comptage. Vérifiez l’écart avant de clôturer.", "The expected cash changed while you were counting. Check the difference before you close.", "O dinheiro da caixa mudou durante a contagem. Verifique a diferença antes de fechar."],
     confirmDescription: ["Cette action clôture définitivement la journée {reference}.", "This closes cash day {reference} for good.", "Esta ação fecha definitivamente o dia {reference}."],
   },
   validation: {

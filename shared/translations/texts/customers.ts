@@ -14,7 +14,7 @@ export const customers = {
     new: ["Nouveau client", "New customer", "Novo cliente"],
     create: ["Créer le client", "Create customer", "Criar o cliente"],
     settleCredit: ["Régler crédit", "Settle credit", "Liquidar crédito"],
-    savePayment: ["Enregistrer le règlement", "Save payment", "Guardar o pagamento"],
+    savePayment: ["Enregistrer le règlement", "Save payment", "Registar o pagamento"],
   },
   filters: {
     label: ["Filtres clients", "Customer filters", "Filtros de clientes"],
@@ -70,8 +70,8 @@ export const customers = {
     labels: {
       customerType: ["Type client", "Customer type", "Tipo de cliente"],
       salutation: ["Civilité", "Title", "Tratamento"],
-      lastName: ["Nom", "Last name", "Apelido"],
-      postName: ["Post-nom", "First name", "Nome próprio"],
+      lastName: ["Nom", "Last name", "Nome"],
+      postName: ["Post-nom", "First name", "Apelido"],
       otherName: ["Autre nom", "Other name", "Outro nome"],
       companyName: ["Nom entreprise", "Company name", "Nome da empresa"],
       phone: ["Téléphone", "Phone", "Telefone"],
@@ -152,9 +152,9 @@ export const customers = {
   },
   salutation: {
     NONE: ["Non renseigné", "Not specified", "Não indicado"],
-    MR: ["M.", "Mr.", "Sr."],
-    MRS: ["Mme", "Mrs.", "Sra."],
-    MS: ["Mlle", "Ms.", "Srta."],
+    MR: ["M.", "Mr", "Sr."],
+    MRS: ["Mme", "Mrs", "Sra."],
+    MS: ["Mlle", "Ms", "Srta."],
     COMPANY: ["Entreprise", "Company", "Empresa"],
   },
   movement: {

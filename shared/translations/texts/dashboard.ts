@@ -57,7 +57,7 @@ export const dashboard = {
     grossProfitExact: ["Profit brut exact", "Exact gross profit", "Lucro bruto exato"],
     grossProfitEstimated: ["Profit brut estimé", "Estimated gross profit", "Lucro bruto estimado"],
     grossProfit: ["Profit brut", "Gross profit", "Lucro bruto"],
-    cogsCoverage: ["COGS {percent} %", "Costs known: {percent} %", "Custos conhecidos: {percent} %"],
+    cogsCoverage: ["COGS {percent} %", "Costs known: {percent}%", "Custos conhecidos: {percent} %"],
     periodIndependent: ["Indépendant de la période", "Whatever the period", "Independente do período"],
     credits: ["Crédits", "Credit", "Créditos"],
     currentUnpaid: ["Impayés actuels", "Unpaid now", "Por pagar atualmente"],

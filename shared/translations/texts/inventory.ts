@@ -239,7 +239,7 @@ export const inventory = {
   },
   validation: {
     positiveSupply: ["Saisissez une quantité à ajouter supérieure à 0.", "Enter a quantity to add greater than 0.", "Introduza uma quantidade a adicionar superior a 0."],
-    countedClosed: ["Comptez une fois toutes les caisses fermées et synchronisées.", "Count once every till is closed and synchronised.", "Conte depois de fechar e sincronizar todas as caixas."],
+    countedClosed: ["Comptez une fois toutes les caisses fermées et synchronisées.", "Count after every till is closed and synchronised.", "Conte depois de fechar e sincronizar todas as caixas."],
     countedRequired: ["Saisissez le stock réel compté.", "Enter the counted stock.", "Introduza o stock real contado."],
     countedInteger: ["Le stock réel compté doit être un nombre entier positif ou zéro.", "The counted stock must be a whole number, zero or more.", "O stock real contado deve ser um número inteiro positivo ou zero."],
     deltaRequired: ["Saisissez un delta manuel non nul.", "Enter a quantity to add or take out, other than 0.", "Introduza uma quantidade a adicionar ou retirar diferente de 0."],

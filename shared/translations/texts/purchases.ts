@@ -159,7 +159,7 @@ export const purchases = {
     title: ["Marchandise arrivée", "Goods arrived", "Chegada de mercadoria"],
     description: [
       "Réceptionnez la marchandise arrivée et validez les quantités réellement reçues. Le stock augmente seulement après confirmation.",
-      "Receive the goods that arrived and confirm the quantities really received. The stock goes up only after you confirm.",
+      "Receive the goods that arrived and confirm the quantities actually received. The stock goes up only after you confirm.",
       "Receba a mercadoria que chegou e confirme as quantidades realmente recebidas. O stock só aumenta depois da confirmação.",
     ],
     back: ["Retour commandes", "Back to orders", "Voltar às encomendas"],
@@ -172,7 +172,7 @@ export const purchases = {
     allArrived: ["Tout est arrivé", "All arrived", "Chegou tudo"],
     clear: ["Vider", "Clear", "Limpar"],
     alreadyReceived: ["Déjà reçu", "Already received", "Já recebido"],
-    toReceive: ["À recevoir", "To receive", "A receber"],
+    toReceive: ["À recevoir", "To receive", "Receber agora"],
     atMost: ["{max} au plus", "{max} at most", "No máximo {max}"],
     noCode: ["Sans code", "No code", "Sem código"],
     notOrdered: ["Ce produit ne fait pas partie de cette commande.", "This product is not in this order.", "Este produto não faz parte desta encomenda."],

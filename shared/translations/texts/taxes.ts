@@ -65,7 +65,7 @@ export const taxes = {
     receiptDescription: ["Choisissez si le client voit le détail des taxes.", "Choose whether the customer sees the tax details.", "Escolha se o cliente vê o detalhe dos impostos."],
     showReceiptDetails: ["Afficher le détail des taxes sur le reçu", "Show tax details on the receipt", "Mostrar o detalhe dos impostos no recibo"],
     unsaved: ["Modifications non enregistrées", "Unsaved changes", "Alterações não guardadas"],
-    upToDate: ["Réglages à jour", "Settings up to date", "Definições atualizadas"],
+    upToDate: ["Réglages à jour", "Settings up to date", "Tudo guardado"],
     unsavedDescription: ["Enregistrez pour les appliquer aux prochaines ventes.", "Save to apply them to the next sales.", "Guarde para as aplicar às próximas vendas."],
     upToDateDescription: ["Les réglages affichés sont ceux de la caisse.", "The settings shown are those of the till.", "As definições apresentadas são as da caixa."],
     saving: ["Sauvegarde...", "Saving...", "A guardar..."],

@@ -31,14 +31,14 @@ export const training = {
   },
   progress: {
     eyebrow: ["Progression", "Progress", "Progresso"],
-    count: ["{completed} mission(s) sur {total}", "{completed} of {total} mission(s)", "{completed} de {total} missões"],
+    count: ["{completed} mission(s) sur {total}", "{completed} of {total} missions", "{completed} de {total} missões"],
     note: ["La progression est conservée même si les données de la boutique école sont remises à zéro.", "Your progress is kept even if the data of the training shop is reset.", "O progresso é mantido mesmo que os dados da loja-escola sejam repostos."],
   },
   safety: {
     title: ["Un espace sans risque", "A place without risk", "Um espaço sem riscos"],
     description: [
       "Ce profil utilise sa propre base locale. Vous pouvez imprimer un vrai reçu papier, composé uniquement de données école et clairement marqué Formation sans valeur fiscale. Le tiroir-caisse, la sauvegarde, les mises à jour et la synchronisation cloud restent neutralisés.",
-      "This profile uses its own local database. You can print a real paper receipt, made only of training data and clearly marked as training without fiscal value. The cash drawer, backups, updates and Cloud synchronisation stay off.",
+      "This profile uses its own local database. You can print a real paper receipt, made only of training data and clearly marked as not a fiscal receipt. The cash drawer, backups, updates and Cloud synchronisation stay off.",
       "Este perfil usa uma base de dados local própria. Pode imprimir um recibo em papel, composto apenas por dados da loja-escola e claramente marcado como formação sem valor fiscal. A gaveta de dinheiro, a cópia de segurança, as atualizações e a sincronização Cloud ficam desativadas.",
     ],
   },

@@ -1,7 +1,7 @@
 import type { TextTree } from "../text.ts";
 
 export const validation = {
-  required: ["{field} est obligatoire.", "{field} is required.", "{field} é obrigatório."],
+  required: ["{field} est obligatoire.", "{field} is required.", "{field}: preenchimento obrigatório."],
   nonNegative: ["{field} ne peut pas être négatif.", "{field} cannot be negative.", "{field} não pode ser negativo."],
   invalidMoney: ["{field} doit être un montant valide.", "{field} must be a valid amount.", "{field} deve ser um valor válido."],
   amountAtOnce: ["Au plus {count} à la fois.", "At most {count} at a time.", "No máximo {count} de cada vez."],

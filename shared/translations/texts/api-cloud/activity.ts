@@ -23,7 +23,7 @@ export const activity = {
   applyFilters: ["Appliquer les filtres", "Apply filters", "Aplicar os filtros"],
   resetFilters: ["Réinitialiser", "Clear filters", "Limpar filtros"],
   inboxStatus: ["État des réceptions", "Status of received events", "Estado das receções"],
-  outboxStatus: ["État des envois", "Status of sent events", "Estado dos envios"],
+  outboxStatus: ["État des envois", "Status of outgoing events", "Estado dos envios"],
   total: ["{count} événements", "{count} event(s)", "Eventos: {count}"],
   details: ["Détails", "Details", "Detalhes"],
   localId: ["Identifiant local", "Local ID", "Identificador local"],
@@ -48,7 +48,7 @@ export const activity = {
     ALL: ["Toutes les sources", "All sources", "Todas as origens"],
     LOG: ["Journal Cloud", "Cloud log", "Registo da Cloud"],
     INBOX: ["Réceptions (Inbox)", "Received (Inbox)", "Receções (Inbox)"],
-    OUTBOX: ["Envois (Outbox)", "Sent (Outbox)", "Envios (Outbox)"],
+    OUTBOX: ["Envois (Outbox)", "Outgoing (Outbox)", "Envios (Outbox)"],
     CONFLICT: ["Conflits", "Conflicts", "Conflitos"],
   },
   journey: {
@@ -106,7 +106,7 @@ export const activity = {
   },
   detailPanel: {
     incoming: ["Détails de la réception", "Details of the received event", "Detalhes da receção"],
-    outgoing: ["Détails de l’envoi", "Details of the sent event", "Detalhes do envio"],
+    outgoing: ["Détails de l’envoi", "Details of the outgoing event", "Detalhes do envio"],
     log: ["Détails du journal", "Log details", "Detalhes do registo"],
     processing: ["Suivi du traitement", "Processing", "Fases do tratamento"],
     retryCount: ["Relances", "Retries", "Tentativas"],

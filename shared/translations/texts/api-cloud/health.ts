@@ -2,7 +2,7 @@ import type { TextTree } from "../../text.ts";
 
 export const health = {
   titles: {
-    disabled: ["La synchronisation est désactivée", "Synchronisation is switched off", "A sincronização está desativada"],
+    disabled: ["La synchronisation est désactivée", "Synchronisation is turned off", "A sincronização está desativada"],
     notConfigured: ["La connexion est incomplète", "The connection is incomplete", "A ligação está incompleta"],
     offline: ["Le Cloud est injoignable", "The Cloud cannot be reached", "Não é possível contactar a Cloud"],
     conflicts: ["Une décision est nécessaire", "A decision is needed", "É necessária uma decisão"],
@@ -18,11 +18,11 @@ export const health = {
     inSync: ["Tout est synchronisé", "Everything is in sync", "Está tudo sincronizado"],
   },
   advice: {
-    disabled: ["Ce poste travaille seul. Activez la connexion pour partager ses données avec les autres postes.", "This workstation works alone. Switch the connection on to share its data with the other workstations.", "Este posto trabalha sozinho. Ative a ligação para partilhar os dados com os outros postos."],
+    disabled: ["Ce poste travaille seul. Activez la connexion pour partager ses données avec les autres postes.", "This workstation works alone. Turn on the connection to share its data with the other workstations.", "Este posto trabalha sozinho. Ative a ligação para partilhar os dados com os outros postos."],
     notConfigured: ["Saisissez l’adresse du Cloud et un code d’activation, puis enregistrez.", "Enter the Cloud’s address and an activation code, then save.", "Introduza o endereço da Cloud e um código de ativação e guarde."],
     offline: [
       "Vous pouvez continuer à vendre : tout est conservé sur ce poste. Vérifiez la connexion Internet, puis synchronisez.",
-      "You can keep selling: everything is kept on this workstation. Check the Internet connection, then synchronise.",
+      "You can keep selling: everything is kept on this workstation. Check the internet connection, then synchronise.",
       "Pode continuar a vender: tudo fica guardado neste posto. Verifique a ligação à Internet e sincronize.",
     ],
     conflicts: ["Les mêmes données ont été modifiées sur deux postes. Choisissez la version à conserver.", "The same data was changed on two workstations. Choose which version to keep.", "Os mesmos dados foram alterados em dois postos. Escolha a versão a manter."],

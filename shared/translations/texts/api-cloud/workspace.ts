@@ -21,14 +21,14 @@ export const workspace = {
     activity: ["Suivre les échanges", "Follow exchanges", "Envios e receções"],
   },
   selectors: {
-    outbox: ["Sorties", "Sent", "Saídas"],
+    outbox: ["Sorties", "Outgoing", "Saídas"],
     inbox: ["Entrées", "Received", "Entradas"],
     conflicts: ["Conflits", "Conflicts", "Conflitos"],
     logs: ["Journal", "Log", "Registo"],
     export: ["Export CSV", "CSV export", "Exportar CSV"],
   },
   views: {
-    outbox: ["Sorties · vers le Cloud", "Sent · to the Cloud", "Saídas · para a Cloud"],
+    outbox: ["Sorties · vers le Cloud", "Outgoing · to the Cloud", "Saídas · para a Cloud"],
     inbox: ["Entrées · depuis le Cloud", "Received · from the Cloud", "Entradas · da Cloud"],
     conflicts: ["Conflits à résoudre", "Conflicts to resolve", "Conflitos a resolver"],
     logs: ["Journal de synchronisation", "Synchronisation log", "Registo de sincronização"],

@@ -15,7 +15,7 @@ export const sales = {
   cashier: ["Caissier", "Cashier", "Operador"],
   register: ["Caisse", "Register", "Caixa"],
   opening: ["Ouverture", "Opening", "Abertura"],
-  openingBalance: ["Solde ouverture", "Opening balance", "Saldo de abertura"],
+  openingBalance: ["Solde ouverture", "Opening float", "Saldo de abertura"],
   scanPlaceholder: ["Scanner un code-barres, SKU ou rechercher un produit", "Scan a barcode or SKU, or search for a product", "Leia um código de barras ou SKU, ou pesquise um produto"],
   cart: ["Panier", "Cart", "Carrinho"],
   total: ["Total", "Total", "Total"],

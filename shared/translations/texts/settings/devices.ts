@@ -18,7 +18,7 @@ export const devices = {
   ],
   trainingPrinterDescription: [
     "Choix local de l’imprimante qui reçoit directement les reçus Formation, avec les données isolées de la boutique école et le marquage sans valeur fiscale.",
-    "The local printer that gets training receipts directly, with the training shop’s separate data and the mark that they have no fiscal value.",
+    "The local printer that gets training receipts directly, with the training shop’s separate data and the mark “Not a fiscal receipt”.",
     "Escolha local da impressora que recebe diretamente os recibos de formação, com os dados isolados da loja-escola e a indicação de que não têm valor fiscal.",
   ],
   printerName: ["Imprimante de reçus", "Receipt printer", "Impressora de recibos"],

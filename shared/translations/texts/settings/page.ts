@@ -6,7 +6,7 @@ export const page = {
   description: ["Configurez les préférences locales de ce poste et les réglages visibles du POS.", "Set the local preferences of this workstation and what the till shows.", "Configure as preferências locais deste posto e as opções visíveis da caixa."],
   readOnlyDescription: ["Vous avez la permission de consulter les paramètres, mais pas de les modifier.", "You have permission to see the settings, but not to change them.", "Tem permissão para consultar as definições, mas não para as alterar."],
   tabsLabel: ["Sections paramètres", "Settings sections", "Secções das definições"],
-  currentSection: ["Section à jour", "Section up to date", "Secção atualizada"],
+  currentSection: ["Section à jour", "Section up to date", "Tudo guardado"],
   changesQuestion: ["Quitter cette section sans enregistrer les modifications?", "Leave this section without saving the changes?", "Sair desta secção sem guardar as alterações?"],
   leave: ["Quitter sans enregistrer", "Leave without saving", "Sair sem guardar"],
   loading: ["Chargement...", "Loading...", "A carregar..."],

@@ -12,8 +12,8 @@ export const sections = {
     description: ["Contenu, présentation et aperçu du ticket imprimé.", "Content, layout and preview of the printed receipt.", "Conteúdo, apresentação e pré-visualização do recibo impresso."],
   },
   print: {
-    label: ["Périphériques", "Devices", "Dispositivos"],
-    title: ["Périphériques locaux", "Local devices", "Dispositivos locais"],
+    label: ["Périphériques", "Hardware", "Periféricos"],
+    title: ["Périphériques locaux", "Local hardware", "Periféricos locais"],
     description: ["Imprimante, scanner, tiroir-caisse et autres appareils connectés à ce poste.", "Printer, scanner, cash drawer and other devices connected to this workstation.", "Impressora, leitor, gaveta de dinheiro e outros dispositivos ligados a este posto."],
   },
   pos: {

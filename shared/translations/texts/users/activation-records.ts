@@ -7,7 +7,7 @@ export const activationRecords = {
   total: ["Fiches affichées : {count}", "Records shown: {count}", "Fichas apresentadas: {count}"],
   description: [
     "Suivi des codes du registre local, actualisé depuis le Cloud lorsque la connexion et les droits le permettent.",
-    "The codes of the local register, refreshed from the Cloud when the connection and your rights allow it.",
+    "The codes in the local list, refreshed from the Cloud when the connection and your rights allow it.",
     "Acompanhamento dos códigos do registo local, atualizado a partir da Cloud quando a ligação e os direitos o permitem.",
   ],
   help: [

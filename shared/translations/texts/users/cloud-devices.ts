@@ -1,7 +1,7 @@
 import type { TextTree } from "../../text.ts";
 
 export const cloudDevices = {
-  viewsLabel: ["Registres des appareils", "Device registers", "Registos de dispositivos"],
+  viewsLabel: ["Registres des appareils", "Device lists", "Registos de dispositivos"],
   cloudView: ["Installations Cloud", "Cloud installations", "Instalações Cloud"],
   registryView: ["Fiches d’activation", "Activation records", "Fichas de ativação"],
   registryHelp: ["Les fiches préparent les postes ; les installations montrent ceux que le Cloud connaît.", "Records prepare workstations; installations are those the Cloud knows.", "As fichas preparam os postos; as instalações mostram os que a Cloud conhece."],

@@ -12,5 +12,5 @@ export const page = {
     "Uma conta desativada aqui continua a funcionar nas outras caixas, e as vendas de uma conta criada aqui não chegam lá. Altere as contas e as funções no posto do administrador.",
   ],
   loadingTitle: ["Chargement sécurité", "Loading security", "A carregar a segurança"],
-  loadingDescription: ["Lecture des utilisateurs, des rôles et des permissions.", "Reading users, roles and permissions.", "Leitura dos utilizadores, funções e permissões."],
+  loadingDescription: ["Lecture des utilisateurs, des rôles et des permissions.", "Reading users, roles and permissions.", "A ler os utilizadores, as funções e as permissões."],
 } as const satisfies TextTree;
