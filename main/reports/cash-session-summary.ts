@@ -10,14 +10,15 @@ import { type Sql, sql } from "../database/layer/index.ts";
 import { isInPeriod, type ReportScope } from "./report-scope.ts";
 
 interface SessionCash extends Pick<Row<"CashSession">, "id" | "status" | "openingCountedCashCents"> {
-  expectedCents: number;
+  closingExpectedCents: number;
   countedCents: number;
   varianceCents: number;
 }
 
 /** Cash sales and refunds follow the report's sales, not its sessions: a refund belongs to the session of its sale. */
 export function readCashSessionSummary(scope: ReportScope, payments: PaymentsSummary): CashSessionSummary {
-  const sessions = readSessions(scope).map(withLiveExpectedCash);
+  const sessions = readSessions(scope);
+  const last = sessions.at(-1);
   const operations = summarizeOperations(null, readOperations(scope));
   const closedSessionsCount = sessions.filter(({ status }) => status === "CLOSED").length;
   const areAllClosed = closedSessionsCount === sessions.length;
@@ -28,8 +29,8 @@ export function readCashSessionSummary(scope: ReportScope, payments: PaymentsSum
     sessionsCount: sessions.length,
     openedSessionsCount: sessions.filter(({ status }) => status === "OPEN").length,
     closedSessionsCount,
-    expectedCashCents: sumOf(sessions, "expectedCents"),
-    countedCashCents: areAllClosed ? sumOf(sessions, "countedCents") : null,
+    expectedCashCents: last ? expectedCents(last) : 0,
+    countedCashCents: areAllClosed ? (last?.countedCents ?? 0) : null,
     varianceCents: areAllClosed ? sumOf(sessions, "varianceCents") : null,
     cashSalesCents: paidCents(payments.byMethod, "CASH"),
     cashRefundsCents: paidCents(payments.refundPaymentsByMethod, "CASH"),
@@ -47,20 +48,29 @@ function isChosenSession({ storeId, period }: ReportScope): Sql {
     AND (coalesce(c.closedAt, c.openedAt) >= ${new Date(fromInclusive)} OR c.status = 'OPEN')`;
 }
 
-// Older sessions were closed without the closing columns.
+/**
+ * In the order of their openings, an open one last. The cash that is missing at an opening was lost since the closing
+ * before, so both counts make the variance. A wrong closing count is then made up for by the next opening.
+ */
 const readSessions = (scope: ReportScope) =>
   getDatabaseClient().query<SessionCash>(sql`
     SELECT c.id, c.status, c.openingCountedCashCents,
-      coalesce(c.closingExpectedCashCents, c.expectedCashCents) AS expectedCents,
+      coalesce(c.closingExpectedCashCents, c.expectedCashCents) AS closingExpectedCents,
       coalesce(c.closingCountedCashCents, c.countedCashCents, 0) AS countedCents,
-      coalesce(c.closingDifferenceCents, c.differenceCents, 0) AS varianceCents
-    FROM CashSession c WHERE ${isChosenSession(scope)}`);
+      coalesce(c.closingDifferenceCents, c.differenceCents, 0)
+        + iif(${hasCountedOpening(scope)}, c.openingDifferenceCents, 0) AS varianceCents
+    FROM CashSession c WHERE ${isChosenSession(scope)} ORDER BY c.status = 'OPEN', c.openedAt, c.id`);
+
+/** Not one before the period. Older versions also took all the cash of a register's first opening for a difference. */
+const hasCountedOpening = ({ period: { cashSessionId, fromInclusive } }: ReportScope): Sql => sql`(
+  ${cashSessionId ? sql`TRUE` : sql`c.openedAt >= ${new Date(fromInclusive)}`} AND (c.openingExpectedCashCents <> 0
+    OR EXISTS (SELECT 1 FROM CashSession WHERE registerId = c.registerId AND openedAt < c.openedAt)))`;
 
 /** What an open session stores as expected is only its opening count. */
-const withLiveExpectedCash = (session: SessionCash): SessionCash =>
+const expectedCents = (session: SessionCash): number =>
   session.status === "OPEN"
-    ? { ...session, expectedCents: expectedCashFromSummary(session, calculateCashSummary(session.id)) }
-    : session;
+    ? expectedCashFromSummary(session, calculateCashSummary(session.id))
+    : session.closingExpectedCents;
 
 /** The report of one session has its operations of every date. */
 function readOperations(scope: ReportScope) {

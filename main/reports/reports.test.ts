@@ -1,6 +1,7 @@
 // Reports on sales, returns and cash days made through their channels. Each test trades on days of its own.
 
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { dayOf } from "../../shared/days.ts";
 import {
   CASH_SESSION_CALENDAR_WARNING,
   CREDIT_SETTLEMENT_WARNING,
@@ -353,25 +354,62 @@ test("chooses the cash sessions that were open on a day, or one session with all
   await returnGoods(shop, sale, [1], manager);
 
   const cashOf = async (day: string, more?: ReportPeriodInput) => (await report(day, more)).cashSessionSummary;
-  const closed = { sessionsCount: 1, expectedCashCents: 6300, countedCashCents: 6250, varianceCents: -50 };
-  expect(await cashOf("2025-08-01")).toMatchObject({ ...closed, cashSalesCents: 600, cashOperationsNetCents: 1000 });
-  expect(await cashOf("2025-08-02")).toMatchObject({ ...closed, cashSalesCents: 0 });
+  const closed = { sessionsCount: 1, expectedCashCents: 6300, countedCashCents: 6250 };
+  const ofBothCounts = { varianceCents: Number(first.openingDifferenceCents) - 50 };
+  expect(await cashOf("2025-08-01")).toMatchObject({
+    ...closed,
+    ...ofBothCounts,
+    cashSalesCents: 600,
+    cashOperationsNetCents: 1000,
+  });
+  expect(await cashOf("2025-08-02")).toMatchObject({ ...closed, varianceCents: -50, cashSalesCents: 0 });
   expect(await cashOf("2025-08-03")).toMatchObject({
     openedSessionsCount: 1,
     closedSessionsCount: 1,
-    expectedCashCents: 6300 + 2000 - 300,
+    expectedCashCents: 2000 - 300,
     countedCashCents: null,
     varianceCents: null,
     cashOperationsNetCents: -300,
   });
   expect(await cashOf("2025-08-03", { mode: "cashSession", cashSessionId: first.id })).toMatchObject({
     ...closed,
+    ...ofBothCounts,
     cashSalesCents: 0,
     cashRefundsCents: 300,
     cashInCents: 1000,
     cashOutCents: 300,
     warning: null,
   });
+});
+
+test("over several cash days, shows the last drawer and adds up the differences of all openings and closings", async () => {
+  const close = ({ id: cashSessionId }: { id: string }, closingCountedCashCents: number) => {
+    const session = { cashSessionId, closingCountedCashCents, closingNote: "Recompté" };
+    return shop.request("cashSessions:close", { token: shop.token, session });
+  };
+  const cashOf = async (fromDate: string, toDate = fromDate) => (await report(fromDate, { toDate })).cashSessionSummary;
+  const [one, two] = ["2025-09-01", "2025-09-02"];
+
+  const first = await beginDay(one, 5000);
+  const firstOpeningCents = Number(first.openingDifferenceCents);
+  await close(first, 50_000);
+  const second = await beginDay(two, 4800);
+  expect(await cashOf(one, two)).toMatchObject({ expectedCashCents: 4800, countedCashCents: null });
+  await close(second, 4800);
+  await close(await openCashDay(shop, 4700), 4600);
+
+  const lastDrawer = { expectedCashCents: 4700, countedCashCents: 4600 };
+  expect(await cashOf(one)).toMatchObject({ countedCashCents: 50_000, varianceCents: firstOpeningCents + 45_000 });
+  expect(await cashOf(two)).toMatchObject({ ...lastDrawer, varianceCents: -45_200 - 100 - 100 });
+  expect(await cashOf(one, two)).toMatchObject({ ...lastDrawer, varianceCents: firstOpeningCents - 400 });
+});
+
+test("the first opening of a register differs from nothing, also where an older version has stored a difference", async () => {
+  const { id, openedAt, openingCountedCashCents } = db().get("CashSession", {}, { orderBy: { openedAt: "asc" } });
+  const older = { openingExpectedCashCents: 0, openingDifferenceCents: openingCountedCashCents };
+  db().updateOne("CashSession", { id }, older);
+  const period = { mode: "cashSession", cashSessionId: id } as const;
+  expect((await report(dayOf(openedAt), period)).cashSessionSummary).toMatchObject({ varianceCents: 0 });
 });
 
 test("counts all low stock and lists the first twenty, whatever the period", async () => {

@@ -174,10 +174,11 @@ export interface CashSessionSummary {
   sessionsCount: number;
   openedSessionsCount: number;
   closedSessionsCount: number;
-  /** A session that is still open counts with its opening cash. */
+  /** What the drawer of the last session should hold. */
   expectedCashCents: number;
-  /** Null, like the variance, while one of the sessions is open. */
+  /** At the closing of the last session. Null, like the variance, while one of the sessions is open. */
   countedCashCents: number | null;
+  /** The differences at the openings of the period, and at the closings of its sessions. */
   varianceCents: number | null;
   cashSalesCents: number;
   cashRefundsCents: number;

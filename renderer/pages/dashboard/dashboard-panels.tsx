@@ -43,7 +43,7 @@ export function CashPanel({ cash, meta }: { cash: CashSessionSummary; meta: Main
       }
     >
       <Facts look="even large">
-        <Fact label={cashDaysLabel(t("dashboard.cash.expectedCash"), cash, t)}>{amount(cash.expectedCashCents)}</Fact>
+        <Fact label={t("dashboard.cash.expectedCash")}>{amount(cash.expectedCashCents)}</Fact>
         <Fact label={cashDaysLabel(t("dashboard.cash.variance"), cash, t)}>
           {cash.varianceCents === null ? (
             <span className="soft">{t("common.notAvailable")}</span>

@@ -18,7 +18,6 @@ interface CashHealthPanelProps {
 export function CashHealthPanel({ cash, period, currency, compact }: CashHealthPanelProps) {
   const { t } = useI18n();
   const tone = varianceTone(cash.varianceCents);
-  const sumLabel = (figure: "expected" | "counted" | "variance") => cashDaysLabel(t(`reports.cash.${figure}`), cash, t);
   return (
     <Card
       eyebrow={t("reports.cash.eyebrow")}
@@ -28,9 +27,14 @@ export function CashHealthPanel({ cash, period, currency, compact }: CashHealthP
       <div className="stack">
         <Figures even={!compact} className={compact ? styles.cashOverview : undefined}>
           <Figure label={t("reports.cash.sessions")}>{formatNumber(cash.sessionsCount)}</Figure>
-          <MoneyFigure label={sumLabel("expected")} cents={cash.expectedCashCents} currency={currency} />
-          <MoneyFigure label={sumLabel("counted")} cents={cash.countedCashCents} currency={currency} />
-          <MoneyFigure label={sumLabel("variance")} cents={cash.varianceCents} currency={currency} tone={tone} />
+          <MoneyFigure label={t("reports.cash.expected")} cents={cash.expectedCashCents} currency={currency} />
+          <MoneyFigure label={t("reports.cash.counted")} cents={cash.countedCashCents} currency={currency} />
+          <MoneyFigure
+            label={cashDaysLabel(t("reports.cash.variance"), cash, t)}
+            cents={cash.varianceCents}
+            currency={currency}
+            tone={tone}
+          />
           {!compact && (
             <>
               <MoneyFigure label={t("reports.cash.cashIn")} cents={cash.cashInCents} currency={currency} />

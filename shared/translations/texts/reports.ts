@@ -236,9 +236,9 @@ export const reports = {
     profitMixed: ["Le profit est estimé car certaines lignes anciennes n’ont pas de coût historique.", "Profit is estimated because some older lines have no recorded cost.", "O lucro é estimado porque algumas linhas antigas não têm custo registado."],
     creditSettlement: ["Les ventes à crédit et les règlements de crédit client sont présentés séparément.", "Credit sales and credit payments are shown separately.", "As vendas a crédito e os pagamentos de crédito são apresentados em separado."],
     cashCalendar: [
-      "Le résumé caisse par calendrier additionne les sessions de la période ; une clôture exacte doit cibler une session.",
-      "The cash summary by date adds up the sessions of the period; for an exact closing, look at one session.",
-      "O resumo de caixa por datas soma as sessões do período; para um fecho exato, consulte uma única sessão.",
+      "Le résumé caisse par calendrier réunit les sessions de la période ; une clôture exacte doit cibler une session.",
+      "The cash summary by date covers all sessions of the period; for an exact closing, look at one session.",
+      "O resumo de caixa por datas abrange as sessões do período; para um fecho exato, consulte uma única sessão.",
     ],
     returnPrecision: ["Les remises et promotions retournées sont calculées au prorata lors d’un retour partiel.", "After a partial return, discounts and promotions are taken back in proportion.", "Numa devolução parcial, os descontos e as promoções devolvidos são calculados proporcionalmente."],
   },
