@@ -5,7 +5,7 @@ import { sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
 
 export interface PromotionStats {
-  /** Whatever their dates. */
+  /** Without those that have ended. */
   activePromotions: number;
   activeCodes: number;
   usedCodes: number;
@@ -19,7 +19,8 @@ export function getPromotionStats(storeId: string): PromotionStats {
   const monthStart = startOfDay(startOfMonth(dayOf(now())));
   const [stats] = getDatabaseClient().query<PromotionStats>(sql`
     SELECT
-      (SELECT count(*) FROM Promotion WHERE storeId = ${storeId} AND active AND status = 'ACTIVE') AS activePromotions,
+      (SELECT count(*) FROM Promotion WHERE storeId = ${storeId} AND active AND status = 'ACTIVE'
+        AND (endsAt IS NULL OR endsAt >= ${now()})) AS activePromotions,
       count(*) FILTER (WHERE c.status = 'ACTIVE' AND min(c.expiresAt, coalesce(p.endsAt, c.expiresAt)) > ${now()})
         AS activeCodes,
       count(*) FILTER (WHERE ${isUsedCode}) AS usedCodes,

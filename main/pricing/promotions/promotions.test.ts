@@ -136,6 +136,7 @@ test("the list counts active promotions, and this month's discounts on sales tha
   getDatabaseClient().delete("Promotion", {});
   await addPromotion(shop, { name: "Brouillon", status: "DRAFT" });
   await addPromotion(shop, { name: "Finie", endsAt: "2021-01-01T00:00:00.000Z" });
+  await addPromotion(shop, { name: "En cours" });
   const today = new Date();
   const monthStart = new Date(today.getFullYear(), today.getMonth(), 1);
   shop.setTime(today);
@@ -143,6 +144,6 @@ test("the list counts active promotions, and this month's discounts on sales tha
   insertSale({ promotionTotalCents: 20, createdAt: monthStart });
   insertSale({ promotionTotalCents: 300, status: "CANCELLED" });
   const { items, stats } = await shop.request("promotions:list", { token: shop.token });
-  expect(items.map(({ name }) => name)).toEqual(["Finie", "Brouillon"]);
+  expect(items.map(({ name }) => name)).toEqual(["En cours", "Finie", "Brouillon"]);
   expect(stats).toEqual({ activePromotions: 1, activeCodes: 0, usedCodes: 0, discountThisMonthCents: 20 });
 });
