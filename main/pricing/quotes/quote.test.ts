@@ -178,6 +178,23 @@ describe("a code", () => {
     expect(lastAudit()).toEqual(["promotionCodes.rejected", id, { codeMasked: "****-EFGH", reason }]);
   });
 
+  test.each([
+    [901, "Le panier ne respecte pas le minimum requis."],
+    [900, "Une promotion aussi avantageuse s’applique déjà."],
+  ])(
+    "on carts from %i cents, of which promotions leave 900, gains nothing: %s",
+    async (minCartSubtotalCents, reason) => {
+      addPromotion({ scope: "PRODUCT" });
+      addPromotion();
+      addCode({ minCartSubtotalCents });
+      expect(await quote([one("rice")], { promotionCode: "ABCD-EFGH" })).toMatchObject({
+        totalCents: 810,
+        invalidCodeReason: reason,
+      });
+      expect(await check([one("rice")], "ABCD-EFGH")).toMatchObject({ valid: false, reason });
+    },
+  );
+
   test.each<[string, Partial<Row<"Promotion">>, Partial<Row<"PromotionCode">>]>([
     ["Le panier ne respecte pas le minimum requis.", { minCartSubtotalCents: 1001 }, {}],
     ["Le panier ne respecte pas le minimum requis.", { minCartSubtotalCents: 1000, minQuantity: 2 }, {}],

@@ -145,10 +145,14 @@ function reasonForNoGain(
   codeContext: PromotionCodeContext,
 ): string {
   const { promotion } = codeContext;
+  const isForCart = promotion.scope === "CART";
+  const minimumCents = promotion.minCartSubtotalCents ?? 0;
+  const belowMinimum = "Le panier ne respecte pas le minimum requis.";
+  // A promotion on the cart counts what the promotions on its lines leave of it.
+  if (isForCart && base.totalBeforeTaxCents + base.promotionCartTotalCents < minimumCents) return belowMinimum;
   const alone = priceCartWithPromotions({ ...withoutCode, promotions: [promotion], codeContext });
   if (alone.promotionTotalCents > 0) return "Une promotion aussi avantageuse s’applique déjà.";
-  const isBelowMinimum = base.totalBeforeTaxCents < (promotion.minCartSubtotalCents ?? 0);
-  if (promotion.scope === "CART" || isBelowMinimum) return "Le panier ne respecte pas le minimum requis.";
+  if (isForCart || base.totalBeforeTaxCents < minimumCents) return belowMinimum;
   return withoutCode.items.some((line) => lineMatchesPromotion(promotion, line))
     ? "L’article en promotion n’atteint pas le minimum requis."
     : "Aucun produit admissible dans le panier.";
