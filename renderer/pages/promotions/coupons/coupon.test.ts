@@ -9,7 +9,10 @@ const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters)
 
 test("a coupon lists the terms of its code and, where that is known, of its promotion", () => {
   const code = { startsAt: null, expiresAt: "2027-01-31T12:00:00.000Z", maxRedemptions: 1 } as PlainCode;
-  const [expires, bestPrice] = [expect.stringMatching(/^Expire le /), "Meilleure remise éligible seulement"];
+  const [expires, bestPrice] = [
+    expect.stringMatching(/^Expire le /),
+    "Meilleure remise par article, plus la meilleure du panier",
+  ];
   expect(couponViewData(code, undefined, t, "EUR")).toMatchObject({
     offerLabel: "Code promotionnel",
     conditions: [expires, "Usage unique", bestPrice],
