@@ -21,11 +21,9 @@ import { createSyncLog } from "../log/sync-log.ts";
 import { hydrateStoredEvent } from "../media/asset-download.ts";
 import { compactPayload, withEventFiles } from "../media/event-files.ts";
 import { confirmEdits } from "../outgoing/merged-collections.ts";
-import { oweCollection } from "../outgoing/owed.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
-import { isRefusedState, waitingStates } from "../queue/due-rows.ts";
-import { supersede } from "../queue/outbox.ts";
+import { waitingStates } from "../queue/due-rows.ts";
 import { type InboxRow, inboxDiagnosticMetadata } from "../queue/rows.ts";
 import { applyUnlessOvertaken } from "./overtaken-chunks.ts";
 
@@ -74,18 +72,7 @@ function applyUnlessHeld(row: InboxRow, files: EventFiles, { settings, bootstrap
   if (!merge?.isOwnReceipt) applyUnlessOvertaken(merge?.event ?? row, files);
   markApplied(row);
   merge?.finish();
-  if (!bootstrap) replaceRefusedStates(row);
   return "APPLIED";
-}
-
-/** What only this workstation has is queued again, so that it leaves once the device may send it. */
-function replaceRefusedStates(row: InboxRow): void {
-  const refused = unconfirmedStates(row).filter(isRefusedState);
-  if (refused.length === 0) return;
-  const message = "Modification non autorisée, remplacée par la version Cloud suivante.";
-  for (const { id } of refused) supersede(id, message);
-  createSyncLog("WARNING", message, inboxDiagnosticMetadata(row));
-  oweCollection(row.changeType);
 }
 
 function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Exclude<Outcome, "APPLIED"> | null {
@@ -101,7 +88,7 @@ function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Excl
   }
   if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";
   // A change that the device may not send must not keep out what the others send.
-  return unconfirmedStates(row).every(isRefusedState) && !awaitsProof(row) ? null : "HELD_BY_OUTBOX";
+  return unconfirmedStates(row).length === 0 && !awaitsProof(row) ? null : "HELD_BY_OUTBOX";
 }
 
 const namedAggregate = ({ aggregateType, aggregateId }: InboxRow): AggregateKey | null =>

@@ -7,7 +7,6 @@ import { parseRevision } from "../contract/revisions.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { backupEventType } from "../media/backup-transfer.ts";
 import { compactPayload } from "../media/event-files.ts";
-import { abandonEdits } from "../outgoing/merged-collections.ts";
 import { confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
 import { exponentialRetryDelayMs } from "../queue/failures.ts";
 import { enqueueLocalEvent, parseOutboxPayload } from "../queue/outbox.ts";
@@ -72,7 +71,6 @@ function park({ row, requiredCapability }: PushEventResult, at: Date): void {
   const message = capabilityRequiredMessage(String(requiredCapability));
   const changes = failedAttempt(row, at, { isFinal: true, failureClass: "AUTH", lastError: message });
   getDatabaseClient().update("SyncOutbox", { id: row.id }, changes);
-  abandonEdits(row);
   createSyncLog("WARNING", "Publication refusée pour cet événement : autorisation Cloud manquante.", {
     phase: "OUTBOX_CAPABILITY_REJECTED",
     outboxId: row.id,
