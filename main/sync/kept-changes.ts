@@ -1,6 +1,9 @@
-// What is changed on this till and reaches no other, because the cloud takes it from other tills only.
+// What this till may not send. The cloud refuses such an event. Most changes of a refused type are kept: they are not even
+// queued, and reach no other till.
+import { capabilityRequiredMessage } from "../../shared/cloud/messages.ts";
 import { type ModuleKey, moduleKeys, parseStoredModules } from "../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../database/client.ts";
+import { among, type Sql, sql } from "../database/layer/index.ts";
 import {
   bootstrapEventTypeOrder,
   type EventType,
@@ -18,7 +21,7 @@ export function noteCapabilities(deviceId: string, capabilities: readonly string
   if (readNote(noteTypes.capabilities, deviceId) !== told) writeNote(noteTypes.capabilities, deviceId, told);
 }
 
-/** The types that the cloud does not take from this till. None before it has said so. */
+/** None before the cloud has told what it allows. */
 export function refusedEventTypes(): EventType[] {
   const noted = readNote(noteTypes.capabilities, connection()?.deviceId ?? "");
   if (noted === null) return [];
@@ -26,9 +29,17 @@ export function refusedEventTypes(): EventType[] {
   return bootstrapEventTypeOrder.filter((type) => !mayPush(type, capabilities));
 }
 
+/** For rows of the outbox. Unary + stops SQLite from using the index of types, so that it reads them in their order. */
+export const isOfRefusedType = (): Sql => sql`+eventType ${among(refusedEventTypes())}`;
+
+/** The errors of the rows that the cloud has refused. */
+export const refusals = ["operations", "master-data", "users", "configuration", "administration"].map((scope) =>
+  capabilityRequiredMessage(`sync:write:${scope}`),
+);
+
 /**
- * Those of them that are not even queued. Sales and cash days are: they are money, which waits for the right to be sent,
- * and which nothing received may overwrite meanwhile.
+ * Sales and cash days are refused, but not kept: they are money, which waits in the queue for its right, and which nothing
+ * received may overwrite meanwhile.
  */
 export const keptEventTypes = (): EventType[] =>
   refusedEventTypes().filter((type) => eventTypes[type].writeScope !== "operations");

@@ -87,7 +87,6 @@ function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Excl
     throw new AppError("SYNC_DEPENDENCY_MISSING", versionGapMessage(version));
   }
   if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";
-  // A change that the device may not send must not keep out what the others send.
   return unconfirmedStates(row).length === 0 && !awaitsProof(row) ? null : "HELD_BY_OUTBOX";
 }
 

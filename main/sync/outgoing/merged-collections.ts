@@ -9,7 +9,7 @@ import type { Conflict } from "../conflicts/version-conflict.ts";
 import { ensureLocalSettings } from "../connection/settings.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { boundStoreId } from "../identity/local-store.ts";
-import { isRefusedState } from "../queue/due-rows.ts";
+import { refusals } from "../kept-changes.ts";
 import { type InboxRow, type OutboxRow, waitingStatuses } from "../queue/rows.ts";
 import { promotionKinds } from "./kinds/master-data.ts";
 import { outgoingModules } from "./modules.ts";
@@ -66,11 +66,6 @@ export function confirmEdits({ changeType: eventType, payloadJson, storeRevision
   if (areCurrent.includes(false)) oweCollection(eventType);
 }
 
-/** Edits that this workstation may not send are not defended against what the others send. */
-export function abandonEdits(refused: OutboxRow): void {
-  for (const { kind, rows } of rowsOf(refused)) forgetUnsentEdits(kind, rows);
-}
-
 /** The record of this row conflict holds the cloud's row now. */
 export function forgetRowEdit({ eventType, aggregateId: key }: Pick<Conflict, "eventType" | "aggregateId">): void {
   for (const kind of mergedCollection(eventType)?.kinds ?? []) {
@@ -90,7 +85,7 @@ function* adoptNotes(): Steps {
   if (storeId) for (const kind of promotionKinds) yield* renewNotes(kind, storeId);
   const eventType = is({ in: outgoingModules.map((module) => module.eventType).filter(isMergedByRow) });
   const waiting = getDatabaseClient().many("SyncOutbox", { eventType, status: is({ in: waitingStatuses }) });
-  const sendable = waiting.filter((row) => !isRefusedState(row));
+  const sendable = waiting.filter(({ lastError }) => !refusals.includes(String(lastError)));
   for (const { kind, rows } of sendable.flatMap(rowsOf)) for (const { id } of rows) noteUnknownEdit(kind, String(id));
   writeNote(noteTypes.adoption, "scope", "1");
 }

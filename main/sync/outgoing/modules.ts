@@ -50,7 +50,7 @@ export const outgoingModules: readonly OutgoingModule[] = [
   backupModule,
 ];
 
-/** A workstation sends the same types that it applies, as far as the cloud takes them from it. */
+/** The modules whose events this workstation applies. It sends the same ones, except those that it keeps. */
 export function enabledModules({ modulesJson }: CloudSettings): OutgoingModule[] {
   const enabledTypes = enabledIncomingEventTypes(modulesJson);
   return outgoingModules.filter(({ eventType }) => enabledTypes.includes(eventType));

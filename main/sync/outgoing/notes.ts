@@ -24,7 +24,7 @@ export const noteTypes = {
   collection: "Collection",
   /** What the cloud allows a device, by the device's id. */
   capabilities: "Capabilities",
-  /** For which store and modules the last full pass was. */
+  /** For which store, modules and rights the last full pass was. */
   fullPass: "FullPass",
   /** That the notes of earlier versions of the application were adopted. */
   adoption: "Unsent",

@@ -3,9 +3,8 @@
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, is, sql } from "../../database/layer/index.ts";
 import { boundStoreId } from "../identity/local-store.ts";
-import { keptEventTypes, refusedEventTypes } from "../kept-changes.ts";
+import { keptEventTypes, refusals, refusedEventTypes } from "../kept-changes.ts";
 import { createSyncLog } from "../log/sync-log.ts";
-import { capabilityRefusals } from "../queue/due-rows.ts";
 import { noFailure, type OutboxRow } from "../queue/rows.ts";
 import { outgoingModules } from "./modules.ts";
 import { deleteNotes, noteTypes } from "./notes.ts";
@@ -15,17 +14,14 @@ import { takeBackEdits } from "./unsent-edits.ts";
 type Subject = Pick<OutboxRow, "id" | "eventType" | "aggregateId">;
 
 /** Call it in a transaction. */
-export function withdrawRefusedEvents(): void {
+export function withdrawKeptChanges(): void {
   const refused = refusedEventTypes();
   // The first till of a shop may send everything, and has hundreds of thousands of events waiting at first.
   if (refused.length === 0) return;
   const db = getDatabaseClient();
   // What waits for a right is no failure, whether an earlier push was refused or did not arrive.
   const eventType = is({ in: refused });
-  for (const failed of [
-    { status: "QUARANTINED", lastError: is({ in: capabilityRefusals }) },
-    { status: "FAILED" },
-  ] as const) {
+  for (const failed of [{ status: "QUARANTINED", lastError: is({ in: refusals }) }, { status: "FAILED" }] as const) {
     db.update("SyncOutbox", { eventType, ...failed }, { status: "PENDING", ...noFailure });
   }
   const rows = db.query<Subject>(sql`

@@ -9,22 +9,21 @@ import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { mayPush, writeCapabilityForEvent } from "../contract/event-types.ts";
 import { validSyncPayload } from "../contract/payload-shape.ts";
 import { boundStoreId } from "../identity/local-store.ts";
-import { noteCapabilities } from "../kept-changes.ts";
+import { noteCapabilities, refusals } from "../kept-changes.ts";
 import { sanitizeCloudDiagnosticMetadata } from "../log/metadata-redaction.ts";
 import { createSyncLogOnce } from "../log/sync-log.ts";
-import { withdrawRefusedEvents } from "../outgoing/withdrawal.ts";
-import { capabilityRefusals } from "../queue/due-rows.ts";
+import { withdrawKeptChanges } from "../outgoing/withdrawal.ts";
 import { createQuarantineScan } from "../queue/quarantine-scan.ts";
 import { type OutboxRow, previousQuarantine } from "../queue/rows.ts";
 import type { JournalPullResult } from "./journal-pull.ts";
 
-const nextParkedRows = createQuarantineScan((afterId) =>
+const nextRefusedRows = createQuarantineScan((afterId) =>
   getDatabaseClient().many(
     "SyncOutbox",
     {
       status: "QUARANTINED",
       failureClass: "AUTH",
-      lastError: is({ in: capabilityRefusals }),
+      lastError: is({ in: refusals }),
       id: is({ gt: ifGiven(afterId) }),
     },
     { orderBy: { id: "asc" }, take: 100 },
@@ -33,8 +32,8 @@ const nextParkedRows = createQuarantineScan((afterId) =>
 
 const resumeAuthorizedCloudOutbox = (cloudStoreId: string, capabilities: readonly string[]): number =>
   transaction(() => {
-    const allowed = nextParkedRows(cloudStoreId).filter((row) => mayPush(row.eventType, capabilities));
-    return allowed.filter((row) => belongsToStore(row, cloudStoreId) && resumeOnce(row, cloudStoreId)).length;
+    const sendable = nextRefusedRows(cloudStoreId).filter((row) => mayPush(row.eventType, capabilities));
+    return sendable.filter((row) => belongsToStore(row, cloudStoreId) && resumeOnce(row, cloudStoreId)).length;
   });
 
 function belongsToStore({ eventType, payloadJson }: OutboxRow, cloudStoreId: string): boolean {
@@ -73,7 +72,7 @@ export const takeCapabilities = ({ storeId, deviceId }: CloudSettings, capabilit
   transaction(() => {
     if (!storeId || !deviceId) return 0;
     noteCapabilities(deviceId, capabilities);
-    withdrawRefusedEvents();
+    withdrawKeptChanges();
     return resumeAuthorizedCloudOutbox(storeId, capabilities);
   });
 

@@ -9,10 +9,11 @@ import { assertUsersRbacPublicationSafe, isPublicationReview } from "../access/o
 import { accessEventType } from "../access/payload.ts";
 import { sha256 } from "../contract/digests.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
+import { isOfRefusedType } from "../kept-changes.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
-import { dueConditions, isTakenFromHere } from "../queue/due-rows.ts";
+import { dueConditions } from "../queue/due-rows.ts";
 import { parseOutboxPayload, quarantineAccessPublication, requireAggregate, supersede } from "../queue/outbox.ts";
 import { type OutboxRow, outboxDiagnosticMetadata } from "../queue/rows.ts";
 
@@ -50,7 +51,7 @@ function dueCandidates(keys: readonly string[] | undefined): Candidate[] {
   const [pending, failed] = dueConditions().map(
     (isDue) => sql`SELECT * FROM (
       SELECT id, createdAt, octet_length(payloadJson) AS payloadBytes FROM SyncOutbox
-      WHERE ${isDue} AND ${isTakenFromHere()} AND ${isListed} ${oldestFirst})`,
+      WHERE ${isDue} AND NOT ${isOfRefusedType()} AND ${isListed} ${oldestFirst})`,
   );
   return getDatabaseClient().query(sql`${pending} UNION ALL ${failed} ${oldestFirst}`);
 }

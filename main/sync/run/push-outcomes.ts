@@ -14,7 +14,7 @@ import { confirmedAt, noClaim, type OutboxRow } from "../queue/rows.ts";
 import type { PushEventResult } from "../transport/push-results.ts";
 
 export function recordPushResult(result: PushEventResult, at: Date): void {
-  const record = { ACCEPTED: confirm, DUPLICATE: confirmDuplicate, CONFLICT: openConflict, REJECTED: park };
+  const record = { ACCEPTED: confirm, DUPLICATE: confirmDuplicate, CONFLICT: openConflict, REJECTED: recordRefusal };
   record[result.status](result, at);
 }
 
@@ -66,8 +66,8 @@ function confirmDuplicate(result: PushEventResult, at: Date): void {
   enqueueLocalEvent({ ...row, eventType: row.eventType, idempotencyKey, payload: parseOutboxPayload(row) });
 }
 
-/** The device lacks a capability. The row comes back into the queue once the cloud confirms it. */
-function park({ row, requiredCapability }: PushEventResult, at: Date): void {
+/** The right went after the cloud had last told this till's rights. The next contact tells what becomes of the row. */
+function recordRefusal({ row, requiredCapability }: PushEventResult, at: Date): void {
   const message = capabilityRequiredMessage(String(requiredCapability));
   const changes = failedAttempt(row, at, { isFinal: true, failureClass: "AUTH", lastError: message });
   getDatabaseClient().update("SyncOutbox", { id: row.id }, changes);

@@ -212,7 +212,7 @@ describe("the push", () => {
     });
   });
 
-  test("parks an event that the cloud refuses against its own word, and resumes it only once", async () => {
+  test("holds an event that the cloud refuses against its own word, and resumes it only once", async () => {
     const allowAll = changingReply(() => ({ capabilities: ["*"] }));
     device.capabilities = ["sync:read", "sync:write:operations"];
     await addSupplier("Moulin");
