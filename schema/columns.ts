@@ -3,11 +3,13 @@
 /** What a column holds. Times are stored as milliseconds since 1970, booleans as 0 and 1. */
 export type Kind = "text" | "int" | "bigint" | "boolean" | "time";
 
-/** A foreign key. It prevents deleting the referenced row, unless the column is optional or `cascade` is set. */
+/** A foreign key. */
 export interface Reference {
   readonly table: string;
-  readonly cascade: boolean;
+  /** Left out, an optional column is emptied with the referenced row, and any other prevents deleting it. */
+  readonly onDelete?: DeletionRule | undefined;
 }
+type DeletionRule = "CASCADE" | "RESTRICT";
 
 interface Traits {
   readonly kind: Kind;
@@ -40,10 +42,14 @@ export class Column<Value = unknown, Omittable extends boolean = boolean> {
   column(name: string): Column<Value, Omittable> {
     return new Column({ ...this.traits, column: name });
   }
-  references(table: string, onDelete?: "cascade"): Column<Value, Omittable> {
-    return new Column({ ...this.traits, reference: { table, cascade: onDelete === "cascade" } });
+  references(table: string, onDelete?: DeletionRule): Column<Value, Omittable> {
+    return new Column({ ...this.traits, reference: { table, onDelete } });
   }
 }
+
+/** What becomes of a row when the row that the column refers to is deleted. */
+export const deletionRule = ({ reference, nullable }: Traits): DeletionRule | "SET NULL" =>
+  reference?.onDelete ?? (nullable ? "SET NULL" : "RESTRICT");
 
 export const text = <Value extends string = string>() => new Column<Value, false>({ kind: "text" });
 export const name = () => new Column<string, false>({ kind: "text", isName: true });

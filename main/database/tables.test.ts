@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import Sqlite from "better-sqlite3";
 import { afterAll, expect, test } from "vitest";
-import type { Kind, Table } from "../../schema/columns.ts";
+import { deletionRule, type Kind, type Table } from "../../schema/columns.ts";
 import { schema, type TableName, tables } from "../../schema/tables.ts";
 import { openTables } from "./layer/index.ts";
 
@@ -43,16 +43,8 @@ function declared(name: string, { columns, keys }: Table) {
     unique: sorted((keys.unique ?? []).map((fields) => named(fields, "key"))),
     indexes: sorted((keys.indexes ?? []).map((fields) => named(fields, "idx"))),
     references: sorted([
-      ...Object.entries(columns).flatMap(
-        ([
-          field,
-          {
-            traits: { reference, nullable },
-          },
-        ]) => {
-          const rule = reference?.cascade ? "CASCADE" : nullable ? "SET NULL" : "RESTRICT";
-          return reference ? [`${column(field)} -> ${reference.table} id ${rule}`] : [];
-        },
+      ...Object.entries(columns).flatMap(([field, { traits }]) =>
+        traits.reference ? [`${column(field)} -> ${traits.reference.table} id ${deletionRule(traits)}`] : [],
       ),
       ...(keys.references ?? []).map(({ fields, table, to }) => `${fields} -> ${table} ${to} CASCADE`),
     ]),

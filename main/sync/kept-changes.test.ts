@@ -155,6 +155,23 @@ describe("what a till may not send", () => {
     expect(a.database.count("Supplier", { name: "Brasserie" })).toBe(1);
   });
 
+  test("a stock movement names the person who was hired here once that one is known, and nobody before", async () => {
+    const { id: roleId } = b.database.get("Role", { name: "MANAGER" });
+    const user = { username: "moussa", fullName: "Moussa", password, roleId };
+    await b.request("users:create", { token: b.token, user });
+    const { token } = await b.request("auth:loginWithPassword", { username: "moussa", password });
+    const { id: productId } = b.database.get("Product", { name: "Riz" });
+    await b.request("stock:adjust", { token, adjustment: { productId, delta: -1, reason: "Casse" } });
+    await settle();
+    const nameOnA = async () => {
+      const journal = await a.request("stock:getMovements", { token: a.token, query: "Casse" });
+      return journal.items.map(({ userName }) => userName);
+    };
+    expect(await nameOnA()).toEqual([null]);
+    await allow("*");
+    expect(await nameOnA()).toEqual(["Moussa"]);
+  });
+
   test("sales wait for their right, and no one has to send them by hand", async () => {
     const { id: productId } = a.database.get("Product", { name: "Riz" });
     const salesOnA = () => a.database.count("Sale");

@@ -41,14 +41,7 @@ async function exchange(): Promise<void> {
 }
 
 function expectAgreement(): void {
-  // A stock movement whose user was unknown when it came stays with the root.
-  const isSigner = (difference: string) => /^StockMovement .* createdById:/.test(difference);
-  for (const { name, db } of history.tills) {
-    expect(
-      differences(a.db, db).filter((difference) => !isSigner(difference)),
-      name,
-    ).toEqual([]);
-  }
+  for (const { name, db } of history.tills) expect(differences(a.db, db), name).toEqual([]);
 }
 
 const addProduct = (

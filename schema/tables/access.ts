@@ -33,8 +33,8 @@ export const Role = table(
 
 export const RolePermission = table(
   {
-    roleId: text().references("Role", "cascade"),
-    permissionId: text().references("Permission", "cascade"),
+    roleId: text().references("Role", "CASCADE"),
+    permissionId: text().references("Permission", "CASCADE"),
     assignedAt: insertedAt(),
     assignedByUserId: text().optional().references("User"),
   },

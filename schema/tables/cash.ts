@@ -105,7 +105,7 @@ export const SaleReturn = table(
 export const ReturnItem = table(
   {
     id: id(),
-    returnId: text().references("SaleReturn", "cascade"),
+    returnId: text().references("SaleReturn", "CASCADE"),
     saleItemId: text().references("SaleItem"),
     productId: text().references("Product"),
     variantId: text().optional().references("ProductVariant"),
@@ -125,7 +125,7 @@ export const ReturnItem = table(
 export const ReturnTaxLine = table(
   {
     id: id(),
-    returnId: text().references("SaleReturn", "cascade"),
+    returnId: text().references("SaleReturn", "CASCADE"),
     taxNameSnapshot: text(),
     taxCodeSnapshot: text(),
     rateBpsSnapshot: int(),
@@ -140,7 +140,7 @@ export const ReturnTaxLine = table(
 export const RefundPayment = table(
   {
     id: id(),
-    returnId: text().references("SaleReturn", "cascade"),
+    returnId: text().references("SaleReturn", "CASCADE"),
     method: text<PaymentMethod>(),
     amountCents: int(),
     reference: text().optional(),

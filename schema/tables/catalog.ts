@@ -122,7 +122,7 @@ export const ProductVariant = table(
       ["storeId", "barcode"],
     ],
     indexes: [["productId", "active"]],
-    references: [{ fields: ["productId", "storeId"], table: "Product", to: ["id", "storeId"], cascade: true }],
+    references: [{ fields: ["productId", "storeId"], table: "Product", to: ["id", "storeId"], onDelete: "CASCADE" }],
   },
 );
 
@@ -141,7 +141,7 @@ export const StockMovement = table(
     newStock: int().optional(),
     reason: text(),
     reference: text().optional(),
-    createdById: text().references("User").column("userId"),
+    createdById: text().optional().references("User", "RESTRICT").column("userId"),
     saleId: text().optional().references("Sale"),
     saleItemId: text().optional().references("SaleItem"),
     purchaseId: text().optional().references("PurchaseOrder"),
@@ -187,7 +187,7 @@ export const PurchaseOrder = table(
 export const PurchaseItem = table(
   {
     id: id(),
-    purchaseId: text().references("PurchaseOrder", "cascade"),
+    purchaseId: text().references("PurchaseOrder", "CASCADE"),
     productId: text().references("Product"),
     variantId: text().optional().references("ProductVariant"),
     quantityOrdered: int(),

@@ -36,8 +36,8 @@ export const TaxCategory = table(
 export const TaxCategoryRate = table(
   {
     id: id(),
-    taxCategoryId: text().references("TaxCategory", "cascade"),
-    taxRateId: text().references("TaxRate", "cascade"),
+    taxCategoryId: text().references("TaxCategory", "CASCADE"),
+    taxRateId: text().references("TaxRate", "CASCADE"),
     createdAt: insertedAt(),
   },
   { unique: [["taxCategoryId", "taxRateId"]], indexes: [["taxCategoryId"], ["taxRateId"]] },
@@ -86,7 +86,7 @@ export const Promotion = table(
 export const PromotionTarget = table(
   {
     id: id(),
-    promotionId: text().references("Promotion", "cascade"),
+    promotionId: text().references("Promotion", "CASCADE"),
     productId: text().optional().references("Product"),
     variantId: text().optional().references("ProductVariant"),
     categoryId: text().optional().references("Category"),
@@ -98,7 +98,7 @@ export const PromotionTarget = table(
 export const PromotionCodeBatch = table(
   {
     id: id(),
-    promotionId: text().references("Promotion", "cascade"),
+    promotionId: text().references("Promotion", "CASCADE"),
     name: name(),
     description: text().optional(),
     status: text<"ACTIVE" | "PAUSED" | "ARCHIVED" | "DRAFT">().default("DRAFT"),
@@ -121,8 +121,8 @@ export const PromotionCodeBatch = table(
 export const PromotionCode = table(
   {
     id: id(),
-    promotionId: text().references("Promotion", "cascade"),
-    batchId: text().references("PromotionCodeBatch", "cascade"),
+    promotionId: text().references("Promotion", "CASCADE"),
+    batchId: text().references("PromotionCodeBatch", "CASCADE"),
     codeHash: text(),
     /** Only for codes made at this till. */
     codeEncrypted: text().optional(),

@@ -122,7 +122,7 @@ export const Sale = table(
 export const SaleItem = table(
   {
     id: id(),
-    saleId: text().references("Sale", "cascade"),
+    saleId: text().references("Sale", "CASCADE"),
     productId: text().references("Product"),
     variantId: text().optional().references("ProductVariant"),
     productNameSnapshot: text(),
@@ -149,7 +149,7 @@ export const SaleItem = table(
 export const Payment = table(
   {
     id: id(),
-    saleId: text().references("Sale", "cascade"),
+    saleId: text().references("Sale", "CASCADE"),
     customerId: text().optional().references("Customer"),
     method: text<PaymentMethod>(),
     amountCents: int(),
@@ -169,7 +169,7 @@ export const Payment = table(
 export const SaleTaxLine = table(
   {
     id: id(),
-    saleId: text().references("Sale", "cascade"),
+    saleId: text().references("Sale", "CASCADE"),
     taxNameSnapshot: text(),
     taxCodeSnapshot: text(),
     rateBpsSnapshot: int(),
@@ -183,7 +183,7 @@ export const SaleTaxLine = table(
 export const SaleItemTaxLine = table(
   {
     id: id(),
-    saleItemId: text().references("SaleItem", "cascade"),
+    saleItemId: text().references("SaleItem", "CASCADE"),
     taxNameSnapshot: text(),
     taxCodeSnapshot: text(),
     rateBpsSnapshot: int(),
@@ -198,8 +198,8 @@ export const SaleItemTaxLine = table(
 export const SalePromotionSnapshot = table(
   {
     id: id(),
-    saleId: text().references("Sale", "cascade"),
-    saleItemId: text().optional().references("SaleItem", "cascade"),
+    saleId: text().references("Sale", "CASCADE"),
+    saleItemId: text().optional().references("SaleItem", "CASCADE"),
     promotionId: text().optional(),
     promotionCodeId: text().optional(),
     promotionCodeBatchId: text().optional(),
@@ -219,10 +219,10 @@ export const SalePromotionSnapshot = table(
 export const PromotionCodeRedemption = table(
   {
     id: id(),
-    promotionCodeId: text().references("PromotionCode", "cascade"),
+    promotionCodeId: text().references("PromotionCode", "CASCADE"),
     promotionId: text(),
     batchId: text(),
-    saleId: text().references("Sale", "cascade"),
+    saleId: text().references("Sale", "CASCADE"),
     customerId: text().optional(),
     cashierUserId: text(),
     discountAmountCents: int(),

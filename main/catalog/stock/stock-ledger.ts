@@ -251,7 +251,7 @@ function move(target: StockTarget, movement: Movement): StockMovementDetail {
   });
   const { id, storeId, createdById: userId, syncStatus, createdAt, ...after } = row;
   writeAuditLog({ storeId, userId, action: movementAction(row), entityType: "STOCK_MOVEMENT", entityId: id, after });
-  return mapMovement({ ...row, product, variant, createdBy: db.get("User", { id: userId }) });
+  return mapMovement({ ...row, product, variant, createdBy: db.get("User", { id: createdById }) });
 }
 
 /** Writes only if the stock still has the value that the new one was computed from. */

@@ -25,15 +25,16 @@ export interface StockMovementDetail {
   purchaseId: string | null;
   returnId: string | null;
   returnItemId: string | null;
-  createdById: string;
-  userName: string;
+  /** Null until the user of a received movement has arrived, too. */
+  createdById: string | null;
+  userName: string | null;
   createdAt: Date;
 }
 
 type NamedMovement = Row<"StockMovement"> & {
   product: { name: string };
   variant: { name: string } | null;
-  createdBy: { fullName: string };
+  createdBy: { fullName: string } | null;
 };
 
 export const mapMovement = (movement: NamedMovement): StockMovementDetail => ({
@@ -57,6 +58,6 @@ export const mapMovement = (movement: NamedMovement): StockMovementDetail => ({
   returnId: movement.returnId,
   returnItemId: movement.returnItemId,
   createdById: movement.createdById,
-  userName: movement.createdBy.fullName,
+  userName: movement.createdBy?.fullName ?? null,
   createdAt: movement.createdAt,
 });

@@ -1,3 +1,4 @@
+import { deletionRule } from "../../../schema/columns.ts";
 import { DatabaseError } from "./errors.ts";
 import type { Layout, Layouts } from "./layout.ts";
 import type { LooseRow, Statements } from "./statements.ts";
@@ -23,7 +24,7 @@ export function explainReference(
   const keepers = Object.entries(layouts.schema.tables)
     .filter(([, table]) =>
       Object.values(table.columns).some(
-        ({ traits: { reference, nullable } }) => reference?.table === layout.table && !reference.cascade && !nullable,
+        ({ traits }) => traits.reference?.table === layout.table && deletionRule(traits) === "RESTRICT",
       ),
     )
     .map(([name]) => name);

@@ -301,11 +301,11 @@ describe("operations", () => {
     ]);
   });
 
-  test("a movement adds to the variant and its product, once, even below zero, signed by the root", async () => {
+  test("a movement adds to the variant and its product, once, even below zero, signed by nobody while its user is unknown", async () => {
     const loss = movement("loss", { productId: "shirt", variantId: "blue", quantity: -3, createdById: "unknown" });
     await receive([loss, loss]);
     expect([db.get("ProductVariant", { id: "blue" }).stockQuantity, stockOf("shirt")]).toEqual([-3, -3]);
-    expect(db.get("StockMovement", { id: "loss" }).createdById).toBe(db.get("User", { isRootSuperAdmin: true }).id);
+    expect(db.get("StockMovement", { id: "loss" }).createdById).toBeNull();
   });
 
   test("two copies of a cancellation that come before their sale restock once, and find the sale later", async () => {

@@ -8,7 +8,7 @@ import { createSyncLogOnce } from "../log/sync-log.ts";
 import { saleCancellationReason, saleCancellationReasonStart } from "../sale-cancellation.ts";
 
 /** With local ids in its references. */
-export type ReceivedMovement = Omit<Row<"StockMovement">, "createdById" | "syncStatus">;
+export type ReceivedMovement = Omit<Row<"StockMovement">, "syncStatus">;
 
 export const claimsSaleCancellation = ({ type, sourceType, reason }: JsonObject): boolean =>
   type === "RETURN" &&

@@ -4,10 +4,8 @@ import { syncProductAggregateStock } from "../../catalog/stock/stock-ledger.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { increment } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
-import { optionalDependencyId } from "../identity/dependencies.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
 import { awaitedId, optionalLinks } from "../identity/optional-links.ts";
-import { defaultSignerId } from "../outgoing/stock-baseline.ts";
 import {
   claimsSaleCancellation,
   equivalentSaleCancellationMovement,
@@ -54,7 +52,7 @@ function applyMovement(row: ReceivedRow, storeId: string): void {
     }
     recordSaleCancellationDuplicate(movement, equivalentId);
   } else if (knownId) throw identityMismatch("Un mouvement différent utilise déjà l’identité de cette annulation.");
-  else addMovement(movement, row.createdById);
+  else addMovement(movement);
   rememberCloudEntityId("StockMovement", id, equivalentId ?? id);
 }
 
@@ -62,14 +60,10 @@ function applyMovement(row: ReceivedRow, storeId: string): void {
 const awaitsSameLine = (knownId: string, row: ReceivedRow): boolean =>
   Boolean(row.saleItemId) && awaitedId("StockMovement", "saleItemId", knownId) === row.saleItemId;
 
-function addMovement(movement: ReceivedMovement, receivedUserId: unknown): void {
+function addMovement(movement: ReceivedMovement): void {
   const db = getDatabaseClient();
-  const { storeId, productId, variantId, quantity } = movement;
-  const createdById = optionalDependencyId("User", receivedUserId, { storeId }) ?? defaultSignerId(storeId);
-  if (!createdById) {
-    throw new AppError("SYNC_STOCK_USER_MISSING", "Aucun utilisateur local ne peut signer le mouvement de stock reçu.");
-  }
-  db.insert("StockMovement", { ...movement, createdById, ...synced });
+  const { productId, variantId, quantity } = movement;
+  db.insert("StockMovement", { ...movement, ...synced });
   const stockQuantity = increment(quantity);
   if (variantId) {
     db.update("ProductVariant", { id: variantId }, { stockQuantity });

@@ -69,6 +69,7 @@ const links = {
     purchaseId: asDependency("PurchaseOrder"),
     returnId: asDependency("SaleReturn", "saleId"),
     returnItemId: asDependency("ReturnItem", "productId", "returnId"),
+    createdById: asDependency("User"),
   },
   CustomerCreditMovement: ledgerLinks,
   CustomerLoyaltyMovement: ledgerLinks,

@@ -1,7 +1,6 @@
 // Other workstations learn a stock only from its movements. Stock that no movement explains gets one, once in its life.
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
-import { AppError } from "../../runtime/errors.ts";
 import type { Watched } from "./record-kind.ts";
 import type { Steps } from "./slices.ts";
 
@@ -13,12 +12,6 @@ export const watchedStock: Watched = {
     { table: "ProductVariant", id: "ROW.productId" },
   ],
 };
-
-/** Who signs a movement that no known user made: the root, else the oldest user. */
-export function defaultSignerId(storeId: string): string | null {
-  const orderBy = { isRootSuperAdmin: "desc", createdAt: "asc", id: "asc" } as const;
-  return getDatabaseClient().one("User", { storeId }, { orderBy })?.id ?? null;
-}
 
 export function* writeStockBaselines(productIdPages: Iterable<string[]>, storeId: string): Steps {
   for (const productIds of productIdPages) {
@@ -48,13 +41,6 @@ const unexplainedStocks = (productIds: readonly string[], storeId: string) =>
     .filter(({ stock, moved }) => stock !== moved);
 
 function writeBaseline({ productId, variantId, stock, moved }: StockTarget, storeId: string): void {
-  const createdById = defaultSignerId(storeId);
-  if (!createdById) {
-    throw new AppError(
-      "SYNC_STOCK_BASELINE_USER_MISSING",
-      "Aucun utilisateur local ne peut signer la base de stock synchronisée.",
-    );
-  }
   const targetId = variantId ?? productId;
   getDatabaseClient().insertOrKeep("StockMovement", {
     id: `sync-baseline-v2:${variantId ? "variant" : "product"}:${targetId}`,
@@ -69,6 +55,6 @@ function writeBaseline({ productId, variantId, stock, moved }: StockTarget, stor
     newStock: stock,
     reason: "Réconciliation initiale du registre de stock pour la synchronisation Cloud.",
     reference: `SYNC-BASELINE-${targetId}`,
-    createdById,
+    createdById: null,
   });
 }
