@@ -60,8 +60,9 @@ export async function hydrateCloudImageAssets<I extends Item, T>(
   const fileOf = (asset: CloudImageAsset) => path.join(folder, `${asset.assetId}-${asset.sha256}`);
   const wantedAssetOf = wantedAssets(settings);
   const assets = new Map(items.flatMap((item) => wantedAssetOf(item) ?? []).map((asset) => [fileOf(asset), asset]));
-  const link = assets.size > 0 && settings.apiUrl ? await storedLink(settings) : null;
-  if (!link?.headers.Authorization) return use(items);
+  const isConnected = settings.apiUrl && settings.encryptedDeviceToken;
+  if (assets.size === 0 || !isConnected) return use(items);
+  const link = await storedLink(settings);
 
   function* hydrated(): Generator<I> {
     for (const item of items) {
@@ -104,9 +105,7 @@ const invalidDownload = (message: string) => new AppError("CLOUD_R2_DOWNLOAD_INV
 
 async function downloadAsset(link: CloudLink, asset: CloudImageAsset): Promise<Buffer> {
   const url = await requestDownload(link, asset);
-  const bytes = await exchange(url, { redirect: "error" }, "bulk", (response) =>
-    readBoundedImageResponse(response, asset.sizeBytes),
-  );
+  const bytes = await exchange(url, {}, "bulk", (response) => readBoundedImageResponse(response, asset.sizeBytes));
   if (bytes instanceof AppError) throw bytes;
   if (
     bytes.length !== asset.sizeBytes ||

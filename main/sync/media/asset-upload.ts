@@ -63,9 +63,6 @@ async function withAsset(settings: CloudSettings, outboxRow: OutboxRow): Promise
 async function prepareCloudImageAsset(settings: CloudSettings, imageData: string, eventType: string) {
   if (!settings.apiUrl) throw new AppError("CLOUD_API_NOT_CONFIGURED", "URL API Cloud absente pour envoyer l’image.");
   const link = await storedLink(settings);
-  if (!link.headers.Authorization) {
-    throw new AppError("CLOUD_API_TOKEN_REQUIRED", "Token Cloud absent pour envoyer l’image.");
-  }
   const { bytes, metadata } = decodeSyncImageData(imageData);
   const intent = await requestUpload(link, { ...metadata, eventType });
   const asset = parseCloudImageAsset(intent.asset);
@@ -100,7 +97,7 @@ async function requestUpload(link: CloudLink, body: object) {
 
 /** The storage is another host: it must never see the device's token. */
 async function upload(url: string, bytes: Buffer, headers: Record<string, string>): Promise<void> {
-  const request = { method: "PUT", headers, body: new Uint8Array(bytes), redirect: "error" } as const;
+  const request = { method: "PUT", headers, body: new Uint8Array(bytes) };
   const { ok, status } = await exchange(url, request, "bulk", (response) => response);
   if (!ok) throw new AppError("CLOUD_R2_UPLOAD_FAILED", `Cloudflare R2 a refusé l’image (HTTP ${status}).`);
 }

@@ -29,6 +29,13 @@ test("a request says who sends it, and a refusal comes back as a reply", async (
   expect(seen?.headers).not.toHaveProperty("x-orvelapos-organization-id");
 });
 
+test.each([301, 307, 308])("a redirect of status %i is a refusal, and the other host gets nothing", async (status) => {
+  const other = await startHttpServer(() => [200, { ok: true }]);
+  const redirect: Responder = (_, response) => void response.writeHead(status, { location: other.url }).end();
+  const { reply } = await ask(redirect, { body: { events: ["sale"] } });
+  expect([reply.status, reply.isSuccess, other.requests]).toEqual([status, false, []]);
+});
+
 const padded = `{"ok":true}${" ".repeat(5000)}`;
 const long = JSON.stringify({ ok: true, text: "é".repeat(5000) });
 

@@ -15,7 +15,10 @@ export class NoReplyError extends Error {
 export const timeoutsMs = { small: 8000, bulk: 60_000 };
 export type Timeout = keyof typeof timeoutsMs;
 
-/** The time-out covers `read` too. It should only read: whatever it throws is reported as a `NoReplyError`. */
+/**
+ * A redirect comes back as the reply that it is: followed, it would take the shop's data to another host. The time-out
+ * covers `read` too. It should only read: whatever it throws is reported as a `NoReplyError`.
+ */
 export async function exchange<T>(
   url: string | URL,
   request: RequestInit,
@@ -25,7 +28,7 @@ export async function exchange<T>(
   const controller = new AbortController();
   const timer = setTimeout(() => controller.abort(), timeoutsMs[timeout]);
   try {
-    return await read(await fetch(url, { ...request, signal: controller.signal }));
+    return await read(await fetch(url, { ...request, redirect: "manual", signal: controller.signal }));
   } catch (error) {
     throw new NoReplyError(controller.signal.aborted, error);
   } finally {
