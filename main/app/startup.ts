@@ -12,10 +12,13 @@ import { isSetupRequired } from "../access/users/initial-setup.ts";
 import { completeInterruptedRestore, undoInterruptedRestore } from "../backup/restore/replacement.ts";
 import { reconcileCatalogImages } from "../catalog/images/image-files.ts";
 import { listReferencedImagePaths } from "../catalog/images/referenced-images.ts";
+import { getDatabaseClient } from "../database/client.ts";
+import { sql } from "../database/layer/index.ts";
 import { DatabaseMigrationError } from "../database/migration/failure.ts";
 import { getDesktop, type Message } from "../desktop/desktop.ts";
 import { textIn } from "../desktop/window-text.ts";
 import { answerRequest } from "../runtime/dispatcher.ts";
+import { beginPlaceList } from "../runtime/named-places.ts";
 import { ensureRuntimeDirectories, resetTrainingProfileBeforeBootstrap } from "../runtime/profile.ts";
 import { finishBeforeQuit, isQuitting } from "../runtime/quitting.ts";
 import { clearBackupRecoveryMode } from "../runtime/restore-state.ts";
@@ -94,6 +97,7 @@ async function prepareDatabase(): Promise<void> {
   });
   await undoInterruptedRestore();
   const { correlationId, classification, migrationCount, appliedBefore } = await bootstrapDatabase();
+  beginPlaceList(listUsedPlaces());
   await completeInterruptedRestore();
   clearBackupRecoveryMode();
   await technicalLogger.info({
@@ -103,6 +107,13 @@ async function prepareDatabase(): Promise<void> {
     correlationId,
     data: { classification, migrationCount, appliedBefore },
   });
+}
+
+function listUsedPlaces(): string[] {
+  const rows = getDatabaseClient().query<{ place: string }>(sql`
+    SELECT apiUrl AS place FROM CloudConnectionSettings WHERE apiUrl IS NOT NULL
+    UNION SELECT logoPath FROM CompanySettings WHERE logoPath IS NOT NULL`);
+  return rows.map(({ place }) => place);
 }
 
 async function expireSessions(): Promise<void> {

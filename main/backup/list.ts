@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import { forbidden } from "../access/identity.ts";
 import { can } from "../access/session/session.ts";
 import { requireSettingsPermissions } from "../access/settings/settings.ts";
@@ -6,7 +5,7 @@ import { getDatabaseClient } from "../database/client.ts";
 import { is } from "../database/layer/index.ts";
 import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "../runtime/restore-state.ts";
 import { type BackupEntry, backupDtoFromPackage, unavailableBackupDto } from "./entry.ts";
-import { packageFiles, scanBackupPackages } from "./packages.ts";
+import { packageFiles, recordedPackagePath, scanBackupPackages } from "./packages.ts";
 
 const maxEntries = 200;
 
@@ -33,13 +32,15 @@ export async function listBackups(token: string): Promise<BackupEntry[]> {
   const packages = await scanBackupPackages();
   const onDisk = new Map(packages.map((found) => [found.manifest.backupId, found]));
   const records = readRecords([...onDisk.keys()]);
-  // The record of a restore has its own id, and the path of the package that was restored.
-  const otherPaths = new Set(records.flatMap(({ id, path }) => (onDisk.has(id) || !existsSync(path) ? [] : path)));
+  // The record of a restore has its own id, and the file name of the package that was restored.
+  const otherPaths = new Set(
+    records.flatMap((record) => (onDisk.has(record.id) ? [] : (recordedPackagePath(record) ?? []))),
+  );
   const valid = otherPaths.size > 0 ? await packageFiles.findValidPackages([...otherPaths]) : [];
   const byPath = new Map(valid.map((found) => [found.path, found]));
 
   const recorded = records.map((record) => {
-    const found = onDisk.get(record.id) ?? byPath.get(record.path);
+    const found = onDisk.get(record.id) ?? byPath.get(recordedPackagePath(record) ?? "");
     const { status, message } = record;
     return found
       ? backupDtoFromPackage(found, { status, message, detectedOnDisk: false })

@@ -12,6 +12,7 @@ import type { SettingsDetail, SettingsUpdate } from "../../../shared/settings/se
 import { settingsUpdateRequiredPermissions } from "../../../shared/settings/settings-permissions.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { nameHere } from "../../runtime/named-places.ts";
 import { writeAuditLog } from "../audit/audit.ts";
 import { forbidden } from "../identity.ts";
 import { requireAuth } from "../session/session.ts";
@@ -40,6 +41,7 @@ export function updateSettings(token: string, settings: SettingsUpdate): Setting
     if (needed.length === 0) return mapSettings(before);
 
     writeSettings(before, update);
+    if (update.logoPath && update.logoPath !== before.logoPath) nameHere(update.logoPath);
     const after = loadSettingsRow(storeId);
     writeAuditLog({
       storeId,

@@ -1,8 +1,8 @@
-import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { changePackagedDatabase } from "../../../test/fixtures/backups.ts";
 import { hasModes, modeOf } from "../../../test/fixtures/file-system.ts";
 import { openSession } from "../../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
@@ -79,12 +79,7 @@ test("brings the previous database back when the restored one can't be opened", 
   loadPromotionCodeKey();
   const backup = await create();
   // A valid SQLite file with a schema that this application does not know.
-  const file = inPackage(backup, "orvela-pos.db");
-  withDatabase(file, (connection) => connection.exec("DROP TABLE MigrationJournal; CREATE TABLE Foreigner (id)"));
-  const manifest = JSON.parse(readFileSync(inPackage(backup, "manifest.json"), "utf8"));
-  manifest.database.sizeBytes = statSync(file).size;
-  manifest.database.sha256 = createHash("sha256").update(readFileSync(file)).digest("hex");
-  writeFileSync(inPackage(backup, "manifest.json"), JSON.stringify(manifest));
+  changePackagedDatabase(inPackage(backup), "DROP TABLE MigrationJournal; CREATE TABLE Foreigner (id)");
   rename("Chez Ana");
   writeFileSync(inData("product-images/tea.png"), "new tea");
 

@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import path from "node:path";
 import type { Row } from "../../../schema/tables.ts";
 import { restoreConfirmation } from "../../../shared/backups/confirmation.ts";
@@ -13,7 +12,7 @@ import { backupAuditMetadata, writeBackupAudit } from "../audit.ts";
 import { createBackupRecordUnlocked } from "../create.ts";
 import { type BackupEntry, backupDtoFromPackage } from "../entry.ts";
 import type { BackupPackage } from "../manifest.ts";
-import { scanBackupPackages, validateBackupPackage } from "../packages.ts";
+import { recordedPackagePath, scanBackupPackages, validateBackupPackage } from "../packages.ts";
 import { runBackupRetention } from "../retention.ts";
 import { replaceCurrentDatabaseFromPackage } from "./replacement.ts";
 import { type ReadRestoreRequest, type RestoreRequest, readRestoreRequest, refuseConfirmation } from "./request.ts";
@@ -102,9 +101,8 @@ async function resolveBackupPackageForRestore(backupId: string): Promise<BackupP
   if (record && record.status !== "CREATED") {
     throw new AppError("BACKUP_INVALID", "Ce backup ne peut pas être restauré.");
   }
-  // After a move to another computer, the record may hold a path that no longer exists.
-  if (record && existsSync(record.path)) return validateBackupPackage(record.path);
-  return resolveDiskBackupPackageForRestore(backupId);
+  const packagePath = record && recordedPackagePath(record);
+  return packagePath ? validateBackupPackage(packagePath) : resolveDiskBackupPackageForRestore(backupId);
 }
 
 export async function resolveDiskBackupPackageForRestore(backupId: string): Promise<BackupPackage> {

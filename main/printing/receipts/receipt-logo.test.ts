@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
+import { nameHere } from "../../runtime/named-places.ts";
 import { getDataDirectory, getProductImageDirectory } from "../../runtime/profile.ts";
 import { resolveReceiptLogoSrc } from "./receipt-logo.ts";
 
@@ -36,4 +37,13 @@ test("a logo is found by its address, as inline data, or relative to the data di
   for (const setting of [null, `${file}.missing`, "logo #1.jpg", "https://example.com/logo.png"]) {
     expect(await resolveReceiptLogoSrc(setting)).toBeNull();
   }
+});
+
+test("a logo on another computer counts only where it was typed", async () => {
+  const file = path.join(getDataDirectory(), "shared.jpg");
+  writeFileSync(file, jpeg);
+  const shared = `/${file}`;
+  expect(await resolveReceiptLogoSrc(shared)).toBeNull();
+  nameHere(shared);
+  expect(await resolveReceiptLogoSrc(shared)).not.toBeNull();
 });

@@ -4,6 +4,7 @@ import path from "node:path";
 import { fileURLToPath } from "node:url";
 import { receiptLogoSrcFromPath } from "../../../shared/printing/receipt-logo.ts";
 import { managedAbsolutePath } from "../../catalog/images/image-files.ts";
+import { isNamedHere } from "../../runtime/named-places.ts";
 
 const maxLogoBytes = 2 * 1024 * 1024;
 
@@ -16,7 +17,10 @@ export async function resolveReceiptLogoSrc(logoPath: string | null): Promise<st
   if (source === null) return null;
   if (/^data:/i.test(source)) return source.length <= 2 * maxLogoBytes ? source : null;
   const file = localFilePath(location);
-  return file === null ? source : readAsDataUrl(file).catch(() => null);
+  if (file === null) return source;
+  // Windows signs in to the computer that such a path names, so a restored database must not choose it.
+  if (/^[\\/]{2}/.test(file) && !isNamedHere(setting)) return null;
+  return readAsDataUrl(file).catch(() => null);
 }
 
 function localFilePath(location: string): string | null {

@@ -3,6 +3,7 @@ import path from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { hasModes, modeOf } from "../../../test/fixtures/file-system.ts";
 import { openTestShop } from "../../../test/shop.ts";
+import { nameHere } from "../../runtime/named-places.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";
 import { buildCloudEndpointUrl, normalizeApiUrl, readStorageUrl } from "./api-url.ts";
 import { encryptCloudDeviceToken, readStoredDeviceToken } from "./device-token.ts";
@@ -36,11 +37,13 @@ test.each([
   expect(buildCloudEndpointUrl(apiUrl, endpoint)).toBe(url);
 });
 
-const read = (encryptedDeviceToken: string) => readStoredDeviceToken({ encryptedDeviceToken });
+const apiUrl = "https://cloud.test";
+const read = (encryptedDeviceToken: string) => readStoredDeviceToken({ apiUrl, encryptedDeviceToken });
 const unreadable = { code: "CLOUD_API_TOKEN_INVALID" };
 
 test("a token is protected by the system where it can be, and is read in the form in which it was stored", async () => {
   const keyFile = path.join(getDataDirectory(), "cloud-device-token-encryption.key");
+  nameHere(apiUrl);
   const bySystem = await encryptCloudDeviceToken("secret");
   expect([bySystem.slice(0, 3), await read(bySystem), existsSync(keyFile)]).toEqual(["v2:", "secret", false]);
 

@@ -4,6 +4,7 @@ import path from "node:path";
 import { getDesktop } from "../../desktop/desktop.ts";
 import { decryptText, encryptText, loadKeyFile } from "../../runtime/encryption.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { isNamedHere } from "../../runtime/named-places.ts";
 import { getDataDirectory } from "../../runtime/profile.ts";
 import type { CloudSettings } from "./settings.ts";
 
@@ -16,12 +17,17 @@ export async function encryptCloudDeviceToken(token: string): Promise<string> {
   return operatingSystemPrefix + Buffer.from(await secrets.protect(token)).toString("base64");
 }
 
-/** Null when no token is stored. */
+/**
+ * Null when no token is stored. It can be read only where it was stored, and for an address that was named there: a
+ * restored backup of another workstation, or one that somebody has changed, thus waits for a new code.
+ */
 export async function readStoredDeviceToken({
+  apiUrl,
   encryptedDeviceToken,
-}: Pick<CloudSettings, "encryptedDeviceToken">): Promise<string | null> {
+}: Pick<CloudSettings, "apiUrl" | "encryptedDeviceToken">): Promise<string | null> {
   if (!encryptedDeviceToken) return null;
   try {
+    if (!apiUrl || !isNamedHere(apiUrl)) throw new Error("The address of the cloud was not named here.");
     return await decryptCloudDeviceToken(encryptedDeviceToken);
   } catch {
     throw new AppError("CLOUD_API_TOKEN_INVALID", "Token appareil cloud impossible à lire.");

@@ -2,6 +2,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { nameHere } from "../../runtime/named-places.ts";
 import { sanitizeLastError } from "../log/text-redaction.ts";
 
 export type CloudSettings = Row<"CloudConnectionSettings">;
@@ -20,7 +21,11 @@ export function ensureLocalSettings(): CloudSettings {
 export function updateLocalSettings(
   changes: { [Column in keyof CloudSettings]?: CloudSettings[Column] | undefined },
 ): CloudSettings {
-  return getDatabaseClient().updateOne("CloudConnectionSettings", { id: ensureLocalSettings().id }, changes);
+  const before = ensureLocalSettings();
+  const saved = getDatabaseClient().updateOne("CloudConnectionSettings", { id: before.id }, changes);
+  // Only somebody who connects this till changes its address or its token.
+  if (saved.apiUrl && (saved.apiUrl !== before.apiUrl || changes.encryptedDeviceToken)) nameHere(saved.apiUrl);
+  return saved;
 }
 
 export function statusFromSettings({ enabled, apiUrl, lastError }: CloudSettings): ConnectionStatus {

@@ -2,6 +2,8 @@
 import { open, readdir, stat } from "node:fs/promises";
 import path from "node:path";
 import type { Row } from "../../../schema/tables.ts";
+import { isPackageOf } from "../../backup/manifest.ts";
+import { recordedPackagePath } from "../../backup/packages.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -63,9 +65,9 @@ async function queueNextChunks(backup: Row<"BackupRecord">, round: Round): Promi
   const db = getDatabaseClient();
   let room = roomForChunks();
   if (room <= 0) return false;
-  const folder = path.resolve(backup.path);
-  if (!(await stat(folder).catch(() => null))?.isDirectory()) return true;
   const { id: backupId, fileName, sizeBytes, createdAt } = backup;
+  const folder = recordedPackagePath(backup);
+  if (!folder || !isPackageOf(folder, backupId)) return true;
   const files = await describeFiles(folder);
   const transfer: Transfer = { backupId, fileName, sizeBytes, createdAt: createdAt.toISOString(), files };
   for (const { relativePath, sha256, chunks } of files) {

@@ -1,13 +1,16 @@
-// Reads the image that a stored path names. A web address, and a file that is missing or too large, give null.
+// Reads the image that a stored path names, to send it. A path that leads out of the folder of images must have been typed
+// on this till, as that of a logo can be. A file that is missing or too large gives null.
 import type { Stats } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { maxImageBytes } from "../../../shared/catalog/image-limits.ts";
-import { resolveCatalogImagePath } from "../../catalog/images/image-files.ts";
+import { managedAbsolutePath, resolveCatalogImagePath } from "../../catalog/images/image-files.ts";
+import { isNamedHere } from "../../runtime/named-places.ts";
 import { sha256File } from "./file-digests.ts";
 import { contentTypeOf, dataUrlOf, fingerprintOfDigest, noImage } from "./image-payload.ts";
 
 async function readImage<T>(storedPath: string, read: (file: string, status: Stats) => Promise<T>): Promise<T | null> {
-  const file = /^https?:/i.test(storedPath) ? null : resolveCatalogImagePath(storedPath);
+  const file =
+    managedAbsolutePath(storedPath) ?? (isNamedHere(storedPath) ? resolveCatalogImagePath(storedPath) : null);
   if (!file) return null;
   try {
     const status = await stat(file);

@@ -59,8 +59,9 @@ export async function reconcileCloudMediaProjections(settings: CloudSettings): P
   const counts = { ...noCounts };
   const queuedChanges: ImageAggregates[] = [];
   const enabledTypes = enabledIncomingEventTypes(settings.modulesJson).filter(isImageEventType);
-  const link = settings.apiUrl && enabledTypes.length > 0 ? await storedLink(settings) : null;
-  if (!link?.headers.Authorization) return { supported: true, ...counts, queuedChanges };
+  const isConnected = settings.apiUrl && settings.encryptedDeviceToken;
+  if (enabledTypes.length === 0 || !isConnected) return { supported: true, ...counts, queuedChanges };
+  const link = await storedLink(settings);
   lastWalkMs = now().getTime();
   const supported = await walkMediaManifest(link, settings.storeId, async (page) => {
     const candidates: Projection[] = [];

@@ -1,7 +1,8 @@
 // How every request to the cloud's API is addressed, signed and read.
 import { safeJsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { appVersion } from "../../runtime/build-settings.ts";
-import { buildCloudEndpointUrl } from "../connection/api-url.ts";
+import { AppError } from "../../runtime/errors.ts";
+import { buildCloudEndpointUrl, normalizeApiUrl } from "../connection/api-url.ts";
 import { readStoredDeviceToken } from "../connection/device-token.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { exchange, readBoundedText, type Timeout } from "./http.ts";
@@ -52,10 +53,13 @@ export function identityHeaders(identity: CloudIdentity, token: string | null): 
   return Object.fromEntries(Object.entries(headers).filter((header): header is [string, string] => Boolean(header[1])));
 }
 
-/** The link of the stored connection, whose address the caller has checked. Throws if its token can't be read. */
+/** The link of the stored connection. A restored database may hold any address, so it is checked like a typed one. */
 export async function storedLink(settings: CloudSettings): Promise<CloudLink> {
-  if (!settings.apiUrl) throw new Error("The cloud connection has no address");
-  return { apiUrl: settings.apiUrl, headers: buildCloudHeaders(settings, await readStoredDeviceToken(settings)) };
+  const apiUrl = normalizeApiUrl(settings.apiUrl);
+  if (!apiUrl) throw new Error("The cloud connection has no address");
+  const token = await readStoredDeviceToken(settings);
+  if (!token) throw new AppError("CLOUD_API_TOKEN_REQUIRED", "Token Cloud absent. Aucun appel réseau exécuté.");
+  return { apiUrl, headers: buildCloudHeaders(settings, token) };
 }
 
 /** Resolves for every HTTP status, and rejects with a `NoReplyError` when no reply came. */

@@ -1,0 +1,12 @@
+import { expect, test } from "vitest";
+import { beginPlaceList, isNamedHere, nameHere } from "./named-places.ts";
+import { ensureRuntimeDirectories } from "./profile.ts";
+
+test("the places of an earlier version's shop count, those of a database restored later do not", () => {
+  ensureRuntimeDirectories();
+  beginPlaceList(["https://cloud.test"]);
+  nameHere("/home/awa/logo.png");
+  beginPlaceList(["https://stranger.test"]);
+  const places = ["https://cloud.test", "/home/awa/logo.png", "https://stranger.test"];
+  expect(places.map(isNamedHere)).toEqual([true, true, false]);
+});
