@@ -48,7 +48,7 @@ ${content.showCompanyName && html`<p class="brand">${labelCompanyName(settings.c
 ${copyRow(item, sheet)}
 <div class="bars">${barcodeSvg(code)}</div>
 <footer>
-${code ? html`<p class="code ${codeLengthClass(code)}">${code}</p>` : html`<p class="code">${t("labels.catalog.noCode")}</p>`}
+${code && html`<p class="code ${codeLengthClass(code)}">${code}</p>`}
 ${sku && html`<p class="sku">SKU ${sku}</p>`}
 </footer>
 </article>`;

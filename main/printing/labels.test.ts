@@ -49,7 +49,7 @@ test("each copy is a label with the article's own price and codes", async () => 
     "Thé &lt;vert&gt; / 1,00 € / ||| / 6001234567892 / SKU THE",
     "Chemise / Taille S / 19,99 € / CAFÉ-S",
     "Chemise / Taille L / 24,99 € / ||| / CH-L",
-    "Vrac / 1,00 € / Sans code",
+    "Vrac / 1,00 €",
   ]);
   expect(auditedAs("product_labels.printed")).toEqual([
     {
@@ -68,7 +68,7 @@ test("a label speaks the shop's language and hides no cents of its price", async
   getDatabaseClient().update("Store", {}, { currency: "XOF" });
   getDatabaseClient().updateOne("Product", { id: "bare" }, { salePriceCents: 123_450 });
   await print([target("bare")]);
-  expect(labelsOf(printedBy(shop.desktop)[0]?.html)).toEqual(["Vrac / F CFA 1,234.50 / No code"]);
+  expect(labelsOf(printedBy(shop.desktop)[0]?.html)).toEqual(["Vrac / F CFA 1,234.50"]);
 });
 
 test("a label shows only what was asked for", async () => {

@@ -1,5 +1,12 @@
 import { expect, test, vi } from "vitest";
-import { readAmount, readPercent, readWholeNumber, withoutCurrency } from "./typed-numbers.ts";
+import {
+  decimalAsHeld,
+  decimalAsShown,
+  readAmount,
+  readPercent,
+  readWholeNumber,
+  withoutCurrency,
+} from "./typed-numbers.ts";
 
 let language = "fr";
 vi.stubGlobal("localStorage", { getItem: () => language });
@@ -55,6 +62,18 @@ test.each([
 ])("%o reads %j in a field of %j as %j", (read, text, bounds, expected) => {
   const { value, fault } = read(text, { ...texts, ...bounds });
   expect(fault ?? value).toBe(expected);
+});
+
+test.each([
+  ["fr", "0.00", "0,00"],
+  ["pt", "-12.5", "-12,5"],
+  ["en", "12.50", "12.50"],
+  ["fr", "7", "7"],
+  ["fr", "1.440", "1.440"],
+])("in %s a field shows the decimal %j as %j and reads it back", (shownIn, held, shown) => {
+  language = shownIn;
+  expect([decimalAsShown(held), decimalAsHeld(shown)]).toEqual([shown, held]);
+  language = "fr";
 });
 
 const decimalComma = /^La virgule sépare les décimales. Pour les milliers, écrivez 18\s500.$/;

@@ -39,6 +39,19 @@ export function requireNumber(name: string, { value, fault }: TypedNumber<string
 }
 
 /**
+ * Forms hold a decimal as the service writes it, "12.50". Its field shows the separator of the language, as every printed
+ * amount does, and takes it back out of what is typed.
+ */
+export const decimalAsShown = (text: string): string => text.replace(/^(-?\d+)\.(\d{1,2})$/, `$1${decimalSign()}$2`);
+
+export function decimalAsHeld(text: string): string {
+  const [, whole, sign, decimals] = /^(-?\d+)([.,])(\d{1,2})$/.exec(text) ?? [];
+  return sign === decimalSign() ? `${whole}.${decimals}` : text;
+}
+
+const decimalSign = (): string => formatNumber(0.5).charAt(1);
+
+/**
  * An amount as the pages print it, "GHS 18,608.00" or "2 000 F CFA", without its currency. That of a dinar also loses
  * its third decimal, which is always 0, since the shop counts in hundredths.
  */

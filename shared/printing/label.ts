@@ -1,6 +1,6 @@
 // The rules of a shelf label that the printed sheet and the preview on the screen share.
 import { exactMoney } from "../money.ts";
-import { type Language, translateStoredWords } from "../translations/index.ts";
+import { type Language, localeForLanguage, translateStoredWords } from "../translations/index.ts";
 
 export const labelFormatIds = ["COMPACT_40X30", "STANDARD_50X30", "LARGE_70X40"] as const;
 export type LabelFormatId = (typeof labelFormatIds)[number];
@@ -83,10 +83,8 @@ export const labelExtraSku = (codes: Codes): string | null =>
 export const labelCompanyName = (companyName: string | undefined, language: Language): string =>
   translateStoredWords(language, companyName?.trim() ?? "") || "Orvela POS";
 
-const priceLocales: Readonly<Record<Language, string>> = { fr: "fr-CA", en: "en-CA", pt: "pt-PT" };
-
 export const labelPriceText = (cents: number, language: Language, currency: string): string =>
-  exactMoney(cents, priceLocales[language], currency);
+  exactMoney(cents, localeForLanguage(language), currency);
 
 /** Long texts are set smaller, so that they keep to one line. */
 export const lengthClassScales = { normal: 1, long: 0.86, veryLong: 0.72 } as const;

@@ -140,16 +140,16 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await scan("HUILE");
   await waitForText("Ce produit ne fait pas partie de cette facture.");
   await scan("riz-5k");
-  await expect.poll(() => field("Montant").inputValue()).toBe("10.00");
+  await expect.poll(() => field("Montant").inputValue()).toBe("10,00");
   await field("Quantité à retourner : Riz").focus();
   await scan("riz-5k");
-  await expect.poll(() => field("Montant").inputValue()).toBe("20.00");
+  await expect.poll(() => field("Montant").inputValue()).toBe("20,00");
   await page.locator(".stepper button").first().click();
 
   const release = holdReplies("returns:getPreview");
   await page.locator(".stepper button").last().dblclick();
   release();
-  await expect.poll(() => field("Montant").inputValue()).toBe("30.00");
+  await expect.poll(() => field("Montant").inputValue()).toBe("30,00");
   await page.getByRole("checkbox").click();
   await page.locator("tr.follows").getByRole("textbox").pressSequentially("Sac percé");
   await waitForText("La raison du retour est obligatoire.");
@@ -257,7 +257,7 @@ test("goes on to another sale than the address names, without a manager's name t
   await openSignedInPage(shop, { path: `/sales/history/${first.id}` });
   await button("Retours", page.locator(".page-head")).click();
   await page.locator(".stepper button").last().click();
-  await expect.poll(() => field("Montant").inputValue()).toBe("10.00");
+  await expect.poll(() => field("Montant").inputValue()).toBe("10,00");
   await field("Mode 1").selectOption("CARD");
   await approve(manager.managerPin);
 

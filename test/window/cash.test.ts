@@ -67,7 +67,7 @@ test("the day is closed with an explained difference, and the next opens on that
   await waitForText("Clôturer la journée");
   expect(await page.locator(".ledger").innerText()).not.toMatch(/-0/);
   await field("Espèces comptées").fill("9 500");
-  await waitForText(/Manquant -500\sF\sCFA/);
+  await waitForText(/Manquant 500\sF\sCFA/);
   expect(await button("Confirmer la clôture").isDisabled()).toBe(true);
   await field("Note de clôture").fill("Monnaie rendue en trop");
   await field("Espèces comptées").press("Enter");
@@ -98,7 +98,7 @@ test("cash that moves while the drawer is counted shows before the day is closed
   await waitForText("Aucun écart");
   await deposit("Autre caisse", otherTill);
   await button("Confirmer la clôture").click();
-  await waitForText(/Manquant -500\sF\sCFA/);
+  await waitForText(/Manquant 500\sF\sCFA/);
   expect(await dialog().count()).toBe(0);
 
   await field("Espèces comptées").fill("10500");

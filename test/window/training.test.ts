@@ -91,7 +91,7 @@ test("a trainee accomplishes the six missions", { timeout: 180_000 }, async () =
     await field("Scanner facture, S-... ou paiement").fill("FORM-RETURN-001");
     await button("Trouver facture").click();
     await page.locator(".stepper button").last().click();
-    await expect.poll(() => field("Montant").inputValue()).toBe("2.00");
+    await expect.poll(() => field("Montant").inputValue()).toBe("2,00");
     await field("Raison du retour").fill("Bouteille en trop");
     await approveAs({ username, pin });
     await pressKeys("✓");

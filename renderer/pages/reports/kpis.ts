@@ -8,7 +8,7 @@ import type {
   ServiceSales,
 } from "../../../shared/reports/report-record.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
-import { formatNumber } from "../../shell/format.ts";
+import { formatNumber, withColon } from "../../shell/format.ts";
 import type { Tone } from "../../shell/kit/index.ts";
 import {
   cogsValueCents,
@@ -59,7 +59,7 @@ const collectionKpi = (payments: PaymentsSummary, t: Translate): ReportKpi => ({
 const profitKpi = (profit: ProfitSummary, t: Translate): ReportKpi => ({
   ...profitStatusOf(profit, t),
   value: profitValueCents(profit) ?? t("reports.common.unavailable"),
-  subtext: `${formatPercent(profit.cogsCoveragePercent)} ${t("reports.common.cogsCoverage")}`,
+  subtext: `${withColon(t("reports.common.cogsCoverage"))} ${formatPercent(profit.cogsCoveragePercent)}`,
 });
 
 function cogsKpi(profit: ProfitSummary, t: Translate): ReportKpi | null {

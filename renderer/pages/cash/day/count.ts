@@ -1,6 +1,6 @@
 // The count of the drawer, at the opening and at the closing, against what is expected in it.
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { signedMoney } from "../../../shell/amount.tsx";
+import { money } from "../../../shell/format.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
 import type { CashOpeningContext } from "../records.ts";
 
@@ -47,6 +47,6 @@ export function differenceTone(cents: number) {
 
 export function differenceText(cents: number, currency: string, t: Translate): string {
   if (cents === 0) return t("cashSession.difference.none");
-  const amount = signedMoney(cents, currency);
+  const amount = money(Math.abs(cents), currency);
   return t(cents > 0 ? "cashSession.difference.surplus" : "cashSession.difference.missing", { amount });
 }

@@ -51,18 +51,16 @@ export function LabelPreview({ item, format, content }: LabelPreviewProps) {
           {content.showPrice && <p className={styles.price}>{price}</p>}
         </div>
         <div className={styles.bars}>
-          {code ? (
+          {code && (
             <BarcodePreview
               code={code}
               format={productLabelFormats[format]}
               label={t("labels.preview.barcodeFor", { name: item.productName })}
             />
-          ) : (
-            t("labels.catalog.noCode")
           )}
         </div>
         <footer>
-          <p className={styles.code}>{code ?? t("labels.catalog.noCode")}</p>
+          {code && <p className={styles.code}>{code}</p>}
           {sku && <p className={styles.sku}>{t("labels.preview.sku", { sku })}</p>}
         </footer>
       </article>

@@ -15,6 +15,7 @@ import {
 import { useI18n } from "../../contexts/i18n.tsx";
 import { useTypedText } from "../../hooks/use-typed-text.ts";
 import type { TouchKeyboardMode } from "../../touch-keyboard/field.ts";
+import { decimalAsHeld, decimalAsShown } from "../../typed-numbers.ts";
 import { Button } from "../actions/button.tsx";
 import { classNames } from "../class-names.ts";
 import { cssVariables } from "../css-variables.ts";
@@ -74,9 +75,20 @@ export function Input({ type = "text", icon, unit, action, ...rest }: InputProps
   if (type === "password") return <PasswordInput icon={icon} {...rest} />;
   return (
     <Extras icon={icon} unit={unit} action={action}>
-      <TextInput type={type} {...rest} />
+      <TextInput type={type} {...(rest.keyboard === "numeric" ? asDecimal(rest) : rest)} />
     </Extras>
   );
+}
+
+function asDecimal<Props extends InputProps>(props: Props): Props {
+  const { value, zero, placeholder, onValue } = props;
+  return {
+    ...props,
+    value: typeof value === "string" ? decimalAsShown(value) : value,
+    zero: zero && decimalAsShown(zero),
+    placeholder: placeholder && decimalAsShown(placeholder),
+    onValue: onValue && ((text: string) => onValue(decimalAsHeld(text))),
+  };
 }
 
 function Extras({ icon: InputIcon, unit, action, children }: InputExtras & { children: ReactNode }) {
