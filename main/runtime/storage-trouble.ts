@@ -1,14 +1,15 @@
 import { storageTroubles } from "../../shared/runtime/storage-trouble.ts";
 
-/** The codes of the system and of SQLite that mean each trouble. */
+/** The codes of the system, of SQLite and of the migrations that mean each trouble. */
 export const storageErrorCodes = {
   full: /^(ENOSPC|EDQUOT|SQLITE_FULL)/,
   forbidden: /^(EACCES|EPERM|EROFS|SQLITE_READONLY)/,
   locked: /^(EBUSY|SQLITE_BUSY|SQLITE_LOCKED)/,
+  newer: /^DATABASE_NEWER/,
 };
-const kinds = ["full", "forbidden", "locked"] as const;
+const kinds = ["full", "forbidden", "locked", "newer"] as const;
 
-/** What the user can do about a failure that began on the disk; null for any other. */
+/** What the user can do about a failure that began in the till's own files; null for any other. */
 export function storageTroubleOf(error: unknown): string | null {
   if (!(error instanceof Error)) return null;
   const { code = "" } = error as NodeJS.ErrnoException;

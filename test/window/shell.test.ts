@@ -46,8 +46,14 @@ test("a new shop gets its administrator, who signs in with a finger", async () =
   await button("Créer un nouveau magasin").click();
   await field("Nom complet").fill("Awa Kossou");
   await field("Utilisateur").fill("awa");
-  await field("Mot de passe").fill(password);
+  await field("Mot de passe").fill("court");
   await field("Confirmation du mot de passe").fill(`${password} `);
+  await field("PIN optionnel").fill("12");
+  await button("Créer le Super Admin").click();
+  await page.getByRole("alert").getByText("Au moins 8 caractères.").waitFor();
+  await field("Mot de passe").fill(password);
+  await button("Créer le Super Admin").click();
+  await page.getByRole("alert").getByText("Le PIN doit contenir uniquement 4 à 12 chiffres.").waitFor();
   await field("PIN optionnel").fill(pin);
   await button("Créer le Super Admin").click();
   await page.getByText("La confirmation du mot de passe ne correspond pas.").waitFor();

@@ -40,6 +40,7 @@ const kinds: [MigrationFailureCode, RegExp][] = [
   ["DATABASE_LOCKED", /database is locked|operations timed out/i],
   ["DATABASE_CORRUPT", /integrity_check|malformed|not a database/i],
   ["DATABASE_SCHEMA_UNKNOWN", /historique non reconnue|empreinte structurelle/i],
+  ["DATABASE_JOURNAL_INVALID", storageErrorCodes.newer],
   ["DATABASE_JOURNAL_INVALID", /^DATABASE_JOURNAL_INVALID|checksum du journal/i],
 ];
 

@@ -28,13 +28,17 @@ export function readJournal(connection: Connection, items: readonly Migration[])
   if (new Set(applied.map((attempt) => attempt.migration_name)).size < applied.length) {
     throw invalid("Le journal contient deux fois la même migration.");
   }
-  if (applied.some((attempt, index) => attempt.migration_name !== items[index]?.name)) {
+  const known = applied.slice(0, items.length);
+  if (known.some((attempt, index) => attempt.migration_name !== items[index]?.name)) {
     throw invalid("Le journal est inconnu ou ne suit pas l’ordre des migrations.");
   }
-  for (const [index, attempt] of applied.entries()) {
+  for (const [index, attempt] of known.entries()) {
     if (attempt.checksum !== items[index]?.checksum) {
       throw invalid(`Checksum du journal divergent: ${attempt.migration_name}`);
     }
+  }
+  if (applied.length > items.length) {
+    throw Object.assign(new Error("La base vient d’une version plus récente."), { code: "DATABASE_NEWER" });
   }
   return applied.length;
 }

@@ -11,10 +11,12 @@ import {
 import path from "node:path";
 import Sqlite from "better-sqlite3";
 import { beforeEach, expect, test } from "vitest";
+import { storageTroubles } from "../../../shared/runtime/storage-trouble.ts";
 import { databaseAfter, insertRow, items } from "../../../test/fixtures/database-files.ts";
 import { bootstrapDatabase } from "../../app/bootstrap.ts";
 import { seedDatabase } from "../../app/seed.ts";
 import { getBackupDirectory, getBaseRuntimeRoot, getDatabasePath, getDataDirectory } from "../../runtime/profile.ts";
+import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
 import { withDatabase } from "../connection.ts";
 import { migrateDatabase } from "./migrate.ts";
 
@@ -72,6 +74,14 @@ test("what can't be migrated stays as it was, with one copy for support", async 
   });
   expect(readFileSync(file).equals(before)).toBe(true);
 
+  rmSync(file);
+  withDatabase(databaseAfter(items.length, file), (connection) =>
+    connection.exec("INSERT INTO MigrationJournal VALUES ('next', '20991231000000_next', 'digest', 9e15, 9e15, NULL)"),
+  );
+  const refusal = await bootstrapDatabase().catch((error: unknown) => error);
+  expect(refusal).toMatchObject({ code: "DATABASE_JOURNAL_INVALID" });
+  expect(storageTroubleOf(refusal)).toBe(storageTroubles.newer);
+
   writeFileSync(file, "Chez Ana".repeat(1000));
   for (let start = 0; start < 3; start++) {
     await expect(bootstrapDatabase()).rejects.toMatchObject({
@@ -79,7 +89,7 @@ test("what can't be migrated stays as it was, with one copy for support", async 
       recoveryFileName: expect.any(String),
     });
   }
-  expect(backups()).toHaveLength(2);
+  expect(backups()).toHaveLength(3);
 });
 
 test("a new shop whose seed fails is not published", async () => {

@@ -14,6 +14,10 @@ test.each([
     "Synchronisation incomplète: 2 événement(s) en échec, en conflit ou bloqué(s). Consultez les files de synchronisation.",
     "Synchronisation incomplete: 2 event(s) failed, in conflict or blocked. Look at the synchronisation queues.",
   ],
+  [
+    "Données de synchronisation invalides: rows.0 (invalid_type).",
+    "The synchronisation data is not valid: rows.0 (invalid_type).",
+  ],
   ["Snapshot d’activation Cloud publié: 3076 élément(s).", "Sent to the Cloud for new tills: 3076 item(s)."],
   [
     "Événement inconnu. Module désactivé sur ce poste.",

@@ -45,11 +45,18 @@ export function ConnectForm({ connection, onConnection, sending, onBack }: Conne
         autoComplete="off"
         autoFocus
       />
-      <Field label={t("auth.activationCode")} icon={Lock} {...field("activationCode")} autoComplete="one-time-code" />
+      <Field
+        label={t("auth.activationCode")}
+        icon={Lock}
+        {...field("activationCode")}
+        pattern=".{8,}"
+        autoComplete="one-time-code"
+      />
       <Field
         label={t("auth.deviceName")}
         icon={UserRound}
         {...field("deviceName")}
+        pattern=".{2,}"
         placeholder={t("auth.deviceNamePlaceholder")}
         autoComplete="off"
       />

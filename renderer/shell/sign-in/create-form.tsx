@@ -1,8 +1,9 @@
-import { useRef } from "react";
-import { userValidationRules as rules } from "../../../shared/access/user-issues.ts";
+import { userValidationRules as rules, type UserIssue } from "../../../shared/access/user-issues.ts";
 import { useAuth } from "../contexts/auth.tsx";
 import { useI18n } from "../contexts/i18n.tsx";
+import { FieldError, refusalsAt } from "../errors.ts";
 import { Button, ErrorLine, Field, submitOnly } from "../kit/index.ts";
+import { userValidationIssueMessage } from "../user-issues.ts";
 import styles from "./sign-in.module.css";
 import type { Sending } from "./use-sending.ts";
 
@@ -34,34 +35,42 @@ interface CreateFormProps {
 export function CreateForm({ administrator, onAdministrator, sending, onCreated, onBack }: CreateFormProps) {
   const { t } = useI18n();
   const { completeInitialSetup } = useAuth();
-  const form = useRef<HTMLFormElement>(null);
 
   async function create() {
-    const pin = administrator.pin.trim() || null;
-    const isCreated = await sending.send(() => completeInitialSetup({ ...administrator, pin }));
-    // The service's refusal names no field, so the first one that breaks its own constraints gets the focus.
-    if (!isCreated) return form.current?.querySelector<HTMLInputElement>("input:invalid")?.focus();
+    const isCreated = await sending.send(async () => {
+      const issue = issueOf(administrator);
+      if (issue) throw new FieldError(issue.field, userValidationIssueMessage(issue));
+      if (!administrator.confirmPassword) throw new FieldError("confirmPassword", t("users.validation.required"));
+      await completeInitialSetup({ ...administrator, pin: administrator.pin.trim() || null }).catch(
+        refusalsAt({ SETUP_PASSWORD_MISMATCH: "confirmPassword", USERNAME_CONFLICT: "username" }),
+      );
+    });
+    if (!isCreated) return;
     onAdministrator({ ...administrator, password: "", confirmPassword: "", pin: "" });
     onCreated(administrator.username);
   }
 
-  const field = (name: keyof Administrator) => ({
+  const field = (name: keyof Administrator, hint?: string) => ({
+    name,
     size: "lg" as const,
     value: administrator[name],
-    onValue: (text: string) => onAdministrator({ ...administrator, [name]: text }),
+    error: sending.errorOf(name),
+    hint: !sending.errorOf(name) && hint,
+    onValue(text: string) {
+      sending.unmark(name);
+      onAdministrator({ ...administrator, [name]: text });
+    },
   });
   return (
-    <form ref={form} noValidate onSubmit={submitOnly(create)}>
+    <form noValidate onSubmit={submitOnly(create)}>
       <div className={styles.fields}>
         <Field label={t("auth.fullName")} required {...field("fullName")} autoComplete="off" autoFocus />
         <Field label={t("auth.username")} required {...field("username")} autoComplete="off" />
         <Field
           label={t("auth.password")}
-          hint={t("users.validation.passwordTooShort", { min: rules.passwordMinLength })}
           type="password"
           required
-          pattern={`.{${rules.passwordMinLength},}`}
-          {...field("password")}
+          {...field("password", t("users.validation.passwordTooShort", { min: rules.passwordMinLength }))}
           autoComplete="new-password"
         />
         <Field
@@ -73,12 +82,10 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
         />
         <Field
           label={t("auth.optionalPin")}
-          hint={t("users.validation.hints.pin", { min: rules.pinMinLength, max: rules.pinMaxLength })}
           type="password"
           keyboard="numeric"
           inputMode="numeric"
-          pattern={`[0-9]{${rules.pinMinLength},${rules.pinMaxLength}}`}
-          {...field("pin")}
+          {...field("pin", t("users.validation.hints.pin", { min: rules.pinMinLength, max: rules.pinMaxLength }))}
           autoComplete="off"
         />
         <p className={styles.lasting}>{t("auth.lastingSecrets")}</p>
@@ -92,4 +99,14 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
       </Button>
     </form>
   );
+}
+
+/** The service refuses such a form as a whole, without a word about the field. */
+function issueOf({ fullName, username, password, pin }: Administrator): UserIssue | null {
+  if (!fullName.trim()) return { field: "fullName", reason: "required" };
+  if (!username.trim()) return { field: "username", reason: "required" };
+  if (password.length < rules.passwordMinLength) return { field: "password", reason: "passwordTooShort" };
+  const digits = pin.trim();
+  const isPin = /^\d+$/.test(digits) && digits.length >= rules.pinMinLength && digits.length <= rules.pinMaxLength;
+  return digits === "" || isPin ? null : { field: "pin", reason: "invalidPin" };
 }

@@ -16,6 +16,11 @@ export const serviceSentences = {
       "Another program is using the till’s files, such as a virus scanner or a copy. Wait until it has finished, then try again.",
       "Outro programa está a usar os ficheiros da caixa, como um antivírus ou uma cópia. Aguarde que termine e tente novamente.",
     ],
+    newer: [
+      "Ces données viennent d’une version plus récente de Orvela POS. Mettez à jour cet ordinateur, puis réessayez.",
+      "This data comes from a newer version of Orvela POS. Update this computer, then try again.",
+      "Estes dados vêm de uma versão mais recente do Orvela POS. Atualize este computador e tente novamente.",
+    ],
   },
   access: {
     wrongUnlock: ["NIP ou mot de passe invalide.", "Wrong PIN or password.", "PIN ou palavra-passe inválidos."],

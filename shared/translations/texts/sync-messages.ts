@@ -72,5 +72,6 @@ export const syncMessages = {
     "After an interruption, the Cloud confirmed that it has the users and roles. Nothing was sent twice.",
     "Após uma interrupção, a Cloud confirmou que tem os utilizadores e as funções. Nada foi enviado duas vezes.",
   ],
+  invalidData: ["Données de synchronisation invalides: {members}.", "The synchronisation data is not valid: {members}.", "Os dados de sincronização não são válidos: {members}."],
   moduleDisabled: ["Module désactivé sur ce poste.", "This module is turned off on this workstation.", "Este módulo está desativado neste posto."],
 } as const satisfies TextTree;
