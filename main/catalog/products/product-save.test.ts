@@ -1,5 +1,7 @@
 import { readdirSync } from "node:fs";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { tables } from "../../../schema/tables.ts";
+import { comparedMembers } from "../../../shared/cloud/compared-members.ts";
 import { auditRowsOf } from "../../../test/fixtures/audit.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
@@ -101,6 +103,16 @@ test("the audit log shows the old and the new price of a variant", async () => {
   const [{ before, after } = expect.fail("no audit row")] = auditRowsOf("shirt");
   expect(before).toMatchObject({ variants: [{ name: "S", priceCents: 1999 }] });
   expect(after).toMatchObject({ name: "Café", variants: [{ name: "S", priceCents: 999 }] });
+});
+
+test("a column is missing in the audit log and in the comparison of two tills' versions only on purpose", async () => {
+  const { id } = await save({});
+  const [{ after } = expect.fail("no audit row")] = auditRowsOf(id);
+  const missingIn = (record: object) => Object.keys(tables.Product.columns).filter((name) => !(name in record));
+  // Stock has movements and audit rows of its own.
+  const kept = ["stockQuantity", "hasVariants", "syncStatus", "createdAt", "updatedAt", "deletedAt"];
+  expect(missingIn(after as object)).toEqual(["id", "storeId", ...kept]);
+  expect(missingIn(comparedMembers)).toEqual(["id", "storeId", "kind", "imagePath", ...kept]);
 });
 
 describe("the tax treatment", () => {

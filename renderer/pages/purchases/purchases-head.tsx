@@ -1,4 +1,4 @@
-import { Clock, History, Info, PackageCheck, Plus } from "lucide-react";
+import { Clock, History, PackageCheck, Plus } from "lucide-react";
 import type { ReactNode } from "react";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -49,10 +49,7 @@ export function PurchasesHead({ purchases, workspace, canReceive, onWorkspace }:
         value={workspace}
         onValue={onWorkspace}
       >
-        <span>
-          <Info className="icon" />
-          {t("purchases.workspace.directSupply")}
-        </span>
+        <span>{t("purchases.workspace.directSupply")}</span>
       </Stages>
     </>
   );
