@@ -155,6 +155,27 @@ describe("what a till may not send", () => {
     expect(a.database.count("Supplier", { name: "Brasserie" })).toBe(1);
   });
 
+  test("an article that is made here holds up its sales elsewhere only until the first exchange with its right", async () => {
+    await allow("sync:read", "sync:write:operations");
+    const { id: productId } = await b.request("products:save", {
+      token: b.token,
+      product: { name: "Pain", salePriceCents: 250, stockQuantity: 50 },
+    });
+    await sell(b, [{ productId, quantity: 1 }]);
+    await sell(b, [{ productId, quantity: 2 }]);
+    for (const till of [b, a]) await syncTill(till);
+    const [given, ...waiting] = a.database.many("SyncInbox", { status: "FAILED" });
+    const longAgo = { retryCount: 12, nextRetryAt: null, status: "QUARANTINED" } as const;
+    a.database.update("SyncInbox", { id: given?.id ?? "" }, longAgo);
+    const later = { retryCount: 9, nextRetryAt: new Date(Date.now() + 1_800_000) };
+    a.database.update("SyncInbox", { id: is({ in: waiting.map(({ id }) => id) }) }, later);
+
+    deviceOfB.capabilities = cashier;
+    await syncTill(b);
+    expect(await syncTill(a)).toMatchObject({ success: true });
+    expect(a.database.get("Product", { id: productId }).stockQuantity).toBe(47);
+  });
+
   test("a stock movement names the person who was hired here once that one is known, and nobody before", async () => {
     const { id: roleId } = b.database.get("Role", { name: "MANAGER" });
     const user = { username: "moussa", fullName: "Moussa", password, roleId };

@@ -1,6 +1,6 @@
 import { AppError } from "../../runtime/errors.ts";
 import { applyUsersRbac } from "../access/import.ts";
-import { type EventType, eventTypes, isSupportedEventType } from "../contract/event-types.ts";
+import { aliasingDevice, type EventType, isSupportedEventType } from "../contract/event-types.ts";
 import { withSyncSourceDevice } from "../contract/source-device.ts";
 import { applyReferenceAliases } from "../identity/received-aliases.ts";
 import { applyBackupChunk } from "../media/backup-reception.ts";
@@ -54,7 +54,6 @@ export function applyInboxPayload(event: ReceivedEvent, files: EventFiles = []):
     throw new AppError("SYNC_EVENT_UNSUPPORTED", `Événement de synchronisation non supporté: ${type}.`);
   }
   const apply = appliers[type];
-  // Only operations name records by ids that the sender has explained with aliases.
-  const senderId = eventTypes[type].writeScope === "operations" ? (event.sourceDeviceId ?? null) : null;
+  const senderId = aliasingDevice(type, event.sourceDeviceId);
   writeCloudData(() => withSyncSourceDevice(senderId, () => apply(event, files)), event);
 }

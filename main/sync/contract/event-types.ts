@@ -67,6 +67,10 @@ export const isSupportedEventType = (type: string): type is EventType => Object.
 export const requiresAggregateConcurrency = (type: string): boolean =>
   !isSupportedEventType(type) || !eventTypes[type].isAppendOnly;
 
+/** The device whose aliases an event of this type uses: only operations name records by ids that aliases explain. */
+export const aliasingDevice = (type: string, deviceId: string | null | undefined): string | null =>
+  isSupportedEventType(type) && eventTypes[type].writeScope === "operations" ? (deviceId ?? null) : null;
+
 /** The capability without which the cloud refuses a push of this type. */
 export const writeCapabilityForEvent = (type: string) =>
   `sync:write:${isSupportedEventType(type) ? eventTypes[type].writeScope : "operations"}` as const;

@@ -21,24 +21,27 @@ import { createSyncLogOnce } from "../log/sync-log.ts";
 import { confirmCloudAggregateCheckpoint, findCheckpoint } from "../queue/checkpoints.ts";
 import { createQuarantineScan } from "../queue/quarantine-scan.ts";
 import { type InboxRow, previousQuarantine } from "../queue/rows.ts";
+import { groupsWithArrivals } from "./arrivals.ts";
 import { maxInboxRetryCount } from "./failure.ts";
 import { refersTo } from "./reference-paths.ts";
 
 type Candidate = InboxRow & { changeType: EventType; lastError: string };
 
-const nextCandidates = createQuarantineScan((afterId, cloudStoreId, types: EventType[]) =>
+const pageSize = 50;
+const nextCandidates = createQuarantineScan(pageSize, (afterId, cloudStoreId, types: EventType[], errors: string[]) =>
   getDatabaseClient().query<Candidate>(sql`
     SELECT * FROM SyncInbox
     WHERE status = 'QUARANTINED' AND failureClass = 'DEPENDENCY' AND retryCount >= ${maxInboxRetryCount}
       AND sourceStoreId = ${cloudStoreId} AND schemaVersion = ${payloadSchemaVersion} AND +changeType ${among(types)}
-      AND (lastError GLOB 'Dépendance *' OR lastError GLOB 'Version *') AND +id > ${afterId ?? ""}
-    ORDER BY +id LIMIT 50`),
+      AND (lastError ${among(errors)} OR lastError GLOB 'Version *') AND +id > ${afterId ?? ""}
+    ORDER BY +id LIMIT ${pageSize}`),
 );
 
 /** A resumed row keeps its count of failures, so one more quarantines it again. Each error is resumed only once. */
 export function resumeResolvedInboxDependencies({ storeId: cloudStoreId, modulesJson }: CloudSettings): void {
   if (!cloudStoreId) return;
-  for (const row of nextCandidates(cloudStoreId, enabledIncomingEventTypes(modulesJson))) {
+  const errors = groupsWithArrivals(cloudStoreId, "QUARANTINED").map(({ lastError }) => lastError);
+  for (const row of nextCandidates(cloudStoreId, enabledIncomingEventTypes(modulesJson), errors)) {
     const proof = proofFor(row, cloudStoreId);
     if (!proof) continue;
     const { id, changeType, aggregateType, aggregateId } = row;

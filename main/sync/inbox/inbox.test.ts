@@ -338,7 +338,7 @@ describe("a row that was given up", () => {
     const last = quarantinedSale(missingDependencyMessage("Customer", "ada"), {
       customerId: insertCustomer({ id: "ada" }).id,
     });
-    for (const _ of [1, 2]) requeue();
+    requeue();
     expect(statusOf(last)).toBe("PENDING");
   });
 

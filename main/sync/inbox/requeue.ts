@@ -1,5 +1,4 @@
 // Before each pass, rows whose obstacle is gone become due again, and rows of disabled modules are set aside.
-import { parseMissingDependency } from "../../../shared/cloud/messages.ts";
 import { dayMs } from "../../../shared/days.ts";
 import type { JsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
@@ -8,10 +7,10 @@ import { now } from "../../runtime/clock.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { payloadRows, payloadSchemaVersion } from "../contract/envelope.ts";
 import { bootstrapEventTypeOrder, enabledIncomingEventTypes } from "../contract/event-types.ts";
-import { canResolveDomainSyncDependency } from "../identity/dependencies.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { itemTableOf } from "../media/image-owners.ts";
-import { type InboxRow, noFailure } from "../queue/rows.ts";
+import { noFailure } from "../queue/rows.ts";
+import { groupsWithArrivals } from "./arrivals.ts";
 import { resumeResolvedInboxDependencies } from "./dependency-resume.ts";
 import { skipped } from "./persist.ts";
 
@@ -51,20 +50,11 @@ function retryGivenUpRows(): void {
   getDatabaseClient().update("SyncInbox", { status: "QUARANTINED" }, { status: "PENDING", nextRetryAt: null });
 }
 
-/**
- * A merged chunk is queued again, behind what names its records. The stock of a new product can so arrive just before the
- * product, and should not wait for its retry time. Only the first failure is passed over, so that the delays grow.
- */
+/** A record can arrive long after what names it, as when its till may send it only now. Nothing then waits any longer. */
 function retryAfterArrivals({ storeId: cloudStoreId }: CloudSettings): void {
   if (!cloudStoreId) return;
-  const db = getDatabaseClient();
-  const waiting = db.query<Pick<InboxRow, "id" | "lastError" | "sourceDeviceId">>(sql`
-    SELECT id, lastError, sourceDeviceId FROM SyncInbox
-    WHERE status = 'FAILED' AND nextRetryAt > ${now()} AND failureClass = 'DEPENDENCY' AND retryCount = 1`);
-  for (const { id, lastError, sourceDeviceId } of waiting) {
-    const dependency = parseMissingDependency(lastError ?? "");
-    if (!dependency || !canResolveDomainSyncDependency({ ...dependency, cloudStoreId, sourceDeviceId })) continue;
-    db.update("SyncInbox", { id }, { nextRetryAt: null });
+  for (const group of groupsWithArrivals(cloudStoreId, "FAILED")) {
+    getDatabaseClient().update("SyncInbox", { status: "FAILED", ...group }, { nextRetryAt: null });
   }
 }
 

@@ -17,7 +17,8 @@ import { createQuarantineScan } from "../queue/quarantine-scan.ts";
 import { type OutboxRow, previousQuarantine } from "../queue/rows.ts";
 import type { JournalPullResult } from "./journal-pull.ts";
 
-const nextRefusedRows = createQuarantineScan((afterId) =>
+const pageSize = 100;
+const nextRefusedRows = createQuarantineScan(pageSize, (afterId) =>
   getDatabaseClient().many(
     "SyncOutbox",
     {
@@ -26,7 +27,7 @@ const nextRefusedRows = createQuarantineScan((afterId) =>
       lastError: is({ in: refusals }),
       id: is({ gt: ifGiven(afterId) }),
     },
-    { orderBy: { id: "asc" }, take: 100 },
+    { orderBy: { id: "asc" }, take: pageSize },
   ),
 );
 
