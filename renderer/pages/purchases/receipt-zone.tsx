@@ -1,8 +1,10 @@
 import { ArrowLeft, PackageCheck } from "lucide-react";
+import { useRef } from "react";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../shell/errors.ts";
+import { useFormFocus } from "../../shell/hooks/use-form-focus.ts";
 import {
   ActionBar,
   Badge,
@@ -69,6 +71,8 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
   const { purchase, onEntries, isSubmitting, report, onSubmit, onCancel } = props;
   const { t } = useI18n();
   const token = useToken();
+  const card = useRef<HTMLElement>(null);
+  useFormFocus(card);
   useStrayScan((code) => {
     const line = lineOfCode(purchase, code);
     if (line && remainingQuantity(line) > 0) {
@@ -86,7 +90,7 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
   const title = t("purchases.receive.panelTitleReference", { reference: purchase.reference });
   return (
     <>
-      <Card flush heading={title} actions={<StatusBadge of="purchase" status={purchase.status} />}>
+      <Card ref={card} flush heading={title} actions={<StatusBadge of="purchase" status={purchase.status} />}>
         <Section
           eyebrow={t("purchases.receive.stockTitle")}
           heading={purchase.supplierName ?? t("purchases.supplier.missing")}

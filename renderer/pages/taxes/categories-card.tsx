@@ -1,5 +1,5 @@
 import { Layers, Plus } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { refusalsAt } from "../../shell/errors.ts";
@@ -10,7 +10,7 @@ import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { ask, Button, Card, Check, EmptyState, FieldLabel, Records, TextAreaField } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { CategoryRecord } from "./category-record.tsx";
-import { checkCode, type EditingProps, Editor, showEditor } from "./editor.tsx";
+import { checkCode, type EditingProps, Editor } from "./editor.tsx";
 import { RateAssignment } from "./rate-assignment.tsx";
 import type { TaxCategory, TaxRate } from "./records.ts";
 
@@ -41,7 +41,7 @@ export function CategoriesCard({
   const { can } = useAuth();
   const token = useToken();
   const saving = useAction(failure);
-  const editor = useRef<HTMLElement>(null);
+  const [openings, setOpenings] = useState(0);
   const [edited, setEdited] = useState<TaxCategory | null>(null);
   const record = useRecordForm({
     stored: edited,
@@ -66,7 +66,7 @@ export function CategoriesCard({
     hold(category);
     record.reset();
     if (category?.active) onPreview(category.id);
-    showEditor(editor.current);
+    setOpenings(openings + 1);
   }
 
   async function send() {
@@ -124,7 +124,7 @@ export function CategoriesCard({
         </Records>
       )}
       <Editor
-        ref={editor}
+        openings={openings}
         of="categories"
         isStored={edited !== null}
         isSaving={saving.isBusy}

@@ -1,5 +1,6 @@
 // What the editors of rates and of categories have in common.
-import type { ReactNode, Ref } from "react";
+import type { ReactNode } from "react";
+import { useRef } from "react";
 import { taxCodePattern } from "../../../shared/pricing/taxes.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { useAuth } from "../../shell/contexts/auth.tsx";
@@ -7,6 +8,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { FieldError } from "../../shell/errors.ts";
 import type { FormFieldProps } from "../../shell/form-fields.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
+import { useFormFocus } from "../../shell/hooks/use-form-focus.ts";
 import { Button, Field, Section, submitOnly } from "../../shell/kit/index.ts";
 import styles from "./taxes.module.css";
 
@@ -17,7 +19,8 @@ export interface EditingProps {
 }
 
 interface EditorProps {
-  ref: Ref<HTMLElement>;
+  /** Counts the times that a record or an empty form was asked for: it stands under its list, where nobody may see it. */
+  openings: number;
   of: "rates" | "categories";
   /** The form edits a stored record, not a new one. */
   isStored: boolean;
@@ -30,13 +33,15 @@ interface EditorProps {
   children: ReactNode;
 }
 
-export function Editor({ ref, of, isStored, isSaving, name, code, onSave, onClear, children }: EditorProps) {
+export function Editor({ openings, of, isStored, isSaving, name, code, onSave, onClear, children }: EditorProps) {
   const { t } = useI18n();
   const { can } = useAuth();
+  const section = useRef<HTMLElement>(null);
+  useFormFocus(section, openings);
   const canSave = can(isStored ? "taxes.update" : "taxes.create");
   const title = t(`taxes.${of}.${isStored ? "editTitle" : "newTitle"}`);
   return (
-    <Section ref={ref} heading={title} description={t(`taxes.${of}.editorDescription`)}>
+    <Section ref={section} heading={title} description={t(`taxes.${of}.editorDescription`)}>
       <form className="stack" aria-label={title} onSubmit={submitOnly(onSave)}>
         <fieldset className="form-grid four" disabled={!canSave}>
           <Field className="double" label={t(`taxes.${of}.name`)} required maxLength={120} {...name} />
@@ -67,9 +72,4 @@ export function Editor({ ref, of, isStored, isSaving, name, code, onSave, onClea
 /** The service refuses such a code too, but without saying which field is wrong. */
 export function checkCode({ name, value }: FormFieldProps, t: Translate): void {
   if (!taxCodePattern.test(value.trim().toUpperCase())) throw new FieldError(name, t("taxes.invalidCode"));
-}
-
-/** An editor stands under its list, where a long list would hide it. */
-export function showEditor(editor: HTMLElement | null): void {
-  editor?.scrollIntoView({ block: "nearest" });
 }

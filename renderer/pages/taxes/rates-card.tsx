@@ -1,5 +1,5 @@
 import { Percent, Plus } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -24,7 +24,7 @@ import {
 } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import { readPercent, requireNumber } from "../../shell/typed-numbers.ts";
-import { checkCode, type EditingProps, Editor, showEditor } from "./editor.tsx";
+import { checkCode, type EditingProps, Editor } from "./editor.tsx";
 import type { TaxRate } from "./records.ts";
 
 /** Without a rate, returns the empty form. */
@@ -40,7 +40,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
   const token = useToken();
   const notify = useToast();
   const saving = useAction(failure);
-  const editor = useRef<HTMLElement>(null);
+  const [openings, setOpenings] = useState(0);
   const [edited, setEdited] = useState<TaxRate | null>(null);
   const record = useRecordForm({
     stored: edited,
@@ -56,7 +56,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
     for (const name of ["rate-code", "rate-ratePercent"]) failure.unmark(name);
     setEdited(rate);
     record.reset();
-    showEditor(editor.current);
+    setOpenings(openings + 1);
   }
 
   async function save() {
@@ -134,7 +134,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
         <DataTable columns={columns} rows={rates} getRowKey={({ id }) => id} selectedRowKey={edited?.id ?? null} />
       )}
       <Editor
-        ref={editor}
+        openings={openings}
         of="rates"
         isStored={edited !== null}
         isSaving={saving.isBusy}

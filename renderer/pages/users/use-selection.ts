@@ -36,6 +36,7 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
   isEdited.current = record.isEdited;
   /** The list may arrive only after somebody has begun a new record. */
   const hasBegunNew = useRef(false);
+  const [newForms, setNewForms] = useState(0);
 
   function set(next: typeof selection) {
     latest.current = next;
@@ -95,6 +96,7 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
       show(null);
       record.reset();
       hasBegunNew.current = true;
+      setNewForms((count) => count + 1);
     });
 
   const deselect = useEffectEvent(() => show(null));
@@ -102,5 +104,16 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     if (!canRead && selection.id !== null) deselect();
   }, [canRead, selection.id]);
 
-  return { ...selection, record, show, load, select, follow, leave, startNew };
+  return {
+    ...selection,
+    record,
+    /** Counts the new records that were begun; 0 while a stored one is shown. */
+    newForms: selection.id === null ? newForms : 0,
+    show,
+    load,
+    select,
+    follow,
+    leave,
+    startNew,
+  };
 }

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
-import { giveFocusBack, noteDisabledControl } from "./use-dialog-focus.ts";
+import { giveFocusBack, noteDisabledControl } from "./use-focus-return.ts";
 
 /** A control loses the focus when it is disabled during a request. This gives the focus back afterwards. */
 export function useKeptFocus(isBusy: boolean): void {

@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { type CashOperationType, cashOperationRules } from "../../../../shared/cash/cash-operations.ts";
 import { withoutPin } from "../../../shell/approval.ts";
 import { ApprovalFields } from "../../../shell/approval-fields.tsx";
@@ -6,6 +7,7 @@ import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Busy } from "../../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
 import {
   AmountField,
   Badge,
@@ -48,6 +50,8 @@ export function OperationForm({
   const { t } = useI18n();
   const failure = useFailure();
   const saving = useAction(failure, busy);
+  const formElement = useRef<HTMLFormElement>(null);
+  useFormFocus(formElement);
   const field = textFields({ form, setForm, failure });
   // The manager has approved another sum, and has to see what it becomes.
   const sumField = textFields({ form, setForm: (change) => setForm((now) => withoutPin(change(now))), failure });
@@ -56,7 +60,7 @@ export function OperationForm({
 
   const save = () => saving.run(() => onSubmit(readOperation(type, form, t)), { onFailure: () => setForm(withoutPin) });
   return (
-    <form onSubmit={submitOnly(save)}>
+    <form ref={formElement} onSubmit={submitOnly(save)}>
       <fieldset className="stack" disabled={disabled}>
         <header className="row">
           <h3>{t(`cashOperations.action.${type}`)}</h3>

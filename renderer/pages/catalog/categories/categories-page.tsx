@@ -94,7 +94,8 @@ function CategoryPanel({ workspace }: { workspace: CategoryWorkspace }) {
   const { t } = useI18n();
   const changes = useCategoryChanges(workspace);
   const { editor, node } = workspace;
-  if (hasForm(editor)) return <CategoryFormCard {...{ editor, workspace, changes }} />;
+  if (hasForm(editor))
+    return <CategoryFormCard key={editor.id ?? editor.baseline.parentId} {...{ editor, workspace, changes }} />;
   if (node) return <CategoryView {...{ node, workspace, changes }} />;
   return (
     <Card as="aside">

@@ -1,7 +1,9 @@
 import { FolderOpen, FolderPlus } from "lucide-react";
+import { useRef } from "react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
+import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
 import {
   Button,
   Card,
@@ -31,6 +33,8 @@ export function CategoryFormCard({ editor, workspace, changes: { save, isSaving 
   const { tree, node, failure } = workspace;
   const { form } = editor;
   const parent = tree.byId.get(form.parentId);
+  const card = useRef<HTMLFormElement>(null);
+  useFormFocus(card);
   const setForm = (change: (form: CategoryForm) => CategoryForm) =>
     workspace.setEditor((now) => (hasForm(now) ? { ...now, form: change(now.form) } : now));
   const field = textFields({ form, setForm, failure });
@@ -42,7 +46,7 @@ export function CategoryFormCard({ editor, workspace, changes: { save, isSaving 
   }
 
   return (
-    <Card as="form" onSubmit={submitOnly(() => save(editor))}>
+    <Card as="form" ref={card} onSubmit={submitOnly(() => save(editor))}>
       <ScrollArea>
         <FormHead workspace={workspace} parent={parent} />
         <Section>

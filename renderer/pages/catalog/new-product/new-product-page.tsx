@@ -1,11 +1,12 @@
 import { ArrowLeft, Plus } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { productTextLimits } from "../../../../shared/product-limits.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { type FormProps, textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
@@ -47,6 +48,8 @@ export function ProductCreatePage() {
   const [form, setForm] = useState(emptyProductForm);
   const [variants, setVariants] = useState<readonly VariantSaveInput[]>([]);
   const [variant, setVariant] = useState<VariantForm | null>(null);
+  const page = useRef<HTMLElement>(null);
+  useFormFocus(page);
   const draft = { form, variants, variant };
   // While it is being saved nothing is lost, and the save itself leaves the page.
   useLeaveGuard(isBegun(draft) && !saving.isBusy, unsavedChangesQuestion(t));
@@ -84,7 +87,7 @@ export function ProductCreatePage() {
 
   const formProps = { form, setForm, failure };
   return (
-    <main className="page">
+    <main ref={page} className="page">
       <PageHead
         eyebrow={t("products.create.eyebrow")}
         title={t("products.create.title")}

@@ -2,6 +2,7 @@ import { type Dispatch, type KeyboardEvent, type SetStateAction, useRef, useStat
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
+import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
 import {
   AmountField,
   Badge,
@@ -43,6 +44,9 @@ export function OrderZone(props: OrderZoneProps) {
   const { t } = useI18n();
   const token = useToken();
   const seesCost = useAuth().can("purchases.cost.view");
+  const formElement = useRef<HTMLFormElement>(null);
+  // The first field needs the suppliers.
+  useFormFocus(formElement, suppliers.length > 0 ? 1 : 0);
   const picker = useRef<ProductPickerHandle>(null);
   const [timesCleared, setTimesCleared] = useState(0);
   const [scanned, setScanned] = useState<ScannedChoice>();
@@ -96,6 +100,7 @@ export function OrderZone(props: OrderZoneProps) {
       </ZoneHead>
       {seesCost ? (
         <form
+          ref={formElement}
           className="with-aside"
           style={cssVariables({ aside: "300px" })}
           noValidate

@@ -60,6 +60,7 @@ export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPi
           label={t("purchases.supplier.search")}
           placeholder={t("purchases.supplier.searchPlaceholder")}
           icon={Search}
+          required
           rejectsCodes
           value={text}
           onValue={type}

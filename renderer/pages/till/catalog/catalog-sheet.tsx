@@ -34,8 +34,6 @@ export function CatalogSheet() {
   const products = useTillValue((state) => state.products);
   const categories = useTillValue((state) => state.categories);
   const error = useTillValue((state) => state.dialogError);
-  // The touch keyboard would cover the tiles before anybody has asked for it.
-  const startsInSearch = useTillValue((state) => !state.settings.touchKeyboardEnabled);
   const search = useCatalogSearch();
   const { categoryId, query } = search;
   const sellables = useMemo(
@@ -46,7 +44,7 @@ export function CatalogSheet() {
     [products, categoryId, query],
   );
   const sheet = useRef<HTMLElement>(null);
-  const keepTabInside = useDialogFocus(sheet, startsInSearch ? "input" : undefined);
+  const keepTabInside = useDialogFocus(sheet);
   const close = () => closeDialog(till);
   useLayer("page", true, close);
 

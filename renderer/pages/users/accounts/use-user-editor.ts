@@ -118,6 +118,7 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
     isBusy: saving.isBusy || pending !== null,
     select: selection.select,
     follow: selection.follow,
+    newForms: selection.newForms,
     startNew,
     save,
     ask,

@@ -2,6 +2,7 @@ import { Save } from "lucide-react";
 import { useEffect, useId, useRef } from "react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
 import {
   Button,
   Card,
@@ -50,6 +51,7 @@ function UserEditorForm({ roles, editor }: UserPanelProps) {
   const { t } = useI18n();
   const formId = useId();
   const formElement = useRef<HTMLFormElement>(null);
+  useFormFocus(formElement, editor.newForms);
   const { user, form, isSaving } = editor;
   const { fieldToFocus, setFieldToFocus } = form;
 

@@ -1,7 +1,9 @@
 import { Save } from "lucide-react";
+import { useRef } from "react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { textFields } from "../../../shell/form-fields.ts";
+import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
 import {
   Badge,
   Button,
@@ -81,11 +83,13 @@ function RoleActions({ editor }: EditorProps) {
   );
 }
 
-function RoleFields({ editor: { draft, edit, failure, canEditFields } }: EditorProps) {
+function RoleFields({ editor: { draft, edit, failure, canEditFields, newForms } }: EditorProps) {
   const { t } = useI18n();
+  const identity = useRef<HTMLDivElement>(null);
+  useFormFocus(identity, newForms);
   const field = textFields({ form: draft, setForm: edit, failure });
   return (
-    <div className={styles.identity}>
+    <div ref={identity} className={styles.identity}>
       <Field
         {...field("name")}
         label={t("users.role.name")}

@@ -159,6 +159,7 @@ export function useRoleEditor(lists: AccessLists) {
     retry: selectedId !== null && !role && !selection.isLoading ? () => void selection.load(selectedId) : undefined,
     select: selection.select,
     follow: selection.follow,
+    newForms: selection.newForms,
     startNew,
     setSearch,
     edit,

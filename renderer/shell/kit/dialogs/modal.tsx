@@ -27,7 +27,7 @@ interface ModalProps extends Omit<ComponentProps<"div">, "title" | "onSubmit"> {
   closesOnEscape?: boolean;
   /** False where a stray touch beside the dialog must not lose what was typed. */
   closesOnOutsidePress?: boolean;
-  /** Selector of what gets the focus first; without it the dialog itself, unless a field in it takes the focus. */
+  /** Selector of what gets the focus first; without it the first field that must be filled in. */
   firstFocus?: string;
   /** "panel" for the till's cash panels, which lie below dialogs. */
   layer?: "panel" | "dialog";

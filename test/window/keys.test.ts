@@ -1,0 +1,45 @@
+// Whoever works by keys: what opens takes the focus, and no key is lost on the way.
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openCashDay } from "../fixtures/cash-day.ts";
+import { openTestShop, type TestShop } from "../shop.ts";
+import { button, field, openSignedInPage, page, touchKeyboard } from "./page.ts";
+
+let shop: TestShop;
+beforeAll(async () => {
+  shop = await openTestShop();
+  await openCashDay(shop);
+  await shop.request("suppliers:create", { token: shop.token, supplier: { name: "Savana" } });
+});
+afterAll(() => shop.close());
+
+/** What opens the form, and its field that is needed first. */
+const forms: [path: string, opener: string, label: string][] = [
+  ["/customers", "Nouveau client", "Nom"],
+  ["/suppliers", "Nouveau fournisseur", "Nom"],
+  ["/users", "Créer", "Nom complet"],
+  ["/categories", "Nouvelle catégorie", "Nom"],
+  ["/products", "Nouveau produit", "Nom du produit"],
+  ["/promotions", "Nouvelle promotion", "Nom de la promotion"],
+  ["/taxes", "Nouveau taux", "Nom"],
+  ["/purchases", "Créer achat fournisseur", "Rechercher fournisseur"],
+];
+
+test.each([false, true])(
+  "a name that is typed as soon as its form opens is not lost, touch keyboard: %s",
+  async (touch) => {
+    await openSignedInPage(shop, { touch });
+    for (const [path, opener, label] of forms) {
+      await page.evaluate(`location.hash = ${JSON.stringify(path)}`);
+      const openButton = page.locator("main").getByRole("button", { name: opener, exact: true }).first();
+      await openButton.press("Enter");
+      await expect.poll(() => page.locator("button:focus, body:focus").count(), { message: opener }).toBe(0);
+      expect(await touchKeyboard().count(), opener).toBe(0);
+      await page.keyboard.type("Afi", { delay: 130 });
+      const typed = page.locator("input:focus");
+      expect([await typed.inputValue(), await field(label).first().inputValue()], opener).toEqual(["Afi", "Afi"]);
+      await typed.fill("");
+      const modal = page.locator(".modal");
+      if (await modal.count()) await button("Annuler", modal).click();
+    }
+  },
+);
