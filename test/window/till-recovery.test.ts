@@ -52,7 +52,7 @@ async function paidTicket(code = "RIZ") {
   await takeCash(2000);
 }
 
-test("the last change before a lock or before leaving the page is found again", async () => {
+test("a lock leaves the ticket on the screen, and the last change before leaving the page is found again", async () => {
   await openTill();
   await page.clock.install();
   await scanAll("RIZ");
@@ -64,8 +64,11 @@ test("the last change before a lock or before leaving the page is found again", 
   await dialog("Caisse verrouillée").locator("input").fill(pin);
   acceptSaves();
   await button("Déverrouiller").click();
-  await resumeRecoveredTicket();
-  await expectTicket("1 Riz", "1 Huile");
+  await dialog("Caisse verrouillée").waitFor({ state: "detached" });
+  await scanAll("HUILE");
+  await expectTicket("1 Riz", "2 Huile");
+  await expect.poll(() => savedTickets(shop.dataDirectory).some((text) => /"quantity":\s*2/.test(text))).toBe(true);
+  expect(await dialog().count()).toBe(0);
 
   await tool("Note").click();
   // With the page's clock stopped, only leaving can save the note.
@@ -86,12 +89,12 @@ test("a scan that comes before the saved ticket is reported, since that ticket t
   await openTill();
   await scanAll("RIZ");
   await expectTicket("1 Riz");
-  await button("Verrouiller la caisse").click();
-  await dialog("Caisse verrouillée").locator("input").fill(pin);
+  await goTo("/products");
+  await page.getByRole("toolbar").waitFor({ state: "detached" });
   const release = holdReplies("recovery:getAvailable");
-  await button("Déverrouiller").click();
+  await goTo("/sales");
   await scanAll("HUILE");
-  await expectTicket("1 Riz", "1 Huile");
+  await expectTicket("1 Huile");
   release();
   await waitForToast("Lecture non ajoutée");
   await resumeRecoveredTicket();

@@ -2,7 +2,7 @@
 import { errorMessage, isRefusedByLock, TranslatedError } from "../../../shell/errors.ts";
 import { reportInterruptedScan } from "../scanner/scan-actions.ts";
 import type { RecoveryCandidate, RecoveryListing } from "../store/records.ts";
-import { activeRecovery, type TillState } from "../store/state.ts";
+import { activeRecovery, isReady, type TillState } from "../store/state.ts";
 import { type Till, watch } from "../store/till.ts";
 import { autosave, isSavable } from "./draft-writer.ts";
 
@@ -26,6 +26,7 @@ async function checkAvailability(till: Till, signal: AbortSignal): Promise<void>
   // The lock may have caught a change before it was saved. The listing would offer the older ticket in its place.
   if (isSavable(till.get()) && !(await autosave(till))) return;
   if (signal.aborted) return;
+  if (isOnScreen(till.get())) return keepTicket(till);
   // A candidate stays in its dialog meanwhile. Without one, that dialog would say that recovery is unavailable.
   if (!activeRecovery(till.get())) till.set({ recovery: { status: "asking" }, saveError: null });
   try {
@@ -37,6 +38,15 @@ async function checkAvailability(till: Till, signal: AbortSignal): Promise<void>
   } catch (failure) {
     if (!signal.aborted && !isRefusedByLock(failure)) offerRetry(till, failure);
   }
+}
+
+/** After a lock the saved ticket is the one on the screen. After a restart it would be missing there. */
+const isOnScreen = (state: TillState): boolean => isReady(state) && state.record?.state === "DRAFT";
+
+async function keepTicket(till: Till): Promise<void> {
+  // What the lock has refused can be tried again.
+  if (till.get().dialog?.kind === "recovery") till.set({ dialog: null, error: null });
+  await refreshSuspendedRecoveries(till).catch(() => {});
 }
 
 /** Resolves to the active candidate. The recovery dialog is open afterwards when asked for or needed, else closed. */
