@@ -193,6 +193,11 @@ test("the product cards say how many products there are when they show only the 
   await note.waitFor({ state: "detached" });
 });
 
+const press = (key: string) => page.keyboard.press(key);
+async function tabTo(target: Locator) {
+  while (!(await target.evaluate((element) => element.matches(":focus")))) await press("Tab");
+}
+
 test("by keyboard alone: a sale prints one receipt and opens the drawer once", async () => {
   const drawer = await startNetworkDrawer();
   onTestFinished(drawer.stop);
@@ -202,10 +207,6 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
     cashDrawer: { ...drawer.settings, autoOpenAfterCashSale: true },
   });
   await openTill();
-  const press = (key: string) => page.keyboard.press(key);
-  async function tabTo(target: Locator) {
-    while (!(await target.evaluate((element) => element.matches(":focus")))) await press("Tab");
-  }
 
   await scanAll("RIZ");
   await expectTicket("1 Riz");
@@ -247,6 +248,34 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
 
   await tool("Imprimer").click();
   await waitForToast(`Reçu ${lastSale().reference} envoyé à l’impression.`);
+});
+
+test("by keyboard alone: F9 leads to the means of payment, and the choice of a customer to the amount", async () => {
+  insertCustomer({ name: "Koffi Zinsou", creditLimitCents: 100_000 });
+  const { id: customerId } = insertCustomer({ name: "Afi Mensah", creditLimitCents: 100_000 });
+  await openTill();
+  await press("F9");
+  await waitForToast("Scannez un article pour démarrer");
+  await scanAll("RIZ");
+  await expectAmount("Total", 1000);
+  await press("F9");
+  await page.locator("button:focus", { hasText: "Cash" }).waitFor();
+  await tabTo(button("Crédit client"));
+  await press("Enter");
+  await tabTo(button("Choisir un client"));
+  await press("Enter");
+  const type = (text: string) => page.keyboard.type(text, { delay: 130 });
+  await type("koffi\n");
+  await waitForText("Koffi Zinsou", dialog("Crédit client"));
+  await tabTo(button("Changer", dialog("Crédit client")));
+  await press("Enter");
+  await type("afi\n");
+  await waitForText("Afi Mensah", dialog("Crédit client"));
+  await type("1000\n");
+  await scannerIs("prêt");
+  await press("F9");
+  await completedSale().waitFor();
+  expect(lastSale()).toMatchObject({ customerId, payments: [{ method: "CUSTOMER_CREDIT", amountCents: 100_000 }] });
 });
 
 test("a customer with discounts and a code pays by points, credit, mobile money and cash", async () => {

@@ -1,6 +1,7 @@
 import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
 import { openProductCatalog } from "./catalog/catalog-actions.ts";
 import { validateSale } from "./checkout/checkout-actions.ts";
+import { canPay, nothingDueText } from "./payment/gates.ts";
 import { openReturnFlow } from "./recovery/suspension-actions.ts";
 import { focusScanField, isScannerOverlayOpen } from "./scanner/scanner-focus.ts";
 import { isScannerBlocked } from "./store/state.ts";
@@ -11,8 +12,18 @@ const shortcuts: Readonly<Record<string, (till: Till) => unknown>> = {
   F2: () => focusScanField({ blocked: false, force: true }),
   F3: openProductCatalog,
   F6: openReturnFlow,
-  F9: validateSale,
+  F9: goOnToPay,
 };
+
+/** Pays, or leads to the means of payment as long as something is due. */
+function goOnToPay(till: Till): unknown {
+  const state = till.get();
+  if (canPay(state)) return validateSale(till);
+  const nothingDue = nothingDueText(state, till.t);
+  if (!nothingDue) document.querySelector<HTMLElement>("[data-payment-methods] button:enabled")?.focus();
+  // Why a paid ticket can't be sold yet stands beside its payments.
+  else if (state.ticket.payments.length === 0) till.notify(nothingDue, "neutral");
+}
 
 /** They work from any field, but never behind a dialog or a panel. */
 export function useShortcuts(): void {

@@ -1,6 +1,6 @@
 // The payment panels bring their own keys: the touch keyboard would cover the amounts.
 import { Delete } from "lucide-react";
-import { type ComponentProps, type ReactNode, useRef } from "react";
+import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -64,6 +64,10 @@ export function AmountKeypadField({
   const amountText = useAmountText();
   const quickAmounts = quickAmountsCents(useTillValue((state) => state.settings));
   const { field, replace, press } = useKeypadField(onText);
+  // The customer who had to be chosen first is chosen, and nothing else has the focus.
+  useEffect(() => {
+    if (!rest.disabled && document.activeElement === document.body) field.current?.focus({ preventScroll: true });
+  }, [rest.disabled, field]);
 
   const textKey = (key: string) => <TextKey key={key} name={key} onPress={() => press(key)} />;
   function add(cents: number) {

@@ -70,7 +70,7 @@ function MethodButtons() {
   const till = useTill();
   const state = useTillState();
   return (
-    <section className={styles.methods} aria-label={t("sales.payment")}>
+    <section className={styles.methods} data-payment-methods aria-label={t("sales.payment")}>
       <h2>{t("sales.payment")}</h2>
       {displayedPaymentMethods(state.settings).map((method) => (
         <button

@@ -1,5 +1,6 @@
 import { UserRound } from "lucide-react";
 import { useEffect, useState } from "react";
+import { flushSync } from "react-dom";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { displayLocale } from "../../../shell/format.ts";
@@ -10,7 +11,13 @@ import type { CustomerRecord } from "../../customers/records.ts";
 import { submitScannerValue } from "../scanner/scan-actions.ts";
 import { showFailure, type Till } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
-import { accountBalances, customerInitials, customerNamedBy, customerOptionLabel } from "./customer.ts";
+import {
+  accountBalances,
+  customerInitials,
+  customerNamedBy,
+  customerOptionLabel,
+  onlyCustomerNamedBy,
+} from "./customer.ts";
 import { selectCustomer } from "./customer-actions.ts";
 import styles from "./quick-actions.module.css";
 
@@ -75,9 +82,12 @@ function CodeLine({ customer, details }: { customer: CustomerRecord; details: re
 
 const suggestionsId = "sales-customer-options";
 
-/** A panel that opens gives its search field the focus by itself. This also covers one that is open already. */
+/** Goes to the search for the ticket's customer, or for another one than it has. */
 export function focusClientAction(till: Till): void {
-  till.set({ quickAction: "client" });
+  flushSync(() => {
+    till.set({ quickAction: "client" });
+    selectCustomer(till, null);
+  });
   document.querySelector<HTMLElement>(`[list=${suggestionsId}]`)?.focus();
 }
 
@@ -98,11 +108,17 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
     if (named) selectCustomer(till, named);
     else setText(typed);
   }
-  /** Enter ends a scan. A code that belongs to no customer is that of the next article. */
-  async function takeArticle(code: string) {
+  /** Enter chooses the only customer whom the text names. A code that belongs to nobody is that of the next article. */
+  async function takeText(typed: string) {
+    const { clientRequestId } = till.get().ticket;
     try {
-      const found = await till.service.customers.search({ token: till.token, query: code, limit: 1 });
-      if (found.length === 0 && submitScannerValue(till, code)) setText("");
+      const found = await till.service.customers.search({ token: till.token, query: typed, limit: 2 });
+      const only = onlyCustomerNamedBy(typed, found);
+      const { ticket } = till.get();
+      // Meanwhile somebody may have been chosen, or the next ticket begun.
+      if (ticket.customerId !== null || ticket.clientRequestId !== clientRequestId) return;
+      if (only) selectCustomer(till, only);
+      else if (found.length === 0 && submitScannerValue(till, typed)) setText("");
     } catch (failure) {
       showFailure(till, failure);
     }
@@ -118,8 +134,8 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
           value={text}
           onValue={type}
           onKeyDown={({ key, currentTarget }) => {
-            const code = currentTarget.value.trim();
-            if (key === "Enter" && code !== "") void takeArticle(code);
+            const typed = currentTarget.value.trim();
+            if (key === "Enter" && typed !== "") void takeText(typed);
           }}
         />
         <datalist id={suggestionsId}>

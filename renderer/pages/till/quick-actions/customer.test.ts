@@ -3,7 +3,13 @@ import { type Translate, translate } from "../../../../shared/translations/index
 import { customerDisplayName, withCustomerType } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import type { CustomerSummary } from "../store/records.ts";
-import { accountBalances, customerNamedBy, emptyQuickCustomerForm, quickCustomerInput } from "./customer.ts";
+import {
+  accountBalances,
+  customerNamedBy,
+  emptyQuickCustomerForm,
+  onlyCustomerNamedBy,
+  quickCustomerInput,
+} from "./customer.ts";
 
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 const awa = {
@@ -29,6 +35,13 @@ test.each<[Partial<CustomerRecord>, string]>([
 test("a suggestion or a code in lower case selects its customer; a part of a name does not", () => {
   const found = ["CUST-7 · Awa Kossou · 97 00", " cust-7 ", "Awa"].map((text) => customerNamedBy(text, [awa]));
   expect(found).toEqual([awa, awa, undefined]);
+});
+
+test("Enter chooses the only customer of a name or a telephone number, and nobody for the code of an article", () => {
+  const kossou = { ...awa, phone: "+229 97 00 12 36" };
+  const chosen = ["kossou", "97-001236", "1236", "0012"].map((text) => onlyCustomerNamedBy(text, [kossou]));
+  expect(chosen).toEqual([kossou, kossou, undefined, undefined]);
+  expect(onlyCustomerNamedBy("awa", [awa, kossou])).toBeUndefined();
 });
 
 test("a balance that the summary withholds is not taken from the record", () => {

@@ -9,9 +9,21 @@ export function customerOptionLabel(customer: CustomerRecord): string {
   return [customerCode, companyNameOf(customer), fullName, phone, email, district].filter(Boolean).join(" · ");
 }
 
+const shortestPhone = 6;
+
 /** The result that the search text names exactly: a suggestion that was chosen, or a customer code. */
 export const customerNamedBy = (text: string, results: readonly CustomerRecord[]): CustomerRecord | undefined =>
   results.find((one) => customerOptionLabel(one) === text || one.customerCode === text.trim().toUpperCase());
+
+/** A short number may also be the code of an article, so it has to end the customer's telephone number. */
+export function onlyCustomerNamedBy(text: string, found: readonly CustomerRecord[]): CustomerRecord | undefined {
+  const [only] = found;
+  if (!only || found.length > 1) return;
+  const digits = text.replaceAll(/[\s+().-]/g, "");
+  const isNumber = /^\d+$/.test(digits);
+  const isPhone = digits.length >= shortestPhone && only.phone?.replaceAll(/\D/g, "").endsWith(digits);
+  return !isNumber || isPhone ? only : undefined;
+}
 
 /** The first letters of the first and of the last word. */
 export function customerInitials(name: string, locale: string): string {
