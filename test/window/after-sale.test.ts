@@ -221,11 +221,13 @@ test("tells the taxes that a refund includes from those that come on top", async
   }
   setTaxMode("DISABLED");
   await openSignedInPage(shop, { path: "/returns" });
+  const abandon = button("Quitter sans enregistrer");
   for (const [index, sums] of [
     "Dont taxes 2,00 $US Total à rembourser 10,00",
     "Taxes retournées 2,50 $US Total à rembourser 12,50",
   ].entries()) {
     await button("Nouveau retour").click();
+    if (index > 0) await abandon.click();
     await scan(sales[index]?.reference ?? "");
     await button("Ajouter une unité : Savon").click();
     await expectText(page.locator("main"), sums);
@@ -262,11 +264,19 @@ test("goes on to another sale than the address names, without a manager's name t
   await approve(manager.managerPin);
 
   await invoiceField().fill(second.reference);
+  // Three ways to drop what was filled in, and each asks first.
+  for (const way of ["Réinitialiser", "Nouveau retour"]) {
+    await button(way).press("Enter");
+    await button("Annuler", dialog("Modifications non enregistrées")).click();
+  }
   await button("Trouver facture").click();
+  await button("Quitter sans enregistrer").click();
   await waitForText(second.reference, page.locator(".steps"));
   await page.locator(".stepper button").last().click();
   await field("Raison du retour").fill("Erreur");
   await expect.poll(() => button("Enregistrer retour").isEnabled()).toBe(true);
+  await field("Note interne").press("Tab");
+  await page.locator("button:focus", { hasText: "Enregistrer retour" }).waitFor();
   await button("Ajouter un mode").click();
   await field("Montant").last().fill("-200");
   await waitForText("Montant ne peut pas être négatif.");

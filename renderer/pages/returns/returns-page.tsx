@@ -42,7 +42,7 @@ export function ReturnsPage() {
   });
   const flow = useReturnFlow({ onCreated: () => void list.search(), onShown: setSelectedId });
   const { saleSearch } = flow;
-  useLeaveGuard(flow.isPending, unsavedChangesQuestion(t), "/returns");
+  const leave = useLeaveGuard(flow.isPending, unsavedChangesQuestion(t), "/returns");
 
   // Only a change of the address counts: another sale that is looked up by hand must not bring back the one it names.
   const followAddress = useEffectEvent((isNew: boolean, address: URLSearchParams) => {
@@ -73,11 +73,12 @@ export function ReturnsPage() {
       goTo(`/returns?return=${encodeURIComponent(returnId)}`);
     },
     onCancel: setCancelled,
-    onNew() {
-      flow.reset();
-      showFlow();
-      invoiceField.current?.focus();
-    },
+    onNew: () =>
+      leave(() => {
+        flow.reset();
+        showFlow();
+        invoiceField.current?.focus();
+      }),
   };
 
   return (
@@ -87,7 +88,7 @@ export function ReturnsPage() {
           {t("returns.actions.new")}
         </Button>
       </PageHead>
-      <form className="row" onSubmit={submitOnly(findSale)}>
+      <form className="row" onSubmit={submitOnly(() => leave(findSale))}>
         <SearchField
           ref={invoiceField}
           icon={ScanBarcode}

@@ -79,9 +79,6 @@ function FlowFooter({ flow, onReset }: { flow: ReturnFlow; onReset: () => void }
           <Money cents={flow.preview?.totalAmountCents ?? 0} />
         </Fact>
       </Facts>
-      <Button variant="ghost" className="push" onClick={onReset}>
-        {t("returns.actions.reset")}
-      </Button>
       <Button
         size="lg"
         className={styles.save}
@@ -91,6 +88,9 @@ function FlowFooter({ flow, onReset }: { flow: ReturnFlow; onReset: () => void }
         onClick={flow.create}
       >
         {t(flow.isCreating ? "returns.confirmation.saving" : idleLabel)}
+      </Button>
+      <Button variant="ghost" className="push" onClick={onReset}>
+        {t("returns.actions.reset")}
       </Button>
     </footer>
   );
