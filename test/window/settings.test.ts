@@ -170,6 +170,9 @@ test("printer and drawer are tested once they are saved, the scanner at once", a
   await scan("6001234");
   await waitForText("Code détecté : 6001234");
   expect(await field("Tester une lecture").inputValue()).toBe("");
+  await field("Tester une lecture").fill("600");
+  await field("Tester une lecture").press("Tab");
+  expect(await page.locator("input:focus").count()).toBe(0);
   expect([
     await button("Imprimer un test").isDisabled(),
     await field("PIN utilisateur pour le test").isDisabled(),

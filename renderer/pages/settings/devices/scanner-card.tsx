@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useRef, useState } from "react";
 import { peripheralLimits, scannerSubmitMatches } from "../../../../shared/settings/peripheral-config.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Card, Check, Field, QuantityField, SelectField } from "../../../shell/kit/index.ts";
@@ -13,6 +13,7 @@ const permission = "settings.peripherals.scanner.update";
 export function ScannerCard({ editor, test }: { editor: SettingsEditor; test: Devices["scannerTest"] }) {
   const { t } = useI18n();
   const [scanned, setScanned] = useState("");
+  const lastKeyAt = useRef(0);
   const { scanner } = editor.draft.peripheralConfig;
   const isLocked = editor.isLocked(permission);
   const disabled = isLocked || !scanner.enabled;
@@ -33,8 +34,11 @@ export function ScannerCard({ editor, test }: { editor: SettingsEditor; test: De
 
   // The test reads the draft, so that a suffix or a length can be tried before it is saved.
   function judgeScan(event: KeyboardEvent) {
-    // The scanner's Tab must not leave the field when the draft expects Enter.
-    if (event.key === "Tab" && scanned) event.preventDefault();
+    const isByHand = event.timeStamp - lastKeyAt.current > scanner.maxInterKeyDelayMs;
+    lastKeyAt.current = event.timeStamp;
+    // The scanner's Tab must not leave the field when the draft expects Enter. A hand's Tab always does.
+    if (event.key === "Tab" && (isByHand || event.shiftKey)) return;
+    if (event.key === "Tab") event.preventDefault();
     if (!scannerSubmitMatches(scanner.submitKey, event.key)) return;
     event.preventDefault();
     const code = scanned.trim();

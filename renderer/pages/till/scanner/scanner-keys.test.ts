@@ -58,6 +58,8 @@ describe("outside every field", () => {
     ["a shortcut in between", [..."618", key("c", { ctrlKey: true }), "0", "Enter"], incomplete],
     ["the wrong end key, even too early", ["6", "Tab"], { kind: "rejected", reason: "suffixMismatch" }],
     ["a character", ["6"], { kind: "swallow" }],
+    ["Space on a button", [" "], { kind: "pass" }],
+    ["Space on a button, after a stray key", ["6", 81, " "], { kind: "pass" }],
     ["Enter on a button", [key("c", { ctrlKey: true }), "Enter"], { kind: "pass" }],
     ["Enter after Escape", [..."618", "Escape", "Enter"], { kind: "pass" }],
   ])("%s", (_, input, result) => {

@@ -70,6 +70,8 @@ export function createScannerCaptureBuffer({ submitKey, maxInterKeyDelayMs, minC
     }
     if (isModified(event)) isInterrupted = hasPendingInput();
     else if (event.key === "Escape") reset();
+    // By itself it presses a button; only within a code it is a part of it.
+    else if (event.key === " " && (!hasPendingInput() || isLate(timeStamp))) isInterrupted = hasPendingInput();
     else if (event.key.length === 1) {
       collect(event.key, timeStamp);
       return { kind: "swallow" };
