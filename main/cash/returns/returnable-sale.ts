@@ -3,7 +3,7 @@ import type { ItemKind, Row } from "../../../schema/tables.ts";
 import { sumOf } from "../../../shared/pricing/amounts.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is, oldestFirst } from "../../database/layer/index.ts";
+import { is, oldestFirst, sql } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { shownCustomerName } from "../../sales/customers/customer-record.ts";
 import { alreadyReturned } from "./proration.ts";
@@ -68,7 +68,7 @@ const saleInclude = {
   },
 } as const;
 
-const loadSaleWithReturns = (storeId: string, id: string) =>
+export const loadSaleWithReturns = (storeId: string, id: string) =>
   assertFound(getDatabaseClient().one("Sale", { id, storeId }, { with: saleInclude }), "Vente introuvable.");
 
 export type ReturnableSale = ReturnType<typeof loadSaleWithReturns>;
@@ -76,10 +76,13 @@ export type ReturnableLine = ReturnableSale["items"][number];
 
 export function loadReturnableSale(storeId: string, id: string): ReturnableSale {
   const sale = loadSaleWithReturns(storeId, id);
-  if (sale.status === "CANCELLED") {
-    throw new AppError("SALE_CANCELLED", "Cette vente est annulée et ne peut pas être retournée.");
-  }
+  assertNotCancelled(sale);
   return sale;
+}
+
+export function assertNotCancelled({ status }: Pick<ReturnableSale, "status">): void {
+  if (status !== "CANCELLED") return;
+  throw new AppError("SALE_CANCELLED", "Cette vente est annulée et ne peut pas être retournée.");
 }
 
 /** Gives the sale the status that its returns leave it in, after one was made or cancelled. */
@@ -89,13 +92,24 @@ export function recalculateSaleRefundStatus(storeId: string, saleId: string): vo
   if (sale.status !== "CANCELLED") setStatus(sale, refundStatus(sale.items));
 }
 
-/** For a sale from another till, which need not know all returns that are here. Others may still be on their way. */
-export function countKnownReturns(storeId: string, saleId: string): void {
+/**
+ * The same for a sale from another till, whose status counts the returns that this till knew. While some of them are
+ * still on their way here, they keep the sale from looking less refunded than it is.
+ */
+export function countKnownReturns(storeId: string, saleId: string, { areAllHere }: { areAllHere: boolean }): void {
   if (getDatabaseClient().count("SaleReturn", { saleId }) === 0) return;
   const sale = loadSaleWithReturns(storeId, saleId);
   const status = refundStatus(sale.items);
-  if (status !== "PAID" && sale.status !== "REFUNDED" && sale.status !== "CANCELLED") setStatus(sale, status);
+  const isRise = status !== "PAID" && sale.status !== "REFUNDED";
+  if (sale.status !== "CANCELLED" && (areAllHere || isRise)) setStatus(sale, status);
 }
+
+/** Two tills can take back the same article before either knows of the other. */
+export const hasExcessReturns = (saleId: string): boolean =>
+  getDatabaseClient().countFrom(sql`
+    SaleItem line WHERE saleId = ${saleId} AND quantity < (
+      SELECT total(item.quantity) FROM ReturnItem item JOIN SaleReturn r ON r.id = item.returnId
+      WHERE item.saleItemId = line.id AND r.status <> 'CANCELLED')`) > 0;
 
 function setStatus({ id, status: before }: ReturnableSale, status: Row<"Sale">["status"]): void {
   if (status !== before) getDatabaseClient().updateOne("Sale", { id }, { status });

@@ -1,6 +1,7 @@
 // A return changes neither stock nor a balance: each of them arrives as an event of its own. The status of its sale follows
 // from all returns that are here, since no till knew those that others took back at the same time.
-import { recalculateSaleRefundStatus } from "../../cash/returns/returnable-sale.ts";
+import { hasExcessReturns, recalculateSaleRefundStatus } from "../../cash/returns/returnable-sale.ts";
+import { reopenSaleConflict } from "../conflicts/equal-sales.ts";
 import { requiredMappedId } from "../identity/dependencies.ts";
 import { optionalLinks } from "../identity/optional-links.ts";
 import { isServiceItem, itemOf } from "./items.ts";
@@ -45,6 +46,7 @@ export function applyReturn(event: ReceivedEvent): void {
       writeRow("ReturnTaxLine", line.id, amounts, { returnId, createdAt: date(line.createdAt) });
     }
     recalculateSaleRefundStatus(storeId, saleId);
+    if (hasExcessReturns(saleId)) reopenSaleConflict(row.saleId);
   }
 }
 

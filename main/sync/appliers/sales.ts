@@ -1,6 +1,8 @@
 // A sale arrives twice: at once as an outline, and then whole. Neither moves stock, a balance or points; those follow
 // their own events. Nothing that a received sale omits is removed.
 import { z } from "zod";
+import { parseStoredModules } from "../../../shared/cloud/modules.ts";
+import { unfinishedInboxStatuses } from "../../../shared/cloud/queue-statuses.ts";
 import {
   isMobileMoneyProviderId,
   isValidMobileMoneyCustomerPhone,
@@ -9,6 +11,8 @@ import {
 import type { JsonObject } from "../../../shared/untrusted.ts";
 import { countKnownReturns } from "../../cash/returns/returnable-sale.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { among, sql } from "../../database/layer/index.ts";
+import { ensureLocalSettings } from "../connection/settings.ts";
 import { optionalDependencyId, requiredMappedId } from "../identity/dependencies.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
@@ -49,6 +53,7 @@ export const taxLineFields = [...taxRateFields, "taxableAmountCents", "taxModeSn
 
 export function applySaleAggregate(event: ReceivedEvent): void {
   const { storeId, rows } = openEnvelope(event, "SALE_AGGREGATE_V1");
+  const receivesReturns = parseStoredModules(ensureLocalSettings().modulesJson).syncReturnsRefunds;
   for (const row of rows) {
     const saleId = localIdOf("Sale", row);
     const sale = { storeId, saleId };
@@ -64,9 +69,16 @@ export function applySaleAggregate(event: ReceivedEvent): void {
     }
     for (const snapshot of receivedRows(row.promotionSnapshots)) applyPromotionSnapshot(snapshot, sale);
     for (const redemption of receivedRows(row.promotionRedemptions)) applyRedemption(redemption, sale);
-    countKnownReturns(storeId, saleId);
+    countKnownReturns(storeId, saleId, { areAllHere: receivesReturns && !isReturnOnItsWay(row.id) });
   }
 }
+
+/** A new return may wait for a while, as for the user who has made it. */
+const isReturnOnItsWay = (sentSaleId: string): boolean =>
+  getDatabaseClient().countFrom(sql`
+    SyncInbox WHERE status ${among(unfinishedInboxStatuses)} AND +changeType = 'RETURN_AGGREGATE_V1'
+      AND payloadJson ->> '$.rows[0].saleId' = ${sentSaleId}
+      AND NOT EXISTS (SELECT 1 FROM SaleReturn WHERE id = aggregateId)`) > 0;
 
 function partiesOf(row: JsonObject, { storeId, saleId }: SaleScope) {
   const registerId = requiredMappedId("Register", row.registerId, { storeId });

@@ -259,6 +259,31 @@ describe("a cash day of two tills", () => {
       expect([a, b].map((till) => saleOn(till).status)).toEqual([status, status]);
     }
   });
+
+  test("a sale of which each till cancels another return is paid on both", async () => {
+    const manager = { managerUsername: "manager", managerPin: pin };
+    const { id } = await sell(a, [{ productId: rice, quantity: 2 }]);
+    const saleOn = ({ database }: Till) => database.get("Sale", { id }, { with: { items: true } });
+    const returns = [await returnGoods(a, saleOn(a), [1], manager), await returnGoods(a, saleOn(a), [1], manager)];
+    await settle();
+    for (const [index, till] of [a, b].entries()) await cancelReturn(till, String(returns[index]?.returnId), manager);
+    await settle();
+    expect([a, b].map((till) => saleOn(till).status)).toEqual(["PAID", "PAID"]);
+  });
+
+  test("one article that both take back is a question until one of the returns is cancelled", async () => {
+    const manager = { managerUsername: "manager", managerPin: pin };
+    const { id } = await sell(a, [{ productId: rice, quantity: 1 }]);
+    await settle();
+    const saleOn = ({ database }: Till) => database.get("Sale", { id }, { with: { items: true } });
+    const [, ofB] = [await returnGoods(a, saleOn(a), [1], manager), await returnGoods(b, saleOn(b), [1], manager)];
+    for (const till of [a, b, b, a]) await syncTill(till);
+    expect(await openConflicts(b)).toMatchObject([{ aggregateId: id, overReturnedSale: saleOn(b).reference }]);
+    await cancelReturn(b, ofB.returnId, manager);
+    await settle();
+    expect(await openConflicts(b)).toEqual([]);
+    expect([a, b].map((till) => saleOn(till).status)).toEqual(["REFUNDED", "REFUNDED"]);
+  });
 });
 
 describe("what both tills change apart from each other", () => {

@@ -92,7 +92,11 @@ function ConflictExplanation({ conflict }: { conflict: SyncConflict }) {
         {t(conflictSubject(conflict))}
       </b>
       <p>{t(conflictReason(conflict))}</p>
-      <Comparison conflict={conflict} />
+      {conflict.overReturnedSale ? (
+        <p>{t("apiCloud.conflicts.overReturned", { sale: conflict.overReturnedSale })}</p>
+      ) : (
+        <Comparison conflict={conflict} />
+      )}
       <small className="soft">{t("apiCloud.conflicts.decisionHelp")}</small>
     </div>
   );
