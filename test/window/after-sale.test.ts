@@ -288,6 +288,25 @@ test("goes on to another sale than the address names, without a manager's name t
   expect(returnOf(second.id).type).toBe("TOTAL");
 });
 
+test("asks which sale is meant where two shops gave out the same number, unless the cashier comes from that sale", async () => {
+  const [own, joined] = [await sellRice(2), await sellRice(7)];
+  const reference = `${own.reference}-1A2B3C4D`;
+  getDatabaseClient().updateOne("Sale", { id: joined.id }, { reference });
+  await openSignedInPage(shop, { path: "/returns/new", touch: true });
+  await invoiceField().fill(own.reference);
+  await invoiceField().press("Enter");
+  await waitForText("Plusieurs ventes portent ce numéro");
+  expect(await field("Quantité à retourner : Riz").count()).toBe(0);
+  await row("7 × Riz").click();
+  await waitForText(reference);
+  await field("Quantité à retourner : Riz").waitFor();
+
+  await goTo(`/sales/history/${own.id}`);
+  await button("Retours").click();
+  await field("Quantité à retourner : Riz").waitFor();
+  await expectText(page.locator(".steps"), `Facture sélectionnée ${own.reference} `);
+});
+
 test("cancels a return, and its late answer leaves the dialog of another one open", async () => {
   const first = await returnGoods(till, await sellRice(1), [1]);
   const second = await returnGoods(till, await sellRice(1), [1]);

@@ -12,6 +12,9 @@ beforeAll(async () => {
     first: ["TV-MAIN-R1-20250314-000042", "M-PESA"],
     // Its reference holds that of the first sale.
     longer: ["TV-MAIN-R1-20250314-000042-B", "M-PESA"],
+    // Another shop had given out the number of this one, and joined later.
+    own: ["TV-MAIN-R1-20250314-000003"],
+    joined: ["TV-MAIN-R1-20250314-000003-1A2B3C4D"],
     third: ["TV-MAIN-R1-20250315-000007", "TX884213", "TX884213"],
   };
   for (const [id, [reference, ...paymentReferences]] of Object.entries(sales)) {
@@ -48,6 +51,15 @@ test.each([
   ["%", undefined],
 ])("%j finds the sale %s", async (query, saleId) => {
   expect((await search(query))?.saleId).toBe(saleId);
+});
+
+test.each([
+  ["TV-MAIN-R1-20250314-000003", ["own", "joined"]],
+  ["20250314-000003", ["own", "joined"]],
+  ["TV-MAIN-R1-20250314-000003-1A2B3C4D", []],
+  ["TV-MAIN-R1-20250314-000042", []],
+])("of all sales with the number %j, the cashier chooses among %j", async (query, saleIds) => {
+  expect((await search(query))?.sameNumber.map(({ saleId }) => saleId)).toEqual(saleIds);
 });
 
 test.each([

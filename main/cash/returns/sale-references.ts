@@ -46,6 +46,19 @@ export function findSaleIdByDayAndNumber(storeId: string, candidates: readonly s
   return null;
 }
 
+/**
+ * The other sales whose receipts carry the same number, as two shops can have that sold before they joined. Each till
+ * keeps its own references, and gives the sales that arrive with one of them a suffix.
+ */
+export function findNamesakeIds(storeId: string, reference: string): string[] {
+  const isSuffixed = (other: string) => /^-[0-9A-Z]{8}(-\d+)?$/.test(other.slice(reference.length));
+  return getDatabaseClient()
+    .query<{ id: string; reference: string }>(sql`
+      SELECT id, reference FROM Sale INDEXED BY Sale_reference_key
+      WHERE reference > ${`${reference}-`} AND reference < ${`${reference}.`} AND storeId = ${storeId}`)
+    .flatMap((other) => (isSuffixed(other.reference) ? other.id : []));
+}
+
 /** No more than is needed to tell none from one and from several. Unless there are several, every reference is read. */
 export function findSaleIdsByPartOfReference(storeId: string, candidates: readonly string[]): string[] {
   const tests = candidates.map(containing);

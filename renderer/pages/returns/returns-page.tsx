@@ -49,7 +49,8 @@ export function ReturnsPage() {
     const [reference, returnId] = [address.get("sale"), address.get("return")];
     if (isNew) setSelectedId(null);
     else if (returnId) setSelectedId(returnId);
-    if (isNew && reference && reference !== flow.sale?.saleNumber) flow.lookUp(reference);
+    if (isNew && reference && reference !== flow.sale?.saleNumber)
+      flow.lookUp(reference, address.get("id") ?? undefined);
   });
   useEffect(() => followAddress(isNewRoute, new URLSearchParams(search)), [isNewRoute, search]);
 

@@ -122,6 +122,8 @@ export const returns = {
     selectedInvoice: ["Facture sélectionnée", "Selected receipt", "Fatura selecionada"],
     noSale: ["Aucune vente sélectionnée.", "No sale selected.", "Nenhuma venda selecionada."],
     scanToStart: ["Scannez une facture pour démarrer le retour.", "Scan a receipt to start the return.", "Leia uma fatura para começar a devolução."],
+    sameNumber: ["Plusieurs ventes portent ce numéro. Choisissez celle du client.", "Several sales have this number. Choose the customer’s.", "Várias vendas têm este número. Escolha a do cliente."],
+    soldItems: ["Articles vendus", "Items sold", "Artigos vendidos"],
     step2: ["Étape 2", "Step 2", "Etapa 2"],
     saleFound: ["Vente trouvée", "Sale found", "Venda encontrada"],
     saleNumber: ["N° vente", "Sale no.", "N.º venda"],

@@ -1,9 +1,21 @@
 // The first two steps of a return: which sale it is, and what that sale was.
 import { ScanBarcode } from "lucide-react";
+import { useEffect, useRef } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, EmptyState, Fact, Facts, Money, Section } from "../../../shell/kit/index.ts";
-import type { SaleForReturn } from "../records.ts";
+import {
+  Badge,
+  type Column,
+  DataTable,
+  EmptyState,
+  Fact,
+  Facts,
+  Money,
+  Notice,
+  Section,
+  StatusBadge,
+} from "../../../shell/kit/index.ts";
+import type { NumberedSale, SaleForReturn } from "../records.ts";
 import styles from "./flow.module.css";
 import { usePaymentsText } from "./use-payments-text.ts";
 import type { ReturnFlow } from "./use-return-flow.ts";
@@ -15,7 +27,7 @@ function returnStateKey({ alreadyReturnedAmountCents, returnableAmountCents }: S
 
 export function InvoiceStep({ flow: { sale, saleSearch } }: { flow: ReturnFlow }) {
   const { t } = useI18n();
-  const { isSearching, message } = saleSearch;
+  const { isSearching, message, choices } = saleSearch;
   const found = sale && (
     <p className="row">
       {t("returns.steps.selectedInvoice")} <b>{sale.saleNumber}</b>
@@ -30,12 +42,62 @@ export function InvoiceStep({ flow: { sale, saleSearch } }: { flow: ReturnFlow }
       className={sale ? styles.found : undefined}
     >
       <p className="footnote">{t("returns.steps.identifyHelp")}</p>
-      {!sale && !message && (
+      {choices.length > 0 && <SaleChoice sales={choices} onChoose={saleSearch.take} />}
+      {!sale && !message && choices.length === 0 && (
         <EmptyState icon={ScanBarcode} title={t(isSearching ? "returns.steps.searching" : "returns.steps.noSale")}>
           {t(isSearching ? "returns.steps.validatingInvoice" : "returns.steps.scanToStart")}
         </EmptyState>
       )}
     </Section>
+  );
+}
+
+/** Two shops that sold before they joined have given out the same numbers. */
+function SaleChoice({ sales, onChoose }: { sales: readonly NumberedSale[]; onChoose: (sale: SaleForReturn) => void }) {
+  const { t } = useI18n();
+  const columns: Column<NumberedSale>[] = [
+    {
+      key: "date",
+      header: t("returns.columns.date"),
+      render: ({ createdAt }) => dateTime(createdAt),
+      below: { header: t("returns.columns.cashier"), render: ({ cashierName }) => cashierName },
+    },
+    {
+      key: "items",
+      header: t("returns.steps.soldItems"),
+      kind: "name",
+      render: ({ items }) =>
+        items.map(({ quantitySold, productName }) => `${quantitySold} × ${productName}`).join(", "),
+      below: {
+        header: t("returns.columns.client"),
+        render: ({ customer }) => customer?.name ?? t("returns.detail.counterCustomer"),
+      },
+    },
+    {
+      key: "total",
+      header: t("returns.steps.originalTotal"),
+      kind: "number",
+      render: ({ totalAmountCents }) => <Money cents={totalAmountCents} />,
+      below: {
+        render: (sale) => (sale.isCancelled ? <StatusBadge of="sale" status="CANCELLED" /> : t(returnStateKey(sale))),
+      },
+    },
+  ];
+  const choice = useRef<HTMLDivElement>(null);
+  useEffect(() => choice.current?.querySelector<HTMLElement>("tbody tr")?.focus(), []);
+  return (
+    <div ref={choice} className="stack">
+      <Notice slim tone="warning" role="status">
+        {t("returns.steps.sameNumber")}
+      </Notice>
+      <DataTable
+        columns={columns}
+        rows={sales}
+        getRowKey={({ saleId }) => saleId}
+        isRowDimmed={({ isCancelled }) => isCancelled}
+        onRowClick={onChoose}
+      />
+    </div>
   );
 }
 

@@ -70,11 +70,11 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     setRefusal(null);
   }
 
-  function lookUp(reference: string) {
+  function lookUp(reference: string, saleId?: string) {
     // The former sale goes at once, so that nothing can be returned of it while the next one is searched.
     begin(null);
     if (reference.trim()) setCreated(null);
-    void saleSearch.find(reference);
+    void saleSearch.find(reference, saleId);
   }
 
   function reset() {

@@ -73,7 +73,7 @@ export function SaleActions({ sale, failure, printing, onCancel }: SaleActionsPr
         {...secondary}
         icon={RotateCcw}
         disabled={!can("returns.create") || sale.returnableAmountCents <= 0}
-        onClick={() => goTo(`/returns/new?sale=${encodeURIComponent(reference)}`)}
+        onClick={() => goTo(`/returns/new?sale=${encodeURIComponent(reference)}&id=${id}`)}
       >
         {t("sales.detail.returns")}
       </Button>
