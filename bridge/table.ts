@@ -262,6 +262,7 @@ export const table = {
     listLogs: request("cloudApi:listLogs", ["token", rest]),
     exportAuditCsv: request("cloudApi:exportAuditCsv", ["token", rest]),
     syncNow: request("cloudApi:syncNow", ["token"]),
+    getNewsRevision: request("cloudApi:getNewsRevision", "nothing"),
   },
   printer: {
     list: request("printer:list", ["token"]),

@@ -3,6 +3,8 @@
 export const refreshEvent = "orvela-pos-refresh";
 export const addServiceEvent = "orvela-pos-add-service";
 export const settingsRefreshEvent = "orvela-pos-settings-refresh";
+/** The data have changed without this page, as when something has arrived from other tills. See `hooks/use-news.ts`. */
+export const newsEvent = "orvela-pos-news";
 /** The session takes requests again. */
 export const unlockedEvent = "orvela-pos-unlocked";
 /** A scanner has ended a code where nothing takes it. The detail is the code, unless a text field now holds it. */

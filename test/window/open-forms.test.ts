@@ -1,6 +1,9 @@
-// Forms that are open while another till changes their record.
+// Pages and forms that are open while another till changes what they show.
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
+import { announceReceivedEvents, countReceivedEvent } from "../../main/sync/news.ts";
+import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
+import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { insertProduct, storeId } from "../fixtures/products.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
@@ -237,4 +240,40 @@ test("a new name leaves a category, a tax rate and a service as another till set
   await button("Enregistrer").click();
   await dialog().waitFor({ state: "detached" });
   expect(db().get("Product", { id: haircut.id })).toMatchObject({ name: "Coupe homme", salePriceCents: 150_000 });
+});
+
+/** As at the end of a synchronisation that has brought something. */
+function announceNews(): void {
+  countReceivedEvent();
+  announceReceivedEvents();
+}
+
+test("an open page shows what arrives from another till, and keeps what is open and typed", async () => {
+  const { id } = insertProduct({ name: "Sorgho", salePriceCents: 50_000 });
+  await openSignedInPage(shop, { path: "/products" });
+  await row("Sorgho").click();
+  await waitForValue("Prix vente", "500.00");
+  await field("Seuil bas").fill("7");
+  insertProduct({ name: "Abricots" });
+  db().update("Product", { id }, { salePriceCents: 55_000 });
+  announceNews();
+  await row("Abricots").waitFor();
+  await waitForValue("Prix vente", "550.00");
+  expect(await page.evaluate("document.activeElement.value")).toBe("7");
+});
+
+test("a till takes payments once another has opened the day, also when only a refusal tells it", async () => {
+  const opening = () => button("Ouvrir la journée");
+  await openSignedInPage(shop, { path: "/sales" });
+  await opening().waitFor();
+  const otherTill = { request: shop.request, token: shop.signInWith(allPermissionKeys) };
+  await openCashDay(otherTill);
+  announceNews();
+  await opening().waitFor({ state: "detached" });
+  await closeCashDay(otherTill);
+  announceNews();
+  await opening().waitFor();
+  await openCashDay(otherTill);
+  await opening().click();
+  await opening().waitFor({ state: "detached" });
 });

@@ -5,6 +5,7 @@ import { withSyncSourceDevice } from "../contract/source-device.ts";
 import { applyReferenceAliases } from "../identity/received-aliases.ts";
 import { applyBackupChunk } from "../media/backup-reception.ts";
 import { applyProductImage, applyStoreLogo } from "../media/image-reception.ts";
+import { countReceivedEvent } from "../news.ts";
 import { writeCloudData } from "../outgoing/cloud-writes.ts";
 import { applyCashSession } from "./cash-sessions.ts";
 import { applyCatalog } from "./catalog.ts";
@@ -56,4 +57,5 @@ export function applyInboxPayload(event: ReceivedEvent, files: EventFiles = []):
   const apply = appliers[type];
   const senderId = aliasingDevice(type, event.sourceDeviceId);
   writeCloudData(() => withSyncSourceDevice(senderId, () => apply(event, files)), event);
+  countReceivedEvent();
 }

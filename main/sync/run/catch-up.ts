@@ -6,6 +6,7 @@ import { type CloudSettings, ensureLocalSettings, updateLocalSettings } from "..
 import { parseRevision } from "../contract/revisions.ts";
 import { type ApplyResult, applyPendingInboxEvents } from "../inbox/application.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { announceReceivedEvents } from "../news.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import type { InboxRow } from "../queue/rows.ts";
@@ -24,7 +25,10 @@ interface CatchUpOptions {
   protectLocalChanges?: (() => Promise<unknown>) | undefined;
 }
 
-export async function catchUpCloudJournal(options: CatchUpOptions = {}): Promise<JournalCatchUpResult> {
+export const catchUpCloudJournal = (options: CatchUpOptions = {}): Promise<JournalCatchUpResult> =>
+  catchUp(options).finally(announceReceivedEvents);
+
+async function catchUp(options: CatchUpOptions): Promise<JournalCatchUpResult> {
   let totals = await pullAndApplyPages(options);
   for (let pass = 1; pass <= maxPasses && totals.attemptedCount > 0; pass++) {
     const applied = await applyPendingInboxEvents(ensureLocalSettings());

@@ -18,7 +18,12 @@ export function ReportsPage() {
   const token = useToken();
   const [period, setPeriod] = useState(() => periodOf("TODAY"));
   const [view, setView] = useState<ReportView>("direction");
-  const { data: report, error, isLoading, reload } = useLatest(() => loadReport(token, period), [token]);
+  const {
+    data: report,
+    error,
+    isLoading,
+    reload,
+  } = useLatest(() => loadReport(token, period), [token], { ignoresNews: true });
   const showsServices = view === "services";
   const tabs = reportViews.map((tab) => {
     const label = t(`reports.views.${tab.value}`);

@@ -1,7 +1,7 @@
 // Which settings belong to which section: what makes it dirty, what cancelling puts back, and what saving sends.
 import type { ReceiptConfig } from "../../../shared/settings/receipt-config.ts";
 import type { EditableSettings, SettingsDetail } from "../../../shared/settings/settings.ts";
-import { isSameValue } from "./same-value.ts";
+import { isSameValue } from "../../shell/same-value.ts";
 import type { SectionId } from "./sections.ts";
 
 type Field = keyof EditableSettings;

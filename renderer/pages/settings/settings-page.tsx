@@ -14,7 +14,7 @@ export function SettingsPage() {
   const { t } = useI18n();
   const token = useToken();
   const [firstSection, ...otherSections] = reachableSections(useAuth().can);
-  const settings = useLatest(() => service.settings.get({ token }), [token], { forgets: true });
+  const settings = useLatest(() => service.settings.get({ token }), [token], { forgets: true, ignoresNews: true });
   const failure = useFailure();
   const updates = useUpdates(failure);
   const devices = useDevices();

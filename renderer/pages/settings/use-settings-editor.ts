@@ -66,7 +66,7 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
   const { can } = useAuth();
   const token = useToken();
   const notify = useToast();
-  const [copies, updateCopies] = useCopies(loaded);
+  const [copies, updateCopies] = useCopies(loaded, () => service.settings.get({ token }));
   const { draft, saved } = copies;
   const writing = useAction(failure);
   const [lastWritten, setLastWritten] = useState<string | null>(null);

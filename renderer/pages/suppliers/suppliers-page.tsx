@@ -46,6 +46,7 @@ export function SuppliersPage() {
     {
       typingRestMs: 280,
       stepsBack: true,
+      openId: selectedId,
       onSearch() {
         failure.report(null);
         setSaved(null);

@@ -10,8 +10,8 @@ import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
 import { ask } from "../../shell/kit/index.ts";
 import { activeLanguage } from "../../shell/language.ts";
 import { service } from "../../shell/service.ts";
-import { addServiceEvent, refreshEvent } from "../../shell/window-events.ts";
-import { openServicePicker, refreshTill } from "./catalog/catalog-actions.ts";
+import { addServiceEvent, newsEvent, refreshEvent } from "../../shell/window-events.ts";
+import { followNews, openServicePicker, refreshTill } from "./catalog/catalog-actions.ts";
 import { PayZone } from "./payment/pay-zone.tsx";
 import { QuickActions } from "./quick-actions/quick-actions.tsx";
 import styles from "./sales-page.module.css";
@@ -76,6 +76,7 @@ function TillLayout() {
   useShortcuts();
   useFocusAfterPress();
   useWindowEvent(refreshEvent, () => void refreshTill(till));
+  useWindowEvent(newsEvent, () => void followNews(till).catch(() => {}));
   useWindowEvent(addServiceEvent, () => openServicePicker(till));
 
   return (

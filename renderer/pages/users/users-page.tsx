@@ -3,9 +3,11 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../shell/contexts/runtime-settings.tsx";
+import { handsAtRest } from "../../shell/hands.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
+import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
 import {
   Button,
   Card,
@@ -17,6 +19,7 @@ import {
   RefreshButton,
   Tabs,
 } from "../../shell/kit/index.ts";
+import { newsEvent } from "../../shell/window-events.ts";
 import { AuditModuleContent } from "../audit/audit-page.tsx";
 import { ActivationCodes } from "../cloud/codes/activation-codes-page.tsx";
 import { DevicesWorkspace } from "../cloud/devices/devices-workspace.tsx";
@@ -50,15 +53,21 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
   const isBusy = userEditor.isBusy || roleEditor.isBusy;
   useLeaveGuard(userEditor.isEdited || roleEditor.isDirty, unsavedChangesQuestion(t));
 
-  const loadPage = () =>
-    loading.run(() =>
-      Promise.all([
-        lists.load("users").then(userEditor.follow),
-        lists.load("roles").then(roleEditor.follow),
-        lists.load("permissionGroups"),
-        lists.load("auditRows"),
-      ]).finally(() => setFirstLoad(false)),
-    );
+  const loadLists = () =>
+    Promise.all([
+      lists.load("users").then(userEditor.follow),
+      lists.load("roles").then(roleEditor.follow),
+      lists.load("permissionGroups"),
+      lists.load("auditRows"),
+    ]);
+  const loadPage = () => loading.run(() => loadLists().finally(() => setFirstLoad(false)));
+  useWindowEvent(
+    newsEvent,
+    () =>
+      void handsAtRest()
+        .then(loadLists)
+        .catch(() => {}),
+  );
   const onOpen = useEffectEvent(loadPage);
   useEffect(() => void onOpen(), []);
 

@@ -21,7 +21,12 @@ interface RuntimeMode {
 const RuntimeModeContext = createContext<RuntimeMode | null>(null);
 
 export function RuntimeModeProvider({ children }: { children: ReactNode }) {
-  const { data: info, error: loadError, isLoading, reload } = useLatest(() => service.runtime.getMode(), []);
+  const {
+    data: info,
+    error: loadError,
+    isLoading,
+    reload,
+  } = useLatest(() => service.runtime.getMode(), [], { ignoresNews: true });
   const [switching, setSwitching] = useState(false);
   const [switchError, setSwitchError] = useState<unknown>(null);
 

@@ -25,8 +25,10 @@ const RuntimeSettingsContext = createContext<RuntimeSettingsState | null>(null);
 
 export function RuntimeSettingsProvider({ children }: { children: ReactNode }) {
   const { token, isSessionLocked } = useAuth();
-  const latest = useLatest(token ? () => loadSettings(token) : null, [token]);
-  const signInKeyboard = useLatest(token ? null : () => service.settings.getLoginKeyboardPreferences(), [token]);
+  const latest = useLatest(token ? () => loadSettings(token) : null, [token], { ignoresNews: true });
+  const signInKeyboard = useLatest(token ? null : () => service.settings.getLoginKeyboardPreferences(), [token], {
+    ignoresNews: true,
+  });
   useWindowEvent(settingsRefreshEvent, () => {
     void latest.reload();
     void signInKeyboard.reload();

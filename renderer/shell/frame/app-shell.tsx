@@ -4,6 +4,7 @@ import { useAuth } from "../contexts/auth.tsx";
 import { useRuntimeMode } from "../contexts/runtime-mode.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { Questions } from "../kit/index.ts";
+import { NewsWatch } from "../news-watch.tsx";
 import { ActionStack } from "./action-stack.tsx";
 import { type CashPanel, CashPanels } from "./cash-panels.tsx";
 import styles from "./frame.module.css";
@@ -44,6 +45,7 @@ export function AppShell() {
       </div>
       {isTill && <CashPanels openPanel={openPanel} onClose={() => setOpenPanel(null)} />}
       <Questions />
+      <NewsWatch />
       {isSessionLocked && <LockOverlay />}
     </>
   );

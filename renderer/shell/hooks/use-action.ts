@@ -1,5 +1,6 @@
 import { useToast } from "../contexts/toast.tsx";
-import { errorMessage, FieldError } from "../errors.ts";
+import { applicationErrorCode, errorMessage, FieldError } from "../errors.ts";
+import { emitWindowEvent, newsEvent } from "../window-events.ts";
 import { type Busy, useBusy } from "./use-busy.ts";
 import type { Failure } from "./use-failure.ts";
 
@@ -34,6 +35,8 @@ export function useAction(failure?: Pick<Failure, "report">, sharedBusy?: Busy):
   function tellFailure(error: unknown, { failed = failure ? undefined : errorMessage, onFailure }: RunOptions) {
     failure?.report(error);
     const standsAtItsField = failure !== undefined && error instanceof FieldError;
+    // Another till may have done it already: the page then shows what has led to the refusal.
+    if (applicationErrorCode(error)) emitWindowEvent(newsEvent);
     if (failed && !standsAtItsField) notify(typeof failed === "string" ? failed : failed(error), "bad");
     onFailure?.(error);
   }

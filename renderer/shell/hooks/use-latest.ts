@@ -2,7 +2,9 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react
 import { withinTimeLimit } from "../../../shared/runtime/time-limit.ts";
 import { askAfterUnlock } from "../after-unlock.ts";
 import { TranslatedError } from "../errors.ts";
+import { isSameValue } from "../same-value.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
+import { useNews } from "./use-news.ts";
 
 interface Answer<Data> {
   /** The newest answer; stays while the next one is on its way. */
@@ -31,29 +33,33 @@ interface LatestOptions {
   timeoutText?: string;
   /** Forgets the old answer when the inputs change, so that nobody takes it for the new one. */
   forgets?: boolean;
+  /** For what other tills don't change, and what is shown as it was when somebody asked for it. */
+  ignoresNews?: boolean;
 }
 
 /**
- * Asks whenever the inputs change and drops what arrives late.
+ * Asks whenever the inputs change and drops what arrives late. It also follows what other tills change.
  * `const products = useLatest(token ? () => service.products.list({ token, query }) : null, [token, query])`
  * A request of null asks nothing and shows nothing.
  */
 export function useLatest<Data>(
   request: (() => Promise<Data>) | null,
   inputs: readonly unknown[],
-  { delayMs = 0, timeoutMs, timeoutText = "", forgets = false }: LatestOptions = {},
+  { delayMs = 0, timeoutMs, timeoutText = "", forgets = false, ignoresNews = false }: LatestOptions = {},
 ): Latest<Data> {
   const [answer, setAnswer] = useState<Answer<Data>>({ data: null, error: null, isLoading: request !== null });
   useKeptFocus(answer.isLoading);
-  const newest = useRef({ request, turn: 0 });
+  const newest = useRef({ request, answer, turn: 0, lastAsked: null as typeof request });
   useLayoutEffect(() => {
     newest.current.request = request;
+    newest.current.answer = answer;
   });
 
   const reload = useCallback(async () => {
     const { request: send } = newest.current;
     if (!send) return false;
     const turn = ++newest.current.turn;
+    newest.current.lastAsked = send;
     const isLate = () => turn !== newest.current.turn;
     setAnswer(asking);
     try {
@@ -72,6 +78,7 @@ export function useLatest<Data>(
   useEffect(() => {
     const current = newest.current;
     if (!request) {
+      current.lastAsked = null;
       setAnswer({ data: null, error: null, isLoading: false });
       return;
     }
@@ -83,6 +90,21 @@ export function useLatest<Data>(
       current.turn += 1;
     };
   }, [...inputs]);
+
+  useNews(() => {
+    // What the page would ask now can differ from what it shows, as while a period is being typed.
+    const { lastAsked, turn, answer: shown } = newest.current;
+    if (!lastAsked || ignoresNews) return null;
+    return {
+      ask: lastAsked,
+      show(data) {
+        const isOvertaken = shown.isLoading || turn !== newest.current.turn || shown !== newest.current.answer;
+        const isNew = shown.error !== null || !isSameValue(shown.data, data);
+        if (!isOvertaken && isNew) setAnswer({ data, error: null, isLoading: false });
+        return !isOvertaken;
+      },
+    };
+  });
 
   const setData = useCallback((data: Data) => {
     newest.current.turn += 1;

@@ -1,6 +1,9 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { isRecord } from "../../../shared/untrusted.ts";
 import { askAfterUnlock } from "../after-unlock.ts";
+import { isSameValue } from "../same-value.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
+import { useNews } from "./use-news.ts";
 
 /** What every paged reply of the service has. */
 interface ListPage {
@@ -19,8 +22,10 @@ interface PagedListOptions<Filters, Data> {
   stepsBack?: boolean;
   /** At each search, filter and page turn, such as to clear the error line. */
   onSearch?: () => void;
-  /** With each answer that is shown. */
+  /** With each answer to the user that is shown. */
   onAnswer?: (data: Data, search: Paged<Filters>) => void;
+  /** The record that is open beside the list: it stays there when others that arrive push it to another page. */
+  openId?: string | null | undefined;
 }
 
 /** `last` is the answer that is shown while a typed search is asked: what it holds beside the rows can be kept. */
@@ -41,12 +46,13 @@ const noItems: readonly never[] = [];
 /**
  * A list that the service searches and pages:
  * `const list = usePagedList({ query: "" }, (search) => service.suppliers.list({ token, ...search, pageSize: 25 }))`.
- * What is shown, filters included, comes from one answer: a search that fails or is overtaken changes nothing.
+ * What is shown, filters included, comes from one answer: a search that fails or is overtaken changes nothing. The list
+ * also follows what other tills change.
  */
 export function usePagedList<Filters extends object, Data extends ListPage>(
   firstFilters: Filters,
   request: ListRequest<Filters, Data>,
-  { typingRestMs = 250, stepsBack = false, onSearch, onAnswer }: PagedListOptions<Filters, Data> = {},
+  { typingRestMs = 250, stepsBack = false, onSearch, onAnswer, openId }: PagedListOptions<Filters, Data> = {},
 ) {
   const [list, setList] = useState<ListState<Filters, Data>>(() => {
     const first = { ...firstFilters, page: 1 };
@@ -93,6 +99,21 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
       turn.current += 1;
     };
   }, []);
+
+  useNews(() => {
+    const [ownTurn, before] = [turn.current, newest.current.list];
+    return {
+      ask: () => newest.current.request(before.wanted, null),
+      show(answer) {
+        const isOvertaken = before.isLoading || ownTurn !== turn.current || before !== newest.current.list;
+        const data = withOpenRecord(answer, before.data, openId);
+        const isNew = before.error !== null || !isSameValue(before.data, data);
+        const { wanted } = before;
+        if (!isOvertaken && isNew) setList({ wanted, shown: wanted, data, error: null, isLoading: false });
+        return !isOvertaken;
+      },
+    };
+  });
 
   function change(filters: Partial<Filters>, page = 1, isTyped = false) {
     onSearch?.();
@@ -141,4 +162,14 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
       onPage: (page: number) => void change({}, page),
     },
   };
+}
+
+function withOpenRecord<Data extends ListPage>(
+  answer: Data,
+  before: Data | null,
+  openId: string | null | undefined,
+): Data {
+  const isOpen = (item: unknown) => isRecord(item) && item.id === openId;
+  const open = openId && !answer.items.some(isOpen) && before?.items.find(isOpen);
+  return open ? { ...answer, items: [...answer.items, open] } : answer;
 }

@@ -36,7 +36,7 @@ export function useLabelJob(
   const [chosenPrinter, setChosenPrinter] = useState<string | null>();
   const [printedQueue, setPrintedQueue] = useState<readonly LabelQueueItem[]>();
 
-  const setup = useLatest(() => service.labels.getPrinterSetup({ token }), [token]);
+  const setup = useLatest(() => service.labels.getPrinterSetup({ token }), [token], { ignoresNews: true });
   useReportedError(setup.error, failure.report);
   // Null is the system's default printer. While nothing is known it is left out, and the service takes the shop's own.
   const printerName = chosenPrinter === undefined ? setup.data?.defaultPrinter : chosenPrinter;

@@ -30,7 +30,7 @@ export function ProductsPage() {
   const token = useToken();
   const goTo = useGoTo();
   const [opened, setOpened] = useState<Opened | null>(null);
-  const catalog = useProducts(() => failure.report(null));
+  const catalog = useProducts(opened?.productId, () => failure.report(null));
   const { items: products, shown, isLoading, patch } = catalog;
   const choices = catalog.data?.choices ?? noChoices;
   const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");

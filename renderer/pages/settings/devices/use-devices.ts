@@ -29,7 +29,9 @@ export function useDevices() {
   const token = useToken();
   const { isTraining } = useRuntimeMode();
   const mayRead = canAccessSettingsSection(useAuth().can, "print");
-  const printers = useLatest(mayRead ? () => service.printer.list({ token }) : null, [token, mayRead]);
+  const printers = useLatest(mayRead ? () => service.printer.list({ token }) : null, [token, mayRead], {
+    ignoresNews: true,
+  });
   const printerTest = useDeviceTest();
   const drawerTest = useDeviceTest();
   const [scannerDiagnostic, setScannerDiagnostic] = useState<string | null>(null);

@@ -5,7 +5,7 @@ import type { LabelKey } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, Button, Check, ErrorLine } from "../../../shell/kit/index.ts";
 import { getMobileMoneyProviders } from "../../../shell/mobile-money/providers.ts";
-import { isSameValue } from "../same-value.ts";
+import { isSameValue } from "../../../shell/same-value.ts";
 import { MoveButtons } from "./move-buttons.tsx";
 import { NetworkFields } from "./network-fields.tsx";
 import {

@@ -9,7 +9,7 @@ import {
   normalizeMobileMoneyConfig,
 } from "../../../../shared/settings/mobile-money-config.ts";
 import type { LabelKey } from "../../../../shared/translations/index.ts";
-import { isSameValue } from "../same-value.ts";
+import { isSameValue } from "../../../shell/same-value.ts";
 
 /** A provider with the shop's account there. The two are saved together. */
 export interface Network {

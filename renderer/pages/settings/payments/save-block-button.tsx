@@ -1,7 +1,7 @@
 import { Save } from "lucide-react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button } from "../../../shell/kit/index.ts";
-import { isSameValue } from "../same-value.ts";
+import { isSameValue } from "../../../shell/same-value.ts";
 import type { SettingsEditor } from "../use-settings-editor.ts";
 
 interface SaveBlockButtonProps {

@@ -2,7 +2,7 @@ import type { MobileMoneyConfig } from "../../../../shared/settings/mobile-money
 import type { SettingsDetail } from "../../../../shared/settings/settings.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
-import { isSameValue } from "../same-value.ts";
+import { isSameValue } from "../../../shell/same-value.ts";
 import type { SettingsEditor } from "../use-settings-editor.ts";
 import {
   applyMobileMoneyProviderOrder,

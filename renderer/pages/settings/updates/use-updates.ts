@@ -30,7 +30,9 @@ export function useUpdates(failure: Failure): Updates {
   const token = useToken();
   const notify = useToast();
   const mayRead = canAccessSettingsSection(useAuth().can, "updates");
-  const status = useLatest(mayRead ? () => service.updates.getStatus({ token }) : null, [token, mayRead]);
+  const status = useLatest(mayRead ? () => service.updates.getStatus({ token }) : null, [token, mayRead], {
+    ignoresNews: true,
+  });
   const updating = useAction(failure);
   const [lastAction, setLastAction] = useState<UpdateAction | null>(null);
 

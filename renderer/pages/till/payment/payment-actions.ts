@@ -2,6 +2,7 @@
 import { CART_RECOVERY_MAX_PAYMENTS } from "../../../../shared/sales/cart-recovery-draft.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { money } from "../../../shell/format.ts";
+import { reloadCashDay } from "../catalog/catalog-actions.ts";
 import { showFailure, type Till } from "../store/till.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
@@ -18,6 +19,8 @@ export async function openSession(till: Till, openingAmountCents: number, note: 
     till.notify(till.t("sales.posUi.opening.opened", { reference: cashSession.reference }), "good");
   } catch (failure) {
     showFailure(till, failure);
+    // Another till may have opened the day already.
+    await reloadCashDay(till).catch(() => {});
   }
 }
 

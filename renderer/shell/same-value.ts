@@ -1,8 +1,8 @@
-import { isRecord } from "../../../shared/untrusted.ts";
+import { isRecord } from "../../shared/untrusted.ts";
 
 /**
- * Whether two JSON values are equal. It runs at every key press, so it compares by identity first and never builds
- * JSON text: the settings can hold a hundred images of half a megabyte.
+ * Whether two JSON values are equal. It runs at every key press in the settings, so it compares by identity first and
+ * never builds JSON text: they can hold a hundred images of half a megabyte.
  */
 export function isSameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true;

@@ -1,0 +1,32 @@
+// What changes by itself waits until nobody uses the page. Otherwise a row could move away under a finger that aims at it.
+
+const restMs = 1000;
+const signsOfUse = ["pointerdown", "pointermove", "pointerup", "pointercancel", "wheel", "scroll", "keydown"] as const;
+
+let isPressing = false;
+let lastUseMs = Number.NEGATIVE_INFINITY;
+
+export function watchHands(): () => void {
+  const watching = new AbortController();
+  function note({ type }: Event) {
+    lastUseMs = performance.now();
+    if (type === "pointerdown") isPressing = true;
+    if (type === "pointerup" || type === "pointercancel") isPressing = false;
+  }
+  for (const sign of signsOfUse) {
+    addEventListener(sign, note, { capture: true, passive: true, signal: watching.signal });
+  }
+  return () => {
+    watching.abort();
+    isPressing = false;
+  };
+}
+
+/** Resolves once nobody has pressed, scrolled, moved the mouse or typed for a second. */
+export async function handsAtRest(): Promise<void> {
+  for (;;) {
+    const waitMs = isPressing ? restMs : lastUseMs + restMs - performance.now();
+    if (waitMs <= 0) return;
+    await new Promise((resolve) => setTimeout(resolve, waitMs));
+  }
+}
