@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
-import { Navigate, Route, Routes } from "react-router";
+import { Navigate, Route, Routes, useLocation, useNavigate } from "react-router";
 import { pageRoutes } from "./routes.tsx";
 import { BootScreen } from "./shell/boot-screen.tsx";
 import { AuthProvider, useAuth } from "./shell/contexts/auth.tsx";
@@ -17,6 +17,7 @@ import { ScannerEnterGuard } from "./shell/scanner/scanner-enter-guard.tsx";
 import { service } from "./shell/service.ts";
 import { LoginPage } from "./shell/sign-in/login-page.tsx";
 import { ConfiguredTouchKeyboard } from "./shell/touch-keyboard/configured-touch-keyboard.tsx";
+import { startPath } from "./start-page.ts";
 
 export function App() {
   return (
@@ -62,13 +63,35 @@ function AppRoutes() {
   if (booting || mode.booting) return <BootScreen />;
   if (!mode.info) return <BootScreen error={mode.error} onRetry={mode.refresh} />;
   if (!token || !user) return <LoginPage />;
-  if (!settings) {
-    return (
-      <BootScreen error={error} onRetry={refresh}>
-        <LeaveLockedSession />
-      </BootScreen>
-    );
-  }
+  return (
+    <>
+      <StartPage />
+      {settings ? (
+        <Pages />
+      ) : (
+        <BootScreen error={error} onRetry={refresh}>
+          <LeaveLockedSession />
+        </BootScreen>
+      )}
+    </>
+  );
+}
+
+/** Goes to the first page of whoever has just signed in, before any page is shown. */
+function StartPage() {
+  const { can } = useAuth();
+  const { isTraining } = useRuntimeMode();
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the first page is chosen here
+  useLayoutEffect(() => {
+    const path = startPath(pathname, { isTraining, can });
+    if (path !== pathname) void navigate(path, { replace: true });
+  }, []);
+  return null;
+}
+
+function Pages() {
   return (
     <Routes>
       <Route element={<AppShell />}>

@@ -2,7 +2,7 @@
 import { type ComponentType, lazy } from "react";
 import { Navigate, useParams } from "react-router";
 import { userPagePermissions } from "./shell/frame/navigation.ts";
-import type { RouteGuard } from "./shell/protected-route.tsx";
+import type { RouteGuard } from "./shell/route-guard.ts";
 
 interface PageRoute {
   path: string;

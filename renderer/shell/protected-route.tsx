@@ -1,20 +1,12 @@
 import type { ReactNode } from "react";
-import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { useAuth } from "./contexts/auth.tsx";
 import { useI18n } from "./contexts/i18n.tsx";
 import { Card, NotAllowed, PageHead } from "./kit/index.ts";
+import { isAdmitted, type RouteGuard } from "./route-guard.ts";
 import { WayToWork } from "./way-to-work.tsx";
 
-export interface RouteGuard {
-  /** At least one of these. */
-  anyOf: readonly PermissionKey[];
-  /** And every one of these. */
-  allOf?: readonly PermissionKey[];
-}
-
-export function ProtectedRoute({ anyOf, allOf = [], children }: RouteGuard & { children: ReactNode }) {
-  const { can } = useAuth();
-  return allOf.every(can) && anyOf.some(can) ? children : <AccessDeniedPage />;
+export function ProtectedRoute({ children, ...guard }: RouteGuard & { children: ReactNode }) {
+  return isAdmitted(guard, useAuth().can) ? children : <AccessDeniedPage />;
 }
 
 function AccessDeniedPage() {

@@ -3,10 +3,7 @@ import { useI18n } from "./contexts/i18n.tsx";
 import { useRuntimeMode } from "./contexts/runtime-mode.tsx";
 import { PageLink } from "./kit/index.ts";
 
-/**
- * Leads from a page that the user may not see to the till, or to the missions of the training profile. Such a page may
- * be the first that a cashier sees: signing in shows the page that was open before.
- */
+/** Leads from a page that the user may not see to the till, or to the missions of the training profile. */
 export function WayToWork() {
   const { t } = useI18n();
   const { can } = useAuth();

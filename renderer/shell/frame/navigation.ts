@@ -107,7 +107,12 @@ export const navGroups: readonly { labelKey: LabelKey; items: readonly NavItem[]
   },
 ];
 
-export function isItemShown(item: NavItem, { isTraining, can }: { isTraining: boolean; can: Can }): boolean {
+export interface Viewer {
+  isTraining: boolean;
+  can: Can;
+}
+
+export function isItemShown(item: NavItem, { isTraining, can }: Viewer): boolean {
   if (item.trainingOnly && !isTraining) return false;
   if (item.requiredPermission) return can(item.requiredPermission);
   return item.requiredAnyPermission?.some(can) ?? true;
