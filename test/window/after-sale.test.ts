@@ -108,12 +108,13 @@ test("finds a sale, reprints it once for two presses and cancels it", async () =
   await expectText(page.locator(".figures"), "Total page 0,00 $US Payé page 0,00 $US");
 });
 
-test("a sale on credit can't be cancelled, and the dialog names the way that is left", async () => {
+test("a sale on credit shows its note, can't be cancelled, and the dialog names the way that is left", async () => {
   const token = shop.signInWith(["sales.create", "sales.sell_on_credit", "payments.credit"]);
-  const payments = [{ method: "CUSTOMER_CREDIT" as const, amountCents: 1000 }];
+  const payments = [{ method: "CUSTOMER_CREDIT" as const, amountCents: 1000, note: "Pour le mariage" }];
   const customerId = insertCustomer({ creditLimitCents: 1000 }).id;
   const sale = await sell({ ...till, token }, [{ productId: riceId, quantity: 1 }], { customerId, payments });
   await openSignedInPage(shop, { path: `/sales/history/${sale.id}` });
+  await waitForText("Pour le mariage");
   await button("Annuler").click();
   await waitForText("Faites un retour", dialog());
   expect(await field("Raison d’annulation").count()).toBe(0);

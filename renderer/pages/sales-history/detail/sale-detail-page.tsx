@@ -105,6 +105,8 @@ function SalePage({ id }: { id: string }) {
 function SaleFacts({ sale }: { sale: SaleDetail }) {
   const { t } = useI18n();
   const methods = sale.payments.map(({ method }) => method);
+  // Each payment has the note of the ticket. In older sales, it is the note as it was when the payment was taken.
+  const notes = new Set(sale.payments.flatMap(({ note }) => note ?? []));
   return (
     <Card>
       <Facts close>
@@ -134,6 +136,11 @@ function SaleFacts({ sale }: { sale: SaleDetail }) {
           <Money cents={sale.changeAmountCents} />
         </Fact>
       </Facts>
+      {notes.size > 0 && (
+        <Facts wraps>
+          <Fact label={t("tables.columns.note")}>{[...notes].join(" · ")}</Fact>
+        </Facts>
+      )}
     </Card>
   );
 }

@@ -53,7 +53,6 @@ export function paymentDraft(state: TillState, t: Translate): { payment?: Ticket
     remainingCents: balanceOf(state).remainingCents,
     hasCustomer: ticket.customerId !== null,
     ...remainingBalances(state),
-    note: ticket.note === "" ? null : ticket.note,
   });
   return typeof draft === "string" ? { error: t(`sales.posUi.paymentErrors.${draft}`) } : { payment: draft };
 }

@@ -170,6 +170,21 @@ test("a promotion that has ended meanwhile is off the total before money is take
   await expect.poll(() => totalsOf(till.get()).totalCents).toBe(100_000);
 });
 
+test("a sale keeps the note that stands on its ticket at the end, also when it is typed after the payments", async () => {
+  const till = await openTestTill(shop);
+  await scan(till, oil);
+  await scan(till, rice);
+  changeTicket(till, { note: "Livrer" });
+  await quoted(till);
+  takeMobileMoney(till, 500);
+  take(till, "CASH", 1000);
+  changeTicket(till, { note: "Livrer à 17 h " });
+  await validateSale(till);
+  const id = activeRecovery(till.get())?.sale?.id ?? "";
+  const { payments } = await till.service.sales.get({ token: till.token, id });
+  expect(payments.map(({ note }) => note)).toEqual(["Livrer à 17 h", "Livrer à 17 h"]);
+});
+
 /** Does what the till asks for, and expects the sale to be recorded with the change that it shows. */
 async function finish(till: Till): Promise<void> {
   const { totalCents } = totalsOf(till.get());

@@ -17,9 +17,8 @@ const cash = (amountCents: number, receivedAmountCents = amountCents): TicketPay
   amountCents,
   receivedAmountCents,
   changeAmountCents: receivedAmountCents - amountCents || null,
-  note: null,
 });
-const credit = (amountCents: number): TicketPayment => ({ method: "CUSTOMER_CREDIT", amountCents, note: null });
+const credit = (amountCents: number): TicketPayment => ({ method: "CUSTOMER_CREDIT", amountCents });
 
 const points = "LOYALTY_POINTS";
 test.each<[TypedPayment["method"], number, Partial<TypedPayment>, unknown]>([
@@ -31,13 +30,13 @@ test.each<[TypedPayment["method"], number, Partial<TypedPayment>, unknown]>([
   [points, 250, {}, "wholePoints"],
   [points, 1600, {}, "loyaltyOverRemaining"],
   [points, 300, { availableLoyaltyPoints: 2 }, "loyaltyInsufficient"],
-  [points, 300, {}, { method: points, amountCents: 300, note: null }],
+  [points, 300, {}, { method: points, amountCents: 300 }],
   ["CUSTOMER_CREDIT", 1600, { availableCreditCents: 0 }, "creditOverRemaining"],
   ["CUSTOMER_CREDIT", 1, { availableCreditCents: 0 }, "creditInsufficient"],
   ["CUSTOMER_CREDIT", 1500, { availableCreditCents: 1500 }, credit(1500)],
 ])("%s of %i with 1500 left, %j", (method, enteredCents, changes, draft) => {
   const hidden = { availableCreditCents: null, availableLoyaltyPoints: null };
-  const typed = { method, enteredCents, remainingCents: 1500, hasCustomer: true, note: null, ...hidden, ...changes };
+  const typed = { method, enteredCents, remainingCents: 1500, hasCustomer: true, ...hidden, ...changes };
   expect(buildPaymentDraft(typed)).toEqual(draft);
 });
 

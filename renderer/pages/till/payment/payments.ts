@@ -32,22 +32,20 @@ export interface TypedPayment {
   /** Null when the user may not see the balance: the service then decides. */
   availableCreditCents: number | null;
   availableLoyaltyPoints: number | null;
-  note: string | null;
 }
 
 /** The payment that a typed amount above zero would add, or why it can't. */
 export function buildPaymentDraft(typed: TypedPayment): TicketPayment | PaymentRefusal {
-  const { method, enteredCents, remainingCents, note } = typed;
+  const { method, enteredCents, remainingCents } = typed;
   // No draft could hold such an amount. It is a barcode that was scanned into the field.
   if (!centsSchema.safeParse(enteredCents).success) return "correctPayment";
   if (remainingCents <= 0) return "covered";
-  if (method !== "CASH") return accountRefusal(typed) ?? { method, amountCents: enteredCents, note };
+  if (method !== "CASH") return accountRefusal(typed) ?? { method, amountCents: enteredCents };
   return {
     method,
     amountCents: Math.min(enteredCents, remainingCents),
     receivedAmountCents: enteredCents,
     changeAmountCents: enteredCents > remainingCents ? enteredCents - remainingCents : null,
-    note,
   };
 }
 
@@ -140,7 +138,6 @@ export function checkoutPayments(
     amountCents: paidCents(cash),
     receivedAmountCents: sumCents(cash.map(receivedCents)),
     changeAmountCents: change > 0 ? change : null,
-    note: cash.findLast(({ note }) => note)?.note ?? null,
   };
   return [...payments.filter(({ method }) => method !== "CASH"), allCash];
 }

@@ -10,7 +10,8 @@ import { createClientRequestId, noteMaxLength, type Ticket, type TicketLine } fr
 import { globalDiscountCents, totalsOf } from "../ticket/totals.ts";
 
 export function buildRecoveryDraft(state: TillState, payments = state.ticket.payments): CartRecoveryDraft {
-  const { lines, customerId, discount, promotionCode, note } = state.ticket;
+  const { lines, customerId, discount, promotionCode } = state.ticket;
+  const note = state.ticket.note.trim() || null;
   const { totalCents, taxCents } = totalsOf(state);
   return {
     items: lines.map(({ sellable, quantity, discountCents }) => ({
@@ -23,8 +24,8 @@ export function buildRecoveryDraft(state: TillState, payments = state.ticket.pay
     customerId,
     globalDiscount: { mode: discount.mode, value: discountValue(discount), amountCents: globalDiscountCents(state) },
     promotionCode,
-    note: note.trim() || null,
-    payments: [...payments],
+    note,
+    payments: payments.map((payment) => ({ ...payment, note })),
     selectedPaymentMethod: typedMethodOf(state.entry),
     observedTotalCents: totalCents,
     observedTaxTotalCents: taxCents,

@@ -23,7 +23,7 @@ export interface Ticket {
   clientRequestId: string;
 }
 
-/** The note is copied into each payment, which holds no more. */
+/** The sale keeps the note on its payments, which hold no more. */
 export const noteMaxLength = 300;
 
 export const createClientRequestId = (): string => crypto.randomUUID();
