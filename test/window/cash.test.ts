@@ -80,6 +80,7 @@ test("the day is closed with an explained difference, and the next opens on that
   stopRefusing();
   await button("Confirmer la clôture", dialog()).click();
   await waitForToast(/Journée clôturée avec écart -500/);
+  await waitForText("Monnaie rendue en trop", page.locator("table"));
 
   await field("Espèces comptées").fill("9500");
   await waitForText("Aucun écart");

@@ -28,11 +28,28 @@ export function SessionHistory({ sessions, isLoading }: { sessions: readonly Cas
           rows={sessions}
           empty={t("tables.empty.noCashSessions")}
           getRowKey={({ id }) => id}
+          remark={(session) => sessionNotes(session, t)}
         />
       )}
     </Card>
   );
 }
+
+function sessionNotes({ openingNote, closingNote }: CashSessionView, t: Translate) {
+  if (!openingNote && !closingNote) return null;
+  return (
+    <>
+      {openingNote && <Note label={t("cashSession.open.note")}>{openingNote}</Note>}
+      {closingNote && <Note label={t("cashSession.close.note")}>{closingNote}</Note>}
+    </>
+  );
+}
+
+const Note = ({ label, children }: { label: string; children: string }) => (
+  <p className="small lines-kept">
+    <span className="soft">{label}</span> {children}
+  </p>
+);
 
 const nothing = <span className="soft">-</span>;
 

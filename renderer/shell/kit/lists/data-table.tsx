@@ -53,6 +53,8 @@ interface DataTableProps<Row> {
   isRowDimmed?: (row: Row) => boolean;
   /** What is asked only of a chosen row, in a row of its own under it; null for a row that is not chosen. */
   followUp?: (row: Row) => ReactNode;
+  /** Longer texts of a row, under it and over its whole width; null for a row without any. */
+  remark?: (row: Row) => ReactNode;
   /** What the rows were asked for, such as the search: another value brings the table back to its top. */
   shown?: string | number;
   className?: string;
@@ -72,6 +74,7 @@ export function DataTable<Row>({
   isRowSelected,
   isRowDimmed,
   followUp,
+  remark,
   shown,
   className,
 }: DataTableProps<Row>) {
@@ -107,12 +110,13 @@ export function DataTable<Row>({
             </tr>
           )}
           {rows.map((row, index) => {
-            const follows = followUp?.(row);
+            const asked = followUp?.(row);
+            const follows = asked || remark?.(row);
             return (
               <Fragment key={getRowKey?.(row, index) ?? index}>
                 <tr
                   ref={refOfRow(index)}
-                  className={classNames(Boolean(follows) && "chosen", isRowDimmed?.(row) && "soft") || undefined}
+                  className={classNames(Boolean(asked) && "chosen", isRowDimmed?.(row) && "soft") || undefined}
                   aria-selected={isSelected(row, index) || undefined}
                   {...(onRowClick && pressable(() => onRowClick(row)))}
                 >
@@ -125,7 +129,7 @@ export function DataTable<Row>({
                   ))}
                 </tr>
                 {follows && (
-                  <tr className="chosen follows">
+                  <tr className={classNames(Boolean(asked) && "chosen", "follows")}>
                     <td colSpan={columns.length}>{follows}</td>
                   </tr>
                 )}
