@@ -164,6 +164,10 @@ describe("what a till may not send", () => {
     await sell(b, [{ productId, quantity: 1 }]);
     await sell(b, [{ productId, quantity: 2 }]);
     for (const till of [b, a]) await syncTill(till);
+    expect((await statusOf(b)).missingRights).toEqual(["sync:write:master-data"]);
+    expect((await statusOf(a)).awaitedRecords).toEqual([expect.stringContaining("Envoyer les données de gestion")]);
+    expect((await syncTill(a)).message).toContain("Envoyer les données de gestion");
+    expect((await syncTill(b)).message).toContain("n’est pas autorisé");
     const [given, ...waiting] = a.database.many("SyncInbox", { status: "FAILED" });
     const longAgo = { retryCount: 12, nextRetryAt: null, status: "QUARANTINED" } as const;
     a.database.update("SyncInbox", { id: given?.id ?? "" }, longAgo);
@@ -174,6 +178,7 @@ describe("what a till may not send", () => {
     await syncTill(b);
     expect(await syncTill(a)).toMatchObject({ success: true });
     expect(a.database.get("Product", { id: productId }).stockQuantity).toBe(47);
+    expect([(await statusOf(b)).missingRights, (await statusOf(a)).awaitedRecords]).toEqual([[], []]);
   });
 
   test("a stock movement names the person who was hired here once that one is known, and nobody before", async () => {

@@ -27,6 +27,22 @@ export function parseMissingDependency(message: string): { entityType: string; c
   return entityType && cloudId ? { entityType, cloudId } : null;
 }
 
+/** Nobody can keep these to himself: they wait for their right in the queue, and come as soon as they can. */
+const operations = ["CashSession", "PurchaseOrder", "ReturnItem", "Sale", "SaleItem", "SaleReturn"];
+const check = "Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut";
+const awaitedRecord = {
+  Register: `Il manque une caisse créée sur un autre poste. ${check} « Envoyer la configuration ».`,
+  User: `Il manque un utilisateur créé sur un autre poste. ${check} « Envoyer les utilisateurs ».`,
+  other: `Il manque un produit ou un client créé sur un autre poste. ${check} « Envoyer les données de gestion ».`,
+};
+
+/** What to tell about an event that waits for a record which its till may not send. Null for any other. */
+export function awaitedRecordMessage(lastError: string): string | null {
+  const { entityType } = parseMissingDependency(lastError) ?? {};
+  if (!entityType || operations.includes(entityType)) return null;
+  return awaitedRecord[entityType === "Register" || entityType === "User" ? entityType : "other"];
+}
+
 interface VersionGap {
   expected: bigint;
   aggregateType: string;

@@ -4,9 +4,10 @@ import type { InboxStatus, OutboxStatus, SyncLogLevel } from "../../../shared/cl
 import { getDatabaseClient } from "../../database/client.ts";
 import { containing, type Sql, sql } from "../../database/layer/index.ts";
 import { pageCount, pageWindow } from "../../runtime/schemas.ts";
+import { refusedEventTypes } from "../../sync/kept-changes.ts";
 import { sanitizedMetadataJson } from "../../sync/log/metadata-redaction.ts";
 import { sanitizeCloudDiagnosticText } from "../../sync/log/text-redaction.ts";
-import { mapInbox, mapOutbox } from "../../sync/queue/rows.ts";
+import { mapInbox, mapOutbox, type OutboxRow } from "../../sync/queue/rows.ts";
 import { isWithin, type Period } from "./day-range.ts";
 
 interface Paging {
@@ -26,7 +27,13 @@ const queueColumns = sql`id, schemaVersion, aggregateType, aggregateId, status, 
 
 export function readOutboxPage(status: OutboxStatus | "ALL", paging: Paging) {
   const columns = sql`${queueColumns}, eventType, baseAggregateVersion, updatedAt, syncedAt`;
-  return readPage(columns, sql`SyncOutbox WHERE ${matches(sql`status`, status)}`, paging, mapOutbox);
+  const refused: readonly string[] = refusedEventTypes();
+  const describe = (row: OutboxRow) => ({
+    ...mapOutbox(row),
+    /** It waits until this workstation may send it. */
+    awaitsRight: row.status === "PENDING" && refused.includes(row.eventType),
+  });
+  return readPage(columns, sql`SyncOutbox WHERE ${matches(sql`status`, status)}`, paging, describe);
 }
 
 export function readInboxPage(status: InboxStatus | "ALL", paging: Paging) {

@@ -28,7 +28,7 @@ describe("lists", () => {
     expect(JSON.stringify(page)).not.toContain("Awa");
 
     const sent = await shop.request("cloudApi:retryOutbox", { token, outboxId: String(failed[0]) });
-    expect((await shop.request("cloudApi:listOutbox", { token, status: "PENDING" })).items[1]).toEqual(sent);
+    expect((await shop.request("cloudApi:listOutbox", { token, status: "PENDING" })).items[1]).toMatchObject(sent);
     const received = await shop.request("cloudApi:retryInbox", {
       token,
       inboxId: insertInboxRow({ status: "FAILED" }).id,

@@ -10,6 +10,7 @@ import {
 } from "../../sync/connection/settings.ts";
 import { parseRevision } from "../../sync/contract/revisions.ts";
 import { keptModules } from "../../sync/kept-changes.ts";
+import { awaitedRecordMessages, missingRights } from "../../sync/missing-rights.ts";
 import { queueCounts } from "../../sync/queue/rows.ts";
 
 export function getCloudStatus(token: string) {
@@ -44,6 +45,8 @@ export function getCloudStatus(token: string) {
     offlineSince: view.offlineSince,
     queueCounts: counts,
     keptModules: keptModules(),
+    missingRights: missingRights(),
+    awaitedRecords: awaitedRecordMessages(),
     accessUnderReview: view.storeId ? accessUnderReview(view.storeId) : [],
   };
 }

@@ -5,6 +5,7 @@ import { countRowConflicts } from "../conflicts/row-conflicts.ts";
 import { updateLocalSettings } from "../connection/settings.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import type { MediaReconciliation } from "../media/reconciliation.ts";
+import { awaitedRecordMessages, keepsData } from "../missing-rights.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import { pruneLocalSyncHistory } from "../queue/pruning.ts";
 import { type OpenCounts, openQueueCounts, queueCounts } from "../queue/rows.ts";
@@ -26,9 +27,9 @@ export async function summarizeWithoutPush(run: Run, received: Received, at: Dat
   const outcome = success
     ? ((notes.repaired && `Synchronisation terminée: ${notes.repaired}`) ??
       (notes.received && `Pull API Cloud terminé: ${notes.received}`) ??
-      "Aucun événement API Cloud à envoyer ou recevoir.")
+      (keepsData() ? keptMessage : "Aucun événement API Cloud à envoyer ou recevoir."))
     : `Synchronisation incomplète: ${notes.blocked ?? notes.preserved ?? waitingNote(waitingCount(counts))}`;
-  const message = [outcome, notes.questions].filter(Boolean).join(" ");
+  const message = [outcome, ...notes.awaited, notes.questions].filter(Boolean).join(" ");
   const { insertedCount, duplicateCount, nextCursor } = totals;
   const details = { queueCounts: counts, insertedCount, mediaRepairedCount: media.repairedCount };
   return finish(run, totals, counts, {
@@ -68,12 +69,15 @@ export async function summarizeAfterPush(
   return finish(run, received.totals, counts, {
     success: rejectedCount + remaining === 0 && pullError === null && isSettled(received, counts),
     skipped: false,
-    message: [pushLine, addition, notes.repaired, notes.questions].filter(Boolean).join(" "),
+    message: [pushLine, addition, ...notes.awaited, notes.repaired, notes.questions].filter(Boolean).join(" "),
     at: push.completedAt,
     logged: { phase: "COMPLETE", ...details, ...mediaDetails(received.media), convergedConflictCount: converged },
     audited: details,
   });
 }
+
+const keptMessage =
+  "Des données restent sur ce poste, qui n’est pas autorisé à les envoyer. Un poste administrateur l’y autorise dans Accès & sécurité › Appareils connectés.";
 
 const waitingCount = ({ inboxPending, inboxFailed }: OpenCounts): number => inboxPending + inboxFailed;
 
@@ -94,6 +98,7 @@ function notesOn({ totals, media }: Received, counts: OpenCounts) {
     ),
     failed: note(waitingCount(counts) && totals.failedCount, "événement(s) reçu(s) n’ont pas pu être appliqués."),
     waiting: waitingCount(counts) > 0 ? waitingNote(waitingCount(counts)) : null,
+    awaited: waitingCount(counts) + blockingCount(counts) > 0 ? awaitedRecordMessages() : [],
     preserved: note(media.preservedLocalCount, "média(s) local(aux) conservé(s) en attente de confirmation."),
     // They hold nothing up, so the run is a success all the same.
     questions: note(countRowConflicts(), "fiche(s) modifiée(s) sur deux postes attendent votre choix."),

@@ -11,6 +11,11 @@ export const syncMessages = {
   caughtUp: ["Rattrapage Cloud terminé:", "Caught up with the Cloud:", "Dados em atraso recebidos da Cloud:"],
   pullFailed: ["Le pull a échoué:", "Receiving failed:", "A receção falhou:"],
   nothingToDo: ["Aucun événement API Cloud à envoyer ou recevoir.", "Nothing to send to the Cloud or to receive.", "Nada a enviar para a Cloud nem a receber."],
+  dataKept: [
+    "Des données restent sur ce poste, qui n’est pas autorisé à les envoyer. Un poste administrateur l’y autorise dans Accès & sécurité › Appareils connectés.",
+    "Some data stays on this workstation, which may not send it. An administrator’s workstation allows that in Access & security › Connected devices.",
+    "Há dados que ficam neste posto, que não está autorizado a enviá-los. Um posto de administração autoriza-o em Acessos e segurança › Dispositivos ligados.",
+  ],
   disabled: ["API Cloud désactivée. Aucune synchronisation exécutée.", "The Cloud API is turned off. Nothing was synchronised.", "A API Cloud está desativada. Nada foi sincronizado."],
   notConfigured: ["API Cloud non configurée. Aucun appel réseau exécuté.", "The Cloud API is not set up. Nothing was sent.", "A API Cloud não está configurada. Nada foi enviado."],
   timedOut: ["Synchronisation API Cloud expirée. Les événements restent dans la file locale.", "The Cloud did not answer in time. The events stay in the queue of this workstation.", "A Cloud não respondeu a tempo. Os eventos ficam na fila deste posto."],
@@ -27,6 +32,21 @@ export const syncMessages = {
   notApplied: ["{count} événement(s) reçu(s) n’ont pas pu être appliqués.", "{count} received event(s) could not be applied.", "{count} evento(s) recebido(s) sem aplicação possível."],
   waiting: ["{count} événement(s) reçu(s) attendent leur application; les données locales sont conservées.", "{count} received event(s) not applied yet; the data of this workstation is kept.", "{count} evento(s) recebido(s) por aplicar; os dados deste posto são mantidos."],
   blocked: ["{count} élément(s) bloqué(s), en conflit ou en quarantaine nécessitent une intervention.", "{count} item(s) blocked, in conflict or in quarantine: somebody must look at them.", "{count} elemento(s) bloqueado(s), em conflito ou em quarentena: é necessária uma intervenção."],
+  awaitedRegister: [
+    "Il manque une caisse créée sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer la configuration ».",
+    "A register that was created on another workstation is missing. Check in Access & security › Connected devices that the other workstation may “Send the configuration”.",
+    "Falta uma caixa criada noutro posto. Verifique em Acessos e segurança › Dispositivos ligados se esse posto pode «Enviar a configuração».",
+  ],
+  awaitedUser: [
+    "Il manque un utilisateur créé sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les utilisateurs ».",
+    "A user who was created on another workstation is missing. Check in Access & security › Connected devices that the other workstation may “Send users”.",
+    "Falta um utilizador criado noutro posto. Verifique em Acessos e segurança › Dispositivos ligados se esse posto pode «Enviar os utilizadores».",
+  ],
+  awaitedRecord: [
+    "Il manque un produit ou un client créé sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les données de gestion ».",
+    "A product or customer that was created on another workstation is missing. Check in Access & security › Connected devices that the other workstation may “Send management data”.",
+    "Falta um produto ou cliente criado noutro posto. Verifique em Acessos e segurança › Dispositivos ligados se esse posto pode «Enviar os dados de gestão».",
+  ],
   questions: ["{count} fiche(s) modifiée(s) sur deux postes attendent votre choix.", "{count} record(s) changed on two workstations: choose which version to keep.", "{count} ficha(s) alterada(s) em dois postos: escolha a versão a manter."],
   mediaKept: ["{count} média(s) local(aux) conservé(s) en attente de confirmation.", "{count} image(s) kept on this workstation until the Cloud confirms them.", "{count} imagem(ns) mantida(s) neste posto até a Cloud confirmar."],
   mediaRepaired: ["{count} média(s) Cloud réparé(s) localement.", "{count} image(s) repaired from the Cloud.", "{count} imagem(ns) reparada(s) a partir da Cloud."],

@@ -14,6 +14,7 @@ test.each<[string, string | null, string, string?]>([
   ["PENDING", "LOCAL_CHANGES", "waiting"],
   ["SUPERSEDED", null, "superseded"],
   ["SUPERSEDED", null, "decided", decidedMessages.dropped],
+  ["SUPERSEDED", null, "merged", decidedMessages.merged],
   ["SYNCED", null, "complete"],
 ])(
   "an event that is %s with the failure class %s gets the guidance %s",

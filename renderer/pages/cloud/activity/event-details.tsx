@@ -1,3 +1,4 @@
+import { awaitedRecordMessage } from "../../../../shared/cloud/messages.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Badge, StatusBadge } from "../../../shell/kit/index.ts";
 import type { InboxEvent, OutboxEvent, SyncLogEntry } from "../records.ts";
@@ -80,6 +81,7 @@ export function InboxBadge({ event }: { event: InboxEvent }) {
 export function InboxDetails({ event }: { event: InboxEvent }) {
   const { t } = useI18n();
   const device = event.sourceDeviceId;
+  const awaited = guidance(event) === "dependency" && awaitedRecordMessage(event.lastError ?? "");
   const groups: DetailGroup[] = [
     {
       title: `${journey}.title`,
@@ -87,7 +89,7 @@ export function InboxDetails({ event }: { event: InboxEvent }) {
         [`${journey}.source`, device ? t(`${journey}.receivedFrom`, { device }) : t(`${journey}.sourceUnknown`)],
         [`${journey}.cloud`, t(`${journey}.${isConfirmedByCloud(event) ? "confirmed" : "unconfirmed"}`)],
         [`${journey}.thisDevice`, t(`${journey}.${outcomeOnThisDevice(event)}`)],
-        [`${journey}.nextAction`, t(`${journey}.actions.${guidance(event)}`), "wide"],
+        [`${journey}.nextAction`, awaited ? syncMessage(awaited) : t(`${journey}.actions.${guidance(event)}`), "wide"],
       ],
     },
     processing(event),

@@ -21,8 +21,15 @@ const guidanceRules = [
   { key: "waiting", statuses: ["PENDING", "SYNCING"] },
 ] as const;
 
-export function guidance({ status, failureClass, lastError }: Progress & { lastError: string | null }) {
-  if (Object.values(decidedMessages).includes(lastError ?? "")) return "decided";
+interface GuidedEvent extends Progress {
+  lastError: string | null;
+  awaitsRight?: boolean;
+}
+
+export function guidance({ status, failureClass, lastError, awaitsRight }: GuidedEvent) {
+  if (awaitsRight) return "auth";
+  if (lastError === decidedMessages.merged) return "merged";
+  if (lastError === decidedMessages.dropped) return "decided";
   const applies = (rule: { failureClass?: string; statuses: readonly string[] }) =>
     rule.failureClass === failureClass || rule.statuses.includes(status);
   return guidanceRules.find(applies)?.key ?? "inspect";

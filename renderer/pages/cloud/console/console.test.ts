@@ -29,6 +29,8 @@ const atRest = {
   lastSuccessfulSyncAt: "2026-03-01T08:00:00.000Z",
   keptModules: [] as CloudSyncStatus["keptModules"],
   accessUnderReview: [] as string[],
+  missingRights: [] as string[],
+  awaitedRecords: [] as string[],
 };
 const cutOff = { status: "ERROR", offlineSince: "2026-03-01T09:00:00.000Z" };
 const healthOf = (status: object, counts: object = {}, modules = { syncSuppliers: true }) =>
@@ -44,7 +46,8 @@ test.each([
   [{ lastSuccessfulSyncAt: null, storeId: null }, {}, "notConfigured", { name: "configuration" }],
   [{ revisionLag: 2 }, {}, "waiting", undefined],
   [{}, { inboxPending: 1 }, "waiting", undefined],
-  [{ keptModules: ["sendAuditLogs"] }, {}, "inSync", undefined],
+  [{ keptModules: ["sendAuditLogs"] }, {}, "partlyShared", undefined],
+  [{ missingRights: ["sync:write:users"] }, {}, "recordsKept", undefined],
   [{ keptModules: ["sendSalesPayments"] }, { pending: 3 }, "salesKept", undefined],
   [{ status: "DISABLED" }, { conflicts: 1 }, "disabled", { name: "configuration" }],
   [{ ...cutOff, lastError: noReplyMessages.runTimedOut }, { failed: 4 }, "offline", { name: "logs" }],
@@ -61,6 +64,12 @@ test("names the users and roles that two tills have changed differently", () => 
   expect(healthOf({ accessUnderReview: ["awa"] })).toEqual({ state: "access", names: ["awa"] });
   const whileSalesWait = healthOf({ accessUnderReview: ["awa"], status: "ERROR" }, { inboxBlocked: 2 });
   expect(whileSalesWait).toEqual({ state: "access", names: ["awa"], remedy: { name: "inbox" } });
+});
+
+test("says which right another till may lack while received data waits for its records", () => {
+  const awaitedRecords = ["Il manque un produit."];
+  const health = { state: "recordsAwaited", messages: awaitedRecords, remedy: { name: "inbox" } };
+  expect(healthOf({ status: "ERROR", awaitedRecords }, { inboxFailed: 2 })).toEqual(health);
 });
 
 test("a till that shares nothing is not called in sync", () => {

@@ -2,7 +2,9 @@ import { ArrowDownToLine, ArrowUpFromLine, ChevronRight, GitCompareArrows } from
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { Button, Card, classNames, Sign } from "../../../shell/kit/index.ts";
+import { capabilityLabel } from "../devices/capabilities.ts";
 import type { CloudSyncStatus } from "../records.ts";
+import { syncMessage } from "../sync-message.ts";
 import styles from "./console.module.css";
 import { QueuePanel, StatusPanel } from "./status-panels.tsx";
 import { type ConsolePlace, healthTones, type SyncHealth, syncHealth } from "./sync-health.ts";
@@ -17,7 +19,12 @@ export function OverviewTab({ records, onOpen }: OpensPlaces & { records: Consol
   return (
     <>
       {settings && status && (
-        <HealthCard {...syncHealth(status, settings.modules)} kept={status.keptModules} onOpen={onOpen} />
+        <HealthCard
+          {...syncHealth(status, settings.modules)}
+          kept={status.keptModules}
+          missingRights={status.missingRights}
+          onOpen={onOpen}
+        />
       )}
       <FlowCards counts={status?.queueCounts} onOpen={onOpen} />
       <div className="panels">
@@ -30,17 +37,22 @@ export function OverviewTab({ records, onOpen }: OpensPlaces & { records: Consol
 
 interface HealthCardProps extends SyncHealth, OpensPlaces {
   kept: CloudSyncStatus["keptModules"];
+  missingRights: CloudSyncStatus["missingRights"];
 }
 
-function HealthCard({ state, remedy, names, kept, onOpen }: HealthCardProps) {
+function HealthCard({ state, remedy, names, messages = [], missingRights, kept, onOpen }: HealthCardProps) {
   const { t } = useI18n();
+  const rights = missingRights.map((right) => capabilityLabel(right, t)).join(", ");
   return (
     <Card edge={healthTones[state]} className="banner">
       <Sign size="lg" tone={healthTones[state]} />
       <div className="grow">
         <h2>{t(`apiCloud.health.titles.${state}`)}</h2>
         {names && <p>{names.join(", ")}</p>}
-        <p className="small soft">{t(`apiCloud.health.advice.${state}`)}</p>
+        {messages.map((message) => (
+          <p key={message}>{syncMessage(message)}</p>
+        ))}
+        <p className="small soft">{t(`apiCloud.health.advice.${state}`, { rights })}</p>
         {kept.length > 0 && state !== "disabled" && (
           <p className="small">
             {t("apiCloud.health.kept", { modules: kept.map((flag) => t(`apiCloud.modules.${flag}`)).join(" · ") })}

@@ -15,6 +15,8 @@ export interface SyncHealth {
   remedy?: ConsolePlace;
   /** The names of the records that need a look. */
   names?: string[];
+  /** What the service advises, in place of the state's own advice. */
+  messages?: string[];
 }
 
 export const healthTones = {
@@ -23,14 +25,17 @@ export const healthTones = {
   offline: "warning",
   conflicts: "danger",
   notSent: "danger",
+  recordsAwaited: "danger",
   notApplied: "danger",
   failed: "danger",
   access: "warning",
   noModules: "warning",
   salesKept: "warning",
+  recordsKept: "warning",
   waiting: "warning",
   neverSynced: "warning",
   manual: "neutral",
+  partlyShared: "success",
   inSync: "success",
 } as const;
 
@@ -56,6 +61,8 @@ export function syncHealth(status: CloudSyncStatus, modules: ModuleFlags): SyncH
   // The sales of two users with one username wait until either is renamed.
   if (names.length > 0 && counts.inboxFailed + counts.inboxBlocked > 0)
     return { state: "access", names, remedy: { name: "inbox" } };
+  if (status.awaitedRecords.length > 0)
+    return { state: "recordsAwaited", messages: status.awaitedRecords, remedy: { name: "inbox" } };
   if (counts.inboxFailed > 0) return { state: "notApplied", remedy: { name: "inbox", status: "FAILED" } };
   // This count covers two statuses, so the list is not narrowed to one.
   if (counts.inboxBlocked > 0) return { state: "notApplied", remedy: { name: "inbox" } };
@@ -64,9 +71,11 @@ export function syncHealth(status: CloudSyncStatus, modules: ModuleFlags): SyncH
   if (countEnabled(modules, moduleOptions).enabled === 0) return { state: "noModules", remedy: { name: "modules" } };
   // Sales are queued even where the cloud does not take them, and wait for the right to be sent.
   if (counts.pending > 0 && status.keptModules.includes("sendSalesPayments")) return { state: "salesKept" };
+  if (status.missingRights.length > 0) return { state: "recordsKept" };
   if (counts.pending + counts.syncing + counts.inboxPending + (status.revisionLag ?? 0) > 0)
     return { state: "waiting" };
   if (!status.lastSuccessfulSyncAt) return { state: "neverSynced" };
   // Changes are queued only by a run, so empty queues prove nothing where no run starts by itself.
-  return { state: status.autoSyncEnabled ? "inSync" : "manual" };
+  if (!status.autoSyncEnabled) return { state: "manual" };
+  return { state: status.keptModules.length > 0 ? "partlyShared" : "inSync" };
 }
