@@ -3,7 +3,9 @@ import { stoppedPrinterMessage } from "../../../../shared/printing/printer-error
 import { printerStatusBits } from "../../../../shared/printing/printer-status.ts";
 import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import type { SalePeripheralsResult } from "../store/records.ts";
+import type { Till } from "../store/till.ts";
 import { createCompletedSalePeripheralDispatcher, peripheralWarning } from "./peripherals.ts";
+import { runPeripherals } from "./receipt-actions.ts";
 
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 
@@ -31,4 +33,22 @@ test("joins what went wrong with the receipt and the drawer", () => {
   const printMessage = stoppedPrinterMessage("Caisse", printerStatusBits.paperOut);
   expect(warning({ ...failed, printErrorCode: "PRINTER_JOB_FAILED", printMessage })).toContain("Papier manquant");
   expect(warning({ print: "SENT", printMessage: "Imprimé.", drawer: "OPENED", drawerMessage: "Ouvert." })).toBeNull();
+});
+
+test.each([
+  ["the receipt alone is asked for", 1, []],
+  ["and only once", 2, ["Panne"]],
+])("after a request that fails, %s", async (_, failures, reported) => {
+  const invoke = vi.fn().mockResolvedValue({});
+  for (let failure = 0; failure < failures; failure++) invoke.mockRejectedValueOnce(new Error("Panne"));
+  const errors: (string | null | undefined)[] = [];
+  const till: Partial<Till> = {
+    t,
+    peripherals: createCompletedSalePeripheralDispatcher(invoke),
+    get: () => ({ record: { saleId: "a" } }) as ReturnType<Till["get"]>,
+    set: ({ receiptError }) => errors.push(receiptError),
+  };
+  await runPeripherals(till as Till, { id: "a", reference: "TV-1" });
+  expect(invoke.mock.calls).toEqual([[{ saleId: "a", receiptOnly: false }], [{ saleId: "a", receiptOnly: true }]]);
+  expect(errors).toEqual(reported);
 });

@@ -16,9 +16,15 @@ const isStillOpen = (till: Till, saleId: string) => till.get().record?.saleId ==
  */
 export async function runPeripherals(till: Till, { id: saleId, reference }: Sale, receiptOnly = false): Promise<void> {
   const { t, peripherals } = till;
+  const ask = (onlyReceipt: boolean) => askAfterUnlock(() => peripherals.request({ saleId, receiptOnly: onlyReceipt }));
   let error: string | null;
   try {
-    error = peripheralWarning(await askAfterUnlock(() => peripherals.request({ saleId, receiptOnly })), t);
+    // The failed request may have opened the drawer. The service prints an automatic receipt once, however often it is asked.
+    const result = await ask(receiptOnly).catch((failure) => {
+      if (receiptOnly || hasSessionEnded(failure)) throw failure;
+      return ask(true);
+    });
+    error = peripheralWarning(result, t);
   } catch (failure) {
     // The next session of this user finds the sale completed and prints its receipt.
     if (hasSessionEnded(failure)) return;
