@@ -1,6 +1,7 @@
 import { ScanBarcode } from "lucide-react";
 import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
   Button,
@@ -34,12 +35,13 @@ const isUnclear = ({ saleItemId }: SaleLine, draft: ReturnDraft) => draft.items[
 /** The table shows what the service has priced. A change builds on the draft, so that quick presses add up. */
 export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForReturn }) {
   const { t } = useI18n();
+  const amountText = useAmountText();
   const scanField = useRef<HTMLInputElement>(null);
   const [code, setCode] = useState("");
   const [scanError, setScanError] = useState<string | null>(null);
   /** The line that was scanned and has not come into view yet: a long sale has most of its lines out of sight. */
   const lineToShow = useRef<string | null>(null);
-  const { draft, preview } = flow;
+  const { draft, preview, change } = flow;
   const unpricedRows = useMemo(
     () =>
       sale.items.map((line): ItemRow => {
@@ -48,11 +50,6 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
       }),
     [sale, draft.items],
   );
-
-  const change: ReturnFlow["change"] = (changed) => {
-    setScanError(null);
-    flow.change(changed);
-  };
 
   function add(scanned: string) {
     const line = scannedLine(draft, sale, scanned);
@@ -65,6 +62,8 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
       scanField.current?.scrollIntoView({ block: "nearest" });
       return;
     }
+    // It stands above the lines, so it goes only with a scan: "+" must not move while it is pressed.
+    setScanError(null);
     change((now) => withMore(now, line, 1));
     lineToShow.current = line.saleItemId;
     setCode("");
@@ -97,7 +96,7 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
       <ErrorLine slim>{scanError}</ErrorLine>
       <DataTable<ItemRow>
         dense
-        columns={itemColumns(t, draft, change)}
+        columns={itemColumns(t, draft, change, amountText(sale.returnableAmountCents))}
         rows={preview?.items ?? unpricedRows}
         getRowKey={({ saleItemId }) => saleItemId}
         followUp={(row) =>
@@ -163,7 +162,12 @@ function LineChoices({ row, reason, lineToShow, change }: LineChoicesProps) {
   );
 }
 
-const itemColumns = (t: Translate, draft: ReturnDraft, change: ReturnFlow["change"]): Column<ItemRow>[] => [
+const itemColumns = (
+  t: Translate,
+  draft: ReturnDraft,
+  change: ReturnFlow["change"],
+  longestTotal: string,
+): Column<ItemRow>[] => [
   {
     key: "product",
     header: t("returns.columns.product"),
@@ -228,6 +232,7 @@ const itemColumns = (t: Translate, draft: ReturnDraft, change: ReturnFlow["chang
     key: "total",
     header: t("returns.columns.returnTotal"),
     kind: "number",
+    longest: longestTotal,
     render: ({ quantityToReturn, lineTotalCents }) =>
       quantityToReturn > 0 ? (
         <b>

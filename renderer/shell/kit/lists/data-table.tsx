@@ -25,6 +25,8 @@ export interface Column<Row> {
   dispensable?: Dispensable;
   /** Shortens free text, such as a reason, that could be of any length. */
   maxWidthPx?: number;
+  /** The longest text that the cell can get. Its room is free from the start, so that no button beside it moves. */
+  longest?: string;
   /** Presses in this column don't open the row. */
   keepsPresses?: boolean;
 }
@@ -146,9 +148,10 @@ const CellError = ({ children }: { children: ReactNode }) => (children ? <small 
 
 const kindClasses = { text: undefined, name: "wide", number: "num" } as const;
 
-function cellProps<Row>({ key, kind = "text", maxWidthPx }: Column<Row>) {
+function cellProps<Row>({ key, kind = "text", maxWidthPx, longest }: Column<Row>) {
   return {
     "data-column": key,
+    "data-longest": longest,
     className: classNames(kindClasses[kind], maxWidthPx !== undefined && "capped") || undefined,
     style: maxWidthPx === undefined ? undefined : { maxWidth: maxWidthPx },
   };
