@@ -92,6 +92,11 @@ test("a code that can't be sold says why, and does not hold up those behind it",
   await searchField().click();
   for (const code of ["RIZ", "SEL"]) await scan(code);
   expect(await searchField().inputValue()).toBe("SEL");
+
+  await button("Fermer").click();
+  await button("Cartes produits").click();
+  await button(/Huile/, dialog("Cartes produits")).waitFor();
+  expect(await searchField(dialog("Cartes produits")).inputValue()).toBe("");
 });
 
 test("a cashier who has no code is told where to turn the cards on, and finds every product by its category", async () => {

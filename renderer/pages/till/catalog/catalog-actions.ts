@@ -89,7 +89,10 @@ export async function followNews(till: Till): Promise<void> {
 /** Not during a checkout: a tile would go onto the ticket that is being sold, and vanish with it. */
 export function openProductCatalog(till: Till): void {
   const state = till.get();
-  if (state.settings.posProductTilesEnabled && !isOccupied(state)) till.set({ dialog: { kind: "catalog" } });
+  if (!state.settings.posProductTilesEnabled || isOccupied(state)) return;
+  // What was found for the customer before is not shown again, not even until the service has answered.
+  if (state.catalogQuery !== "") till.set({ catalogQuery: "", products: [] });
+  till.set({ dialog: { kind: "catalog" } });
 }
 
 export function openServicePicker(till: Till): void {
