@@ -84,10 +84,10 @@ export function LockOverlay() {
             data-touch-submit-on-close="true"
             autoFocus
           />
-          <ErrorLine>{error}</ErrorLine>
           <Button size="xl" fullWidth loading={isBusy} disabled={secret === ""}>
             {t(isBusy ? "nav.shell.unlocking" : "nav.shell.unlock")}
           </Button>
+          <ErrorLine>{error}</ErrorLine>
           <Button type="button" variant="secondary" fullWidth disabled={isBusy} onClick={() => attempt(logout)}>
             {t("nav.shell.changeUser")}
           </Button>

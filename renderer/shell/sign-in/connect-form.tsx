@@ -60,10 +60,10 @@ export function ConnectForm({ connection, onConnection, sending, onBack }: Conne
         placeholder={t("auth.deviceNamePlaceholder")}
         autoComplete="off"
       />
-      <ErrorLine>{sending.error}</ErrorLine>
       <Button size="xl" fullWidth loading={sending.isBusy} disabled={!isComplete}>
         {t("auth.activateAndSync")}
       </Button>
+      <ErrorLine>{sending.error}</ErrorLine>
       <Button type="button" variant="ghost" fullWidth disabled={sending.isBusy} onClick={onBack}>
         {t("common.actions.back")}
       </Button>

@@ -90,10 +90,10 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
         />
         <p className={styles.lasting}>{t("auth.lastingSecrets")}</p>
       </div>
-      <ErrorLine>{sending.error}</ErrorLine>
       <Button size="xl" fullWidth loading={sending.isBusy}>
         {t("auth.createSuperAdmin")}
       </Button>
+      <ErrorLine>{sending.error}</ErrorLine>
       <Button type="button" variant="ghost" fullWidth disabled={sending.isBusy} onClick={onBack}>
         {t("common.actions.back")}
       </Button>

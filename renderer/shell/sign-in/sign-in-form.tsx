@@ -70,10 +70,11 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
           data-touch-submit-on-close="true"
           {...(isPin && { className: "pin", keyboard: "numeric", inputMode: "numeric" })}
         />
-        <ErrorLine>{sending.error}</ErrorLine>
         <Button size="xl" fullWidth loading={sending.isBusy}>
           {t(isPin ? "auth.pinSignIn" : "auth.signIn")}
         </Button>
+        {/* Under the button: it stays where it is, and no other one takes its place when it is pressed again. */}
+        <ErrorLine>{sending.error}</ErrorLine>
       </form>
     </>
   );
