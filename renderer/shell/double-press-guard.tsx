@@ -1,17 +1,18 @@
 import { useEffect } from "react";
 
 /**
- * The service often answers between the two taps of a double tap. The second tap would then repeat the work, or hit
- * whatever has taken the button's place: "Valider" under "Réceptionner", or the backdrop of a dialog that has just
- * opened. Such a tap is dropped. A button that stays and starts no work, such as "+", takes every tap.
+ * The service often answers between the two taps of a double tap, and the touch keyboard moves the page for its field.
+ * The second tap would then repeat the work, or hit whatever has taken the place: "Valider" under "Réceptionner", the
+ * next field or a key under the field, the backdrop of a dialog that has just opened. Such a tap is dropped. What stays
+ * in its place and starts no work, such as "+", takes every tap.
  */
 export function DoublePressGuard() {
   useEffect(guardDoublePresses, []);
   return null;
 }
 
-interface ButtonPress {
-  button: Element;
+interface Press {
+  aimedAt: Element;
   x: number;
   y: number;
 }
@@ -19,14 +20,14 @@ interface ButtonPress {
 function guardDoublePresses(): () => void {
   const guarding = new AbortController();
   const options = { capture: true, signal: guarding.signal };
-  let first: ButtonPress | null = null;
+  let first: Press | null = null;
   let isDropping = false;
 
   // A tap sends mouse events too. Their `detail` counts the presses in quick succession at one place.
   function begin(event: MouseEvent) {
     isDropping = event.detail > 1 && first !== null && !canRepeat(first);
     if (isDropping) drop(event);
-    else first = buttonPressOf(event);
+    else first = pressOf(event);
   }
   function finish(event: MouseEvent) {
     if (isDropping && event.detail > 1) drop(event);
@@ -37,14 +38,15 @@ function guardDoublePresses(): () => void {
   return () => guarding.abort();
 }
 
-function buttonPressOf({ target, clientX: x, clientY: y }: MouseEvent): ButtonPress | null {
-  const button = target instanceof Element ? target.closest("button") : null;
-  return button && { button, x, y };
+const controls = "button, a, input, textarea, select, label, tr";
+
+function pressOf({ target, clientX: x, clientY: y }: MouseEvent): Press | null {
+  return target instanceof Element ? { aimedAt: target.closest(controls) ?? target, x, y } : null;
 }
 
-function canRepeat({ button, x, y }: ButtonPress): boolean {
-  const isStillThere = button.contains(document.elementFromPoint(x, y));
-  const startsWork = button.hasAttribute("aria-busy");
+function canRepeat({ aimedAt, x, y }: Press): boolean {
+  const isStillThere = aimedAt.contains(document.elementFromPoint(x, y));
+  const startsWork = aimedAt.hasAttribute("aria-busy");
   return isStillThere && !startsWork;
 }
 

@@ -9,6 +9,8 @@ import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
   field,
+  goTo,
+  heading,
   intercept,
   isUncovered,
   openSignedInPage,
@@ -51,6 +53,22 @@ async function pressSlowly(target: Locator) {
   const [boxWhileDown, keyboardsWhileDown] = [await target.boundingBox(), await touchKeyboard().count()];
   await screen.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [], timestamp: timestamp + 0.4 });
   expect([boxWhileDown, keyboardsWhileDown]).toEqual([box, 1]);
+}
+
+/** Taps at the place where the target was at first. The times are those of an impatient hand, on any machine. */
+async function tapQuickly(target: Locator, taps: number) {
+  await target.scrollIntoViewIfNeeded();
+  const box = (await target.boundingBox()) ?? expect.fail("not on the screen");
+  const screen = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
+  const start = Date.now() / 1000;
+  for (let tap = 0; tap < taps; tap++) {
+    const timestamp = start + tap * 0.2;
+    await screen.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints, timestamp });
+    await screen.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [], timestamp: timestamp + 0.05 });
+    // What the tap has caused is on the screen before the next one.
+    await page.waitForTimeout(100);
+  }
 }
 
 test("a product is created by touch, with its price and every error in sight", async () => {
@@ -139,6 +157,35 @@ test.each([
   await expect.poll(() => isUncovered(button(action))).toBe(true);
   await pressSlowly(button(action));
   await waitForText(result);
+});
+
+test("a double tap on a field touches nothing that takes its place", async () => {
+  await openSignedInPage(shop, { path: "/products", touch: true });
+  await row("Savon").tap();
+  await tapQuickly(field("Prix achat"), 2);
+  await touchKeyboard().getByText("Prix achat", { exact: true }).waitFor();
+  expect(await field("Prix achat").evaluate((input) => input.matches(":focus"))).toBe(true);
+});
+
+test("what is pressed next, or again, stays where it is", async () => {
+  await openSignedInPage(shop, { path: "/customers", touch: true });
+  await button("Nouveau client").tap();
+  await field("Téléphone").tap();
+  await touchKeyboard().waitFor();
+  const place = await button("Créer le client").boundingBox();
+  await tapKeys("✓");
+  await touchKeyboard().waitFor({ state: "detached" });
+  expect(await button("Créer le client").boundingBox()).toEqual(place);
+  await button("Annuler").tap();
+
+  const till = { request: shop.request, token: shop.signInWith(["sales.create"]) };
+  const { id: productId } = insertProduct({ name: "Riz 25 kg", salePriceCents: 2_100_000, stockQuantity: 9 });
+  const { reference } = await sell(till, [{ productId, quantity: 9 }]);
+  await goTo("/returns/new");
+  await heading("Retours").waitFor();
+  await scan(reference);
+  await tapQuickly(button("Ajouter une unité : Riz 25 kg"), 4);
+  await expect.poll(() => field("Quantité à retourner : Riz 25 kg").inputValue()).toBe("4");
 });
 
 test("a touched amount is replaced, and a scan into the name neither changes nor saves it", async () => {

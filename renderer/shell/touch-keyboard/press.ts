@@ -31,9 +31,9 @@ export function watchPresses(onPress: (pressed: Node) => void): () => void {
     pressed = null;
     end();
   }
-  /** The second tap of a double tap, once it has been dropped, has pressed nothing either. */
+  /** A second tap that was dropped (`DoublePressGuard`) has pressed nothing either. */
   function click(event: MouseEvent) {
-    if (event.detail > 1 && event.defaultPrevented) cancel();
+    if (event.defaultPrevented) cancel();
     else end();
   }
   function end() {

@@ -8,8 +8,8 @@ import { afterPress } from "./press.ts";
 import type { OpenField } from "./use-open-field.ts";
 
 const gapPx = 12;
-/** Where there is room, the beginning of the next field shows too, so that it can be touched. */
-const nextFieldPx = 72;
+/** Where there is room, the next field shows too, so that it can be touched. Of one that is farther away, this much. */
+const longestWayToNextPx = 120;
 /** Inside `data-results-below`, the first results of a search count as a part of its field. */
 const resultsPx = 200;
 
@@ -59,19 +59,19 @@ export function useFieldInSight(
 }
 
 /** What dialogs, popups, toasts and the page leave free for the keys. */
-const roomNames = ["--keyboard-height", "--keypad-room", "--page-end", "--page-lift", "--page-room"];
+const roomNames = ["--keyboard-height", "--page-end", "--page-lift", "--page-room"];
 
 function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean): void {
   const form = field.closest(".modal, .popup") ?? field.closest(".card") ?? field.form ?? field;
-  const root = document.documentElement.style;
   keys.removeAttribute("style");
-  root.removeProperty("--keypad-room");
   if (isKeypad) {
     const placeBeside = () => placeKeypad(form.getBoundingClientRect(), field.getBoundingClientRect(), innerWidth);
     moveTo(keys, placeBeside());
-    // A wide dialog moves aside: above the keypad only a strip of it would be left.
-    if (form.matches(".modal") && sharesColumn(form, keys)) {
-      root.setProperty("--keypad-room", `${keypadRoomPx}px`);
+    // A wide dialog moves aside: above the keypad only a strip of it would be left. It stays there until it is closed,
+    // so that the finger which leaves the keys finds its buttons where they were.
+    const backdrop = form.parentElement;
+    if (form.matches(".modal") && backdrop && sharesColumn(form, keys)) {
+      backdrop.style.setProperty("--keypad-room", `${keypadRoomPx}px`);
       moveTo(keys, placeBeside());
     }
   } else {
@@ -80,7 +80,7 @@ function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean):
   }
   // Dialogs, popups and toasts make room by this height.
   const height = sharesColumn(form, keys) ? innerHeight - keys.offsetTop : 0;
-  root.setProperty("--keyboard-height", `${height}px`);
+  document.documentElement.style.setProperty("--keyboard-height", `${height}px`);
 }
 
 /** Where the keys lie over the field's column, the page ends above them. */
@@ -114,7 +114,7 @@ function reveal(field: TouchField, keys: HTMLElement): void {
   const belowPx = frame.closest("[data-results-below]") ? resultsPx : gapPx;
   frame.scrollIntoView({ block: "nearest" });
   for (const area of scrollingAreas(frame)) {
-    const nextPx = area.matches(tillSelector) ? 0 : nextFieldPx;
+    const nextPx = area.matches(tillSelector) ? 0 : wayToNextField(frame, area);
     const hiddenPx = hiddenBelow(frame, area, keys) + belowPx + nextPx;
     if (hiddenPx > 0) moveUp(area, Math.min(hiddenPx, roomAbove(frame, area)));
   }
@@ -126,6 +126,16 @@ function reveal(field: TouchField, keys: HTMLElement): void {
     const isFree = !area.contains(frame) || hiddenPx <= roomAbove(frame, area);
     if (hiddenPx > 0 && isFree) moveUp(area, hiddenPx);
   }
+}
+
+/** From the end of this field to the end of the first one below it. */
+function wayToNextField(frame: Element, area: Element): number {
+  const { bottom } = frame.getBoundingClientRect();
+  for (const control of area.querySelectorAll("input, textarea, select")) {
+    const next = fieldFrame(control).getBoundingClientRect();
+    if (next.top >= bottom) return Math.min(next.bottom - bottom, longestWayToNextPx);
+  }
+  return 0;
 }
 
 function moveUp(area: HTMLElement, px: number): void {

@@ -68,7 +68,7 @@ export function useOpenField({ keyboard, scope, defaultLabel }: Options) {
     const stopWatching = watchPresses((pressed) => {
       if (keyboard.current?.contains(pressed)) return;
       if (isEditableTouchTarget(pressed)) openFor(pressed);
-      else if (!scope?.current?.contains(pressed)) close();
+      else if (!scope?.current?.contains(pressed)) setOpenField((old) => (old && staysFor(pressed, old) ? old : null));
     });
     document.addEventListener("focusin", followFocusAfterPress);
     followFocus();
@@ -76,7 +76,7 @@ export function useOpenField({ keyboard, scope, defaultLabel }: Options) {
       document.removeEventListener("focusin", followFocusAfterPress);
       stopWatching();
     };
-  }, [openFor, close, keyboard, scope]);
+  }, [openFor, keyboard, scope]);
 
   useWindowEvent(openTouchKeyboardEvent, (event) => {
     const { target, mode, label } = (event as CustomEvent).detail ?? {};
@@ -103,6 +103,13 @@ export function useOpenField({ keyboard, scope, defaultLabel }: Options) {
 
   const isUsable = (field: TouchField) => field.isConnected && isWritable(field) && serves(field);
   return { openField, close, isUsable };
+}
+
+/** "+" is pressed again and again. It would move after the first time if the page got its room back. */
+function staysFor(pressed: Node, { target }: OpenField): boolean {
+  const stepper = pressed instanceof Element ? pressed.closest(".stepper") : null;
+  // The next key would add to a number that "+" has just changed.
+  return stepper !== null && !stepper.contains(target);
 }
 
 const watchedAttributes = [
