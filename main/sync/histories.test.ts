@@ -1,4 +1,5 @@
-// Tills work side by side while replies get lost, processes die and a till restores an old backup. Afterwards they must agree, and be silent.
+// Tills work side by side while their rights change, replies get lost, processes die and a till restores an old backup.
+// Afterwards they must agree, and be silent.
 // ORVELA_TEST_HISTORIES=100-199 plays the histories of those seeds instead of the usual ones.
 import { expect, test } from "vitest";
 import { differences } from "../../test/histories/differences.ts";

@@ -11,6 +11,24 @@ import { Till } from "./till.ts";
 const modules = moduleKeys.filter((key) => key !== "cloudBackup");
 const editNames = Object.keys(edits) as EditName[];
 const clockErrorsHours = [0, 3, -2];
+const [read, operations, masterData, users, configuration] = [
+  "sync:read",
+  "sync:write:operations",
+  "sync:write:master-data",
+  "sync:write:users",
+  "sync:write:configuration",
+];
+const everything = ["*"];
+/** What the cloud may allow a till. */
+const rights: readonly string[][] = [
+  everything,
+  everything,
+  [read, operations, masterData],
+  [read, operations],
+  [read],
+  [read, operations, masterData, users],
+  [read, operations, masterData, configuration],
+];
 const nothingToPick = new Error("NOTHING_TO_PICK: no such row yet");
 
 export class History {
@@ -55,6 +73,7 @@ export class History {
     for (let step = 0; step < steps; step++) {
       const till = random.of(this.tills);
       await this.#pass(random.happens(0.05) ? 360 : random.between(1, 20));
+      if (random.happens(0.08)) this.#changeRights(random.of(this.tills), random.of(rights));
       const roll = random.next();
       if (roll < 0.45) await this.#edit(till, random.of(habits));
       else if (roll < 0.52) await this.#syncWhileEditing(till, random.of(habits));
@@ -62,6 +81,13 @@ export class History {
       else if (roll < 0.89) await this.#syncWithFault(till);
       else await this.#resolveConflicts(till);
     }
+  }
+
+  #changeRights(till: Till, capabilities: readonly string[]): void {
+    const device = this.cloud.store.devices[this.tills.indexOf(till)];
+    if (!device || device.capabilities.join() === capabilities.join()) return;
+    device.capabilities = [...capabilities];
+    this.story.push(`${till.name} may ${capabilities.join(" ")}`);
   }
 
   /** For `suffer("restore")`. */
@@ -100,6 +126,8 @@ export class History {
 
   /** By then the others have pruned their history. What the till has sent since its backup comes back from the cloud. */
   async #restoreAfterMonths(till: Till): Promise<void> {
+    // What it could not send would be lost.
+    this.#changeRights(till, everything);
     await this.#pass(100 * 86_400);
     for (const other of this.tills) await this.#sync(other);
     for (let run = 0; run < 5 && till.db.count("CashSession", { status: "OPEN" }) > 0; run++) {
@@ -117,8 +145,12 @@ export class History {
     await this.#sync(till);
   }
 
-  /** Nobody works any more, except to resolve conflicts. Returns whether all tills then find nothing to do. */
+  /**
+   * Every till may send everything, and nobody works any more, except to resolve conflicts. Returns whether all tills then
+   * find nothing to do.
+   */
   async comeToRest(rounds = 15): Promise<boolean> {
+    for (const till of this.tills) this.#changeRights(till, everything);
     for (let round = 0; round < rounds; round++) {
       // Longer than any retry delay or lease.
       await this.#pass(40 * 60);
