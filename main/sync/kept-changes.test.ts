@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test } from "vitest";
 import type { ModuleKey } from "../../shared/cloud/modules.ts";
 import type { TestCloud } from "../../test/cloud/cloud.ts";
 import { modulesJsonOf } from "../../test/cloud/connect.ts";
-import { changingReply, cutConnection } from "../../test/cloud/faults.ts";
+import { changingReply, cutConnection, loseReply } from "../../test/cloud/faults.ts";
 import type { CloudDevice } from "../../test/cloud/store.ts";
 import { connectTwoTills, syncTill, type Till } from "../../test/cloud/two-tills.ts";
 import { openCashDay } from "../../test/fixtures/cash-day.ts";
@@ -36,7 +36,8 @@ connectTwoTills(modules, async (tills) => {
 const cashier = ["sync:read", "sync:write:operations", "sync:write:master-data"];
 beforeEach(async () => {
   deviceOfB.capabilities = cashier;
-  b.database.update("CloudConnectionSettings", {}, { modulesJson: modulesJsonOf([...modules, "syncSuppliers"]) });
+  const modulesJson = modulesJsonOf([...modules, "syncSuppliers"]);
+  for (const { database } of [a, b]) database.update("CloudConnectionSettings", {}, { modulesJson });
   await settle();
 });
 
@@ -142,8 +143,6 @@ describe("what a till may not send", () => {
   });
 
   test("a supplier that got another code, since one of another till has its own, is still sent", async () => {
-    a.database.update("CloudConnectionSettings", {}, { modulesJson: modulesJsonOf([...modules, "syncSuppliers"]) });
-    await settle();
     await allow("sync:read", "sync:write:operations");
     const add = ({ request, token }: Till, name: string) => request("suppliers:create", { token, supplier: { name } });
     const { id: otherId } = await add(a, "Savonnerie");
@@ -196,6 +195,25 @@ describe("what a till may not send", () => {
     expect(await nameOnA()).toEqual([null]);
     await allow("*");
     expect(await nameOnA()).toEqual(["Moussa"]);
+  });
+
+  test("a change whose reply was lost does not come back as news, and the next one is not lost", async () => {
+    await allow("*");
+    const { id: supplierId } = b.database.get("Supplier", { name: "Moulin" });
+    const change = async ({ request, token }: Till, phone: string) => {
+      await request("suppliers:update", { token, supplierId, supplier: { name: "Moulin", phone } });
+      await request("settings:update", { token, settings: { phone } });
+    };
+    const phonesOn = ({ database }: Till) =>
+      [database.get("Supplier", { id: supplierId }), database.get("CompanySettings", {})].map(({ phone }) => phone);
+    await change(b, "71");
+    cloud.failNext("/sync/push", loseReply);
+    await syncTill(b);
+    await change(b, "72");
+    await allow("sync:read");
+    expect(phonesOn(b)).toEqual(["72", "72"]);
+    await allow("*");
+    expect([phonesOn(a), phonesOn(b)]).toEqual(Array(2).fill(["72", "72"]));
   });
 
   test("sales wait for their right, and no one has to send them by hand", async () => {

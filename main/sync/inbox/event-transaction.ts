@@ -6,6 +6,7 @@ import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { rememberLocalCloudAccessReceipt } from "../access/confirmation.ts";
 import { inboxAccessReview } from "../access/import.ts";
+import { accessEventType } from "../access/payload.ts";
 import { type AccessRecovery, beginAccessRecovery } from "../access/reconciliation.ts";
 import type { EventFiles } from "../appliers/received-event.ts";
 import { beginRowMerge } from "../conflicts/row-merge.ts";
@@ -25,6 +26,7 @@ import { hasPendingLocalChanges } from "../queue/change-clock.ts";
 import { type AggregateKey, findCheckpoint, storeCheckpoint } from "../queue/checkpoints.ts";
 import { waitingStates } from "../queue/due-rows.ts";
 import { type InboxRow, inboxDiagnosticMetadata } from "../queue/rows.ts";
+import { isOwnEvent } from "../queue/stored-events.ts";
 import { applyUnlessOvertaken } from "./overtaken-chunks.ts";
 
 /** A held row stays exactly as it was, and is due again at the next pass. */
@@ -40,13 +42,13 @@ export const applyEvent = (row: InboxRow, context: ApplyContext, files: EventFil
   transaction(() => applyUnlessHeld(row, files, context));
 
 export async function applyEventWithFiles(stored: InboxRow, context: ApplyContext): Promise<Outcome> {
-  if (obstacleTo(stored, context.bootstrap)) return applyEvent(stored, context);
+  if (obstacleTo(stored, context)) return applyEvent(stored, context);
   const row = await hydrateStoredEvent(context.settings, stored);
   // A sale can come while the files are written. The event is then held, and the old image must stay.
   const held = new Error("The event is held");
   try {
     return await withEventFiles(row, (files) => {
-      if (obstacleTo(row, context.bootstrap)) throw held;
+      if (obstacleTo(row, context)) throw held;
       return applyEvent(row, context, files);
     });
   } catch (error) {
@@ -61,9 +63,15 @@ interface Merge extends AccessRecovery {
 }
 
 /** The guards read in the transaction that writes, so no sale can come between them. A failure rolls all of it back. */
-function applyUnlessHeld(row: InboxRow, files: EventFiles, { settings, bootstrap }: ApplyContext): Outcome {
-  const obstacle = obstacleTo(row, bootstrap);
+function applyUnlessHeld(row: InboxRow, files: EventFiles, context: ApplyContext): Outcome {
+  const { settings } = context;
+  const obstacle = obstacleTo(row, context);
   if (obstacle === "ALREADY_APPLIED") return markAlreadyApplied(row, settings);
+  if (obstacle === "OWN_PAST") {
+    markApplied(row);
+    confirmEdits(row);
+    return "APPLIED";
+  }
   const merge: Merge | null =
     obstacle === "HELD_BY_OUTBOX"
       ? (beginAccessRecovery(row, settings) ?? beginCashDayMerge(row) ?? beginSettingsMerge(row) ?? beginRowMerge(row))
@@ -75,7 +83,9 @@ function applyUnlessHeld(row: InboxRow, files: EventFiles, { settings, bootstrap
   return "APPLIED";
 }
 
-function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Exclude<Outcome, "APPLIED"> | null {
+type Obstacle = "ALREADY_APPLIED" | "OWN_PAST" | Exclude<Outcome, "APPLIED">;
+
+function obstacleTo(row: InboxRow, { settings, bootstrap }: ApplyContext): Obstacle | null {
   if (row.schemaVersion !== payloadSchemaVersion) {
     throw new AppError("SYNC_SCHEMA_UNSUPPORTED", `Version de synchronisation non supportée: ${row.schemaVersion}.`);
   }
@@ -87,8 +97,19 @@ function obstacleTo(row: InboxRow, bootstrap: boolean): "ALREADY_APPLIED" | Excl
     throw new AppError("SYNC_DEPENDENCY_MISSING", versionGapMessage(version));
   }
   if (hasPendingLocalChanges()) return "HELD_BY_CLOCK";
-  return unconfirmedStates(row).length === 0 && !awaitsProof(row) ? null : "HELD_BY_OUTBOX";
+  if (unconfirmedStates(row).length > 0 || awaitsProof(row)) return "HELD_BY_OUTBOX";
+  return isOwnPast(row, settings) ? "OWN_PAST" : null;
 }
+
+/**
+ * The reply to the push was lost, and a missing right then took the change out of the queue. What is here is as new, or
+ * newer. Users and roles have a merge of their own.
+ */
+const isOwnPast = (row: InboxRow, { deviceId }: CloudSettings): boolean =>
+  requiresAggregateConcurrency(row.changeType) &&
+  row.changeType !== accessEventType &&
+  row.sourceDeviceId === deviceId &&
+  isOwnEvent(row);
 
 const namedAggregate = ({ aggregateType, aggregateId }: InboxRow): AggregateKey | null =>
   aggregateType && aggregateId ? { aggregateType, aggregateId } : null;

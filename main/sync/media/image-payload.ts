@@ -73,6 +73,8 @@ export function onlyRowOf(payload: unknown): JsonObject | null {
 
 /** A fingerprint tells whether two images have the same bytes. This one stands for no image. */
 export const noImage = "NONE";
+/** No image has this one. It stands for what the cloud holds while that is not known. */
+export const unknownImage = "UNKNOWN";
 
 export const fingerprintOfDigest = (digest: string): string => `SHA256:${digest}`;
 

@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "no
 import path from "node:path";
 import { describe, expect, test } from "vitest";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
-import { loseReply } from "../../../test/cloud/faults.ts";
+import { changingReply, cutConnection, loseReply } from "../../../test/cloud/faults.ts";
 import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
 import { imageFileOf, imageLabelOf, png, pngDataUrl } from "../../../test/fixtures/images.ts";
 import { validateBackupPackage } from "../../backup/packages.ts";
@@ -147,6 +147,31 @@ describe("images", () => {
     await setImage(a, id, "newest");
     await settle();
     expect(imagesOf(id)).toEqual(["newest", "newest"]);
+  });
+
+  test("an image that was removed, or given back, is sent although its right was missing for one answer", async () => {
+    const [removed, restored] = [await sharedProduct("old"), await sharedProduct("old")];
+    for (const [till, label] of [
+      [b, "own"],
+      [a, "other"],
+    ] as const) {
+      await setImage(till, restored, label);
+      await settle();
+    }
+    await setImage(b, removed, null);
+    await setImage(b, restored, "own");
+    cloud.failNext("/sync/push", cutConnection);
+    await syncTill(b);
+    cloud.failNext(
+      "/sync/events",
+      changingReply(() => ({ capabilities: [] })),
+    );
+    await syncTill(b);
+    await settle();
+    expect([imagesOf(removed), imagesOf(restored)]).toEqual([
+      [null, null],
+      ["own", "own"],
+    ]);
   });
 
   test("a lost or damaged file is repaired, and the repair is not sent", async () => {

@@ -2,12 +2,16 @@
 // differ from their notes again, so a till that may send them later does so in the full pass that follows.
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, is, sql } from "../../database/layer/index.ts";
+import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { keptEventTypes, refusals, refusedEventTypes } from "../kept-changes.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { backupEventType } from "../media/backup-transfer.ts";
+import { isImageEventType, unknownImage } from "../media/image-payload.ts";
+import { supersede } from "../queue/outbox.ts";
 import { noFailure, type OutboxRow } from "../queue/rows.ts";
 import { outgoingModules } from "./modules.ts";
-import { deleteNotes, noteTypes } from "./notes.ts";
+import { deleteNotes, noteTypes, writeNote } from "./notes.ts";
 import { oweCollection } from "./owed.ts";
 import { takeBackEdits } from "./unsent-edits.ts";
 
@@ -24,17 +28,28 @@ export function withdrawKeptChanges(): void {
   for (const failed of [{ status: "QUARANTINED", lastError: is({ in: refusals }) }, { status: "FAILED" }] as const) {
     db.update("SyncOutbox", { eventType, ...failed }, { status: "PENDING", ...noFailure });
   }
+  // Unary + stops SQLite from using the index of states: the sales that wait for their right can be many.
   const rows = db.query<Subject>(sql`
     SELECT id, eventType, aggregateId FROM SyncOutbox
-    WHERE status IN ('PENDING', 'FAILED', 'QUARANTINED') AND +eventType ${among(keptEventTypes())}`);
+    WHERE +status IN ('PENDING', 'FAILED', 'QUARANTINED') AND eventType ${among(keptEventTypes())}`);
   if (rows.length === 0) return;
   for (const [eventType, events] of Map.groupBy(rows, (row) => row.eventType)) forgetQueuing(eventType, events);
-  db.delete("SyncOutbox", { id: is({ in: rows.map(({ id }) => id) }) });
-  createSyncLog("INFO", "Modifications gardées sur ce poste, qui n’est pas autorisé à les envoyer.", {
+  for (const { id } of rows.filter(canComeBack)) supersede(id, keptHere);
+  db.delete("SyncOutbox", { id: is({ in: rows.filter((row) => !canComeBack(row)).map(({ id }) => id) }) });
+  createSyncLog("INFO", keptHere, {
     eventTypes: [...new Set(rows.map(({ eventType }) => eventType))],
     eventCount: rows.length,
   });
 }
+
+const keptHere = "Modifications gardées sur ce poste, qui n’est pas autorisé à les envoyer.";
+
+/**
+ * The reply to a push may have been lost. The event then comes back with the journal, and its row tells that it is not
+ * news. A fact does no harm when it comes back, and the content of backups must not stay in the queue.
+ */
+const canComeBack = ({ eventType }: Subject): boolean =>
+  requiresAggregateConcurrency(eventType) && eventType !== backupEventType;
 
 function forgetQueuing(eventType: string, events: readonly Subject[]): void {
   const module = outgoingModules.find((module) => module.eventType === eventType);
@@ -45,7 +60,7 @@ function forgetQueuing(eventType: string, events: readonly Subject[]): void {
     return;
   }
   const ids = events.map(({ aggregateId }) => String(aggregateId));
-  deleteNotes(noteTypes.image(module.eventType), ids);
+  if (isImageEventType(eventType)) for (const id of ids) writeNote(noteTypes.image(eventType), id, unknownImage);
   // The settings of a store are noted under the id that it has here.
   for (const kind of module.kinds) {
     deleteNotes(noteTypes.record(kind), kind.table === "Store" ? ids.map((id) => boundStoreId(id) ?? id) : ids);
