@@ -154,13 +154,16 @@ test("in English the dashboard and a refused period show none of the service's F
   await waitForText(`The period cannot be longer than ${maxReportDays} days.`);
 });
 
-test("a cashier who may see no figures is shown the way to the till", async () => {
-  await open("/users", { permissions: ["pos.access"] });
-  for (const title of ["Accès refusé", "Tableau de bord"]) {
+test("a cashier who may see no figures begins at the till, and is shown the way back to it", async () => {
+  await openSignedInPage(shop, { permissions: ["pos.access"] });
+  for (const [path, title] of [
+    ["/users", "Accès refusé"],
+    ["/", "Tableau de bord"],
+  ] as const) {
+    await expect.poll(currentPath).toBe("/sales");
+    await goTo(path);
     await heading(title).waitFor();
     await link("Aller à la caisse").click();
-    await expect.poll(currentPath).toBe("/sales");
-    await goTo("/");
   }
 });
 
