@@ -2,6 +2,7 @@ import { writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { storeLogoAddress } from "../../shared/printing/receipt-logo.ts";
+import { hugePng } from "../../test/fixtures/images.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { registerCatalogImageProtocol } from "./image-scheme.ts";
 
@@ -18,7 +19,15 @@ test("shows the shop's images and nothing else", async () => {
   const shown = await shop.desktop.image(address("product-images/café 1.JPG"));
   expect(shown).toMatchObject({ status: 200, headers: { "content-type": "image/jpeg" } });
   expect(String(shown.body)).toBe("picture");
-  const refused = ["product-images/../orvela-pos.db", "/etc/hostname", "product-images", "", "product-images/no.png"];
+  writeFileSync(path.join(shop.dataDirectory, "data", "product-images", "huge.png"), hugePng);
+  const refused = [
+    "product-images/huge.png",
+    "product-images/../orvela-pos.db",
+    "/etc/hostname",
+    "product-images",
+    "",
+    "product-images/no.png",
+  ];
   for (const file of refused) expect(await shop.desktop.image(address(file)), file).toMatchObject({ status: 404 });
   expect(await shop.desktop.image("orvela-pos-image://local/%E0%A4%A")).toMatchObject({
     body: "Image catalogue introuvable.",

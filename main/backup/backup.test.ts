@@ -4,6 +4,7 @@ import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { dayMs } from "../../shared/days.ts";
 import { canMakeLinks, hasModes, modeOf, refuseRemovalOf } from "../../test/fixtures/file-system.ts";
+import { pngDataUrl } from "../../test/fixtures/images.ts";
 import { giveRootCredentials } from "../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
@@ -216,7 +217,7 @@ test("an old package that can't be deleted stays, and stops neither backups nor 
 test("an image replaced during a backup is in the package, and is deleted afterwards", async () => {
   // Copying these takes long enough for the image to be replaced several times.
   for (let number = 0; number < 100; number++) writeFileSync(path.join(images(), `filler-${number}.png`), "filler");
-  const product = { name: "Thé", salePriceCents: 500, taxable: false, imageData: "data:image/png;base64,AA==" };
+  const product = { name: "Thé", salePriceCents: 500, taxable: false, imageData: pngDataUrl("tea") };
   const { id } = await shop.request("products:save", { token: shop.token, product });
   let isDone = false;
   const creating = create().finally(() => {

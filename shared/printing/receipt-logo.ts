@@ -1,3 +1,5 @@
+import { bytesOfDataUrl, hasTooManyPixels } from "../catalog/image-pixels.ts";
+
 const allowedDataImagePattern = /^data:image\/(png|jpg|jpeg|webp|gif);base64,[a-z0-9+/=\s]+$/i;
 const remoteUrlPattern = /^https?:\/\//i;
 
@@ -5,7 +7,9 @@ const remoteUrlPattern = /^https?:\/\//i;
 export function receiptLogoSrcFromPath(logoPath: string | null | undefined): string | null {
   const source = logoPath?.trim();
   if (!source) return null;
-  if (allowedDataImagePattern.test(source)) return source;
+  if (allowedDataImagePattern.test(source)) {
+    return hasTooManyPixels(bytesOfDataUrl(source.replaceAll(/\s/g, ""))) ? null : source;
+  }
   if (remoteUrlPattern.test(source)) return null;
   if (/^file:\/\//i.test(source)) return source;
   const path = source.replaceAll("\\", "/");

@@ -1,3 +1,5 @@
+import { bytesOfDataUrl, hasTooManyPixels } from "../catalog/image-pixels.ts";
+
 export const imageMimeTypes = ["image/png", "image/jpeg", "image/webp"] as const;
 export const maxImageBytes = 512 * 1024;
 const maxImageUrlLength = Math.ceil((maxImageBytes * 4) / 3) + 64;
@@ -14,7 +16,8 @@ export function imageDataUrlError(value: unknown): "INVALID_FORMAT" | "TOO_LARGE
   if (byteCount > maxImageBytes) return "TOO_LARGE";
   // The first and last bytes show the format and whether the image is complete, so the rest is not decoded.
   const image = { start: atob(body.slice(0, 16)), end: atob(body.slice(-16)), byteCount };
-  return hasExpectedImageSignature(mimeType.toLowerCase(), image) ? null : "INVALID_FORMAT";
+  const isSound = hasExpectedImageSignature(mimeType.toLowerCase(), image) && !hasTooManyPixels(bytesOfDataUrl(value));
+  return isSound ? null : "INVALID_FORMAT";
 }
 
 /** The first and the last bytes, one character each. */

@@ -37,6 +37,7 @@ describe("images", () => {
     ["a JPEG cut short", url("jpeg", jpeg.slice(0, 5)), "INVALID_FORMAT"],
     ["a WebP of another length", url("webp", webp(8)), "INVALID_FORMAT"],
     ["a JPEG called PNG", url("png", jpeg), "INVALID_FORMAT"],
+    ["a PNG of 65,535 x 65,535 pixels", url("png", png(40).fill(255, 18, 20).fill(255, 22, 24)), "INVALID_FORMAT"],
     ["the type image/jpg", url("jpg", jpeg), "INVALID_FORMAT"],
     ["a line break", url("png", png(40)).replace("AAAA", "AA\nAA"), "INVALID_FORMAT"],
     ["a missing padding", url("png", png(20)).replace("=", ""), "INVALID_FORMAT"],

@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
+import { hugePng, onePixel } from "../fixtures/images.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
@@ -40,7 +41,7 @@ beforeEach(async () => {
 
 const rows = () => page.locator("tbody tr[tabindex]");
 const opened = () => page.locator(".detail h2");
-const picture = { name: "riz.png", mimeType: "image/png", buffer: Buffer.from("a picture") };
+const picture = { name: "riz.png", mimeType: "image/png", buffer: onePixel };
 const find = async (text: string) => {
   await searchField().fill(text);
   await expect.poll(() => rows().count()).toBe(1);
@@ -74,6 +75,8 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
   expect(await page.locator(":focus").getAttribute("name")).toBe("salePrice");
   await field("Prix vente").fill("1 275,50");
   await field("Régime fiscal").selectOption("Exonéré");
+  await field("Choisir une image").setInputFiles({ name: "huge.png", mimeType: "image/png", buffer: hugePng });
+  await page.getByText("L’image dépasse la limite de 120 millions de pixels.").waitFor();
   await field("Choisir une image").setInputFiles(picture);
   await button("Retirer").waitFor();
   await page.keyboard.press("Enter");

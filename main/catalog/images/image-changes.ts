@@ -4,6 +4,7 @@ import { randomUUID } from "node:crypto";
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { maxImageBytes } from "../../../shared/catalog/image-limits.ts";
+import { bytesOf, hasTooManyPixels, pixelCount } from "../../../shared/catalog/image-pixels.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { renameWithTransientRetry } from "../../runtime/files.ts";
@@ -39,9 +40,15 @@ interface StagedImage {
 export function decodeImage(imageData: string): { buffer: Buffer; extension: string } {
   const [, type = "", base64 = ""] = dataUrlPattern.exec(imageData) ?? [];
   const extension = extensions[type.toLowerCase()];
-  if (!extension) throw new AppError("IMAGE_INVALID", "Format image invalide. Utilisez PNG, JPG, WebP ou GIF.");
   const buffer = Buffer.from(base64, "base64");
   if (buffer.length > maxImageBytes) throw new AppError("IMAGE_TOO_LARGE", "Image trop lourde. Limite: 5 Mo.");
+  // A browser goes by the content, and would also show formats whose size nobody has looked at.
+  if (!extension || pixelCount(bytesOf(buffer)) === null) {
+    throw new AppError("IMAGE_INVALID", "Format image invalide. Utilisez PNG, JPG, WebP ou GIF.");
+  }
+  if (hasTooManyPixels(bytesOf(buffer))) {
+    throw new AppError("IMAGE_TOO_LARGE", "Image trop grande. Limite: 120 millions de pixels.");
+  }
   return { buffer, extension };
 }
 

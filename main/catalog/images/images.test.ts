@@ -1,11 +1,12 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { hugePng, png, pngDataUrl } from "../../../test/fixtures/images.ts";
 import { getDataDirectory, getProductImageDirectory } from "../../runtime/profile.ts";
 import { type CatalogImageChange, decodeImage, withCatalogImageChanges } from "./image-changes.ts";
 import { isManagedCatalogImagePath, reconcileCatalogImages } from "./image-files.ts";
 
-const image = `data:image/PNG;base64,${Buffer.from("picture").toString("base64")}`;
+const image = pngDataUrl("picture").replace("png", "PNG");
 const folder = () => getProductImageDirectory();
 const names = () => readdirSync(folder());
 
@@ -25,17 +26,25 @@ const fileOf = (storedPath: string) => path.join(getDataDirectory(), storedPath)
 test("a new image becomes a file of the managed folder", async () => {
   const imagePath = await stored("variant");
   expect(imagePath).toMatch(/^product-images\/variant-\d+-[0-9a-f-]{36}\.png$/);
-  expect(readFileSync(fileOf(imagePath), "utf8")).toBe("picture");
+  expect(readFileSync(fileOf(imagePath))).toEqual(png("picture"));
   expect(isManagedCatalogImagePath(imagePath)).toBe(true);
   expect(isManagedCatalogImagePath("product-images/../orvela.db")).toBe(false);
 });
 
 test("which images are taken", () => {
-  const ofBytes = (count: number) => `data:image/jpg;base64,${Buffer.alloc(count).toString("base64")}`;
-  expect(decodeImage("data:image/JPEG;base64,AAAA").extension).toBe("jpg");
+  const ofBytes = (count: number) => pngDataUrl("\0".repeat(count - png("").length));
+  expect(decodeImage(ofBytes(100).replace("png", "JPEG")).extension).toBe("jpg");
   expect(decodeImage(ofBytes(5_242_880)).buffer).toHaveLength(5_242_880);
   expect(() => decodeImage(ofBytes(5_242_881))).toThrow("Image trop lourde. Limite: 5 Mo.");
-  for (const text of ["data:image/svg+xml;base64,AAAA", "data:image/png;base64,AA\nAA", "/etc/passwd", ""]) {
+  const huge = `data:image/png;base64,${hugePng.toString("base64")}`;
+  expect(() => decodeImage(huge)).toThrow("Image trop grande. Limite: 120 millions de pixels.");
+  for (const text of [
+    "data:image/svg+xml;base64,AAAA",
+    "data:image/png;base64,AA\nAA",
+    "data:image/png;base64,Qk0=",
+    "/etc/passwd",
+    "",
+  ]) {
     expect(() => decodeImage(text)).toThrow("Format image invalide.");
   }
 });

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest"
 import { tables } from "../../../schema/tables.ts";
 import { comparedMembers } from "../../../shared/cloud/compared-members.ts";
 import { auditRowsOf } from "../../../test/fixtures/audit.ts";
+import { pngDataUrl } from "../../../test/fixtures/images.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -19,7 +20,6 @@ const db = () => getDatabaseClient();
 const setTaxes = (taxMode: string) => void db().updateOne("CompanySettings", { storeId: storeId() }, { taxMode });
 const save = (product: object, token = shop.token) =>
   shop.request("products:save", { token, product: { name: "Café", salePriceCents: 250, ...product } });
-const image = (text: string) => `data:image/png;base64,${Buffer.from(text).toString("base64")}`;
 
 describe("a new product", () => {
   test("gets its first stock as a movement", async () => {
@@ -35,7 +35,7 @@ describe("a new product", () => {
   test("may have variants, each with a price, a stock and an image of its own", async () => {
     const saved = await save({
       variants: [
-        { name: "S", priceCents: 0, stockQuantity: 2, imageData: image("small"), size: "36" },
+        { name: "S", priceCents: 0, stockQuantity: 2, imageData: pngDataUrl("small"), size: "36" },
         { name: "L", stockQuantity: 3, active: false },
       ],
     });
@@ -204,7 +204,7 @@ describe("variants of a stored product", () => {
   test.each([
     ["variants.create", { name: "M", priceCents: 10, stockQuantity: 5 }],
     ["variants.update", { id: "small", name: "Petit" }],
-    ["variants.update", { id: "small", name: "S", imageData: image("small") }],
+    ["variants.update", { id: "small", name: "S", imageData: pngDataUrl("small") }],
     ["variants.disable", { id: "small", name: "S", active: false }],
     ["products.price.update", { id: "small", name: "S", priceCents: 10 }],
   ] as const)("need %s for %j, and nothing when they come back as they were", async (permission, variant) => {
@@ -245,11 +245,13 @@ test("a service has no stock, variants, supplier or cost, and stays one", async 
 test("an image is replaced, kept and removed; a refused save leaves no file", async () => {
   const files = () => readdirSync(getProductImageDirectory()).length;
   const before = files();
-  const { id, imagePath } = await save({ imageData: image("one") });
-  await expect(save({ id, imageData: image("two"), supplierId: "none" })).rejects.toThrow("PRODUCT_SUPPLIER_INVALID");
+  const { id, imagePath } = await save({ imageData: pngDataUrl("one") });
+  await expect(save({ id, imageData: pngDataUrl("two"), supplierId: "none" })).rejects.toThrow(
+    "PRODUCT_SUPPLIER_INVALID",
+  );
   await expect(save({ id, imageData: "photo.png" })).rejects.toThrow("IMAGE_INVALID");
   expect(await save({ id })).toMatchObject({ imagePath });
-  expect((await save({ id, imageData: image("two") })).imagePath).not.toBe(imagePath);
+  expect((await save({ id, imageData: pngDataUrl("two") })).imagePath).not.toBe(imagePath);
   expect(files()).toBe(before + 1);
   expect(await save({ id, imageData: null })).toMatchObject({ imagePath: null });
   expect(files()).toBe(before);

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
+import { hugePng } from "../../../test/fixtures/images.ts";
 import { nameHere } from "../../runtime/named-places.ts";
 import { getDataDirectory, getProductImageDirectory } from "../../runtime/profile.ts";
 import { resolveReceiptLogoSrc } from "./receipt-logo.ts";
@@ -22,6 +23,7 @@ test.each([
   ["largest.png", Buffer.alloc(twoMebibytes), "image/png"],
   ["too large.png", Buffer.alloc(twoMebibytes + 1), null],
   ["empty.png", Buffer.alloc(0), null],
+  ["too many pixels.png", hugePng, null],
   ["unknown.svg", Buffer.from("<svg/>"), null],
 ])("the file %s", async (name, bytes, type) => {
   const source = await resolveReceiptLogoSrc(logoFile(name, bytes));

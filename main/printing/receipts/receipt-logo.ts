@@ -2,6 +2,7 @@
 import { readFile, stat } from "node:fs/promises";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
+import { bytesOf, hasTooManyPixels } from "../../../shared/catalog/image-pixels.ts";
 import { receiptLogoSrcFromPath } from "../../../shared/printing/receipt-logo.ts";
 import { managedAbsolutePath } from "../../catalog/images/image-files.ts";
 import { isNamedHere } from "../../runtime/named-places.ts";
@@ -36,6 +37,7 @@ async function readAsDataUrl(file: string): Promise<string | null> {
   const status = await stat(file);
   if (!status.isFile() || status.size === 0 || status.size > maxLogoBytes) return null;
   const bytes = await readFile(file);
+  if (hasTooManyPixels(bytesOf(bytes))) return null;
   const type = detectImageMime(bytes, file);
   return type && `data:${type};base64,${bytes.toString("base64")}`;
 }

@@ -69,7 +69,7 @@ function appendImage(entityId: string, stored = png("theirs"), changes: Json = {
 }
 
 test("an inline image must be what it says, and at most 5 MiB", () => {
-  const ofSize = (bytes: number) => pngDataUrl("x".repeat(bytes - 8));
+  const ofSize = (bytes: number) => pngDataUrl("\0".repeat(bytes - 8));
   expect(decodeSyncImageData(ofSize(5_242_880)).metadata.sizeBytes).toBe(5_242_880);
   expect(() => decodeSyncImageData(ofSize(5_242_881))).toThrow("trop lourde");
   expect(() => decodeSyncImageData(ofSize(9).replace("png", "jpg"))).toThrow("Formats acceptés");
@@ -139,7 +139,7 @@ describe("a received image", () => {
     const refused = [
       appendImage(id, undefined, { asset: { assetId: "asset_1" } }),
       append(imageType, "product:x", []),
-      appendImage(insertProduct({}).id, undefined, { asset: null, imageData: pngDataUrl("x".repeat(5_242_880)) }),
+      appendImage(insertProduct({}).id, undefined, { asset: null, imageData: pngDataUrl("\0".repeat(5_242_880)) }),
     ];
     const other = insertProduct({});
     appendImage(other.id);

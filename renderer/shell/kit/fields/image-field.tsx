@@ -1,6 +1,7 @@
 import { ImageIcon, Trash2 } from "lucide-react";
-import { type ChangeEvent, type ReactNode, useId, useRef } from "react";
+import { type ChangeEvent, type ReactNode, useId, useRef, useState } from "react";
 import { imageTypes } from "../../../../shared/catalog/image-limits.ts";
+import { bytesOfDataUrl, hasTooManyPixels } from "../../../../shared/catalog/image-pixels.ts";
 import { useI18n } from "../../contexts/i18n.tsx";
 import { Button } from "../actions/button.tsx";
 import { Thumb } from "../lists/thumb.tsx";
@@ -31,7 +32,7 @@ export function ImageField({
   chooseLabel,
   removeLabel,
   hint,
-  error,
+  error: givenError,
   image,
   showsImage = true,
   accept = imageTypes.join(),
@@ -46,9 +47,12 @@ export function ImageField({
   const errorId = useId();
   const input = useRef<HTMLInputElement>(null);
   const newestFile = useRef<File | null>(null);
+  const [hasHugeFile, setHasHugeFile] = useState(false);
+  const error = givenError ?? (hasHugeFile && t("common.hugeImage"));
 
   /** A read of any other file ends without effect. */
   function waitFor(file: File | null) {
+    setHasHugeFile(false);
     newestFile.current = file;
     onReading?.(file !== null);
   }
@@ -64,6 +68,8 @@ export function ImageField({
     if (newestFile.current !== file) return;
     waitFor(null);
     if (dataUrl === null) onUnreadable?.();
+    // The page would freeze while it draws such an image.
+    else if (hasTooManyPixels(bytesOfDataUrl(dataUrl))) setHasHugeFile(true);
     else onImage(dataUrl, file);
   }
 

@@ -1,0 +1,89 @@
+// How many pixels an image has. A file of a few kilobytes can unfold to gigabytes, and would freeze every page that shows
+// it. Only the headers are read, in each of the four formats.
+
+/** More than any ordinary camera takes: some telephones make 108 million. */
+const maxImagePixels = 120_000_000;
+
+/** Not a number past the end. */
+type ByteAt = (index: number) => number;
+
+/** Headers have far fewer parts. An image with more is refused rather than searched for long. */
+const maxParts = 2000;
+
+/** Null if it is none of the four formats, and not a number if the file ends too early to be shown. */
+export function pixelCount(byteAt: ByteAt): number | null {
+  const text = (at: number, length: number) =>
+    String.fromCharCode(...Array.from({ length }, (_, index) => byteAt(at + index)));
+  if (text(0, 8) === "\x89PNG\r\n\x1a\n") return bigEndian(byteAt, 16, 4) * bigEndian(byteAt, 20, 4);
+  if (text(0, 3) === "\xff\xd8\xff") return jpegPixels(byteAt);
+  if (/^GIF8[79]a$/.test(text(0, 6))) return gifPixels(byteAt);
+  if (text(0, 4) === "RIFF" && text(8, 4) === "WEBP") return webpPixels(byteAt, text(12, 4));
+  return null;
+}
+
+export const hasTooManyPixels = (byteAt: ByteAt): boolean => (pixelCount(byteAt) ?? 0) > maxImagePixels;
+
+export const bytesOf =
+  (bytes: Uint8Array): ByteAt =>
+  (index) =>
+    bytes[index] ?? Number.NaN;
+
+/** The bytes of a base64 data URL, without decoding all of it. */
+export function bytesOfDataUrl(dataUrl: string): ByteAt {
+  const start = dataUrl.indexOf(",") + 1;
+  return (index) => {
+    const group = start + Math.floor(index / 3) * 4;
+    return atob(dataUrl.slice(group, group + 4)).charCodeAt(index % 3);
+  };
+}
+
+const bigEndian = (byteAt: ByteAt, at: number, length: number): number =>
+  Array.from({ length }, (_, index) => byteAt(at + index)).reduce((sum, byte) => sum * 256 + byte, 0);
+const littleEndian = (byteAt: ByteAt, at: number, length: number): number =>
+  Array.from({ length }, (_, index) => byteAt(at + index)).reduceRight((sum, byte) => sum * 256 + byte, 0);
+
+/** The size stands in the frame's segment, behind those of the camera. */
+function jpegPixels(byteAt: ByteAt): number {
+  let at = 2;
+  for (let part = 0; part < maxParts; part++) {
+    const marker = byteAt(at) === 0xff ? byteAt(at + 1) : 0xff;
+    const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
+    if (isFrame) return bigEndian(byteAt, at + 5, 2) * bigEndian(byteAt, at + 7, 2);
+    if (Number.isNaN(byteAt(at))) return Number.NaN;
+    // Other bytes may stand before a marker, and some markers stand alone.
+    if (marker === 0xff || marker === 0) at += 1;
+    else if (marker === 0x01 || (marker >= 0xd0 && marker <= 0xd7)) at += 2;
+    else at += 2 + bigEndian(byteAt, at + 2, 2);
+  }
+  return Number.POSITIVE_INFINITY;
+}
+
+/** A browser enlarges the picture to its first frame, which stands behind any number of comments. */
+function gifPixels(byteAt: ByteAt): number {
+  const flags = byteAt(10);
+  let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0);
+  let isInComment = false;
+  for (let part = 0; part < maxParts; part++) {
+    const byte = byteAt(at);
+    if (Number.isNaN(byte)) return Number.NaN;
+    if (isInComment) {
+      isInComment = byte > 0;
+      at += byte + 1;
+    } else if (byte === 0x21) {
+      isInComment = true;
+      at += 2;
+    } else {
+      const [left = 0, top = 0, width = 0, height = 0] = [1, 3, 5, 7].map((part) => littleEndian(byteAt, at + part, 2));
+      return Math.max(littleEndian(byteAt, 6, 2), left + width) * Math.max(littleEndian(byteAt, 8, 2), top + height);
+    }
+  }
+  return Number.POSITIVE_INFINITY;
+}
+
+function webpPixels(byteAt: ByteAt, kind: string): number {
+  const number = (at: number, length: number) => littleEndian(byteAt, at, length);
+  if (kind === "VP8X") return (number(24, 3) + 1) * (number(27, 3) + 1);
+  if (kind === "VP8 ") return (number(26, 2) & 0x3fff) * (number(28, 2) & 0x3fff);
+  const sizes = number(21, 4);
+  return kind === "VP8L" ? ((sizes & 0x3fff) + 1) * (((sizes >>> 14) & 0x3fff) + 1) : Number.NaN;
+}
