@@ -37,6 +37,12 @@ test.each([false, true])(
       await page.keyboard.type("Afi", { delay: 130 });
       const typed = page.locator("input:focus");
       expect([await typed.inputValue(), await field(label).first().inputValue()], opener).toEqual(["Afi", "Afi"]);
+      if (path === "/purchases") {
+        await typed.fill("sava");
+        await page.keyboard.press("Enter");
+        await page.locator("input:focus[placeholder^='Rechercher ou scanner']").waitFor();
+        expect([await field(label).inputValue(), await touchKeyboard().count()]).toEqual(["Savana", 0]);
+      }
       await typed.fill("");
       const modal = page.locator(".modal");
       if (await modal.count()) await button("Annuler", modal).click();

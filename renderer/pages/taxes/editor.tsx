@@ -1,6 +1,5 @@
 // What the editors of rates and of categories have in common.
-import type { ReactNode } from "react";
-import { useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { taxCodePattern } from "../../../shared/pricing/taxes.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { useAuth } from "../../shell/contexts/auth.tsx";
@@ -19,7 +18,7 @@ export interface EditingProps {
 }
 
 interface EditorProps {
-  /** Counts the times that a record or an empty form was asked for: it stands under its list, where nobody may see it. */
+  /** Counts the times that a record or an empty form was asked for. */
   openings: number;
   of: "rates" | "categories";
   /** The form edits a stored record, not a new one. */
@@ -38,6 +37,10 @@ export function Editor({ openings, of, isStored, isSaving, name, code, onSave, o
   const { can } = useAuth();
   const section = useRef<HTMLElement>(null);
   useFormFocus(section, openings);
+  useEffect(() => {
+    // It stands under its list, where a long list would hide it.
+    if (openings > 0) section.current?.scrollIntoView({ block: "nearest" });
+  }, [openings]);
   const canSave = can(isStored ? "taxes.update" : "taxes.create");
   const title = t(`taxes.${of}.${isStored ? "editTitle" : "newTitle"}`);
   return (

@@ -22,7 +22,7 @@ function goOnToPay(till: Till): unknown {
   const nothingDue = nothingDueText(state, till.t);
   if (!nothingDue) document.querySelector<HTMLElement>("[data-payment-methods] button:enabled")?.focus();
   // Why a paid ticket can't be sold yet stands beside its payments.
-  else if (state.ticket.payments.length === 0) till.notify(nothingDue, "neutral");
+  else if (!state.cashSession || state.ticket.payments.length === 0) till.notify(nothingDue, "neutral");
 }
 
 /** They work from any field, but never behind a dialog or a panel. */

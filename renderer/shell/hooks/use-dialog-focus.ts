@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type RefObject, useEffect } from "react";
 import { useFocusReturn } from "./use-focus-return.ts";
-import { focusNextField } from "./use-form-focus.ts";
+import { focusNext } from "./use-form-focus.ts";
 
 export const focusable = [
   "button:enabled",
@@ -20,10 +20,10 @@ export function useDialogFocus(dialog: RefObject<HTMLElement | null>, first?: st
   useFocusReturn();
   useEffect(() => {
     const box = dialog.current;
-    if (!box || box.contains(document.activeElement)) return;
-    const target = first && box.querySelector<HTMLElement>(first);
-    if (target) target.focus({ preventScroll: true });
-    else if (!focusNextField(box)) box.focus({ preventScroll: true });
+    const hasFocus = () => box?.contains(document.activeElement);
+    if (first && !hasFocus()) box?.querySelector<HTMLElement>(first)?.focus({ preventScroll: true });
+    // What should get it may be hidden.
+    if (box && !hasFocus()) focusNext(box);
   }, [dialog, first]);
 
   return function keepTabInside(event: KeyboardEvent) {

@@ -30,7 +30,7 @@ export function giveFocusBack(element: Element | null): void {
   element.focus({ preventScroll: true });
   // After a save, the button that opened the dialog is disabled until the page has read its record again. After an
   // unlock, a dialog is inert for a moment longer than the lock card is there.
-  const obstacle = element.matches(":disabled") ? element : element.closest("[inert]");
+  const obstacle = element.closest("[disabled], [inert]");
   if (!obstacle) return;
   const enabling = new MutationObserver(() => {
     enabling.disconnect();

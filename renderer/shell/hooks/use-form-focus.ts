@@ -5,7 +5,7 @@ import { useFocusReturn } from "./use-focus-return.ts";
 
 type FormField = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-/** What is needed next: the first field that must still be filled in, or else the first that takes text. */
+/** The first field that must still be filled in, or else the first that takes text. */
 function nextField(box: Element): FormField | undefined {
   const fields = [...box.querySelectorAll<FormField>("input:read-write, textarea:read-write, select:enabled")];
   const shown = fields.filter((field) => field.checkVisibility());
@@ -13,25 +13,23 @@ function nextField(box: Element): FormField | undefined {
   return shown.find(isMissing) ?? shown.find((field) => !field.matches("select"));
 }
 
-/** Readies what has just opened for typing. False when it has no field. */
-export function focusNextField(box: Element): boolean {
+/** Gives the focus to what is needed next in a box that has just opened: a field, the main button, or the box itself. */
+export function focusNext(box: HTMLElement): void {
   const field = nextField(box);
-  if (!field) return false;
-  focusField(field);
+  const mainButton = box.querySelector<HTMLElement>("button.primary:enabled");
+  if (field) focusField(field);
+  else (mainButton ?? box).focus({ preventScroll: true });
   // It would cover what has just opened. It comes once a finger touches the field.
   emitWindowEvent(closeTouchKeyboardEvent);
-  return true;
 }
 
 /**
- * For a form that opens inside a page: it takes the focus at once, and again at each further of the `openings`. Once it
- * has gone, what opened it has the focus again.
+ * For a form, or what follows it, that opens inside a page: it takes the focus at once, and again at each further of the
+ * `openings`. Once it has gone, what opened it has the focus again.
  */
 export function useFormFocus(box: RefObject<HTMLElement | null>, openings = 1): void {
   useFocusReturn();
   useEffect(() => {
-    if (openings === 0 || !box.current) return;
-    box.current.scrollIntoView({ block: "nearest" });
-    focusNextField(box.current);
+    if (openings > 0 && box.current) focusNext(box.current);
   }, [box, openings]);
 }

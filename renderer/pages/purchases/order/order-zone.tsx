@@ -17,6 +17,7 @@ import {
 } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
 import type { SupplierDetail } from "../../catalog/records.ts";
 import type { Purchase } from "../purchase-rules.ts";
 import { ZoneHead } from "../purchases-head.tsx";
@@ -62,6 +63,11 @@ export function OrderZone(props: OrderZoneProps) {
   function scan(choice: ProductChoice) {
     add(choice);
     setScanned({ choice });
+  }
+  /** Only a finger on the field brings up the touch keyboard: the next article may as well be scanned. */
+  function goToProducts() {
+    picker.current?.focus();
+    emitWindowEvent(closeTouchKeyboardEvent);
   }
   function clear() {
     setForm(emptyOrder);
@@ -115,6 +121,7 @@ export function OrderZone(props: OrderZoneProps) {
                 chosen={supplier}
                 text={form.supplierSearch}
                 onChange={change}
+                onChosen={goToProducts}
               />
               <InvoiceFields form={form} onChange={change} />
             </Sections>

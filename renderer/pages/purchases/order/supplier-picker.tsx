@@ -1,5 +1,5 @@
 import { Search, Truck } from "lucide-react";
-import { useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
@@ -25,9 +25,11 @@ interface SupplierPickerProps {
   chosen: SupplierDetail | undefined;
   text: string;
   onChange: (changed: Pick<OrderForm, "supplierId" | "supplierSearch">) => void;
+  /** Somebody was chosen from the results, which are gone. */
+  onChosen: () => void;
 }
 
-export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPickerProps) {
+export function SupplierPicker({ suppliers, chosen, text, onChange, onChosen }: SupplierPickerProps) {
   const { t } = useI18n();
   const readsSuppliers = useAuth().can("suppliers.read");
   const [isOpen, setOpen] = useState(false);
@@ -40,6 +42,14 @@ export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPi
   function choose({ id, name }: SupplierDetail) {
     setOpen(false);
     onChange({ supplierId: id, supplierSearch: name });
+    onChosen();
+  }
+  /** Enter chooses the only one whom the text names. */
+  function takeKey(event: KeyboardEvent) {
+    const [only, another] = matchingSuppliers(suppliers, text);
+    if (event.key !== "Enter" || !only || another) return;
+    event.preventDefault();
+    choose(only);
   }
 
   return (
@@ -65,6 +75,7 @@ export function SupplierPicker({ suppliers, chosen, text, onChange }: SupplierPi
           value={text}
           onValue={type}
           onFocus={() => setOpen(true)}
+          onKeyDown={takeKey}
         />
       )}
       {isOpen && <SupplierResults suppliers={matchingSuppliers(suppliers, text)} chosen={chosen} onChoose={choose} />}

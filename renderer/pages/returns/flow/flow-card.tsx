@@ -1,5 +1,7 @@
 import { Check, Printer } from "lucide-react";
+import { useRef } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import {
   Badge,
@@ -104,6 +106,8 @@ function Success({ created, actions }: { created: CreatedReturn; actions: Return
   const { t } = useI18n();
   const goTo = useGoTo();
   const paymentsText = usePaymentsText();
+  const card = useRef<HTMLDivElement>(null);
+  useFormFocus(card);
   const ways = [
     ["viewDetail", () => actions.onOpen(created.returnId)],
     ["openSale", () => goTo(`/sales/history/${created.saleId}`)],
@@ -111,7 +115,7 @@ function Success({ created, actions }: { created: CreatedReturn; actions: Return
     ["backToPos", () => goTo("/sales")],
   ] as const;
   return (
-    <div className={classNames("scroll empty", styles.done)}>
+    <div ref={card} className={classNames("scroll empty", styles.done)}>
       <Sign size="lg" tone="success" icon={Check} />
       <b>{t("returns.success.title")}</b>
       <p>

@@ -2,7 +2,6 @@ import { ConciergeBell, Plus } from "lucide-react";
 import { useState } from "react";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
-import { useRuntimeSettings } from "../../../shell/contexts/runtime-settings.tsx";
 import { classNames, EmptyState, ErrorLine, Modal, Money, Pager, SearchField } from "../../../shell/kit/index.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { ServiceImage } from "../../catalog/services/service-image.tsx";
@@ -17,7 +16,6 @@ interface ServicePickerProps {
 
 export function ServicePicker({ onSelect, onClose }: ServicePickerProps) {
   const { t } = useI18n();
-  const hasTouchKeyboard = useRuntimeSettings().settings?.touchKeyboardEnabled;
   const [search, setSearch] = useState({ query: "", page: 1, sectionId: undefined as SectionFilter });
   const [revision, setRevision] = useState(0);
   const { result, loading, error } = useServiceCatalog(search.query, "ACTIVE", search.page, revision, search.sectionId);
@@ -25,15 +23,7 @@ export function ServicePicker({ onSelect, onClose }: ServicePickerProps) {
   const retry = () => setRevision(revision + 1);
 
   return (
-    <Modal
-      open
-      size="lg"
-      title={t("services.add")}
-      className={styles.picker}
-      // The touch keyboard would cover the services before anybody has asked for it.
-      firstFocus={hasTouchKeyboard ? ".modal-close-button" : "input"}
-      onClose={onClose}
-    >
+    <Modal open size="lg" title={t("services.add")} className={styles.picker} onClose={onClose}>
       <p className="small soft">{t("services.pickerHelp")}</p>
       <ServiceSectionBar
         sections={sections.sections}
