@@ -1,7 +1,8 @@
 // A return changes neither stock nor a balance: each of them arrives as an event of its own. The status of its sale follows
 // from all returns that are here, since no till knew those that others took back at the same time.
-import { hasExcessReturns, recalculateSaleRefundStatus } from "../../cash/returns/returnable-sale.ts";
-import { reopenSaleConflict } from "../conflicts/equal-sales.ts";
+import { recalculateSaleRefundStatus } from "../../cash/returns/returnable-sale.ts";
+import { getDatabaseClient } from "../../database/client.ts";
+import { askAboutDoubleReturn } from "../conflicts/double-returns.ts";
 import { requiredMappedId } from "../identity/dependencies.ts";
 import { optionalLinks } from "../identity/optional-links.ts";
 import { isServiceItem, itemOf } from "./items.ts";
@@ -46,7 +47,7 @@ export function applyReturn(event: ReceivedEvent): void {
       writeRow("ReturnTaxLine", line.id, amounts, { returnId, createdAt: date(line.createdAt) });
     }
     recalculateSaleRefundStatus(storeId, saleId);
-    if (hasExcessReturns(saleId)) reopenSaleConflict(row.saleId);
+    askAboutDoubleReturn(getDatabaseClient().get("SaleReturn", { id: returnId }));
   }
 }
 

@@ -10,6 +10,7 @@ import { exponentialRetryDelayMs } from "../queue/failures.ts";
 import { supersede } from "../queue/outbox.ts";
 import { noFailure } from "../queue/rows.ts";
 import { inboxRowsOfEvent } from "../queue/stored-events.ts";
+import { isDoubleReturn, settleDoubleReturn } from "./double-returns.ts";
 import { convergeSales } from "./equal-sales.ts";
 import {
   type Conflict,
@@ -29,6 +30,7 @@ export async function convergeEqualConflicts(cloudStoreId: string | null): Promi
 function* convergeAll(cloudStoreId: string): Steps {
   const order = { orderBy: { detectedAt: "asc", id: "asc" } } as const;
   for (const conflict of getDatabaseClient().many("SyncConflict", { status: "OPEN" }, order)) {
+    if (isDoubleReturn(conflict)) settleDoubleReturn(conflict);
     const sides = provenVersionConflict(conflict, cloudStoreId);
     if (sides && conflict.eventType === "SALE_AGGREGATE_V1") convergeSales(sides);
     if (sides && isImageEventType(conflict.eventType)) convergeImages(sides);

@@ -1,25 +1,17 @@
 // Both workstations changed a sale in the same way: each cancelled it, or took back another article of it. Money is
-// involved, so the proof is strict: the cloud must be exactly one version ahead, nothing else may have happened to the
-// sale on either side, and no more may have come back than was sold.
+// involved, so the proof is strict: the cloud must be exactly one version ahead, and nothing else may have happened to the
+// sale on either side. How much of it has come back does not count: every workstation tells that from the returns.
 import { safeJsonObject } from "../../../shared/untrusted.ts";
-import { hasExcessReturns } from "../../cash/returns/returnable-sale.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sha256 } from "../contract/digests.ts";
 import { operationalBusinessProjection, stableJson } from "../contract/projections.ts";
 import { strictRevision } from "../contract/revisions.ts";
-import { mappedLocalId } from "../identity/entity-map.ts";
 import { findCheckpoint } from "../queue/checkpoints.ts";
 import { waitingStates } from "../queue/due-rows.ts";
 import { supersede } from "../queue/outbox.ts";
 import { type InboxRow, previousFailure } from "../queue/rows.ts";
 import type { EventSubject } from "../queue/stored-events.ts";
-import {
-  type Conflict,
-  closeAsConverged,
-  logConvergence,
-  receivedVersions,
-  type VersionConflict,
-} from "./version-conflict.ts";
+import { closeAsConverged, logConvergence, receivedVersions, type VersionConflict } from "./version-conflict.ts";
 
 const cancellation = {
   phase: "SALE_CANCELLATION_CONVERGENCE",
@@ -41,7 +33,6 @@ export function convergeSales(sides: VersionConflict): void {
   const sale = businessOf(local.payloadJson, subject);
   if (!sale || sale.projection !== businessOf(remote.payloadJson, subject)?.projection) return;
   if (!isOnlyLocalState(sides) || !isNextAndLastVersion(sides)) return;
-  if (hasExcessReturns(localSaleId(conflict))) return;
 
   const { reason, message, ...kind } = sale.status === "CANCELLED" ? cancellation : otherChange;
   const proof = { ...kind, ...proofOf(sides, sale.projection) };
@@ -53,32 +44,16 @@ export function convergeSales(sides: VersionConflict): void {
   logConvergence(message, proof);
 }
 
-/**
- * The returns of the other workstation arrive after its version of the sale. Call it when one shows that more has come back
- * than was sold: a person then has to look at the sale after all.
- */
-export function reopenSaleConflict(aggregateId: unknown): void {
-  const db = getDatabaseClient();
-  const settled = {
-    aggregateType: "Sale",
-    aggregateId: String(aggregateId),
-    resolution: otherChange.resolution,
-  } as const;
-  const conflict = db.one("SyncConflict", settled, { orderBy: { detectedAt: "desc", id: "desc" } });
-  if (!conflict || findCheckpoint(conflict)?.cloudVersion !== conflict.currentAggregateVersion) return;
-  const opened = { status: "OPEN", resolution: null, resolutionPayloadJson: null, resolvedAt: null } as const;
-  db.update("SyncConflict", { id: conflict.id }, opened);
-  db.update("SyncOutbox", { id: String(conflict.outboxId) }, { status: "CONFLICT" });
-}
-
-export const localSaleId = ({ aggregateId }: Conflict): string => mappedLocalId("Sale", aggregateId) ?? aggregateId;
+const refundStatuses = ["PARTIALLY_REFUNDED", "REFUNDED"];
 
 /** Null unless the payload is this sale. */
 function businessOf(payloadJson: string, subject: EventSubject) {
   const projection = operationalBusinessProjection(subject.eventType, safeJsonObject(payloadJson));
   if (!projection) return null;
   const business: { cloudStoreId: string; rows: [{ id: string; status: string }] } = JSON.parse(projection);
-  const [{ id, status }] = business.rows;
+  const [sale] = business.rows;
+  if (refundStatuses.includes(sale.status)) sale.status = "PAID";
+  const { id, status } = sale;
   const isSubject = business.cloudStoreId === subject.cloudStoreId && id === subject.aggregateId;
   const text = stableJson(business);
   return isSubject && text ? { status, projection: text } : null;

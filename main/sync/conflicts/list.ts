@@ -1,10 +1,9 @@
 // The conflicts as the console shows them. The list compares up to 400 payloads, so it is read in a worker thread.
-import { hasExcessReturns } from "../../cash/returns/returnable-sale.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { inboxRowsOfEvent } from "../queue/stored-events.ts";
 import { buildConflictComparison } from "./comparison.ts";
-import { localSaleId } from "./equal-sales.ts";
+import { isDoubleReturn, saleOfDoubleReturn } from "./double-returns.ts";
 import { cloudPayloadOf } from "./row-conflicts.ts";
 import { type Conflict, conflictReasonOf } from "./version-conflict.ts";
 
@@ -33,16 +32,10 @@ export const mapConflict = (conflict: Conflict, cloudPayloadJson: string | null 
   comparison: buildConflictComparison(conflict.localPayloadJson, cloudPayloadJson, conflict.eventType, {
     isOneRecord: cloudPayloadOf(conflict) !== null,
   }),
-  overReturnedSale: overReturnedSale(conflict),
+  /** The sale of which two workstations took back the same article, if that is the question. */
+  doubleReturnOf: isDoubleReturn(conflict) ? (saleOfDoubleReturn(conflict)?.reference ?? "") : null,
   status: conflict.status,
   resolution: conflict.resolution,
   detectedAt: conflict.detectedAt,
   resolvedAt: conflict.resolvedAt,
 });
-
-/** The reference of the sale, if that is what the question is about. */
-function overReturnedSale(conflict: Conflict): string | null {
-  if (conflict.status !== "OPEN" || conflict.eventType !== "SALE_AGGREGATE_V1") return null;
-  const id = localSaleId(conflict);
-  return hasExcessReturns(id) ? getDatabaseClient().get("Sale", { id }).reference : null;
-}

@@ -30,6 +30,7 @@ import { checkpointVersion } from "../queue/checkpoints.ts";
 import { syncFailureMessage } from "../queue/failures.ts";
 import { supersede } from "../queue/outbox.ts";
 import { type InboxRow, noFailure, type OutboxRow } from "../queue/rows.ts";
+import { isDoubleReturn } from "./double-returns.ts";
 import {
   assertOpenRowConflict,
   type Choice,
@@ -45,7 +46,10 @@ type Operator = Pick<SessionContext, "storeId" | "userId">;
 
 /** The caller holds the single flight. */
 export async function resolveConflict(conflictId: string, resolution: Resolution, operator: Operator): Promise<void> {
-  const cloudRow = cloudPayloadOf(loadConflict(conflictId));
+  const conflict = loadConflict(conflictId);
+  // Both returns stay. Cancelling one of them ends the question by itself.
+  if (isDoubleReturn(conflict)) return transaction(() => recordResolution(conflict, resolution, operator));
+  const cloudRow = cloudPayloadOf(conflict);
   if (cloudRow) return resolveRowConflict(conflictId, cloudRow, resolution, operator);
   const resolve = (applyWinner: (choice: Choice) => void) =>
     transaction(() => {

@@ -215,28 +215,8 @@ describe("a cash day of two tills", () => {
     },
   );
 
-  test.each(["KEEP_LOCAL", "USE_REMOTE"] as const)(
-    "%s leaves a sale in the status that the returns of both tills give it",
-    async (resolution) => {
-      if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);
-      const manager = { managerUsername: "manager", managerPin: pin };
-      const { id } = await sell(a, [{ productId: rice, quantity: 3 }]);
-      await settle();
-      const saleOn = ({ database }: Till) => database.get("Sale", { id }, { with: { items: true } });
-      const { returnId } = await returnGoods(a, saleOn(a), [1], manager);
-      await settle();
-      await cancelReturn(a, returnId, manager);
-      await returnGoods(b, saleOn(b), [2], manager);
-      await syncTill(a);
-      await syncTill(b);
-      expect(await openConflicts(b)).toMatchObject([{ aggregateId: id }]);
-      await resolveAll(b, resolution);
-      await settle();
-      expect([a, b].map((till) => saleOn(till).status)).toEqual(["PARTIALLY_REFUNDED", "PARTIALLY_REFUNDED"]);
-    },
-  );
-
   test("a sale of which each till takes back another article needs no operator", async () => {
+    if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);
     const manager = { managerUsername: "manager", managerPin: pin };
     const { id } = await sell(
       a,
@@ -260,7 +240,7 @@ describe("a cash day of two tills", () => {
     }
   });
 
-  test("a sale of which each till cancels another return is paid on both", async () => {
+  test("the status of a sale follows its returns, whatever each till does to another of them", async () => {
     const manager = { managerUsername: "manager", managerPin: pin };
     const { id } = await sell(a, [{ productId: rice, quantity: 2 }]);
     const saleOn = ({ database }: Till) => database.get("Sale", { id }, { with: { items: true } });
@@ -269,20 +249,35 @@ describe("a cash day of two tills", () => {
     for (const [index, till] of [a, b].entries()) await cancelReturn(till, String(returns[index]?.returnId), manager);
     await settle();
     expect([a, b].map((till) => saleOn(till).status)).toEqual(["PAID", "PAID"]);
+
+    // One takes back what the other has just been given back.
+    const { returnId } = await returnGoods(a, saleOn(a), [1], manager);
+    await settle();
+    await cancelReturn(a, returnId, manager);
+    await returnGoods(b, saleOn(b), [1], manager);
+    await settle();
+    expect([a, b].map((till) => saleOn(till).status)).toEqual(["PARTIALLY_REFUNDED", "PARTIALLY_REFUNDED"]);
   });
 
-  test("one article that both take back is a question until one of the returns is cancelled", async () => {
+  test("one article that both take back is a question on the later till, until one of the returns is cancelled", async () => {
     const manager = { managerUsername: "manager", managerPin: pin };
-    const { id } = await sell(a, [{ productId: rice, quantity: 1 }]);
-    await settle();
+    const { id } = await sell(a, [{ productId: rice, quantity: 3 }]);
     const saleOn = ({ database }: Till) => database.get("Sale", { id }, { with: { items: true } });
-    const [, ofB] = [await returnGoods(a, saleOn(a), [1], manager), await returnGoods(b, saleOn(b), [1], manager)];
+    // The sale is refunded in part from now on, so the next returns change nothing about it.
+    await returnGoods(a, saleOn(a), [1], manager);
+    await settle();
+    await returnGoods(a, saleOn(a), [1], manager);
+    const { returnId } = await returnGoods(b, saleOn(b), [2], manager);
     for (const till of [a, b, b, a]) await syncTill(till);
-    expect(await openConflicts(b)).toMatchObject([{ aggregateId: id, overReturnedSale: saleOn(b).reference }]);
-    await cancelReturn(b, ofB.returnId, manager);
+    expect([await openConflicts(a), await openConflicts(b)]).toMatchObject([
+      [],
+      [{ doubleReturnOf: saleOn(b).reference }],
+    ]);
+    expect([a, b].map((till) => saleOn(till).status)).toEqual(["REFUNDED", "REFUNDED"]);
+    await cancelReturn(b, returnId, manager);
     await settle();
     expect(await openConflicts(b)).toEqual([]);
-    expect([a, b].map((till) => saleOn(till).status)).toEqual(["REFUNDED", "REFUNDED"]);
+    expect([a, b].map((till) => saleOn(till).status)).toEqual(["PARTIALLY_REFUNDED", "PARTIALLY_REFUNDED"]);
   });
 });
 

@@ -17,6 +17,7 @@ export type Conflict = Row<"SyncConflict">;
 type Convergence =
   | "CASH_DAY_MERGED"
   | "MIGRATION_REBASED"
+  | "RETURN_CANCELLED"
   | "ROWS_MERGED"
   | "SAME_IMAGE"
   | "SALE_CANCELLATION_EQUIVALENT"

@@ -25,8 +25,16 @@ export function ConflictsView({ records }: { records: ConsoleRecords }) {
   const resolving = useAction(records.failure);
   const open = records.conflicts?.filter(({ status }) => status === "OPEN") ?? [];
 
+  const send = (conflictId: string, resolution: keyof typeof decisions) =>
+    resolving.run(
+      async () => {
+        await service.cloudApi.resolveConflict({ token, conflictId, resolution });
+        await records.reload();
+      },
+      { done: t("apiCloud.conflicts.resolved"), failed: errorMessage },
+    );
+
   async function resolve(conflict: SyncConflict, resolution: keyof typeof decisions) {
-    const { id: conflictId } = conflict;
     const { label, question } = decisions[resolution];
     const text = (
       <>
@@ -34,31 +42,28 @@ export function ConflictsView({ records }: { records: ConsoleRecords }) {
         <Lines of={valueLines(conflict, currency, t, resolution)} />
       </>
     );
-    if (!(await ask({ title: t(label), text, tone: "danger" }))) return;
-    await resolving.run(
-      async () => {
-        await service.cloudApi.resolveConflict({ token, conflictId, resolution });
-        await records.reload();
-      },
-      { done: t("apiCloud.conflicts.resolved"), failed: errorMessage },
-    );
+    if (await ask({ title: t(label), text, tone: "danger" })) await send(conflict.id, resolution);
   }
 
-  const decisionButtons = (conflict: SyncConflict) => (
-    <div className="row">
-      {(["KEEP_LOCAL", "USE_REMOTE"] as const).map((resolution) => (
-        <Button
-          key={resolution}
-          variant="secondary"
-          size="sm"
-          disabled={!can("cloud_api.conflicts.resolve") || resolving.isBusy}
-          onClick={() => resolve(conflict, resolution)}
-        >
-          {t(decisions[resolution].label)}
-        </Button>
-      ))}
-    </div>
-  );
+  const look = {
+    variant: "secondary",
+    size: "sm",
+    disabled: !can("cloud_api.conflicts.resolve") || resolving.isBusy,
+  } as const;
+  const decisionButtons = (conflict: SyncConflict) =>
+    conflict.doubleReturnOf === null ? (
+      <div className="row">
+        {(["KEEP_LOCAL", "USE_REMOTE"] as const).map((resolution) => (
+          <Button key={resolution} {...look} onClick={() => resolve(conflict, resolution)}>
+            {t(decisions[resolution].label)}
+          </Button>
+        ))}
+      </div>
+    ) : (
+      <Button {...look} onClick={() => send(conflict.id, "KEEP_LOCAL")}>
+        {t("apiCloud.conflicts.keepReturns")}
+      </Button>
+    );
   const columns: Column<SyncConflict>[] = [
     {
       key: "explanation",
@@ -91,13 +96,15 @@ function ConflictExplanation({ conflict }: { conflict: SyncConflict }) {
         <TriangleAlert className="icon watch" />
         {t(conflictSubject(conflict))}
       </b>
-      <p>{t(conflictReason(conflict))}</p>
-      {conflict.overReturnedSale ? (
-        <p>{t("apiCloud.conflicts.overReturned", { sale: conflict.overReturnedSale })}</p>
+      {conflict.doubleReturnOf === null ? (
+        <>
+          <p>{t(conflictReason(conflict))}</p>
+          <Comparison conflict={conflict} />
+          <small className="soft">{t("apiCloud.conflicts.decisionHelp")}</small>
+        </>
       ) : (
-        <Comparison conflict={conflict} />
+        <p>{t("apiCloud.conflicts.doubleReturn", { sale: conflict.doubleReturnOf })}</p>
       )}
-      <small className="soft">{t("apiCloud.conflicts.decisionHelp")}</small>
     </div>
   );
 }

@@ -12,11 +12,12 @@ export const conflicts = {
     "The Cloud already has a different operation with the same identity. The local change cannot be sent again by itself.",
     "A Cloud já tem uma operação diferente com o mesmo identificador. A alteração local não pode ser reenviada automaticamente.",
   ],
-  overReturned: [
+  doubleReturn: [
     "Deux caisses ont repris le même article de la vente {sale}. Annulez l’un des deux retours dans Retours : la question disparaît à la synchronisation suivante.",
     "Two tills took back the same item of sale {sale}. Cancel one of the two returns in Returns: the question then goes with the next synchronisation.",
     "Duas caixas aceitaram a devolução do mesmo artigo da venda {sale}. Cancele uma das duas devoluções em Devoluções: a questão desaparece na sincronização seguinte.",
   ],
+  keepReturns: ["Garder les deux retours", "Keep both returns", "Manter as duas devoluções"],
   sameBusinessData: ["Les données métier sont identiques. Seules les métadonnées techniques de synchronisation diffèrent.", "The shop’s data is the same. Only technical synchronisation data differs.", "Os dados da loja são idênticos. Só diferem os metadados técnicos de sincronização."],
   localOnly: ["Présent uniquement sur ce poste ({count}) : {items}.", "Only on this workstation ({count}): {items}.", "Apenas neste posto ({count}): {items}."],
   remoteOnly: ["Présent uniquement dans le Cloud ({count}) : {items}.", "Only in the Cloud ({count}): {items}.", "Apenas na Cloud ({count}): {items}."],
