@@ -3,7 +3,6 @@
 import { capabilityRequiredMessage } from "../../shared/cloud/messages.ts";
 import { type ModuleKey, moduleKeys, parseStoredModules } from "../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../database/client.ts";
-import { among, type Sql, sql } from "../database/layer/index.ts";
 import {
   bootstrapEventTypeOrder,
   type EventType,
@@ -28,9 +27,6 @@ export function refusedEventTypes(): EventType[] {
   const capabilities: string[] = JSON.parse(noted);
   return bootstrapEventTypeOrder.filter((type) => !mayPush(type, capabilities));
 }
-
-/** For rows of the outbox. Unary + stops SQLite from using the index of types, so that it reads them in their order. */
-export const isOfRefusedType = (): Sql => sql`+eventType ${among(refusedEventTypes())}`;
 
 /** The errors of the rows that the cloud has refused. */
 export const refusals = ["operations", "master-data", "users", "configuration", "administration"].map((scope) =>

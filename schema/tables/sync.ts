@@ -104,6 +104,8 @@ export const SyncOutbox = table(
       ["status", "createdAt", "id"],
       ["status", "leaseExpiresAt"],
       ["eventType"],
+      // Only of the pending rows.
+      ["eventType", "createdAt", "id"],
       ["aggregateType", "aggregateId"],
       ["createdAt"],
     ],

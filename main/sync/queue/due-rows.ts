@@ -2,7 +2,8 @@
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
-import { appendOnlySyncEventTypes } from "../contract/event-types.ts";
+import { appendOnlySyncEventTypes, bootstrapEventTypeOrder, type EventType } from "../contract/event-types.ts";
+import { refusedEventTypes } from "../kept-changes.ts";
 import type { AggregateKey } from "./checkpoints.ts";
 import type { OutboxRow } from "./rows.ts";
 
@@ -20,6 +21,26 @@ export const dueConditions = (): Sql[] => [
   sql`status = 'PENDING'`,
   sql`status = 'FAILED' AND ${isOver(sql`nextRetryAt`)}`,
 ];
+
+/**
+ * The same for the outbox, without what this workstation may not send. Hundreds of thousands of sales can wait for their
+ * right, so the pending rows are then asked for by type.
+ */
+export function sendableConditions(): Sql[] {
+  const refused = refusedEventTypes();
+  const [pending, failed] = dueConditions();
+  if (refused.length === 0 || !pending || !failed) return dueConditions();
+  const sendable = bootstrapEventTypeOrder.filter((type) => !refused.includes(type));
+  return [
+    ...sendable.map((type) => sql`${pending} AND eventType = ${type}`),
+    sql`${failed} AND NOT +eventType ${among(refused)}`,
+  ];
+}
+
+/** The pending outbox rows of these types, found among any number of others. */
+export const pendingOfTypes = (types: readonly EventType[]): Sql =>
+  sql`SyncOutbox INDEXED BY SyncOutbox_eventType_createdAt_id_idx
+    WHERE status = 'PENDING' AND eventType ${among(types)}`;
 
 /** The outbox rows of a push that never recorded its result. */
 export const expiredClaims = (): Sql => sql`status = 'SYNCING' AND ${isOver(sql`leaseExpiresAt`)}`;

@@ -9,11 +9,10 @@ import { assertUsersRbacPublicationSafe, isPublicationReview } from "../access/o
 import { accessEventType } from "../access/payload.ts";
 import { sha256 } from "../contract/digests.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
-import { isOfRefusedType } from "../kept-changes.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
-import { dueConditions } from "../queue/due-rows.ts";
+import { sendableConditions } from "../queue/due-rows.ts";
 import { parseOutboxPayload, quarantineAccessPublication, requireAggregate, supersede } from "../queue/outbox.ts";
 import { type OutboxRow, outboxDiagnosticMetadata } from "../queue/rows.ts";
 
@@ -48,12 +47,13 @@ export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
 function dueCandidates(keys: readonly string[] | undefined): Candidate[] {
   const isListed = keys ? sql`+idempotencyKey ${among(keys)}` : sql`TRUE`;
   const oldestFirst = sql`ORDER BY createdAt, id LIMIT ${syncPushBatchSize}`;
-  const [pending, failed] = dueConditions().map(
+  const lists = sendableConditions().map(
     (isDue) => sql`SELECT * FROM (
       SELECT id, createdAt, octet_length(payloadJson) AS payloadBytes FROM SyncOutbox
-      WHERE ${isDue} AND NOT ${isOfRefusedType()} AND ${isListed} ${oldestFirst})`,
+      WHERE ${isDue} AND ${isListed} ${oldestFirst})`,
   );
-  return getDatabaseClient().query(sql`${pending} UNION ALL ${failed} ${oldestFirst}`);
+  const all = lists.reduce((one, next) => sql`${one} UNION ALL ${next}`);
+  return getDatabaseClient().query(sql`${all} ${oldestFirst}`);
 }
 
 /** The leading rows that fit one push. The first is always among them. */

@@ -222,7 +222,7 @@ describe("the push", () => {
       expect((await sync()).success).toBe(false);
       expect(newestRow()).toMatchObject({ status: "QUARANTINED", failureClass: "AUTH", lastError, retryCount });
     }
-    expect([(await sync()).success, newestRow().status, inCloud()]).toEqual([true, "SYNCED", []]);
+    expect([(await sync()).success, newestRow().status, inCloud()]).toEqual([true, "SUPERSEDED", []]);
     device.capabilities = ["*"];
     expect([(await sync()).success, inCloud()]).toEqual([true, ["Moulin"]]);
   });

@@ -1,0 +1,2 @@
+CREATE INDEX "SyncOutbox_eventType_createdAt_id_idx" ON "SyncOutbox" ("eventType", "createdAt", "id")
+WHERE "status" = 'PENDING';
