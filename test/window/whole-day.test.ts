@@ -59,8 +59,8 @@ async function theGoodsArrive() {
 
 async function moussaOpensTheDayAndSells() {
   await counter.signInAs(moussa);
-  await counter.openDay(25_000);
   await link("Caisse").click();
+  await counter.openDay(25_000);
 
   await counter.scanArticles(rice, rice, oil);
   await expectAmount("Total", 14_160); // 2 × 5 900 + 2 360
@@ -108,7 +108,6 @@ async function thePowerFailsTwice() {
   async function comeBackToTheTill() {
     await computer.start();
     await counter.signInAs(moussa);
-    await link("Caisse").click();
   }
   await counter.scanArticles(rice, soap);
   await expectAmount("Total", 6490); // 5 900 + 590

@@ -1,7 +1,7 @@
 // What is done at the counter, beyond the steps of a sale that all tests of the till share (../till.ts).
 import { expect } from "vitest";
 import { signInWithPin } from "../../interface.ts";
-import { approveAs, button, dialog, field, fillIn, link, page, scan, waitForText, waitForToast } from "../page.ts";
+import { approveAs, button, dialog, field, link, page, scan, waitForText, waitForToast } from "../page.ts";
 import { cashOperations, fillCashOperation, scanAll, tool } from "../till.ts";
 import type { Article, Person } from "./office.ts";
 
@@ -14,10 +14,9 @@ export async function handTillTo(person: Person): Promise<void> {
 }
 
 export async function openDay(float: number): Promise<void> {
-  await link("Journée caisse").click();
-  await fillIn({ "Espèces comptées": float, "Note d’ouverture": "Premier fond de caisse" });
-  await button("Confirmer l’ouverture").click();
-  await waitForToast("Journée de caisse ouverte");
+  await field("Fond de caisse").fill(String(float));
+  await button("Ouvrir la journée").click();
+  await waitForToast("Caisse ouverte");
 }
 
 export async function closeDay(counted: number): Promise<void> {
