@@ -62,6 +62,7 @@ test.each([
   ["   ", null],
   [" HTTPS://shop.example/a.png ", "HTTPS://shop.example/a.png"],
   ["data:image/png;base64,AA", "data:image/png;base64,AA"],
+  ["data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAWdgAAFnY", null],
   ["C:\\Mes images\\riz.png", "orvela-pos-image://local/C%3A%2FMes%20images%2Friz.png"],
 ])("localImageSrc(%j)", (path, source) => {
   expect(localImageSrc(path)).toBe(source);

@@ -1,3 +1,4 @@
+import { bytesOfDataUrl, hasTooManyPixels } from "../../shared/catalog/image-pixels.ts";
 import { currencyFormat, widenBlanks } from "../../shared/money.ts";
 import { dateLocaleForLanguage, localeForLanguage, type ParameterValues } from "../../shared/translations/index.ts";
 import { readStoredLanguage } from "./language.ts";
@@ -99,6 +100,8 @@ const catalogImageProtocolUrl = "orvela-pos-image://local/";
 export function localImageSrc(imagePath: string | null | undefined): string | null {
   const path = imagePath?.trim();
   if (!path) return null;
-  if (/^(data:|orvela-pos-image:|https?:\/\/)/i.test(path)) return path;
+  // A restored database may hold such an image in place of its path.
+  if (/^data:/i.test(path)) return hasTooManyPixels(bytesOfDataUrl(path)) ? null : path;
+  if (/^(orvela-pos-image:|https?:\/\/)/i.test(path)) return path;
   return catalogImageProtocolUrl + encodeURIComponent(path.replaceAll("\\", "/"));
 }

@@ -49,7 +49,7 @@ describe("the pixels of an image", () => {
   test.each<[string, string, boolean]>([
     ["the photo of a telephone with 108 megapixels", jpeg(12_000, 9000), false],
     ["a flat picture of 23,000 x 23,000", png(23_000, 23_000), true],
-    ["a JPEG that hides its size behind endless parts", file([255, 216], "\xff\xfe\0\x02".repeat(5000)), true],
+    ["a JPEG that hides its size behind endless parts", file([255, 216], "\xff\xfe\0\x02".repeat(100_000)), true],
     ["a file that is cut off", png(23_000, 23_000).slice(0, 20), false],
   ])("%s: too many is %s", (_, image, isTooMany) => expect(hasTooManyPixels(bytes(image))).toBe(isTooMany));
 });

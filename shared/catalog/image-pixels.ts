@@ -7,8 +7,8 @@ const maxImagePixels = 120_000_000;
 /** Not a number past the end. */
 type ByteAt = (index: number) => number;
 
-/** Headers have far fewer parts. An image with more is refused rather than searched for long. */
-const maxParts = 2000;
+/** Headers have far fewer parts, padding included. An image with more is refused rather than searched for long. */
+const maxParts = 100_000;
 
 /** Null if it is none of the four formats, and not a number if the file ends too early to be shown. */
 export function pixelCount(byteAt: ByteAt): number | null {
@@ -28,12 +28,18 @@ export const bytesOf =
   (index) =>
     bytes[index] ?? Number.NaN;
 
+const base64Digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
 /** The bytes of a base64 data URL, without decoding all of it. */
 export function bytesOfDataUrl(dataUrl: string): ByteAt {
   const start = dataUrl.indexOf(",") + 1;
+  const digit = (at: number) => base64Digits.indexOf(dataUrl[at] ?? "=");
   return (index) => {
-    const group = start + Math.floor(index / 3) * 4;
-    return atob(dataUrl.slice(group, group + 4)).charCodeAt(index % 3);
+    const place = index % 3;
+    const at = start + ((index - place) / 3) * 4 + place;
+    const [left, right] = [digit(at), digit(at + 1)];
+    if (left < 0 || right < 0) return Number.NaN;
+    return ((left << (2 + 2 * place)) | (right >> (4 - 2 * place))) & 255;
   };
 }
 

@@ -99,6 +99,11 @@ describe("activation with a typed code", () => {
     expect(visible).not.toMatch(new RegExp(`${deviceToken}|${activationCode}`));
   });
 
+  test("a code does not go to a stored address that nobody could have typed", async () => {
+    updateLocalSettings({ apiUrl: "http://stranger.test" });
+    await expect(save({ activationCode })).rejects.toThrow("CLOUD_API_URL_INSECURE");
+  });
+
   test("nothing is saved during a run, even one that began while the cloud answered", async () => {
     const run = Promise.withResolvers<void>();
     let held: Promise<void> | undefined;

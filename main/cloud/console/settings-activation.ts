@@ -1,6 +1,7 @@
 // A workstation that is already set up joins the cloud with a code typed into the console's form.
 import { randomUUID } from "node:crypto";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
+import { normalizeApiUrl } from "../../sync/connection/api-url.ts";
 import { encryptCloudDeviceToken } from "../../sync/connection/device-token.ts";
 import { type CloudSettings, updateLocalSettings } from "../../sync/connection/settings.ts";
 import {
@@ -20,7 +21,7 @@ export async function activateWithCode(
   typed: IdentityChange,
   code: string,
 ): Promise<Activation> {
-  const apiUrl = typed.apiUrl === undefined ? stored.apiUrl : typed.apiUrl;
+  const apiUrl = normalizeApiUrl(typed.apiUrl === undefined ? stored.apiUrl : typed.apiUrl);
   if (!apiUrl) throw notConfigured("URL API Cloud requise pour activer ce poste.");
   const installationId = typed.deviceId ?? stored.deviceId ?? randomUUID();
   const deviceToken = await proposeDeviceToken(stored, apiUrl);
