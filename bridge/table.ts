@@ -207,6 +207,7 @@ export const table = {
   },
   users: {
     list: request("users:list", ["token"]),
+    names: request("users:names", ["token"]),
     getById: request("users:getById", ["token", "userId"]),
     create: request("users:create", ["token", "user"]),
     update: request("users:update", ["token", "userId", "user"]),

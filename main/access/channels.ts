@@ -11,7 +11,7 @@ import { updateSettings } from "./settings/settings-update.ts";
 import { completeInitialSetup, getSetupStatus } from "./users/initial-setup.ts";
 import { assignRole, createUser, disableUser, reactivateUser, updateUser } from "./users/user-changes.ts";
 import { resetPassword, resetPin } from "./users/user-credentials.ts";
-import { getUserById, listUsers } from "./users/users.ts";
+import { getUserById, listUserNames, listUsers } from "./users/users.ts";
 
 export const channels = {
   "auth:getSetupStatus": getSetupStatus,
@@ -28,6 +28,7 @@ export const channels = {
   "settings:getRuntime": getRuntimeSettings,
   "settings:update": updateSettings,
   "users:list": listUsers,
+  "users:names": listUserNames,
   "users:getById": getUserById,
   "users:create": createUser,
   "users:update": updateUser,

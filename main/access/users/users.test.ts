@@ -78,7 +78,7 @@ test("a form with faults is answered with what to show beside its fields", async
 test("names are taken in every store, and for good; roles must exist and be active", async () => {
   const other = getDatabaseClient().insert("Store", { code: "OTHER", name: "Other" });
   const elsewhere = addUser("ailleurs", { storeId: other.id });
-  addUser("partie", { deletedAt: new Date() });
+  const gone = addUser("partie", { deletedAt: new Date() });
   const { id: userId } = addUser("binta");
   for (const username of ["ailleurs", "partie"]) {
     const taken = shop.request("users:update", { token, userId, user: { username } });
@@ -97,6 +97,10 @@ test("names are taken in every store, and for good; roles must exist and be acti
   expect(names).toContain("binta");
   expect(names).not.toContain("partie");
   expect(names).not.toContain("ailleurs");
+  // Lists can still be filtered by who has left.
+  const people = await shop.request("users:names", { token: shop.signInWith(["sales.read"]) });
+  expect(people.map(({ id }) => id)).toEqual(expect.arrayContaining([userId, gone.id]));
+  expect(people.map(({ id }) => id)).not.toContain(elsewhere.id);
 });
 
 test("some changes and some answers need a permission of their own", async () => {

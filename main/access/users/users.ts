@@ -1,9 +1,10 @@
 // User queries for the administration pages.
 import { z } from "zod";
 import { userIssues } from "../../../shared/access/user-rules.ts";
+import { getDatabaseClient } from "../../database/client.ts";
 import { assertFound, UserValidationError } from "../../runtime/errors.ts";
 import { type AuditEntry, writeAuditLog } from "../audit/audit.ts";
-import { findUserById, listUsersByStore, loadUser, type UserWithRole } from "../identity.ts";
+import { findUserById, forbidden, listUsersByStore, loadUser, type UserWithRole } from "../identity.ts";
 import { noPasswordFailures, noPinFailures } from "../session/lockout.ts";
 import { can, requireAuth, type SessionContext } from "../session/session.ts";
 import { toUserSummary, type UserSummary } from "./user-summary.ts";
@@ -12,6 +13,19 @@ export type UserDetail = ReturnType<typeof toUserDetail>;
 
 export function listUsers(token: string): UserSummary[] {
   return listUsersByStore(requireAuth(token, "users.read").storeId).map(toUserSummary);
+}
+
+/** The people by whom lists can be filtered. Those who have left are among them: their sales stay. */
+export function listUserNames(token: string): { id: string; name: string }[] {
+  const session = requireAuth(token);
+  const seesNames = (["sales.read", "cash_control.read", "audit.read"] as const).some((key) => can(session, key));
+  if (!seesNames) throw forbidden();
+  const users = getDatabaseClient().many(
+    "User",
+    { storeId: session.storeId },
+    { orderBy: { fullName: "asc", id: "asc" } },
+  );
+  return users.map(({ id, fullName }) => ({ id, name: fullName }));
 }
 
 export function getUserById(token: string, userId: string): UserDetail {

@@ -1,9 +1,12 @@
 import { useState } from "react";
-import { returnFilterValues, type SaleListItem } from "../../../shared/sales/sale-detail.ts";
+import { returnFilterValues } from "../../../shared/sales/sale-detail.ts";
+import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { Button, Check, ChoiceField, FilterForm, FiltersButton, SearchForm } from "../../shell/kit/index.ts";
 import { periodOf } from "../../shell/period/period.ts";
 import { PeriodFields } from "../../shell/period/period-fields.tsx";
+import { service } from "../../shell/service.ts";
 import { offeredPaymentMethods, paymentMethodLabel } from "../../shell/statuses.ts";
 import { initialFilters, type SalesHistoryFilters, withQuery } from "./history-filters.ts";
 
@@ -12,15 +15,15 @@ const saleStatuses = ["ALL", "PAID", "PARTIAL", "UNPAID", "CANCELLED", "PARTIALL
 const paymentMethods = ["ALL", ...offeredPaymentMethods] as const;
 
 interface HistorySearchProps {
-  /** The page that is shown: its cashiers can be chosen. */
-  sales: readonly SaleListItem[];
   isLoading: boolean;
   offersRecentSales: boolean;
   onApply: (filters: SalesHistoryFilters) => void;
 }
 
-export function HistorySearch({ sales, isLoading, offersRecentSales, onApply }: HistorySearchProps) {
+export function HistorySearch({ isLoading, offersRecentSales, onApply }: HistorySearchProps) {
   const { t } = useI18n();
+  const token = useToken();
+  const cashiers = useLatest(() => service.users.names({ token }), [token]).data ?? [];
   const [filters, setFilters] = useState(initialFilters);
   const [areFiltersOpen, setFiltersOpen] = useState(false);
   const change = (changed: Partial<SalesHistoryFilters>) => setFilters({ ...filters, ...changed });
@@ -86,7 +89,13 @@ export function HistorySearch({ sales, isLoading, offersRecentSales, onApply }: 
             value={filters.returnFilter}
             onValue={(returnFilter) => change({ returnFilter })}
           />
-          <CashierFilter sales={sales} value={filters.cashierId} onValue={(cashierId) => change({ cashierId })} />
+          <ChoiceField
+            label={t("sales.cashier")}
+            values={["ALL", ...cashiers.map(({ id }) => id)]}
+            labelOf={(cashier) => cashiers.find(({ id }) => id === cashier)?.name ?? t("sales.all")}
+            value={filters.cashierId}
+            onValue={(cashierId) => change({ cashierId })}
+          />
           <Check
             label={t("sales.history.creditOnly")}
             checked={filters.creditOnly}
@@ -95,32 +104,5 @@ export function HistorySearch({ sales, isLoading, offersRecentSales, onApply }: 
         </FilterForm>
       )}
     </>
-  );
-}
-
-interface CashierFilterProps {
-  sales: readonly SaleListItem[];
-  value: string;
-  onValue: (cashierId: string) => void;
-}
-
-function CashierFilter({ sales, value, onValue }: CashierFilterProps) {
-  const { t } = useI18n();
-  const names = new Map(sales.map(({ cashierId, cashierName }) => [cashierId, cashierName]));
-  // The chosen cashier stays on offer when no sale is found, or the field would read "Tous" while it still filters.
-  const [chosenName, setChosenName] = useState("-");
-  if (value !== "ALL" && !names.has(value)) names.set(value, chosenName);
-  const nameOf = (id: string) => names.get(id) ?? t("sales.all");
-  return (
-    <ChoiceField
-      label={t("sales.cashier")}
-      values={["ALL", ...[...names.keys()].sort((one, other) => nameOf(one).localeCompare(nameOf(other)))]}
-      labelOf={nameOf}
-      value={value}
-      onValue={(id) => {
-        setChosenName(nameOf(id));
-        onValue(id);
-      }}
-    />
   );
 }

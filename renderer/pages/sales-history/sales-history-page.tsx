@@ -54,7 +54,6 @@ export function SalesHistoryPage() {
         <RefreshButton loading={list.isLoading} onClick={refresh} />
       </PageHead>
       <HistorySearch
-        sales={list.items}
         isLoading={list.isLoading}
         offersRecentSales={!list.isLoading && total === 0 && isTodayDefaultView(shown)}
         onApply={list.search}

@@ -1,9 +1,12 @@
 import { useState } from "react";
 import { cashDrawerHardwareStatuses, cashDrawerOccasions } from "../../../../shared/cash/cash-drawer.ts";
 import { cashOperationTypes } from "../../../../shared/cash/cash-operations.ts";
+import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { ChoiceField, FilterForm, FiltersButton, SearchForm, SelectField } from "../../../shell/kit/index.ts";
 import { PeriodFields } from "../../../shell/period/period-fields.tsx";
+import { service } from "../../../shell/service.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import {
   type CashControlFilters,
@@ -18,7 +21,7 @@ const datePresets = ["TODAY", "YESTERDAY", "LAST_7", "LAST_30", "ALL", "CUSTOM"]
 
 interface ControlSearchProps {
   tab: ControlTab;
-  /** The rows that are loaded: they name the users and cash days on offer. */
+  /** The rows that are loaded: they name the cash days on offer. */
   operations: readonly CashOperationView[];
   openings: readonly CashDrawerEventView[];
   isLoading: boolean;
@@ -28,6 +31,7 @@ interface ControlSearchProps {
 /** What is typed here changes nothing until it is applied. */
 export function ControlSearch({ tab, operations, openings, isLoading, onApply }: ControlSearchProps) {
   const { t } = useI18n();
+  const token = useToken();
   const [filters, setFilters] = useState(initialFilters);
   const [areFiltersOpen, setFiltersOpen] = useState(false);
   const change = (changed: Partial<CashControlFilters>) => setFilters((now) => ({ ...now, ...changed }));
@@ -38,10 +42,7 @@ export function ControlSearch({ tab, operations, openings, isLoading, onApply }:
     onApply(initial);
   }
 
-  const users = [
-    ...operations.map((row) => ({ id: row.createdByUserId, label: row.createdByName })),
-    ...openings.map((row) => ({ id: row.openedByUserId, label: row.openedByName })),
-  ];
+  const users = useLatest(() => service.users.names({ token }), [token]).data ?? [];
   const sessions = [...operations, ...openings].map((row) => ({
     id: row.cashSessionId,
     label: row.cashSessionReference,
@@ -73,7 +74,7 @@ export function ControlSearch({ tab, operations, openings, isLoading, onApply }:
           <OptionField
             label={t("tables.columns.user")}
             allLabel={t("common.filters.all")}
-            found={users}
+            found={users.map(({ id, name }) => ({ id, label: name }))}
             chosen={filters.user}
             onChoose={(user) => change({ user })}
           />
