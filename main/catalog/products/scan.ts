@@ -1,6 +1,7 @@
-// Resolves a scanned code to one product or variant, or to the reason why it cannot be sold.
+// Resolves a scanned code to one product or variant, to the reason why it cannot be sold, or to a coupon.
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
+import { isPromotionCode } from "../../pricing/codes/code-lookup.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { parseForm } from "../../runtime/schemas.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
@@ -17,6 +18,8 @@ export interface ProductScanResult {
   exactMatch: { product: ProductDetail; variantId: string | null } | null;
   /** Products that contain the code, when none has exactly this one. */
   searchResults: ProductDetail[];
+  /** Set for the code of a coupon. */
+  isPromotionCode?: true;
 }
 
 const refusals: Record<Unsellable, readonly [code: string, message: string]> = {
@@ -41,6 +44,7 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
     case "MATCH":
       return { exactMatch: { product: detail(found.product), variantId: found.variantId }, searchResults: [] };
     case "NOT_FOUND":
+      if (isPromotionCode(session.storeId, code)) return { exactMatch: null, searchResults: [], isPromotionCode: true };
       return {
         exactMatch: null,
         searchResults: findProducts(session.storeId, { query: code, activeOnly: true }).map(detail),

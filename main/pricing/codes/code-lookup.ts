@@ -9,6 +9,10 @@ export const normalizePromotionCode = (code: string): string => code.toUpperCase
 export const hashPromotionCode = (code: string): string =>
   createHash("sha256").update(normalizePromotionCode(code)).digest("hex");
 
+/** Whether the store has such a code, also one that can't be used any more. */
+export const isPromotionCode = (storeId: string, code: string): boolean =>
+  getDatabaseClient().one("PromotionCode", { codeHash: hashPromotionCode(code), promotion: { storeId } }) !== null;
+
 export const findPromotionCodeByHash = (storeId: string, codeHash: string): StoredPromotionCode | null =>
   getDatabaseClient().one(
     "PromotionCode",

@@ -3,6 +3,7 @@ import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
 import { insertProduct } from "../../../../test/fixtures/products.ts";
 import { addPromotion } from "../../../../test/fixtures/promotion-form.ts";
 import { openTestShop, type TestShop } from "../../../../test/shop.ts";
+import { submitScannerValue } from "../scanner/scan-actions.ts";
 import { openTestTill, quoted, scan } from "../test-till.ts";
 import { removeLine } from "../ticket/ticket-actions.ts";
 import { discountableLineCents, totalsOf } from "../ticket/totals.ts";
@@ -60,6 +61,23 @@ test("an accepted coupon stays until another one saves more", async () => {
     expect(totalsOf(till.get()).totalCents).toBe(francs * 100);
     expect(till.get().promotionFeedback?.message).toMatch(message);
   }
+});
+
+test("a coupon that is scanned among the articles is taken for the ticket, or the cashier reads why not", async () => {
+  const till = await openTestTill(shop);
+  const notify = vi.spyOn(till, "notify");
+  const scanned = async (code: string, message: RegExp) => {
+    submitScannerValue(till, code);
+    await vi.waitFor(() => expect(notify.mock.lastCall?.[0]).toMatch(message));
+  };
+  const [small, large] = [await newCode(200), await newCode(300, "5000")];
+  await scanned(small, /^Ajoutez au moins un article/);
+  await scan(till, addProduct(1000));
+  await scanned(small, /appliqué · 200/);
+  await quoted(till);
+  await scanned(large, /minimum requis. .+ reste appliqué.$/);
+  await quoted(till);
+  expect(totalsOf(till.get()).totalCents).toBe(80_000);
 });
 
 test("the cashier is told when a coupon falls off a ticket that has become too small for it", async () => {

@@ -1,5 +1,6 @@
 import { applicationErrorCode, errorMessage, isRefusedByLock, TranslatedError } from "../../../shell/errors.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
+import { applyPromotionCode } from "../quick-actions/discount-actions.ts";
 import { isScannerBlocked } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
@@ -48,7 +49,8 @@ async function runScannerSearch(till: Till, code: string, epoch: number): Promis
     () => till.service.products.resolveScan({ token: till.token, query: code }),
     () => till.get().scanEpoch === epoch,
   );
-  if (found) applyScan(till, code, found);
+  if (found?.isPromotionCode) await applyScannedCoupon(till, code);
+  else if (found) applyScan(till, code, found);
   else reportInterruptedScan(till);
 }
 
@@ -72,6 +74,14 @@ async function resolveScannerLookup<Result>(lookup: () => Promise<Result>, isCur
     if (isCurrent() && !isRefusedByLock(failure)) throw failure;
     return null;
   }
+}
+
+async function applyScannedCoupon(till: Till, promotionCodeInput: string): Promise<void> {
+  till.set({ promotionCodeInput, promotionFeedback: null });
+  await applyPromotionCode(till);
+  const { promotionFeedback } = till.get();
+  // The panel of the codes may be closed.
+  if (promotionFeedback) till.notify(promotionFeedback.message, promotionFeedback.tone);
 }
 
 function applyScan(till: Till, code: string, { exactMatch, searchResults }: ReplyOf<"products:resolveScan">): void {
