@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
-import { searchable, withoutAccents } from "./searchable.ts";
+import { longestSearch, nameRankFor, searchFor, withoutAccents } from "./searchable.ts";
 
 test.each([
   ["epices", "Épices"],
   ["ÉPICES", "epices"],
   ["oeufs", "Œufs frais"],
   ["œufs", "OEUFS"],
+  ["co", "Cœur de palmier"],
   ["coe", "Cœur de palmier"],
   ["acucar", "AÇÚCAR MASCAVADO"],
   ["pão", "Pa\u0303o de forma"],
@@ -13,24 +14,41 @@ test.each([
   ["ёлка", "Ёлка"],
   ["lait d'amande", "Lait d’amande"],
   ["50%_[a-z]*?\\", "Remise 50%_[A-Z]*?\\"],
+  ["jean 32", "Jean slim 32"],
+  [" jour  creme ", "Crème de jour"],
   ["Chemise Oxford - Bleu M", "Chemise Oxford Bleu M"],
-  ["chemise oxford bleu", "Chemise Oxford - Bleu M"],
-  // Typed as far as the dash, with the blank that follows it.
-  ["Chemise Oxford - ", "Chemise Oxford - Bleu M"],
+  ["- promo", "Riz - promo"],
+  ["bon bon", "Bonbon"],
   ["-", "T-shirt"],
+  ["x".repeat(longestSearch + 1), "x".repeat(longestSearch)],
+  ["", "Riz"],
 ])("%s finds %s", (typed, text) => {
-  expect(searchable(text)).toContain(searchable(typed));
+  expect(searchFor(typed)(text)).toBe(true);
 });
 
 test.each([
   ["onde", "Œufs"],
   ["cour", "Cœur"],
-  ["t shirt", "T-shirt"],
+  ["jean 32", "Jean slim 34"],
+  ["chemise m", "Chemise - L"],
+  ["tshirt", "T-shirt"],
   ["50_", "50%"],
+  ["ri.", "Riz"],
 ])("%s does not find %s", (typed, text) => {
-  expect(searchable(text)).not.toContain(searchable(typed));
+  expect(searchFor(typed)(text)).toBe(false);
+});
+
+test("the words may stand in several texts of a row", () => {
+  expect(searchFor("32 jean")("Jean", null, "SLIM-32")).toBe(true);
+  expect(searchFor("null")("Jean", null, undefined)).toBe(false);
+});
+
+test("the exact name comes first, then names that begin with the text", () => {
+  const names = ["Eau", "EAU ", "Eau de Javel", "Allumettes Fleur d’Eau"];
+  expect(names.map(nameRankFor(" eau"))).toEqual([0, 1, 1, 2]);
+  expect(nameRankFor("riz promo")("Riz - Promo")).toBe(0);
 });
 
 test("a text without accents keeps its case", () => {
-  expect(withoutAccents("Caissière d’Œuvres")).toBe("Caissiere d’Oeuvres");
+  expect(withoutAccents("Caissière d’Œuvres")).toBe("Caissiere d'Oeuvres");
 });

@@ -1,22 +1,21 @@
 // The filters that both lists of the cash control page have.
-import { z } from "zod";
 import { getDatabaseClient } from "../database/client.ts";
-import { containing, type Sql, sql } from "../database/layer/index.ts";
-import { idSchema, instantSchema, pageWindow, paging } from "../runtime/schemas.ts";
+import { containing, containingCode, type Sql, sql } from "../database/layer/index.ts";
+import { idSchema, instantSchema, pageWindow, paging, searchTextSchema } from "../runtime/schemas.ts";
 
 export const controlFilters = {
   from: instantSchema.optional(),
   to: instantSchema.optional(),
   userId: idSchema.optional(),
   cashSessionId: idSchema.optional(),
-  search: z.string().trim().max(180).optional(),
+  search: searchTextSchema.optional(),
   ...paging(24, 100),
 };
 
-export const sessionsMatching = (search: string): Sql =>
-  sql`(SELECT id FROM CashSession WHERE reference ${containing(search)})`;
+export const sessionsMatching = (word: string): Sql =>
+  sql`(SELECT id FROM CashSession WHERE reference ${containingCode(word)})`;
 
-export const usersMatching = (search: string): Sql => sql`(SELECT id FROM User WHERE fullName ${containing(search)})`;
+export const usersMatching = (word: string): Sql => sql`(SELECT id FROM User WHERE fullName ${containing(word)})`;
 
 /** The ids of one page, newest first. `table` is the name that the listed table has in `matching`. */
 export function findPageIds(table: Sql, matching: Sql, filters: { page: number; pageSize: number }): string[] {

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { compareNames } from "../../shared/name-order.ts";
+import { nameRankFor } from "../../shared/searchable.ts";
 import { insertProduct, storeId } from "../../test/fixtures/products.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { getDatabaseClient } from "../database/client.ts";
@@ -52,7 +53,9 @@ test("the pages of a list stand as in a dictionary, and show each article once",
       if (!found.hasNextPage) break;
     }
     const isFound = (name: string) => name.toLowerCase().includes(options.query ?? "");
-    expect(names, JSON.stringify(options)).toEqual(expected.filter(isFound));
+    const rank = options.query ? nameRankFor(options.query) : () => 0;
+    const inRank = expected.filter(isFound).toSorted((one, other) => rank(one) - rank(other));
+    expect(names, JSON.stringify(options)).toEqual(inRank);
   }
 });
 

@@ -16,6 +16,7 @@ import { findProductsByIds, type Product } from "../catalog/products/products.ts
 import type { DesktopPrinter } from "../desktop/desktop.ts";
 import { AppError } from "../runtime/errors.ts";
 import { isTrainingMode } from "../runtime/profile.ts";
+import { searchTextSchema } from "../runtime/schemas.ts";
 import { printHtmlWithSystemPrinter } from "./jobs/print-job.ts";
 import { listSystemPrinters, printerNameSchema } from "./jobs/system-printers.ts";
 import { productLabelHtml } from "./label-sheet.ts";
@@ -27,7 +28,7 @@ const countSchema = (max = Number.MAX_SAFE_INTEGER) =>
 const targetIdSchema = z.string().trim().min(1).max(100);
 
 const labelProductListSchema = z.object({
-  query: z.string().trim().max(120).optional(),
+  query: searchTextSchema.optional(),
   page: countSchema().default(1),
   pageSize: countSchema(50).default(20),
 });

@@ -1,5 +1,6 @@
 // The rules that the payloads of every subsystem share.
 import { z } from "zod";
+import { longestSearch } from "../../shared/searchable.ts";
 import { AppError } from "./errors.ts";
 
 // Some forms tell the user the first failed rule. The schema library's own texts are written for programmers.
@@ -42,6 +43,12 @@ export const quantitySchema = z.int().positive();
 /** A filter of a list: one of these values, or "ALL". */
 export const choiceFilter = <const Values extends readonly [string, ...string[]]>(values: Values) =>
   z.enum([...values, "ALL"]).default("ALL");
+
+/** What a list is searched for. */
+export const searchTextSchema = z
+  .string()
+  .trim()
+  .transform((text) => text.slice(0, longestSearch));
 
 /** The fields that choose a page of a list, to be spread into its schema. */
 export const paging = (defaultPageSize: number, maxPageSize: number) => ({

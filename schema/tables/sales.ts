@@ -36,6 +36,8 @@ export const Customer = table(
       ["storeId", "active"],
       ["storeId", "active", "updatedAt"],
       ["name"],
+      // Begins with the name as lists sort and show it.
+      ["name", "id", "storeId", "deletedAt", "active"],
       ["customerType"],
       ["companyName"],
       ["phone"],

@@ -86,7 +86,7 @@ test("whoever may read the log may not export it", async () => {
 });
 
 test.each([
-  ["a very long text", { search: "x".repeat(200_000) }],
+  ["a very long text", { action: "x".repeat(200_000) }],
   ["a date that is none", { from: "yesterday" }],
   ["a nested text", { action: [["sale"]] }],
   ["a very long page", { page: "1".repeat(200_000) }],

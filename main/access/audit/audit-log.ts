@@ -1,7 +1,7 @@
 // Reads the audit log of a store, with filters and paging. A text filter scans the whole log, so it runs in a worker.
 import { isRecord, readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, containing, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { redactJsonText } from "./audit-redaction.ts";
 
@@ -66,10 +66,10 @@ function writeConditions(storeId: string, filters: AuditLogFilters): Sql {
     from && sql`log.createdAt >= ${from}`,
     to && sql`log.createdAt <= ${to}`,
     given(readText(filters.userId), (id) => sql`log.userId = ${id}`),
-    given(readText(filters.action).trim(), (part) => sql`log.action ${containing(part)}`),
-    given(readText(filters.entityType).trim(), (part) => sql`log.entityType ${containing(part)}`),
+    given(readText(filters.action).trim(), (part) => sql`log.action ${containingCode(part)}`),
+    given(readText(filters.entityType).trim(), (part) => sql`log.entityType ${containingCode(part)}`),
     given(readText(filters.result).trim(), withResult),
-    given(readText(filters.search).trim(), withText),
+    given(readText(filters.search).trim(), (search) => everyWord(search, mentions)),
     filters.securityOnly === true && aboutSecurity,
   );
 }
@@ -79,12 +79,12 @@ const aboutSecurity = sql`(log.action GLOB 'USER_*' OR log.action GLOB 'ROLE_*' 
   OR log.action GLOB 'SENSITIVE_PERMISSION_*')`;
 
 const withResult = (result: string) =>
-  sql`log.metadata ${containing(`"result":"${result}`)} OR log.metadata ${containing(`"status":"${result}`)}
-    OR log.action ${containing(result.toUpperCase())}`;
+  sql`log.metadata ${containingCode(`"result":"${result}`)} OR log.metadata ${containingCode(`"status":"${result}`)}
+    OR log.action ${containingCode(result.toUpperCase())}`;
 
-const withText = (text: string) =>
-  sql`log.action ${containing(text)} OR log.entityType ${containing(text)} OR log.entityId ${containing(text)}
-    OR log.metadata ${containing(text)} OR person.fullName ${containing(text)} OR person.username ${containing(text)}`;
+const mentions = (word: string) => sql`log.action ${containingCode(word)} OR log.entityType ${containingCode(word)}
+  OR log.entityId ${containingCode(word)} OR log.metadata ${containingCode(word)}
+  OR log.userId IN (SELECT id FROM User WHERE concat_ws(char(10), fullName, username) ${containing(word)})`;
 
 const invalidFilter = () => new AppError("VALIDATION_ERROR", "Données invalides.");
 

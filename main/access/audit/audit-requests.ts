@@ -1,5 +1,6 @@
 // The requests that read the audit log: a page for the viewer, and the CSV export.
 import { csvCell } from "../../../shared/csv.ts";
+import { longestSearch } from "../../../shared/searchable.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -16,15 +17,17 @@ const maxExportRows = 5000;
 const maxFiltersLength = 2000;
 const columns = ["createdAt", "action", "entityType", "entityId", "userName", "result", "reason", "metadata"] as const;
 
-export async function listAuditLogDtos(token: string, filters: AuditLogFilters) {
+export async function listAuditLogDtos(token: string, asked: AuditLogFilters) {
   const { storeId } = requireAuth(token, "audit.read");
+  const filters = withCutSearch(asked);
   const found = await readPage(storeId, filters, maxPageSize);
   const { total, page, pageSize } = found;
   return { ...found, totalPages: pageCount(total, pageSize), hasMore: page * pageSize < total };
 }
 
-export async function exportAuditLogsCsv(token: string, filters: AuditLogFilters) {
+export async function exportAuditLogsCsv(token: string, asked: AuditLogFilters) {
   const { storeId, userId } = requireAuth(token, "logs.export");
+  const filters = withCutSearch(asked);
   const exportedAt = now().toISOString();
   const pageSize = filters.pageSize ?? filters.limit ?? maxExportRows;
   const { items } = await readPage(storeId, filters, maxExportRows, { page: 1, pageSize });
@@ -44,6 +47,9 @@ export async function exportAuditLogsCsv(token: string, filters: AuditLogFilters
     rowCount,
   };
 }
+
+const withCutSearch = (filters: AuditLogFilters): AuditLogFilters =>
+  typeof filters.search === "string" ? { ...filters, search: filters.search.slice(0, longestSearch) } : filters;
 
 /** Checks the filters as they were asked for, since an export is recorded with them. */
 function readPage(storeId: string, filters: AuditLogFilters, largestPage: number, paging: AuditLogFilters = {}) {

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { cashDrawerHardwareStatuses, cashDrawerOccasions } from "../../../shared/cash/cash-drawer.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, containingCode, everyWord, noteContaining, type Sql, sql } from "../../database/layer/index.ts";
 import { choiceFilter } from "../../runtime/schemas.ts";
 import { controlFilters, findPageIds, sessionsMatching, usersMatching } from "../control-filters.ts";
 
@@ -38,7 +38,7 @@ function matchingEvents(storeId: string, filters: Filters): Sql {
     to && sql`createdAt <= ${to}`,
     reason !== "ALL" && isOccasion(reason),
     hardwareStatus !== "ALL" && sql`hardwareStatus = ${hardwareStatus}`,
-    search && searchCondition(search),
+    search && everyWord(search, mentions),
   );
   return sql`CashDrawerEvent WHERE ${conditions}`;
 }
@@ -50,9 +50,10 @@ function isOccasion(reason: (typeof cashDrawerOccasions)[number]): Sql {
   return sql`+reason = ${reason} AND triggerKey IS NULL`;
 }
 
-const searchCondition = (search: string): Sql =>
-  sql`(reason ${containing(search)} OR note ${containing(search)} OR hardwareMessage ${containing(search)}
-    OR openedByUserId IN ${usersMatching(search)} OR cashSessionId IN ${sessionsMatching(search)})`;
+const mentions = (word: string): Sql =>
+  sql`reason ${containingCode(word)} OR ${noteContaining(sql`note`, word)}
+    OR hardwareMessage ${containingCode(word)}
+    OR openedByUserId IN ${usersMatching(word)} OR cashSessionId IN ${sessionsMatching(word)}`;
 
 function summarizeDrawerEvents(matching: Sql): CashDrawerEventSummary {
   const [summary] = getDatabaseClient().query<CashDrawerEventSummary>(sql`

@@ -5,7 +5,7 @@ import { cashOperationTypes } from "../../../shared/cash/cash-operations.ts";
 import { sumOf } from "../../../shared/pricing/amounts.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, containing, everyWord, type Sql, sql } from "../../database/layer/index.ts";
 import { choiceFilter } from "../../runtime/schemas.ts";
 import { controlFilters, findPageIds, sessionsMatching, usersMatching } from "../control-filters.ts";
 import {
@@ -76,15 +76,14 @@ function matchingOperations(storeId: string, filters: Filters): Sql {
     type !== "ALL" && sql`o.type = ${type}`,
     status !== "ALL" && sql`o.status = ${status}`,
     impact !== "ALL" && impactConditions[impact],
-    search && searchCondition(search),
+    search && everyWord(search, mentions),
   );
   return sql`CashOperation o CROSS JOIN CashSession s ON s.id = o.cashSessionId WHERE ${conditions}`;
 }
 
-const searchCondition = (search: string): Sql =>
-  sql`(o.reason ${containing(search)} OR o.note ${containing(search)}
-    OR o.cashSessionId IN ${sessionsMatching(search)}
-    OR o.createdByUserId IN ${usersMatching(search)} OR o.approvedByUserId IN ${usersMatching(search)})`;
+const mentions = (word: string): Sql =>
+  sql`o.reason ${containing(word)} OR o.note ${containing(word)} OR o.cashSessionId IN ${sessionsMatching(word)}
+    OR o.createdByUserId IN ${usersMatching(word)} OR o.approvedByUserId IN ${usersMatching(word)}`;
 
 type OperationGroup = Pick<Row<"CashOperation">, "type" | "direction" | "status" | "amountCents"> & { count: number };
 

@@ -5,7 +5,7 @@ import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { choiceFilter, instantSchema, pageWindow, paging } from "../../runtime/schemas.ts";
+import { choiceFilter, instantSchema, pageWindow, paging, searchTextSchema } from "../../runtime/schemas.ts";
 import { shownCustomerName } from "../../sales/customers/customer-record.ts";
 import { mapReturnSummary, type ReturnSummary } from "./return-detail.ts";
 import * as returnSearch from "./return-search.ts";
@@ -24,7 +24,7 @@ export interface ReturnListPage {
 }
 
 const filterSchema = z.object({
-  query: z.string().trim().max(160).optional(),
+  query: searchTextSchema.optional(),
   dateFrom: instantSchema.optional(),
   dateTo: instantSchema.optional(),
   method: choiceFilter(paymentMethodCodes),

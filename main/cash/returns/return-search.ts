@@ -2,7 +2,8 @@
 import type { Row } from "../../../schema/tables.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything, ifGiven, is, newestFirst } from "../../database/layer/index.ts";
+import { anything, containingCode, everyWord, ifGiven, is, newestFirst, sql } from "../../database/layer/index.ts";
+import { withWholePhone } from "../../database/phone-search.ts";
 import { totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../../sales/customers/customer-record.ts";
 
@@ -24,7 +25,7 @@ export function findReturnIds(storeId: string, search: ReturnSearch, window: { t
     createdAt: is({ gte: ifGiven(dateFrom), lte: ifGiven(dateTo) }),
     status: status === "ALL" ? anything : status,
     refunds: method === "ALL" ? anything : { method },
-    or: query ? mentioning(query) : anything,
+    id: query ? is({ in: idsMentioning(query) }) : anything,
   };
   const ids = db.many("SaleReturn", where, { orderBy: newestFirst, ...window }).map(({ id }) => id);
   return { ids, total: totalOfPages(ids.length, window, () => db.count("SaleReturn", where)) };
@@ -34,10 +35,11 @@ export function findReturnIds(storeId: string, search: ReturnSearch, window: { t
 const hasSalesOfAnotherStore = (storeId: string): boolean =>
   [is({ lt: storeId }), is({ gt: storeId })].some((other) => getDatabaseClient().one("Sale", { storeId: other }));
 
-function mentioning(query: string) {
-  const part = is({ contains: query });
-  const customerIds = getDatabaseClient()
-    .query<{ id: string }>(customersMentioning(query))
-    .map(({ id }) => id);
-  return [{ reference: part }, { sale: { or: [{ reference: part }, { customerId: is({ in: customerIds }) }] } }];
+function idsMentioning(query: string): string[] {
+  const mentions = (word: string) => sql`r.reference ${containingCode(word)} OR s.reference ${containingCode(word)}
+    OR s.customerId IN (${customersMentioning(word)})`;
+  const found = getDatabaseClient().query<{ id: string }>(
+    sql`SELECT r.id FROM SaleReturn r CROSS JOIN Sale s ON s.id = r.saleId WHERE ${everyWord(withWholePhone(query), mentions)}`,
+  );
+  return found.map(({ id }) => id);
 }

@@ -3,6 +3,7 @@ import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { AppError } from "../../runtime/errors.ts";
+import { searchTextSchema } from "../../runtime/schemas.ts";
 import {
   assertNotCancelled,
   loadSaleWithReturns,
@@ -20,7 +21,7 @@ import {
 
 const referencesInWorker = readInWorker<typeof saleReferences>(new URL("./sale-references.ts", import.meta.url));
 
-const searchSchema = z.object({ query: z.string().trim().min(1).max(180) });
+const searchSchema = z.object({ query: searchTextSchema.pipe(z.string().min(1)) });
 
 interface NumberedSale extends SaleForReturn {
   isCancelled: boolean;

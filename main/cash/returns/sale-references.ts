@@ -1,7 +1,7 @@
 // From what was typed or scanned off a receipt to the sales that it may name. This may run in a worker thread.
 import { endOfDay, startOfDay } from "../../../shared/days.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { containingCode, type Sql, sql } from "../../database/layer/index.ts";
 
 const shortestCandidate = 4;
 
@@ -61,7 +61,7 @@ export function findNamesakeIds(storeId: string, reference: string): string[] {
 
 /** No more than is needed to tell none from one and from several. Unless there are several, every reference is read. */
 export function findSaleIdsByPartOfReference(storeId: string, candidates: readonly string[]): string[] {
-  const tests = candidates.map(containing);
+  const tests = candidates.map(containingCode);
   const bySale = salesByReference(storeId, tests);
   return bySale.length > 1 ? bySale : [...new Set([...bySale, ...salesByPaymentReference(storeId, tests)])];
 }

@@ -38,6 +38,7 @@ describe("the list of products", () => {
     [{ query: "old" }, []],
     [{ query: "the" }, ["tea"]],
     [{ query: "Chemise - XL" }, ["shirt"]],
+    [{ query: "ch-m chem" }, ["shirt"]],
     [{ query: "Chemise - Ancienne" }, []],
     [{ query: "%" }, ["coffee"]],
     [{ query: "a", page: 2, pageSize: 2 }, ["bread"]],
@@ -64,6 +65,13 @@ test("a search lists the product with exactly this code first, however many othe
   const [simple, ...others] = await shop.request("products:list", { token: shop.token, query: "12a" });
   expect([simple?.id, others.length]).toEqual(["simple", 49]);
   expect((await list({ query: " 12b ", pageSize: 2 }))[0]).toBe("varied");
+});
+
+test("the article with exactly this name comes first, and then those whose names begin with it", async () => {
+  for (let number = 10; number < 70; number++) insertProduct({ name: `Allumettes Fleur d’Eau ${number}` });
+  for (const name of ["Eau de Javel", "EAU"]) insertProduct({ name });
+  const found = await shop.request("products:list", { token: shop.token, query: "eau" });
+  expect(found.slice(0, 3).map(({ name }) => name)).toEqual(["EAU", "Eau de Javel", "Allumettes Fleur d’Eau 10"]);
 });
 
 test("the shown stock counts what can be sold", async () => {

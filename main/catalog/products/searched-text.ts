@@ -1,10 +1,45 @@
-// What a search for articles looks at: the names and codes, one a line. A variant is found by its full name too.
-import { containing, type Sql, sql } from "../../database/layer/index.ts";
+// What a search for articles looks at: their names and codes. A variant is found by those of its product too.
+import { searchedWords, withoutAccents } from "../../../shared/searchable.ts";
+import {
+  containing,
+  containingCode,
+  everyWord,
+  nameOrder,
+  noteContaining,
+  type Sql,
+  sql,
+} from "../../database/layer/index.ts";
 
-/** The condition on a product `p`. */
-export const productContaining = (text: string): Sql =>
-  sql`concat_ws(char(10), p.name, p.sku, p.barcode) ${containing(text)}`;
+/** The products as `p`, in the order of their names, from an index that has all that a search compares. */
+export const namedProducts = sql`Product p
+  INDEXED BY Product_name_id_storeId_kind_deletedAt_active_categoryId_name_sku_barcode_idx`;
+/** That index holds it. From the table, SQLite would work it out for each row. */
+const plainName = nameOrder("p.name");
+
+/** The condition on `namedProducts`. With several words, MATCH has the last say on the few that LIKE has found. */
+export function productContaining(search: string): Sql {
+  const found = everyWord(
+    search,
+    (word) =>
+      sql`${noteContaining(plainName, word)} OR p.sku ${containingCode(word)} OR p.barcode ${containingCode(word)}`,
+  );
+  return searchedWords(search).length > 1
+    ? sql`${found} AND concat_ws(char(10), p.name, p.sku, p.barcode) ${containing(search)}`
+    : found;
+}
+
+/** The ids of the products that have these words themselves. */
+export const productsMentioning = (search: string): Sql =>
+  sql`SELECT p.id FROM ${namedProducts} WHERE ${productContaining(search)}`;
 
 /** The condition on a variant `v` of the product `p`. */
-export const variantContaining = (text: string): Sql =>
-  sql`concat_ws(char(10), p.name || ' ' || v.name, v.sku, v.barcode, p.sku, p.barcode) ${containing(text)}`;
+export const variantContaining = (search: string): Sql =>
+  sql`concat_ws(char(10), p.name, v.name, v.sku, v.barcode, p.sku, p.barcode) ${containing(search)}`;
+
+/** For ORDER BY: the product `p` that has the searched name comes first, then those whose names begin with the text. */
+export function closestNamesFirst(search: string): Sql {
+  const start = withoutAccents(searchedWords(search).join(" "));
+  const named = (condition: Sql) =>
+    sql`p.id IN (SELECT p.id FROM ${namedProducts} WHERE ${plainName} ${condition}) DESC`;
+  return sql`${named(sql`= ${start}`)}, ${named(sql`BETWEEN ${start} AND ${`${start}\u{10ffff}`}`)}`;
+}

@@ -4,9 +4,9 @@ import type { Row } from "../../../schema/tables.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { anything, is, sql } from "../../database/layer/index.ts";
-import { phoneContaining } from "../../database/phone-search.ts";
+import { contactContaining } from "../../database/phone-search.ts";
 import { assertFound } from "../../runtime/errors.ts";
-import { choiceFilter, idSchema, pageWindow, paging, parseForm } from "../../runtime/schemas.ts";
+import { choiceFilter, idSchema, pageWindow, paging, parseForm, searchTextSchema } from "../../runtime/schemas.ts";
 
 export interface SupplierDetail {
   id: string;
@@ -34,7 +34,7 @@ export interface SupplierStats {
 }
 
 const listSuppliersSchema = z.object({
-  search: z.string().trim().max(120).optional(),
+  search: searchTextSchema.optional(),
   status: choiceFilter(["ACTIVE", "INACTIVE"]),
   ...paging(10, 100),
 });
@@ -49,7 +49,7 @@ export function listSuppliers(token: string, options: SupplierSearch): SupplierP
     storeId,
     deletedAt: null,
     isActive: status === "ALL" ? anything : status === "ACTIVE",
-    or: search ? mentioning(search) : anything,
+    id: search ? is({ in: idsMentioning(search) }) : anything,
   };
   const suppliers = db.many("Supplier", where, {
     orderBy: { isActive: "desc", name: "asc", id: "asc" },
@@ -58,13 +58,11 @@ export function listSuppliers(token: string, options: SupplierSearch): SupplierP
   return { items: suppliers.map(mapSupplier), total: db.count("Supplier", where), page, pageSize };
 }
 
-function mentioning(search: string) {
-  const part = is({ contains: search });
-  const byPhone = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT id FROM Supplier WHERE ${phoneContaining(search)}`,
+function idsMentioning(search: string): string[] {
+  const found = getDatabaseClient().query<{ id: string }>(
+    sql`SELECT id FROM Supplier WHERE ${contactContaining(search, sql`supplierCode, name, contactName, email`)}`,
   );
-  const ids = byPhone.map(({ id }) => id);
-  return [{ supplierCode: part }, { name: part }, { contactName: part }, { email: part }, { id: is({ in: ids }) }];
+  return found.map(({ id }) => id);
 }
 
 export function getSupplier(token: string, id: string): SupplierDetail {

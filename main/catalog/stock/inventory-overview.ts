@@ -4,6 +4,7 @@ import { z } from "zod";
 import type { LowStockItem } from "../../../shared/catalog/low-stock-item.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
+import { searchTextSchema } from "../../runtime/schemas.ts";
 import { canSeeCost } from "../products/product-queries.ts";
 import { getInventorySummary, type InventorySummary } from "./inventory-summary.ts";
 import type { InventoryTarget } from "./inventory-targets.ts";
@@ -23,7 +24,7 @@ export interface InventoryOverview {
 }
 
 const inventoryOverviewSchema = z.object({
-  query: z.string().trim().max(120).default(""),
+  query: searchTextSchema.default(""),
   selectedTargets: z.array(stockTargetSchema).max(20).default([]),
   pageSize: z.int().min(1).max(100).default(75),
 });

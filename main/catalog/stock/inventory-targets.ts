@@ -4,13 +4,14 @@ import type { z } from "zod";
 import { hasStockCode } from "../../../shared/catalog/stock-codes.ts";
 import { getStockStatus, type StockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
+import { nameRankFor } from "../../../shared/searchable.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { nameOrder, sql } from "../../database/layer/index.ts";
 import { byName } from "../name-order.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
 import { findProductsPage } from "../products/product-search.ts";
 import { findProductById, findProductsByIds, type Product, type ProductVariant } from "../products/products.ts";
-import { variantContaining } from "../products/searched-text.ts";
+import { closestNamesFirst, variantContaining } from "../products/searched-text.ts";
 import type { StockTrackingMode, stockTargetSchema } from "./stock-target.ts";
 
 export interface InventoryTarget {
@@ -50,14 +51,15 @@ interface TargetSearch {
 
 /**
  * One page of the search result plus every selected line, and the number of matches on all pages. What has exactly the
- * searched code is on that page.
+ * searched code or name is on that page.
  */
 export function findInventoryTargets(storeId: string, { query, selectedTargets, pageSize }: TargetSearch) {
   const products = findProductsPage(storeId, { query, pageSize });
   const variants = findVariants(storeId, query, pageSize);
-  const isExact = (line: InventoryTarget) => Number(hasStockCode(line, query));
+  const rankOfName = nameRankFor(query);
+  const rank = (line: InventoryTarget) => (hasStockCode(line, query) ? -1 : rankOfName(line.productName));
   const found = [...products.items.map(productLine), ...variants.lines]
-    .sort((a, b) => isExact(b) - isExact(a) || byName(a, b))
+    .sort((a, b) => rank(a) - rank(b) || byName(a, b))
     .slice(0, pageSize);
   const chosen = selectedTargets.flatMap((target) => findSelectedLines(storeId, target));
   const lines = new Map([...found, ...chosen].map((line) => [line.key, line]));
@@ -67,11 +69,13 @@ export function findInventoryTargets(storeId: string, { query, selectedTargets, 
 function findVariants(storeId: string, query: string, take: number): { total: number; lines: InventoryTarget[] } {
   const db = getDatabaseClient();
   const fits = query ? sql`AND ${variantContaining(query)}` : sql``;
-  const exactFirst = query ? sql`${query} COLLATE NOCASE IN (v.sku, v.barcode) DESC,` : sql``;
+  const closestFirst = query
+    ? sql`${query} COLLATE NOCASE IN (v.sku, v.barcode) DESC, ${closestNamesFirst(query)},`
+    : sql``;
   const matching = sql`${variantsWithProduct}
     WHERE p.storeId = ${storeId} AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL AND v.deletedAt IS NULL ${fits}`;
   const found = db.query<{ id: string; productId: string }>(sql`
-    SELECT v.id, v.productId FROM ${matching} ORDER BY ${exactFirst} ${nameOrder("p.name")}, p.id, ${nameOrder("v.name")}, v.id
+    SELECT v.id, v.productId FROM ${matching} ORDER BY ${closestFirst} ${nameOrder("p.name")}, p.id, ${nameOrder("v.name")}, v.id
     LIMIT ${take}`);
   const products = findProductsByIds(storeId, [...new Set(found.map(({ productId }) => productId))]);
   const ids = new Set(found.map(({ id }) => id));

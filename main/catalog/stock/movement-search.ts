@@ -1,9 +1,9 @@
 // Finds one page of the ledger's movements and counts them all. It runs in a worker thread.
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, containing, is, type Sql, sql } from "../../database/layer/index.ts";
+import { among, containingCode, everyWord, is, noteContaining, type Sql, sql } from "../../database/layer/index.ts";
 import { pageWindow } from "../../runtime/schemas.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
-import { productContaining, variantContaining } from "../products/searched-text.ts";
+import { productsMentioning, variantContaining } from "../products/searched-text.ts";
 import type { MovementSearch } from "./stock-journal.ts";
 import { mapMovement, type StockMovementDetail } from "./stock-movement.ts";
 
@@ -53,7 +53,7 @@ function movementConditions(storeId: string, filter: MovementSearch): Sql {
   if (createdById !== undefined) conditions.push(sql`AND m.userId = ${createdById}`);
   if (dateFrom !== undefined) conditions.push(sql`AND m.createdAt >= ${new Date(dateFrom)}`);
   if (dateTo !== undefined) conditions.push(sql`AND m.createdAt <= ${new Date(dateTo)}`);
-  if (query) conditions.push(textCondition(query));
+  if (query) conditions.push(sql`AND ${everyWord(query, mentions)}`);
   return conditions.reduce((all, condition) => sql`${all} ${condition}`);
 }
 
@@ -65,9 +65,8 @@ function withoutServices(storeId: string): Sql {
   return services.length === 0 ? sql`` : sql`AND NOT m.productId ${among(services.map(({ id }) => id))}`;
 }
 
-function textCondition(text: string): Sql {
-  const part = containing(text);
-  return sql`AND (m.reason ${part} OR m.reference ${part}
-    OR m.productId IN (SELECT p.id FROM Product p WHERE ${productContaining(text)})
-    OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(text)}))`;
-}
+const mentions = (
+  word: string,
+): Sql => sql`${noteContaining(sql`m.reason`, word)} OR m.reference ${containingCode(word)}
+  OR m.productId IN (${productsMentioning(word)})
+  OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(word)})`;

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { choiceFilter, idSchema, paging } from "../../runtime/schemas.ts";
+import { choiceFilter, idSchema, paging, searchTextSchema } from "../../runtime/schemas.ts";
 import type * as movementSearch from "./movement-search.ts";
 
 const searchInWorker = readInWorker<typeof movementSearch>(new URL("./movement-search.ts", import.meta.url));
@@ -15,7 +15,7 @@ const movementFilterSchema = z.object({
   dateFrom: z.iso.datetime().optional(),
   dateTo: z.iso.datetime().optional(),
   createdById: idSchema.optional(),
-  query: z.string().trim().max(120).default(""),
+  query: searchTextSchema.default(""),
   ...paging(50, 200),
 });
 export type MovementFilter = z.input<typeof movementFilterSchema>;

@@ -1,10 +1,10 @@
 // Reads the stock lines that match a valuation filter, with their prices.
 import { withoutIncludedTax } from "../../../shared/pricing/taxes.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { among, containing, everyWord, type Sql, sql } from "../../database/layer/index.ts";
 import { includedRates } from "../../pricing/taxes/tax-categories.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
-import { productContaining, variantContaining } from "../products/searched-text.ts";
+import { productsMentioning, variantContaining } from "../products/searched-text.ts";
 
 /** Only the fields needed to sum and sort, because there may be 100,000 lines. */
 export interface ValuationLine {
@@ -41,7 +41,7 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
   const lines = getDatabaseClient().query<StoredLine>(sql`
     SELECT p.id AS productId, NULL AS variantId, p.name AS productName, NULL AS variantName,
       p.stockQuantity, p.purchasePriceCents, p.salePriceCents, p.taxable, p.taxCategoryId
-    FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)} ${textCondition(query, productContaining)}
+    FROM Product p WHERE ${inStore} AND NOT p.hasVariants ${fits(sql`p`)} ${textCondition(query, (word) => sql`p.id IN (${productsMentioning(word)})`)}
     UNION ALL
     SELECT p.id, v.id, p.name, v.name, v.stockQuantity, p.purchasePriceCents, coalesce(v.priceCents, p.salePriceCents),
       p.taxable, p.taxCategoryId
@@ -56,9 +56,8 @@ export function findValuationLines(storeId: string, filter: ValuationFilter): Va
 }
 
 function textCondition(text: string, lineContaining: (text: string) => Sql): Sql {
-  if (!text) return sql``;
-  const part = containing(text);
-  return sql`AND (${lineContaining(text)}
-    OR p.categoryId IN (SELECT id FROM Category WHERE name ${part})
-    OR p.supplierId IN (SELECT id FROM Supplier WHERE name ${part}))`;
+  const mentions = (word: string) => sql`${lineContaining(word)}
+    OR p.categoryId IN (SELECT id FROM Category WHERE name ${containing(word)})
+    OR p.supplierId IN (SELECT id FROM Supplier WHERE name ${containing(word)})`;
+  return sql`AND ${everyWord(text, mentions)}`;
 }

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { forbidden } from "../../access/identity.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { choiceFilter, paging } from "../../runtime/schemas.ts";
+import { choiceFilter, paging, searchTextSchema } from "../../runtime/schemas.ts";
 import { categoryIdSchema } from "../categories/categories.ts";
 import { canSeeCost } from "../products/product-queries.ts";
 import type * as report from "./valuation-report.ts";
@@ -11,7 +11,7 @@ import type * as report from "./valuation-report.ts";
 const reports = readInWorker<typeof report>(new URL("./valuation-report.ts", import.meta.url));
 
 const stockValuationSchema = z.object({
-  query: z.string().trim().max(120).default(""),
+  query: searchTextSchema.default(""),
   categoryId: categoryIdSchema.nullish(),
   includeDescendants: z.boolean().default(true),
   includeZeroStock: z.boolean().default(false),

@@ -2,7 +2,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import type { InboxStatus, OutboxStatus, SyncLogLevel } from "../../../shared/cloud/queue-statuses.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containing, type Sql, sql } from "../../database/layer/index.ts";
+import { containingCode, everyWord, noteContaining, type Sql, sql } from "../../database/layer/index.ts";
 import { pageCount, pageWindow } from "../../runtime/schemas.ts";
 import { refusedEventTypes } from "../../sync/kept-changes.ts";
 import { sanitizedMetadataJson } from "../../sync/log/metadata-redaction.ts";
@@ -43,7 +43,10 @@ export function readInboxPage(status: InboxStatus | "ALL", paging: Paging) {
 }
 
 export function readLogPage(level: SyncLogLevel | "ALL", search: string, period: Period, paging: Paging) {
-  const found = search ? sql`(message ${containing(search)} OR metadataJson ${containing(search)})` : sql`TRUE`;
+  const found = everyWord(
+    search,
+    (word) => sql`${noteContaining(sql`message`, word)} OR metadataJson ${containingCode(word)}`,
+  );
   const source = sql`SyncLog WHERE ${matches(sql`level`, level)} AND ${isWithin(sql`createdAt`, period)} AND ${found}`;
   return readPage(sql`*`, source, paging, mapLog);
 }

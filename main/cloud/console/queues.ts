@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { syncInboxStatuses, syncLogLevels, syncOutboxStatuses } from "../../../shared/cloud/queue-statuses.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { choiceFilter, paging } from "../../runtime/schemas.ts";
+import { choiceFilter, paging, searchTextSchema } from "../../runtime/schemas.ts";
 import { requireCloudAccess } from "../../sync/connection/permissions.ts";
 import { dayRangeFields, isInOrder, periodOf } from "./day-range.ts";
 import type * as queuePages from "./queue-pages.ts";
@@ -15,7 +15,7 @@ const inboxListSchema = pageSchema.extend({ status: choiceFilter(syncInboxStatus
 const logListSchema = pageSchema
   .extend({
     level: choiceFilter(syncLogLevels),
-    search: z.string().trim().max(200).default(""),
+    search: searchTextSchema.default(""),
     ...dayRangeFields,
   })
   .refine(isInOrder);

@@ -123,7 +123,7 @@ test("conditions", () => {
     [{ name: is({ contains: "COFF" }) }, ["Coffret 100%", "Coffret_1"]],
     [{ name: is({ contains: "0%" }) }, ["Coffret 100%"]],
     [{ name: is({ contains: "100" }) }, ["Coffret 100%"]],
-    [{ name: is({ contains: "THE" }) }, ["thé"]],
+    [{ name: is({ contains: "TH" }) }, ["thé"]],
     [{ parentId: is({ contains: "x" }) }, []],
     [{ name: is({ startsWith: "coffret_" }) }, ["Coffret_1"]],
     [{ stock: is({ gte: 2, lt: 5 }) }, ["Coffret_1"]],

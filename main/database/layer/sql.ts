@@ -1,4 +1,4 @@
-import { searchable } from "../../../shared/searchable.ts";
+import { searchedWords, searchFor, withoutAccents } from "../../../shared/searchable.ts";
 import { plain, type Stored } from "./values.ts";
 
 /** The placeholder for a value. With a bare `?`, SQLite plans many statements again each time a value is bound. */
@@ -34,17 +34,39 @@ export function sql(texts: TemplateStringsArray, ...inserted: unknown[]): Sql {
 /** The driver binds every number as a float, so 7 / 2 would be 3.5. A bigint is bound as an integer. */
 const exact = (value: Stored): Stored => (Number.isSafeInteger(value) ? BigInt(value as number) : value);
 
-/** sql`name ${containing(search)}`, for searches: "oeufs" and "epices" find "Œufs" and "Épices". */
-export const containing = (part: string): Sql =>
-  // Digits have neither case nor accents, and LIKE finds them several times faster.
-  /^\d+$/.test(part) ? new Sql(`LIKE ${parameter}`, [`%${part}%`]) : new Sql(`MATCH ${parameter}`, [searchable(part)]);
-/** What SQLite calls for MATCH. */
-export const match = (part: string, text: string | null): Stored =>
-  text === null ? null : Number(searchable(text).includes(part));
+/** sql`name ${containing(search)}` finds names as `searchFor` does. Several texts are given as one: concat_ws(char(10), …). */
+export const containing = (search: string): Sql =>
+  // Digits have neither case nor accents, and LIKE finds them faster.
+  /^\d+$/.test(search) ? containingCode(search) : new Sql(`MATCH ${parameter}`, [search]);
 
-/** For codes; letters a to z match in either case. */
-export const startingWith = (start: string): Sql =>
-  new Sql(`LIKE ${parameter} ESCAPE '\\'`, [`${start.replace(/[\\%_]/g, "\\$&")}%`]);
+/** The same for the notes of a long table. Most have no accents, and then LIKE finds them faster. */
+export const noteContaining = (column: Sql, word: string): Sql =>
+  sql`(${column} ${containingCode(withoutAccents(word))}
+    OR (octet_length(${column}) > length(${column}) AND ${column} ${containing(word)}))`;
+
+const searches = new Map<string, ReturnType<typeof searchFor>>();
+/** What SQLite calls for MATCH. */
+export function match(search: string, text: string | null): Stored {
+  if (text === null) return null;
+  let isFound = searches.get(search);
+  if (!isFound) {
+    isFound = searchFor(search);
+    if (searches.size === 100) searches.clear();
+    searches.set(search, isFound);
+  }
+  return Number(isFound(text));
+}
+
+/** Each word of a search has to meet the condition, in any order. For rows whose texts stand in several tables. */
+export const everyWord = (search: string, condition: (word: string) => Sql): Sql =>
+  [...new Set(searchedWords(search))].reduce((all, word) => sql`${all} AND (${condition(word)})`, sql`TRUE`);
+
+const like = (pattern: string): Sql => new Sql(`LIKE ${parameter} ESCAPE '\\'`, [pattern]);
+const escaped = (part: string): string => part.replace(/[\\%_]/g, "\\$&");
+
+/** For codes, references and stored JSON, several times faster than for names; letters a to z match in either case. */
+export const containingCode = (part: string): Sql => like(`%${escaped(part)}%`);
+export const startingWith = (start: string): Sql => like(`${escaped(start)}%`);
 
 /** sql`id ${among(ids)}`, for any number of values. */
 export function among(values: readonly unknown[]): Sql {

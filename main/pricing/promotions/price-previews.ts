@@ -2,7 +2,7 @@
 import type { PromotionRecord, PromotionScope, PromotionTriggerType } from "../../../shared/pricing/promotion.ts";
 import { aggregateTargets, isPromotionEnabled } from "../../../shared/pricing/promotion-rules.ts";
 import { variantsWithProduct } from "../../catalog/products/counted-products.ts";
-import { productContaining, variantContaining } from "../../catalog/products/searched-text.ts";
+import { productsMentioning, variantContaining } from "../../catalog/products/searched-text.ts";
 import { type Filter, getDatabaseClient } from "../../database/client.ts";
 import { anything, is, type Sql, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
@@ -95,7 +95,7 @@ function activePriceFilters(offers: readonly Offer[], query: string) {
     ...sellable,
     or: query ? idsFrom(sql`SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(query)}`) : anything,
   };
-  const matches = query ? idsFrom(sql`SELECT p.id FROM Product p WHERE ${productContaining(query)}`) : anything;
+  const matches = query ? idsFrom(productsMentioning(query)) : anything;
   const listed: Filter<"Product">[] = [{ hasVariants: false, or: matches, not: { variants: sellable } }, { variants }];
   const products: Filter<"Product">[] = [
     { id: targeted("PRODUCT"), or: listed },

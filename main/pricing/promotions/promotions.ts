@@ -7,7 +7,7 @@ import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { assertFound } from "../../runtime/errors.ts";
-import { idSchema } from "../../runtime/schemas.ts";
+import { idSchema, searchTextSchema } from "../../runtime/schemas.ts";
 import type * as previews from "./price-previews.ts";
 import {
   listPromotionsByStore,
@@ -48,7 +48,7 @@ const previewReader = readInWorker<typeof previews>(new URL("./price-previews.ts
 const statsReader = readInWorker<typeof stats>(new URL("./promotion-stats.ts", import.meta.url));
 
 const pageSchema = z.int().positive();
-const activePricesSchema = z.object({ page: pageSchema.default(1), query: z.string().trim().max(180).default("") });
+const activePricesSchema = z.object({ page: pageSchema.default(1), query: searchTextSchema.default("") });
 
 export async function listPromotions(token: string): Promise<{ items: PromotionDto[]; stats: stats.PromotionStats }> {
   const { storeId } = requireAuth(token, "promotions.read");

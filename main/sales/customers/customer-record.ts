@@ -3,8 +3,8 @@ import type { Row } from "../../../schema/tables.ts";
 import { loyaltyPointsToAmountCents } from "../../../shared/sales/loyalty.ts";
 import { can, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containing, is, type Sql, sql } from "../../database/layer/index.ts";
-import { phoneContaining } from "../../database/phone-search.ts";
+import { is, type Sql, sql } from "../../database/layer/index.ts";
+import { contactContaining } from "../../database/phone-search.ts";
 import { assertFound } from "../../runtime/errors.ts";
 
 export type Customer = Row<"Customer">;
@@ -61,9 +61,8 @@ export const loadCustomerById = (storeId: string, id: string): Customer =>
   assertFound(findCustomer(storeId, id), "Client introuvable.");
 
 /** The ids of the customers who are known by this text: their code, name, company or phone number. */
-export const customersMentioning = (query: string): Sql => sql`SELECT id FROM Customer
-  WHERE customerCode ${containing(query.toUpperCase())} OR name ${containing(query)} OR companyName ${containing(query)}
-    OR ${phoneContaining(query)}`;
+export const customersMentioning = (query: string): Sql =>
+  sql`SELECT id FROM Customer WHERE ${contactContaining(query, sql`customerCode, name, companyName`)}`;
 
 /** A company goes by its own name, not by that of the person who deals with the shop. */
 export const shownCustomerName = ({ customerType, companyName, name }: Customer): string =>

@@ -135,6 +135,7 @@ test("the list and the till's search filter and order, while the metrics cover t
     metrics: { totalCustomers: 4, activeCustomers: 3, customersWithOpenCredit: 1, totalLoyaltyPoints: 7 },
   });
   expect((await list({}, clerk)).metrics).toMatchObject({ customersWithOpenCredit: null, totalLoyaltyPoints: null });
+  expect(names((await list({ query: "or bio epi" })).items)).toEqual(["Bio"]);
   expect([await search("akpakpa"), await search("97001"), await search("", 2), await search("%")]).toEqual([
     ["Bio", "Ada"],
     ["Ada"],

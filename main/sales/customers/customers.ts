@@ -3,14 +3,14 @@ import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, anything, is, nameOrder, sql } from "../../database/layer/index.ts";
+import { contactContaining } from "../../database/phone-search.ts";
 import { assertFound } from "../../runtime/errors.ts";
-import { choiceFilter, idSchema, pageWindow, paging } from "../../runtime/schemas.ts";
+import { choiceFilter, idSchema, pageWindow, paging, searchTextSchema } from "../../runtime/schemas.ts";
 import {
   activeCustomerSaleStatuses,
   type CustomerAccounts,
   type CustomerRecord,
   type CustomerVisibility,
-  customersMentioning,
   customerVisibility,
   latestCountedSaleAt,
   loadCustomerById,
@@ -44,36 +44,42 @@ export interface CustomerSummary extends CustomerAccounts {
   lastSaleAt: Date | null;
 }
 
-const querySchema = z.string().trim().max(120);
-
 const listSchema = z.object({
-  query: querySchema.default(""),
+  query: searchTextSchema.default(""),
   status: choiceFilter(["ACTIVE", "INACTIVE"]),
   ...paging(10, 100),
 });
 export type CustomerFilters = z.input<typeof listSchema>;
 
-const searchSchema = z.object({ query: querySchema, limit: z.int().min(1).max(25).default(12) });
+const searchSchema = z.object({ query: searchTextSchema, limit: z.int().min(1).max(25).default(12) });
 export type CustomerSearch = z.input<typeof searchSchema>;
 
-/** In SQL, what `shownCustomerName` answers. */
-const shownName = "iif(customerType = 'BUSINESS' AND companyName <> '', companyName, name)";
-const byShownName = sql`active DESC, ${nameOrder(shownName)}, id`;
+/** By what `shownCustomerName` answers. */
+const byShownName = nameOrder("name", {
+  when: "customerType = 'BUSINESS' AND companyName <> ''",
+  column: "companyName",
+});
 
 /** Active customers first, each part by name. */
 export function listCustomers(token: string, filters: CustomerFilters): CustomerPage {
   const session = requireAuth(token, "customers.read");
   const { query, status, page, pageSize } = listSchema.parse(filters);
-  const db = getDatabaseClient();
   const visibility = customerVisibility(session);
-  const where = { ...matching(session.storeId, query), active: status === "ALL" ? anything : status === "ACTIVE" };
-  const customers = db.many("Customer", where, {
-    orderBy: byShownName,
-    ...pageWindow({ page, pageSize }),
-  });
+  const { take, skip } = pageWindow({ page, pageSize });
+  const db = getDatabaseClient();
+  // This index has the names in their order.
+  const listed = sql`Customer INDEXED BY Customer_name_id_storeId_deletedAt_active_idx
+    WHERE storeId = ${session.storeId} AND deletedAt IS NULL ${status === "ALL" ? sql`` : sql`AND active = ${status === "ACTIVE"}`}
+      ${query ? sql`AND id ${among(idsMentioning(query))}` : sql``}`;
+  const found = db.query<{ id: string }>(
+    sql`SELECT id FROM ${listed} ORDER BY active DESC, ${byShownName}, id LIMIT ${take} OFFSET ${skip}`,
+  );
+  const customers = new Map(
+    db.many("Customer", { id: is({ in: found.map(({ id }) => id) }) }).map((customer) => [customer.id, customer]),
+  );
   return {
-    items: customers.map((customer) => mapCustomer(customer, visibility)),
-    total: db.count("Customer", where),
+    items: found.flatMap(({ id }) => customers.get(id) ?? []).map((customer) => mapCustomer(customer, visibility)),
+    total: db.countFrom(listed),
     page,
     pageSize,
     metrics: readMetrics(session.storeId, visibility),
@@ -88,7 +94,12 @@ export function searchCustomers(token: string, search: CustomerSearch): Customer
   return getDatabaseClient()
     .many(
       "Customer",
-      { ...matching(session.storeId, query), active: true },
+      {
+        storeId: session.storeId,
+        deletedAt: null,
+        active: true,
+        id: query ? is({ in: idsMentioning(query) }) : anything,
+      },
       { orderBy: { updatedAt: "desc", id: "desc" }, take: limit },
     )
     .map((customer) => mapCustomer(customer, visibility));
@@ -125,25 +136,12 @@ export function getCustomerSummary(token: string, customerId: string): CustomerS
   };
 }
 
-const matching = (storeId: string, query: string) => ({
-  storeId,
-  deletedAt: null,
-  or: query ? mentioning(query) : anything,
-});
-
 /** Address and notes are not searched. */
-function mentioning(query: string) {
-  const part = is({ contains: query });
-  const known = getDatabaseClient().query<{ id: string }>(customersMentioning(query));
-  const ids = known.map(({ id }) => id);
-  return [
-    { id: is({ in: ids }) },
-    { email: part },
-    { city: part },
-    { district: part },
-    { country: part },
-    { landmark: part },
-  ];
+function idsMentioning(query: string): string[] {
+  const columns = sql`customerCode, name, companyName, email, city, district, country, landmark`;
+  return getDatabaseClient()
+    .query<{ id: string }>(sql`SELECT id FROM Customer WHERE ${contactContaining(query, columns)}`)
+    .map(({ id }) => id);
 }
 
 function readMetrics(storeId: string, { canViewCredit, canViewLoyalty }: CustomerVisibility): CustomerMetrics {

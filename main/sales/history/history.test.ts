@@ -99,10 +99,12 @@ test.each<[() => SaleListFilter, string[]]>([
   [() => ({ query: sales.partly.reference.slice(3), from: "2025-03-01T00:00:00Z" }), ["partly"]],
   [() => ({ query: "awa", paymentMethod: "MOBILE_MONEY" }), []],
   // A period and all time are searched in different ways.
-  ...["cust-été", "%", "001234", "9700 1", "bel air", "bon 7"].flatMap((query): [() => SaleListFilter, string[]][] => [
-    [() => ({ query }), ["credit"]],
-    [() => ({ query, from: "2025-03-01T00:00:00Z" }), ["credit"]],
-  ]),
+  ...["cust-été", "%", "001234", "9700 1", "bel air", "bon 7", "bon awa tv"].flatMap(
+    (query): [() => SaleListFilter, string[]][] => [
+      [() => ({ query }), ["credit"]],
+      [() => ({ query, from: "2025-03-01T00:00:00Z" }), ["credit"]],
+    ],
+  ),
 ])("filter %# of the history finds its sales, newest first", async (filter, names) => {
   const { items, total } = await list(filter());
   const nameOf = (id: string) => Object.entries(sales).find(([, sale]) => sale.id === id)?.[0];

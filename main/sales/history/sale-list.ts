@@ -4,7 +4,7 @@ import { returnFilterValues, type SaleListItem, saleStatusValues } from "../../.
 import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
-import { choiceFilter, idSchema, instantSchema } from "../../runtime/schemas.ts";
+import { choiceFilter, idSchema, instantSchema, searchTextSchema } from "../../runtime/schemas.ts";
 import * as saleSearch from "./sale-search.ts";
 
 const searchInWorker = readInWorker<typeof saleSearch>(new URL("./sale-search.ts", import.meta.url));
@@ -16,7 +16,7 @@ const saleListFilterSchema = z.object({
   pageSize: z.int().min(1).max(maxPageSize).optional(),
   /** Stands in for a missing `pageSize`. */
   limit: z.int().min(1).max(500).optional(),
-  query: z.string().trim().max(180).optional(),
+  query: searchTextSchema.optional(),
   status: choiceFilter(saleStatusValues),
   from: instantSchema.optional(),
   to: instantSchema.optional(),

@@ -1,8 +1,11 @@
 // Finds the sales of one page of the history. It may run in a worker thread.
+
 import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sales/sale-detail.ts";
+import { searchedWords } from "../../../shared/searchable.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, among, containing, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, among, containing, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
+import { withWholePhone } from "../../database/phone-search.ts";
 import { pageWindow, totalOfPages } from "../../runtime/schemas.ts";
 import { customersMentioning } from "../customers/customer-record.ts";
 import { loadListedSales, mapSaleListItem } from "./sale-records.ts";
@@ -41,7 +44,8 @@ const paidBy = (method: string) => sql`EXISTS (SELECT 1 FROM Payment WHERE saleI
 const returnedSaleIds = sql`SELECT saleId FROM SaleReturn WHERE status <> 'CANCELLED'`;
 
 function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
-  const { cashSessionId, cashierId, paymentMethod, returnFilter, from, to, query, creditOnly } = filter;
+  const { cashSessionId, cashierId, paymentMethod, returnFilter, from, to, creditOnly } = filter;
+  const query = filter.query && withWholePhone(filter.query);
   const status = wantedStatus(filter);
   const few = query && !cashSessionId && !from ? fewMentioning(query) : null;
   const conditions = [
@@ -53,7 +57,8 @@ function buildSaleListWhere(storeId: string, filter: SaleSearch): Sql {
     returnFilter === "WITH_RETURNS" && sql`id IN (${returnedSaleIds})`,
     returnFilter === "WITHOUT_RETURNS" && sql`id NOT IN (${returnedSaleIds})`,
     creditOnly && sql`(amountRemainingCents > 0 OR status IN ('PARTIAL', 'UNPAID') OR ${paidBy("CUSTOMER_CREDIT")})`,
-    query && (few ? sql`rowid ${among(few)}` : mentions(query)),
+    few && sql`rowid ${among(few)}`,
+    query && everyWord(query, mentions),
   ];
   const scope = cashSessionId
     ? sql`cashSessionId = ${cashSessionId} AND +storeId = ${storeId}`
@@ -74,26 +79,30 @@ function wantedStatus({ status, returnFilter }: SaleSearch): SaleSearch["status"
   return returnFilter === "TOTAL" ? "REFUNDED" : status;
 }
 
-const usersMentioning = (query: string) => sql`SELECT id FROM User WHERE fullName ${containing(query)}`;
+const usersMentioning = (word: string) => sql`SELECT id FROM User WHERE fullName ${containing(word)}`;
 
-const mentions = (query: string) => sql`(reference ${containing(query)}
-  OR customerId IN (${customersMentioning(query)}) OR userId IN (${usersMentioning(query)})
-  OR EXISTS (SELECT 1 FROM Payment WHERE saleId = Sale.id AND Payment.reference ${containing(query)}))`;
+const mentions = (word: string) => sql`reference ${containingCode(word)}
+  OR customerId IN (${customersMentioning(word)}) OR userId IN (${usersMentioning(word)})
+  OR EXISTS (SELECT 1 FROM Payment WHERE saleId = Sale.id AND Payment.reference ${containingCode(word)})`;
 
 const fewAtMost = 20_000;
 
 /**
- * The rowids of the sales that `mentions` accepts, found in the indexes alone, which is several times faster than
- * looking at every sale. Null when they are many, as a cashier's sales are.
+ * The rowids of all sales that the search can find, and of a few others, from the indexes alone: this is several times
+ * faster than looking at every sale. Null when they are many, as a cashier's sales are.
  */
 function fewMentioning(query: string): number[] | null {
   const db = getDatabaseClient();
-  if (db.query(usersMentioning(query)).length > 0) return null;
+  const words = searchedWords(query).filter((word) => db.query(usersMentioning(word)).length === 0);
+  if (words.length === 0) return null;
+  // Where the customer doesn't have all these words, a reference has one of them.
+  const withWord = (reference: Sql) =>
+    words.reduce((any, word) => sql`${any} OR ${reference} ${containingCode(word)}`, sql`FALSE`);
   const found = db.query<{ place: number }>(sql`
-    SELECT rowid AS place FROM Sale WHERE customerId IN (${customersMentioning(query)})
-    UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE reference ${containing(query)}
+    SELECT rowid AS place FROM Sale WHERE customerId IN (${customersMentioning(words.join(" "))})
+    UNION ALL SELECT rowid FROM Sale INDEXED BY Sale_reference_key WHERE ${withWord(sql`reference`)}
     UNION ALL SELECT s.rowid FROM Payment p INDEXED BY Payment_reference_idx CROSS JOIN Sale s ON s.id = p.saleId
-      WHERE p.reference IS NOT NULL AND p.reference ${containing(query)}
+      WHERE p.reference IS NOT NULL AND (${withWord(sql`p.reference`)})
     LIMIT ${fewAtMost + 1}`);
   return found.length > fewAtMost ? null : found.map(({ place }) => place);
 }

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { searchable } from "../../../shared/searchable.ts";
+import { searchFor } from "../../../shared/searchable.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
 import { Badge, Button, Card, ErrorLine, SearchField } from "../../shell/kit/index.ts";
 
@@ -9,7 +9,7 @@ const products = ["Riz parfumé 5 kg", "Riz brisé 1 kg", "Huile végétale 1 L"
 async function search(query: string): Promise<string[]> {
   await new Promise((resolve) => setTimeout(resolve, 900 - 200 * query.length));
   if (query === "non") throw new Error("Le service n’a pas répondu.");
-  return products.filter((name) => searchable(name).includes(searchable(query)));
+  return products.filter((name) => searchFor(query)(name));
 }
 
 export function LatestSample() {

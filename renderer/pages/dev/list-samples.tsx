@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { searchable } from "../../../shared/searchable.ts";
+import { searchFor } from "../../../shared/searchable.ts";
 import {
   Badge,
   Card,
@@ -18,8 +18,7 @@ import {
 } from "../../shell/kit/index.ts";
 
 const sugars = ["Sucre en morceaux 1 kg", "Sucre en poudre 1 kg"];
-const matching = (names: readonly string[], query: string) =>
-  names.filter((name) => searchable(name).includes(searchable(query)));
+const matching = (names: readonly string[], query: string) => names.filter((name) => searchFor(query)(name));
 
 export function RecordSamples() {
   const [query, setQuery] = useState("");

@@ -1,6 +1,6 @@
 // What is still expected of an order, and which orders a list shows.
 import { dayOf, lastSecondOfDay, startOfDay, startOfMonth } from "../../../shared/days.ts";
-import { searchable } from "../../../shared/searchable.ts";
+import { searchFor } from "../../../shared/searchable.ts";
 import type { ReplyOf } from "../../shell/service.ts";
 import { readAmount } from "../../shell/typed-numbers.ts";
 
@@ -46,13 +46,11 @@ export const noFilters = {
 };
 export type PurchaseFilters = typeof noFilters;
 
-export const normalizeSearch = (text: string | null): string => searchable(text ?? "");
-
 export const activeFilterCount = (filters: PurchaseFilters): number =>
   Object.entries(filters).filter(([name, value]) => value !== noFilters[name as keyof PurchaseFilters]).length;
 
 export function filterPurchases(purchases: readonly Purchase[], filters: PurchaseFilters): Purchase[] {
-  const query = normalizeSearch(filters.search);
+  const isFound = searchFor(filters.search);
   const from = filters.dateFrom ? startOfDay(filters.dateFrom).getTime() : null;
   const to = filters.dateTo ? lastSecondOfDay(filters.dateTo).getTime() : null;
   const [minCents, maxCents] = [readAmount(filters.amountMin).value, readAmount(filters.amountMax).value];
@@ -62,14 +60,14 @@ export function filterPurchases(purchases: readonly Purchase[], filters: Purchas
       (filters.supplierId === "ALL" || filters.supplierId === order.supplierId) &&
       isBetween(Date.parse(order.createdAt), from, to) &&
       isBetween(order.subtotalCents, minCents, maxCents) &&
-      (query === "" || searchedText(order).includes(query)),
+      isFound(...searchedTexts(order)),
   );
 }
 
 const isBetween = (value: number, least: number | null, most: number | null) =>
   value >= (least ?? value) && value <= (most ?? value);
 
-function searchedText({ reference, supplierName, invoiceReference, note, items }: Purchase): string {
-  const ofLines = items.flatMap(({ productName, sku, barcode }) => [productName, sku, barcode]);
-  return searchable([reference, supplierName, invoiceReference, note, ...ofLines].join(" "));
-}
+const searchedTexts = ({ reference, supplierName, invoiceReference, note, items }: Purchase) => [
+  ...[reference, supplierName, invoiceReference, note],
+  ...items.flatMap(({ productName, sku, barcode }) => [productName, sku, barcode]),
+];

@@ -2,7 +2,8 @@
 import type { Translate } from "../../../shared/translations/index.ts";
 import { TranslatedError } from "../../shell/errors.ts";
 import { readWholeNumber, requireNumber } from "../../shell/typed-numbers.ts";
-import { normalizeSearch, type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
+import { hasCode } from "../catalog/products/product-of-code.ts";
+import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
 
 /** The typed text of each line, by its id. */
 export type ReceiptEntries = Readonly<Record<string, string>>;
@@ -19,7 +20,7 @@ const readEntry = (line: PurchaseLine, entries: ReceiptEntries, texts: { invalid
 
 /** The line of a scanned article. Of several, the one that still expects goods. */
 export function lineOfCode({ items }: Purchase, code: string): PurchaseLine | undefined {
-  const lines = items.filter(({ sku, barcode }) => [sku, barcode].map(normalizeSearch).includes(normalizeSearch(code)));
+  const lines = items.filter((line) => hasCode(line, code));
   return lines.find((line) => remainingQuantity(line) > 0) ?? lines[0];
 }
 

@@ -1,8 +1,10 @@
 import { ChevronDown, ChevronRight, Folder, FolderOpen, Plus } from "lucide-react";
+import type { ReactNode } from "react";
+import { searchedWords, wordPattern } from "../../../../shared/searchable.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { Badge, Button, classNames, cssVariables } from "../../../shell/kit/index.ts";
-import { type CategoryTreeNode, normalizeCategorySearch } from "../category-tree/category-tree.ts";
+import type { CategoryTreeNode } from "../category-tree/category-tree.ts";
 import styles from "./categories.module.css";
 import { selectedId } from "./category-editor.ts";
 import type { CategoryWorkspace } from "./use-category-workspace.ts";
@@ -88,19 +90,16 @@ function CategoryTreeItem({ node, workspace }: { node: CategoryTreeNode; workspa
 }
 
 function HighlightedCategoryName({ name, query }: { name: string; query: string }) {
-  const needle = normalizeCategorySearch(query);
-  // The found letters may be fewer or more than those that were typed: "oeufs" finds "Œufs".
-  const isFoundIn = (start: number, end: number) => normalizeCategorySearch(name.slice(start, end)).includes(needle);
-  if (needle === "" || !isFoundIn(0, name.length)) return name;
-  let end = 1;
-  while (!isFoundIn(0, end)) end++;
-  let start = end - 1;
-  while (!isFoundIn(start, end)) start--;
-  return (
-    <>
-      {name.slice(0, start)}
-      <mark>{name.slice(start, end)}</mark>
-      {name.slice(end)}
-    </>
-  );
+  const places = searchedWords(query)
+    .map((word) => wordPattern(word).exec(name))
+    .filter((place) => place !== null);
+  const parts: ReactNode[] = [];
+  let rest = 0;
+  for (const { index, 0: word } of places.sort((one, other) => one.index - other.index)) {
+    const [start, end] = [Math.max(rest, index), index + word.length];
+    if (end <= start) continue;
+    parts.push(name.slice(rest, start), <mark key={start}>{name.slice(start, end)}</mark>);
+    rest = end;
+  }
+  return [...parts, name.slice(rest)];
 }

@@ -11,7 +11,6 @@ import {
   type CategoryStatusFilter,
   type CategoryTreeNode,
   filterCategoryTree,
-  normalizeCategorySearch,
   toggledIds,
 } from "../category-tree/category-tree.ts";
 import type { CategoryRow } from "../records.ts";
@@ -94,7 +93,7 @@ export function useCategoryWorkspace() {
     search,
     setSearch,
     /** A search shows every branch that it finds. */
-    isSearching: normalizeCategorySearch(search.query) !== "" || search.status !== "ALL",
+    isSearching: search.query.trim() !== "" || search.status !== "ALL",
     expansion,
     editor,
     setEditor,

@@ -3,13 +3,7 @@ import { useEffect, useId, useMemo, useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, classNames, FieldLabel, type Icon, Input, Popup } from "../../../shell/kit/index.ts";
 import type { CategoryRow } from "../records.ts";
-import {
-  buildCategoryTree,
-  categoryPathLabel,
-  normalizeCategorySearch,
-  pickableCategoryIds,
-  toggledIds,
-} from "./category-tree.ts";
+import { buildCategoryTree, categoryPathLabel, pickableCategoryIds, toggledIds } from "./category-tree.ts";
 import { CategoryTreeOption } from "./category-tree-option.tsx";
 import styles from "./category-tree-select.module.css";
 
@@ -99,7 +93,7 @@ export function CategoryTreeSelect({
           visibleIds={pickableCategoryIds(tree, { value, query, allowInactiveSelection })}
           none={{ label: noneLabel, icon: emptyIcon }}
           value={value}
-          isSearching={normalizeCategorySearch(query) !== ""}
+          isSearching={query.trim() !== ""}
           allowInactiveSelection={allowInactiveSelection}
           expandedIds={expandedIds}
           onToggle={toggle}

@@ -1,5 +1,5 @@
 // The tree of categories, made from the flat list that the service sends.
-import { searchable } from "../../../../shared/searchable.ts";
+import { searchFor } from "../../../../shared/searchable.ts";
 import type { CategoryRow } from "../records.ts";
 
 export interface CategoryTreeNode {
@@ -26,8 +26,6 @@ const collator = new Intl.Collator(undefined, { sensitivity: "base", numeric: tr
 
 export const compareCategories = (left: CategoryRow, right: CategoryRow): number =>
   collator.compare(left.name, right.name);
-
-export const normalizeCategorySearch = searchable;
 
 export const categoryPathLabel = ({ path }: CategoryTreeNode): string => path.map(({ name }) => name).join(" / ");
 
@@ -69,12 +67,11 @@ const sum = (nodes: readonly CategoryTreeNode[], count: (node: CategoryTreeNode)
 
 /** Which nodes match by themselves, and which are shown because they or something below them match. */
 export function filterCategoryTree(model: CategoryTreeModel, query: string, statusFilter: CategoryStatusFilter) {
-  const text = normalizeCategorySearch(query);
+  const isFound = searchFor(query);
   const matchingIds = new Set<string>();
   const visibleIds = idsWithAncestors(model, ({ category }) => {
     const hasStatus = statusFilter === "ALL" || category.active === (statusFilter === "ACTIVE");
-    const isMatch =
-      hasStatus && normalizeCategorySearch(`${category.name} ${category.description ?? ""}`).includes(text);
+    const isMatch = hasStatus && isFound(category.name, category.description);
     if (isMatch) matchingIds.add(category.id);
     return isMatch;
   });
@@ -93,13 +90,10 @@ export function pickableCategoryIds(model: CategoryTreeModel, { value, query, al
     model,
     ({ category }) => allowInactiveSelection || category.active || category.id === value,
   );
-  const text = normalizeCategorySearch(query);
-  if (!text) return available;
+  if (!query.trim()) return available;
+  const isFound = searchFor(query);
   // The path includes the ancestors' names, so that a search for a category also shows what lies in it.
-  return idsWithAncestors(
-    model,
-    (node) => available.has(node.category.id) && normalizeCategorySearch(categoryPathLabel(node)).includes(text),
-  );
+  return idsWithAncestors(model, (node) => available.has(node.category.id) && isFound(categoryPathLabel(node)));
 }
 
 function idsWithAncestors({ roots }: CategoryTreeModel, isWanted: (node: CategoryTreeNode) => boolean): Set<string> {

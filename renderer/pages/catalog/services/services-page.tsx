@@ -79,7 +79,6 @@ export function ServicesPage() {
       <SearchForm
         label={t("services.search")}
         placeholder={t("services.search")}
-        maxLength={120}
         value={search.query}
         onValue={(query) => filter({ query })}
         onSearch={() => {

@@ -86,7 +86,6 @@ function LogFilters({ activity: { editedLog, setEditedLog, setLog } }: { activit
         type="search"
         className={styles.search}
         label={t("apiCloud.activity.search")}
-        maxLength={200}
         value={editedLog.search}
         onValue={(search) => edit({ search })}
       />

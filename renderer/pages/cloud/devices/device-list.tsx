@@ -1,7 +1,7 @@
 // What the two lists of devices share: their filters, and what stands in the place of their rows.
 import { ListFilter, Monitor, SearchX } from "lucide-react";
 import { type ReactNode, useId } from "react";
-import { searchable } from "../../../../shared/searchable.ts";
+import { searchFor } from "../../../../shared/searchable.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import {
@@ -30,10 +30,9 @@ export interface DeviceFilter<Kind> {
   kind: Kind | "ALL";
 }
 
-/** Whether a row of this kind, which shows these texts, stays in the list. Accents and case never matter. */
+/** Whether a row of this kind, which shows these texts, stays in the list. */
 export const passesFilter = <Kind,>(filter: DeviceFilter<Kind>, kind: Kind, texts: readonly (string | null)[]) =>
-  (filter.kind === "ALL" || filter.kind === kind) &&
-  searchable(texts.filter(Boolean).join(" ")).includes(searchable(filter.search));
+  (filter.kind === "ALL" || filter.kind === kind) && searchFor(filter.search)(...texts);
 
 interface DeviceFiltersProps<Kind extends string> {
   texts: { search: string; placeholder: string; kinds: string; help: string };

@@ -1,9 +1,6 @@
 // The products, variants or categories that a promotion applies to, as its form holds them.
-import {
-  type CategoryTreeModel,
-  categoryPathLabel,
-  normalizeCategorySearch,
-} from "../../catalog/category-tree/category-tree.ts";
+import { searchFor } from "../../../../shared/searchable.ts";
+import { type CategoryTreeModel, categoryPathLabel } from "../../catalog/category-tree/category-tree.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { isVariantFound } from "../../catalog/variant-search.ts";
 import type { Promotion, PromotionDetail } from "../records.ts";
@@ -81,10 +78,10 @@ export function promotionProductOptions(
 
 /** Every active category at any depth, named and found by its whole path. */
 export function promotionCategoryOptions(tree: CategoryTreeModel, query: string): PromotionTargetOption[] {
-  const wanted = normalizeCategorySearch(query);
+  const isFound = searchFor(query);
   return [...tree.byId.values()]
     .filter(({ category }) => category.active)
     .map((node) => ({ id: node.category.id, name: categoryPathLabel(node), active: true }))
-    .filter(({ name }) => normalizeCategorySearch(name).includes(wanted))
+    .filter(({ name }) => isFound(name))
     .sort((one, other) => one.name.localeCompare(other.name));
 }

@@ -1,6 +1,7 @@
 // What can be ordered, and how a typed or scanned text finds it.
+import { nameRankFor, searchFor } from "../../../../shared/searchable.ts";
+import { hasCode } from "../../catalog/products/product-of-code.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
-import { normalizeSearch } from "../purchase-rules.ts";
 
 /** A simple product or one variant. */
 export interface ProductChoice {
@@ -59,34 +60,30 @@ function choicesOf(product: ProductDetail): ProductChoice[] {
     }));
 }
 
-/** The ten best: an exact code first, then what begins with the text, then what contains it. */
+/** The ten best: an exact code first, then the exact name, then what begins with the text. */
 export function rankProductChoices(choices: readonly ProductChoice[], text: string): ProductChoice[] {
-  const query = normalizeSearch(text);
-  if (query === "") return choices.slice(0, shownResults);
+  if (text.trim() === "") return choices.slice(0, shownResults);
+  const [isFound, scoreOf] = [searchFor(text), scoreFor(text)];
   return choices
-    .map((choice) => ({ choice, score: scoreOf(choice, query) }))
-    .filter(({ score }) => score >= 0)
+    .filter(({ name, sku, barcode }) => isFound(name, sku, barcode))
+    .map((choice) => ({ choice, score: scoreOf(choice) }))
     .sort((a, b) => a.score - b.score || a.choice.name.localeCompare(b.choice.name))
     .slice(0, shownResults)
     .map(({ choice }) => choice);
 }
 
-const codesOf = ({ sku, barcode }: ProductChoice) => [sku, barcode].map(normalizeSearch);
-
-/** Lower is better; -1 for no match. */
-function scoreOf(choice: ProductChoice, query: string): number {
-  const codes = codesOf(choice);
-  const names = [choice.name, choice.productName, choice.variantName].map(normalizeSearch);
-  return [
-    codes.includes(query),
-    codes.some((code) => code.startsWith(query)),
-    names.some((name) => name.startsWith(query)),
-    [...codes, ...names].some((text) => text.includes(query)),
-  ].indexOf(true);
+/** Lower is better. */
+function scoreFor(text: string): (choice: ProductChoice) => number {
+  const rank = nameRankFor(text);
+  const best = (...texts: (string | null)[]) => Math.min(...texts.map((one) => rank(one ?? "")));
+  return (choice) => {
+    const ofName = best(choice.name, choice.productName, choice.variantName);
+    const ofCode = best(choice.sku, choice.barcode);
+    return [hasCode(choice, text), ofName === 0, ofCode === 1, ofName === 1, true].indexOf(true);
+  };
 }
 
 /** What has exactly this code. Variants without a code of their own share that of their product. */
 export function choicesWithCode(choices: readonly ProductChoice[], text: string): ProductChoice[] {
-  const query = normalizeSearch(text);
-  return query === "" ? [] : choices.filter((choice) => codesOf(choice).includes(query));
+  return choices.filter((choice) => hasCode(choice, text));
 }

@@ -1,5 +1,6 @@
 import { Search, Truck } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
+import { searchFor } from "../../../../shared/searchable.ts";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import {
@@ -14,7 +15,6 @@ import {
   Sign,
 } from "../../../shell/kit/index.ts";
 import type { SupplierDetail } from "../../catalog/records.ts";
-import { normalizeSearch } from "../purchase-rules.ts";
 import styles from "./order.module.css";
 import type { OrderForm } from "./order-form.ts";
 
@@ -92,10 +92,12 @@ export function SupplierPicker({ suppliers, chosen, text, onChange, onChosen }: 
 }
 
 function matchingSuppliers(suppliers: readonly SupplierDetail[], text: string): SupplierDetail[] {
-  const query = normalizeSearch(text);
-  const matches = ({ name, phone, email, contactName, supplierCode }: SupplierDetail) =>
-    [name, phone, email, contactName, supplierCode].some((known) => normalizeSearch(known).includes(query));
-  return suppliers.filter(matches).slice(0, shownSuppliers);
+  const isFound = searchFor(text);
+  return suppliers
+    .filter(({ name, phone, email, contactName, supplierCode }) =>
+      isFound(name, phone, email, contactName, supplierCode),
+    )
+    .slice(0, shownSuppliers);
 }
 
 interface SupplierResultsProps {

@@ -76,7 +76,6 @@ export function CatalogSheet() {
         <SearchField
           label={t("sales.posUi.catalog.searchTouch")}
           placeholder={t("sales.productCatalogSearch")}
-          maxLength={120}
           selectsOnEntry
           value={query}
           onValue={search.type}

@@ -36,7 +36,6 @@ export function ServicePicker({ onSelect, onClose }: ServicePickerProps) {
         <SearchField
           label={t("common.actions.search")}
           placeholder={t("services.search")}
-          maxLength={120}
           value={search.query}
           onValue={(query) => setSearch({ ...search, query, page: 1 })}
         />

@@ -1,5 +1,5 @@
 // The permission catalog as the role editor shows it.
-import { searchable } from "../../../../shared/searchable.ts";
+import { searchFor } from "../../../../shared/searchable.ts";
 import type { Language } from "../../../../shared/translations/index.ts";
 import type { PermissionGroup } from "../records.ts";
 import { localizedModuleLabel, localizedPermissionLabel } from "./permission-labels.ts";
@@ -10,7 +10,7 @@ type Permission = Pick<PermissionGroup["permissions"][number], "key" | "descript
 interface ShownGroup {
   module: string;
   label: string;
-  permissions: (Permission & { label: string; isChild: boolean; searchText: string })[];
+  permissions: (Permission & { label: string; isChild: boolean })[];
 }
 
 /** In each group, the permission that others depend on comes first, and they follow it. */
@@ -24,8 +24,7 @@ export function localizeGroups(
     const rows = permissions.map(({ key, description, isSensitive }) => {
       const label = localizedPermissionLabel(key, language);
       const isChild = parentsOf(key).some((parent) => keys.has(parent));
-      const searchText = searchable(`${label} ${key} ${description ?? ""}`);
-      return { key, description, isSensitive, label, isChild, searchText };
+      return { key, description, isSensitive, label, isChild };
     });
     rows.sort(
       (a, b) => Number(parents.has(b.key)) - Number(parents.has(a.key)) || Number(b.isChild) - Number(a.isChild),
@@ -35,8 +34,11 @@ export function localizeGroups(
 }
 
 export function filterGroups(groups: readonly ShownGroup[], search: string): ShownGroup[] {
-  const query = searchable(search);
+  const isFound = searchFor(search);
   return groups
-    .map((group) => ({ ...group, permissions: group.permissions.filter((row) => row.searchText.includes(query)) }))
+    .map((group) => ({
+      ...group,
+      permissions: group.permissions.filter(({ label, key, description }) => isFound(label, key, description)),
+    }))
     .filter(({ permissions }) => permissions.length > 0);
 }

@@ -1,5 +1,6 @@
 import { Search } from "lucide-react";
 import { useState } from "react";
+import { longestSearch } from "../../../../shared/searchable.ts";
 import { classNames } from "../class-names.ts";
 import { Input, type InputProps } from "./input.tsx";
 
@@ -20,6 +21,7 @@ export function SearchField({ label, className, keyboard = "text", waitsForScan,
         icon={Search}
         keyboard={waitsForScan && !isPressed ? "off" : keyboard}
         takesCodes
+        maxLength={longestSearch}
         aria-label={label}
         data-touch-label={label}
         placeholder={label}

@@ -10,7 +10,6 @@ interface SearchFormProps {
   placeholder: string;
   /** The title of the touch keyboard, where it is not the label. */
   "data-touch-label"?: string;
-  maxLength?: number;
   /** The text as it is typed. */
   value: string;
   onValue: (text: string) => void;
