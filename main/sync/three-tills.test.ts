@@ -243,6 +243,16 @@ test("a till that joins after codes were made on two others receives what comes 
   const unapplied = till.database.many("SyncInbox", { status: is({ in: ["PENDING", "FAILED", "QUARANTINED"] }) });
   expect(unapplied.map(({ changeType, lastError }) => [changeType, lastError])).toEqual([]);
   expect(till.database.get("Supplier", { id: supplierId }).name).toBe("Moulin");
+
+  // Its own first account, which nobody but this test has used, stays there when it sends others.
+  till.database.update("User", { isRootSuperAdmin: true }, { lastLoginAt: null });
+  const { id: roleId } = till.database.get("Role", { name: "CASHIER" });
+  const user = { username: "nadia", fullName: "Nadia", password, roleId };
+  await till.request("users:create", { token: till.token, user });
+  await syncTill(till);
+  await settle();
+  const { username } = till.database.get("User", { isRootSuperAdmin: true });
+  expect([username, "nadia"].map((name) => a.db.count("User", { username: name }))).toEqual([0, 1]);
 });
 
 test("tills that join later agree with one that had a shop of its own, also with a code of that one", async () => {

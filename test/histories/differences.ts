@@ -24,7 +24,7 @@ const ownColumnsOf: Record<string, string[]> = {
   PromotionCode: ["codeEncrypted"],
 };
 
-/** A till that joins the shop sends its unusable first-run administrator only along with another change of users. */
+/** A till that joins the shop keeps its unusable first-run administrator to itself. */
 const withoutFirstRunRoots = { passwordHash: is({ not: null }) };
 
 /** One line for each row that a till lacks, and for each value that differs. */

@@ -9,6 +9,7 @@ import { type Connection, withDatabase } from "../connection.ts";
 import type * as fileTasks from "./file-tasks.ts";
 import { classifyDatabase, inspectIdempotencyHardening } from "./file-tasks.ts";
 import { inventoryMigrations } from "./inventory.ts";
+import { structures } from "./released.ts";
 
 let made = 0;
 const newPath = () => path.join(getBaseRuntimeRoot(), `case-${++made}`);
@@ -23,6 +24,9 @@ const written = (content: string) => {
   return file;
 };
 
+/** Without a journal, migrations of data only are run again. */
+const [lastChange] = [...structures].find(([, structure]) => structure === structures.get(items.length)) ?? [0];
+
 test.each<[string, () => string, string, number]>([
   ["no file", newPath, "new", 0],
   ["an empty file", () => written(""), "new", 0],
@@ -33,7 +37,7 @@ test.each<[string, () => string, string, number]>([
   ["no journal, 33 migrations", () => after(33, { legacy: true }), "legacy", 33],
   ["no journal, 54 migrations", () => after(54, { legacy: true }), "legacy", 54],
   ["no journal, after a migration of data only", () => after(56, { legacy: true }), "legacy", 55],
-  ["no journal, complete", () => after(items.length, { legacy: true }), "legacy", items.length],
+  ["no journal, complete", () => after(items.length, { legacy: true }), "legacy", lastChange],
 ])("%s", (_, file, kind, appliedCount) => {
   expect(classifyDatabase(file(), items)).toEqual({ kind, appliedCount });
 });

@@ -94,7 +94,7 @@ describe("received users and roles", () => {
     expect(db().get("User", { id: "moussa" })).toMatchObject({ active: false, roleId: null });
     expect(newestReceived()).toMatchObject({
       failureClass: "REVIEW",
-      lastError: expect.stringMatching(/^3 utilisateur/),
+      lastError: expect.stringMatching(/^2 utilisateur/),
     });
 
     await publishAgain();

@@ -1,6 +1,7 @@
 // Users and roles as they are sent. The hashes of passwords and PINs travel, so that a user can sign in on every
 // workstation. What makes an account the root or a role protected stays on each workstation, as do lockouts and
 // time-outs.
+import type { Row } from "../../../schema/tables.ts";
 import { is } from "../../database/layer/index.ts";
 import { collectionModule } from "../outgoing/collections.ts";
 import { picked, tableKind } from "../outgoing/kinds/table-kind.ts";
@@ -8,7 +9,7 @@ import type { RecordKind } from "../outgoing/record-kind.ts";
 import { endEqualConflicts } from "./equal-fields.ts";
 import { takeFreedUsernames } from "./freed-usernames.ts";
 import { accessEventType } from "./payload.ts";
-import { localRoles } from "./values.ts";
+import { isUnclaimedRoot, localRoles } from "./values.ts";
 import { takeVerifiedRoles } from "./verified-roles.ts";
 
 /** Roles belong to no store. */
@@ -41,7 +42,9 @@ const userMembers = [
   "deletedAt",
 ];
 
-const userKind = tableKind("User", { shape: (user) => ({ entity: "USER", ...picked(user, userMembers) }) });
+const userKind = tableKind("User", {
+  shape: (user) => (isUnclaimedRoot(user as Row<"User">) ? null : { entity: "USER", ...picked(user, userMembers) }),
+});
 
 const collection = collectionModule(accessEventType, [roleKind, userKind]);
 

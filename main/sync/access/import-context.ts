@@ -27,6 +27,7 @@ const preservations = {
     "modifications simultanées détectées. Les champs locaux concernés sont conservés et nécessitent une décision dans Accès & sécurité.",
   existing_role_preserved: `les droits existants sont conservés. ${checkByHand}`,
   existing_user_preserved: `les données existantes sont conservées. ${checkByHand}`,
+  first_user_credentials_kept: "le premier utilisateur garde sur ce poste son mot de passe et son PIN.",
   username_collision_requires_review: `les données existantes sont conservées. ${checkByHand}`,
   distinct_role_name_preserved: "rôle reçu ajouté séparément pour préserver le rôle local de même nom.",
   unknown_permissions_require_review: `des permissions reçues sont inconnues de ce poste. ${checkByHand}`,

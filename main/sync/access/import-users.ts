@@ -19,12 +19,13 @@ import {
 } from "./import-context.ts";
 import { findMergeState, forgetMergeState, isCollision, mergeIdentity, planCloudRbacMerge } from "./merge-state.ts";
 import { accessEventType, type UserRow } from "./payload.ts";
-import { differingFields } from "./three-way-merge.ts";
+import { differingFields, isCredential, type MergePlan } from "./three-way-merge.ts";
 import {
   findLocalRole,
   findLocalUser,
   hasOpenRoleReview,
   incomingUserValues,
+  isUnclaimedRoot,
   localUserValues,
   userValues,
 } from "./values.ts";
@@ -81,6 +82,10 @@ function importUser(context: ImportContext, { row, known }: IdentifiedUser): voi
   const holder = holderOf(context, row);
   const local = known ?? holder;
   endCollision(context, row, local);
+  if (known && isUnclaimedRoot(known)) {
+    keepUnclaimedRoot(context, row, known);
+    return;
+  }
   const role = receivedRole(context, row);
   if (!local) {
     createUser(context, row, role);
@@ -91,6 +96,16 @@ function importUser(context: ImportContext, { row, known }: IdentifiedUser): voi
   const isNameTaken = holder !== null && holder.id !== local.id;
   if (!known && !isSameAccount) keepNamesake(context, row, local, differences);
   else mergeUser(context, row, local, { isRoleVerified: role.isVerified, isNameTaken });
+}
+
+/**
+ * On another till somebody may have been given this till's first account, and sales then show that name. Here it would let
+ * its holder do everything, so it stays closed.
+ */
+function keepUnclaimedRoot(context: ImportContext, row: UserRow, { id }: Row<"User">): void {
+  forgetMergeState({ ...context, entityType: "User", cloudId: row.id });
+  if (row.passwordHash || row.pinHash) getDatabaseClient().update("User", { id }, { fullName: row.fullName });
+  rememberIdentity(row, id);
 }
 
 /** Once either of two namesakes is renamed they are two users, and the local one is still to be published. */
@@ -144,10 +159,14 @@ function mergeUser(
     if (plan.apply.includes("username")) oweCollection(accessEventType);
   }
   if (plan.preserved.length > 0) {
-    const reason = plan.conflicts.length > 0 ? "concurrent_fields_preserved" : "existing_user_preserved";
-    recordPreservation(context, row, plan.preserved, reason);
+    recordPreservation(context, row, plan.preserved, reasonOf(plan, local));
   }
   rememberIdentity(row, local.id);
+}
+
+function reasonOf({ conflicts, preserved }: MergePlan, { isRootSuperAdmin }: Row<"User">) {
+  if (isRootSuperAdmin && preserved.every(isCredential)) return "first_user_credentials_kept";
+  return conflicts.length > 0 ? "concurrent_fields_preserved" : "existing_user_preserved";
 }
 
 /** Mistyped passwords and PINs are counted on each till; a reset ends the count on all of them. */

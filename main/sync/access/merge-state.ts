@@ -16,6 +16,7 @@ import {
   type FieldStates,
   fingerprint,
   isCredential,
+  isProtected,
   isUnderReview,
   type MergePlan,
   mergeFields,
@@ -84,12 +85,13 @@ export const contestedStates = (cloudStoreId: string): MergeState[] =>
           OR stateJson ->> '$.fields.username.reason' = 'postponed')`)
     .map(parseState);
 
-/** The users and roles of which both sides have changed a field, or held different values from the beginning. */
+/** The users and roles of which both sides have changed a field, held different values from the beginning, or keep one. */
 export const conflictingStates = (cloudStoreId: string): MergeState[] =>
   getDatabaseClient()
     .query<Row<"CloudRbacMergeState">>(sql`
       SELECT * FROM CloudRbacMergeState WHERE cloudStoreId = ${cloudStoreId} AND entityType IN ('User', 'Role')
-        AND (stateJson GLOB '*"conflict":true*' OR stateJson GLOB '*"initial_divergence"*')`)
+        AND (stateJson GLOB '*"conflict":true*' OR stateJson GLOB '*"initial_divergence"*'
+          OR stateJson GLOB '*"protected_or_unverified_field"*')`)
     .map(parseState);
 
 /** The accounts whose role or activation waits for the review of a role. */
@@ -181,11 +183,21 @@ export function settleFields({ fields, ...identity }: MergeState, names: readonl
   storeState(identity, { ...fields, ...Object.fromEntries(settled) });
 }
 
-/** Earlier versions of the application left two resets of a credential in conflict. The next reset ends that. */
-export const fieldsUnderReview = ({ fields }: MergeState): string[] =>
+/**
+ * The fields that go out with the cloud's value, and not with the one that they have here. Earlier versions of the
+ * application left two resets of a credential in conflict. The next reset ends that.
+ */
+export const guardedFields = ({ fields }: MergeState): string[] =>
   Object.entries(fields).flatMap(([field, state]) =>
     isUnderReview(state) && !(state.conflict && isCredential(field)) ? [field] : [],
   );
+
+/**
+ * Those that an administrator can make equal. The first user keeps the password and PIN of the first till there, whatever
+ * other tills give that user.
+ */
+export const fieldsUnderReview = (state: MergeState): string[] =>
+  guardedFields(state).filter((field) => !(isCredential(field) && isProtected(state.fields[field])));
 
 /** The state ties the cloud's user to another local account, which had the same username. */
 export const isCollision = (state: MergeState): boolean => fieldsUnderReview(state).includes("identity");

@@ -2,6 +2,7 @@
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { fieldsUnderReview, mergeStatesOf } from "./merge-state.ts";
+import { isUnclaimedRoot } from "./values.ts";
 
 /** Their names on this workstation. */
 export function accessUnderReview(cloudStoreId: string): string[] {
@@ -11,6 +12,9 @@ export function accessUnderReview(cloudStoreId: string): string[] {
   const ids = [...contested.map(({ localId }) => localId), ...reviewedRoles];
   return [
     ...db.many("Role", { id: is({ in: ids }) }).map(({ name }) => name),
-    ...db.many("User", { id: is({ in: ids }) }).map(({ username }) => username),
+    ...db
+      .many("User", { id: is({ in: ids }) })
+      .filter((user) => !isUnclaimedRoot(user))
+      .map(({ username }) => username),
   ];
 }

@@ -7,7 +7,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { usersRbacBusinessEquivalent } from "../contract/projections.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { onlyFields } from "./import-context.ts";
-import { fieldsUnderReview, type MergeState, mergeIdentity, mergeStatesOf } from "./merge-state.ts";
+import { guardedFields, type MergeState, mergeIdentity, mergeStatesOf } from "./merge-state.ts";
 import {
   type AccessEntityType,
   type AccessPayload,
@@ -157,7 +157,7 @@ interface Guard {
 
 /** An open review guards the rights of its role, even of one that has no merge state. */
 function guardsOf(cloudStoreId: string, states: readonly MergeState[]): Guard[] {
-  const guards = states.map((state) => ({ state, guarded: fieldsUnderReview(state) }));
+  const guards = states.map((state) => ({ state, guarded: guardedFields(state) }));
   for (const review of getDatabaseClient().many("CloudRbacRoleReview", { cloudStoreId })) {
     const guard = guards.find(({ state }) => state.entityType === "Role" && state.cloudId === review.cloudRoleId);
     if (guard) guard.guarded.push(...rightsFields);

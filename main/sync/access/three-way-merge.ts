@@ -37,6 +37,10 @@ const reviewReasons: readonly unknown[] = ["initial_divergence", "protected_or_u
 
 export const isUnderReview = ({ conflict, reason }: FieldState): boolean => conflict || reviewReasons.includes(reason);
 
+/** A denied field has kept its local value. */
+export const isProtected = (state: FieldState | undefined): boolean =>
+  state?.reason === "protected_or_unverified_field";
+
 const isPostponed = ({ conflict, reason }: FieldState): boolean => !conflict && reason === "postponed";
 
 /** A local change that the cloud has not confirmed yet does not end the convergence. */

@@ -268,3 +268,27 @@ test("a chunk that was queued before a dismissal arrived is not sent any more", 
   expect(sent).not.toContainEqual(expect.objectContaining({ id: userId, active: true }));
   expect([userOn(b, "a7").phone, userOn(b, "a8").active]).toEqual(["693000000", false]);
 });
+
+test("a PIN that another till gives the first user holds on all but the first till, and asks nobody a question", async () => {
+  b.database.update("User", { username: "admin" }, { username: "admin-b" });
+  await settle();
+  const { id: userId } = userOn(a, "admin");
+  await b.request("users:resetPin", { token: b.token, userId, newPin: "8642" });
+  await settle();
+  const underReview = async () =>
+    (await a.request("cloudApi:getStatus", { token: a.token })).accessUnderReview.filter((name) => name === "admin");
+  const pins = () => [a, b].map((till) => userOn(till, "admin").pinHash);
+  const [first, given] = pins();
+  expect([first === given, await underReview()]).toEqual([false, []]);
+  // Another change of the first user takes the PIN of the first till to no other.
+  await edit(a, "admin", { fullName: "Patronne" });
+  await settle();
+  expect([userOn(b, "admin").fullName, pins()]).toEqual(["Patronne", [first, given]]);
+  // A name that the first till keeps is a question, which ends once the same is typed there.
+  await edit(b, "admin", { fullName: "Madame Awa" });
+  await settle();
+  expect([userOn(a, "admin").fullName, await underReview()]).toEqual(["Patronne", ["admin"]]);
+  await edit(a, "admin", { fullName: "Madame Awa" });
+  await settle();
+  expect(await underReview()).toEqual([]);
+});

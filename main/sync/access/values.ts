@@ -19,6 +19,10 @@ export function localRoles(where: Filter<"Role">): LocalRole[] {
 export const findLocalRole = (id: string | null): LocalRole | null => (id && localRoles({ id })[0]) || null;
 export const findLocalUser = (id: string | null) => (id ? getDatabaseClient().one("User", { id }) : null);
 
+/** The first account of a till that has joined a shop: nobody has signed in with it, or can on this till. */
+export const isUnclaimedRoot = (user: Row<"User">): boolean =>
+  user.isRootSuperAdmin && !user.passwordHash && !user.pinHash && !user.lastLoginAt;
+
 /** Neither the cloud nor an administrator changes these roles. */
 export const isSystemRole = (role: LocalRole): boolean => role.isProtected || role.isSuperAdminRole;
 

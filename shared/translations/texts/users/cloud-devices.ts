@@ -167,9 +167,9 @@ export const cloudDevices = {
       users: {
         label: ["Envoyer les utilisateurs", "Send users", "Enviar os utilizadores"],
         description: [
-          "Ajouter les utilisateurs, rôles et permissions manquants. Les comptes et rôles existants sont préservés ; les divergences sont signalées dans le journal de synchronisation.",
-          "Add missing users, roles and permissions. Existing accounts and roles are kept; differences are reported in the synchronisation log.",
-          "Adicionar os utilizadores, funções e permissões em falta. As contas e funções existentes são preservadas; as divergências são assinaladas no registo de sincronização.",
+          "Utilisateurs, rôles et permissions. Un compte créé, modifié ou désactivé sur ce poste l’est partout, et un mot de passe ou un PIN qui y est réinitialisé vaut sur tous les postes.",
+          "Users, roles and permissions. An account that is created, changed or disabled on this workstation is so everywhere, and a password or PIN that is reset there holds on all workstations.",
+          "Utilizadores, funções e permissões. Uma conta criada, alterada ou desativada neste posto fica assim em todos, e uma palavra-passe ou um PIN aí redefinidos valem em todos os postos.",
         ],
       },
       configuration: {
