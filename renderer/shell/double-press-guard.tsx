@@ -38,7 +38,7 @@ function guardDoublePresses(): () => void {
   return () => guarding.abort();
 }
 
-const controls = "button, a, input, textarea, select, label, tr";
+const controls = "button, a, input, textarea, select, label, summary, [tabindex]";
 
 function pressOf({ target, clientX: x, clientY: y }: MouseEvent): Press | null {
   return target instanceof Element ? { aimedAt: target.closest(controls) ?? target, x, y } : null;
