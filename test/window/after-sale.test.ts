@@ -161,6 +161,8 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await field("Montant").last().fill("12,5");
   await waitForText("ne peut pas dépasser le total du retour");
   await field("Montant").first().fill("17.5");
+  await field("Raison du retour").tap();
+  await expect.poll(() => isUncovered(field("Identifiant manager"))).toBe(true);
   await field("Identifiant manager").fill(manager.managerUsername);
   await field("PIN manager").tap();
   await pressKeys(..."0000");

@@ -107,10 +107,14 @@ describe("in a shop that has its people", () => {
       await button("Connexion PIN").click();
       await waitForText(advice, errorLine());
     };
+    const topOfButton = async () => (await button("Connexion PIN").boundingBox())?.y ?? 0;
+    const topBefore = await topOfButton();
     await tryPin("", "Remplissez les deux champs");
     await field("Utilisateur").fill(username);
     await tryPin("0000", "PIN invalide. Vérifiez aussi l’utilisateur.");
     await tryPin(pin, "PIN temporairement verrouillé. Réessayez dans 10 minutes");
+    // Whoever presses again must not hit the button of the training shop.
+    expect(Math.abs((await topOfButton()) - topBefore)).toBeLessThan(5);
   });
 
   test("an uncovered PIN is covered again once its field is emptied or left, and signs in while it shows", async () => {
