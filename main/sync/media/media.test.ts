@@ -206,7 +206,10 @@ describe("the repair", () => {
     await sync();
     expect(imageOf(id)).toBe("ours");
     await saveImage("newest", id);
+    await sync();
     Object.assign(device ?? {}, { capabilities: ["*"] });
+    shop.setTime(new Date(now().getTime() + ensureLocalSettings().autoSyncIntervalMinutes * 60_000));
+    await syncNowFromScheduler({ materializeSnapshots: false });
     await sync();
     await sync();
     const sent = cloud.store.journal.filter(({ eventType }) => eventType === imageType);

@@ -45,13 +45,14 @@ interface ImageAggregates {
 }
 
 const noCounts = { inspectedCount: 0, repairedCount: 0, preservedLocalCount: 0 };
+export const notReconciled: MediaReconciliation = { supported: true, ...noCounts, queuedChanges: [] };
 
 let lastWalkMs: number | null = null;
 
 /** The walk costs a request per 50 images, which is too much for the run that follows every sale. */
 export async function reconcileMediaOncePerHeartbeat(settings: CloudSettings): Promise<MediaReconciliation> {
   const isDue = lastWalkMs === null || Math.abs(now().getTime() - lastWalkMs) >= heartbeatMsOf(settings);
-  return isDue ? reconcileCloudMediaProjections(settings) : { supported: true, ...noCounts, queuedChanges: [] };
+  return isDue ? reconcileCloudMediaProjections(settings) : notReconciled;
 }
 
 /** The caller holds the single flight. Repairs that were made before a failure stay. */

@@ -11,6 +11,7 @@ import { queueReferenceAliases } from "../identity/own-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { prepareOutboxImageAssets } from "../media/asset-upload.ts";
 import {
+  notReconciled,
   reconcileCloudMediaProjections,
   reconcileMediaOncePerHeartbeat,
   withoutConfirmedChanges,
@@ -119,7 +120,10 @@ async function pullBeforePush(run: Run, materialize?: () => Promise<unknown>): P
   replaceUnknownVersions();
   // What was merged with a received version leaves with this push, and so does what this workstation may send only now.
   // An image among it would otherwise be taken for a damaged one, and replaced by the cloud's.
-  if (materialize && hasChangesToSend()) await materialize();
+  if (hasChangesToSend()) {
+    if (!materialize) return { totals, media: notReconciled };
+    await materialize();
+  }
   const reconcileMedia = run.context ? reconcileCloudMediaProjections : reconcileMediaOncePerHeartbeat;
   return { totals, media: await reconcileMedia(ensureLocalSettings()) };
 }
