@@ -3,7 +3,7 @@ import { Random } from "../../scripts/fill/filling.ts";
 import { moduleKeys } from "../../shared/cloud/modules.ts";
 import { startTestCloud, type TestCloud } from "../cloud/cloud.ts";
 import { connectTill } from "../cloud/connect.ts";
-import { answering, cutConnection, type Fault, hang, loseReply } from "../cloud/faults.ts";
+import { answering, changingReply, cutConnection, type Fault, hang, loseReply } from "../cloud/faults.ts";
 import { openOtherTill } from "../other-till.ts";
 import { type EditName, edits } from "./edits.ts";
 import { Till } from "./till.ts";
@@ -29,6 +29,8 @@ const rights: readonly string[][] = [
   [read, operations, masterData, users],
   [read, operations, masterData, configuration],
 ];
+/** As a cloud may answer once, although nobody has changed what the till may send. */
+const withoutRights: Fault = changingReply(() => ({ capabilities: [] }));
 const nothingToPick = new Error("NOTHING_TO_PICK: no such row yet");
 
 export class History {
@@ -219,12 +221,14 @@ export class History {
       ["/sync/push", cutConnection],
       ["/sync/push", answering(503)],
       ["/sync/events", cutConnection],
+      ["/sync/events", withoutRights],
       ["/sync/ack", loseReply],
     ]);
     this.story.push(`${fault.name || "refusal"} at ${path}`);
     this.cloud.failNext(path, fault);
     await this.#sync(till);
     this.cloud.clearFaults();
+    if (this.#random.happens(0.3)) this.#changeRights(till, this.#random.of(rights));
   }
 
   /** Returns whether any was open. */
