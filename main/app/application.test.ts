@@ -149,6 +149,18 @@ test("a damaged database is set aside, and the shop comes back from its last bac
   });
 }, 120_000);
 
+test("a shop that an earlier version connected stays connected", async () => {
+  const apiUrl = "https://cloud.test";
+  (await import("../runtime/profile.ts")).ensureRuntimeDirectories();
+  await (await import("./bootstrap.ts")).bootstrapDatabase();
+  const { disconnectDatabaseClient, getDatabaseClient } = await import("../database/client.ts");
+  getDatabaseClient().insert("CloudConnectionSettings", { id: "local", apiUrl });
+  await disconnectDatabaseClient();
+  await start();
+  await mainWindow();
+  expect((await import("../runtime/named-places.ts")).isNamedHere(apiUrl)).toBe(true);
+});
+
 test("a window that the user closes while it opens is no failure", async () => {
   vi.spyOn(desktop, "openMainWindow").mockImplementation(async () => {
     desktop.lastWindowClosed.emit();
