@@ -58,7 +58,7 @@ export async function storedLink(settings: CloudSettings): Promise<CloudLink> {
   const apiUrl = normalizeApiUrl(settings.apiUrl);
   if (!apiUrl) throw new Error("The cloud connection has no address");
   const token = await readStoredDeviceToken(settings);
-  if (!token) throw new AppError("CLOUD_API_TOKEN_REQUIRED", "Token Cloud absent. Aucun appel réseau exécuté.");
+  if (!token) throw new AppError("CLOUD_API_TOKEN_REQUIRED", "Token Cloud absent. Saisissez un code d’activation.");
   return { apiUrl, headers: buildCloudHeaders(settings, token) };
 }
 

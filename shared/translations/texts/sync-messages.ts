@@ -17,6 +17,8 @@ export const syncMessages = {
     "Há dados que ficam neste posto, que não está autorizado a enviá-los. Um posto de administração autoriza-o em Acessos e segurança › Dispositivos ligados.",
   ],
   disabled: ["API Cloud désactivée. Aucune synchronisation exécutée.", "The Cloud API is turned off. Nothing was synchronised.", "A API Cloud está desativada. Nada foi sincronizado."],
+  noToken: ["Token Cloud absent. Saisissez un code d’activation.", "The Cloud token is missing. Enter an activation code.", "Falta a chave Cloud. Introduza um código de ativação."],
+  unreadableToken: ["Token appareil cloud impossible à lire.", "The stored Cloud token can’t be used on this workstation. Enter a new activation code.", "A chave Cloud guardada não pode ser usada neste posto. Introduza um novo código de ativação."],
   notConfigured: ["API Cloud non configurée. Aucun appel réseau exécuté.", "The Cloud API is not set up. Nothing was sent.", "A API Cloud não está configurada. Nada foi enviado."],
   timedOut: ["Synchronisation API Cloud expirée. Les événements restent dans la file locale.", "The Cloud did not answer in time. The events stay in the queue of this workstation.", "A Cloud não respondeu a tempo. Os eventos ficam na fila deste posto."],
   failed: ["Synchronisation API Cloud impossible. Les événements restent dans la file locale.", "Synchronisation failed. The events stay in the queue of this workstation.", "A sincronização falhou. Os eventos ficam na fila deste posto."],
