@@ -8,10 +8,10 @@ let lastUseMs = Number.NEGATIVE_INFINITY;
 
 export function watchHands(): () => void {
   const watching = new AbortController();
-  function note({ type }: Event) {
+  function note(event: Event) {
     lastUseMs = performance.now();
-    if (type === "pointerdown") isPressing = true;
-    if (type === "pointerup" || type === "pointercancel") isPressing = false;
+    // Not counted by its events: the end of a press can go elsewhere, as into the list of a select.
+    if (event instanceof PointerEvent) isPressing = event.buttons > 0 && event.type !== "pointercancel";
   }
   for (const sign of signsOfUse) {
     addEventListener(sign, note, { capture: true, passive: true, signal: watching.signal });

@@ -40,14 +40,14 @@ test("a product's threshold leaves the price and the variants as another till se
   await row("Riz").waitFor();
   db().update("Product", { id }, { salePriceCents: 70_000 });
   await row("Riz").click();
-  await waitForValue("Prix vente", "700.00");
+  await waitForValue("Prix vente", "700,00");
 
   await field("Seuil bas").fill("5");
   db().update("Product", { id }, { salePriceCents: 75_000 });
   db().update("ProductVariant", { productId: id }, { priceCents: 200 });
   await button("Sauvegarder les informations").click();
   await waitForToast("Produit sauvegardé.");
-  await waitForValue("Prix vente", "750.00");
+  await waitForValue("Prix vente", "750,00");
   expect(db().get("Product", { id }, { with: { variants: true } })).toMatchObject({
     salePriceCents: 75_000,
     lowStockThreshold: 5,
@@ -252,13 +252,13 @@ test("an open page shows what arrives from another till, and keeps what is open 
   const { id } = insertProduct({ name: "Sorgho", salePriceCents: 50_000 });
   await openSignedInPage(shop, { path: "/products" });
   await row("Sorgho").click();
-  await waitForValue("Prix vente", "500.00");
+  await waitForValue("Prix vente", "500,00");
   await field("Seuil bas").fill("7");
   insertProduct({ name: "Abricots" });
   db().update("Product", { id }, { salePriceCents: 55_000 });
   announceNews();
   await row("Abricots").waitFor();
-  await waitForValue("Prix vente", "550.00");
+  await waitForValue("Prix vente", "550,00");
   expect(await page.evaluate("document.activeElement.value")).toBe("7");
 });
 

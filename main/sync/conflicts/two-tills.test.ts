@@ -278,6 +278,14 @@ describe("a cash day of two tills", () => {
     await settle();
     expect(await openConflicts(b)).toEqual([]);
     expect([a, b].map((till) => saleOn(till).status)).toEqual(["PARTIALLY_REFUNDED", "PARTIALLY_REFUNDED"]);
+
+    // Or until somebody says that both may stay.
+    for (const till of [a, b]) await returnGoods(till, saleOn(till), [1], manager);
+    for (const till of [a, b]) await syncTill(till);
+    expect(await openConflicts(b)).toHaveLength(1);
+    await resolveAll(b, "KEEP_LOCAL");
+    await settle();
+    expect(await openConflicts(b)).toEqual([]);
   });
 });
 

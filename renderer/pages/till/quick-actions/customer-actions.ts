@@ -10,12 +10,12 @@ export function selectCustomer(till: Till, record: CustomerRecord | null): void 
 
 /**
  * Loads the record and the accounts of the ticket's customer, who may have come with a recovered ticket. A ticket that
- * was refused comes back under a new key, and the accounts may be the reason.
+ * was refused comes back under a new key, and the accounts may be the reason. Another till may have changed them too.
  */
 export const watchCustomer = (till: Till) =>
   watch(
     till,
-    ({ ticket }) => [ticket.customerId, ticket.clientRequestId],
+    ({ ticket, pricingRevision }) => [ticket.customerId, ticket.clientRequestId, pricingRevision],
     ({ ticket: { customerId }, customer }, signal) => {
       if (customer && customer.record.id !== customerId) till.set({ customer: null });
       if (customerId) void loadCustomer(till, customerId, signal);

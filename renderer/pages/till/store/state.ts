@@ -47,7 +47,7 @@ export interface TillState extends Surroundings {
   addedKey: string | null;
   /** The last quote, also when the ticket has changed since. `pricingKey` names the ticket that it was made for. */
   quote: { pricing: CartPricing; pricingKey: string } | null;
-  /** Raised to ask for a new quote of the same ticket. */
+  /** Raised to ask for a new quote of the same ticket, and for what its customer owes now. */
   pricingRevision: number;
   servicePriceStale: boolean;
   /** What is known about the ticket's customer so far. */
