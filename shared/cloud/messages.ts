@@ -29,11 +29,12 @@ export function parseMissingDependency(message: string): { entityType: string; c
 
 /** Nobody can keep these to himself: they wait for their right in the queue, and come as soon as they can. */
 const operations = ["CashSession", "PurchaseOrder", "ReturnItem", "Sale", "SaleItem", "SaleReturn"];
-const check = "Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut";
 const awaitedRecord = {
-  Register: `Il manque une caisse créée sur un autre poste. ${check} « Envoyer la configuration ».`,
-  User: `Il manque un utilisateur créé sur un autre poste. ${check} « Envoyer les utilisateurs ».`,
-  other: `Il manque un produit ou un client créé sur un autre poste. ${check} « Envoyer les données de gestion ».`,
+  Register:
+    "Il manque une caisse créée sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer la configuration ».",
+  User: "Il manque un utilisateur créé sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les utilisateurs ».",
+  other:
+    "Il manque un produit ou un client créé sur un autre poste. Vérifiez dans Accès & sécurité › Appareils connectés que cet autre poste peut « Envoyer les données de gestion ».",
 };
 
 /** What to tell about an event that waits for a record which its till may not send. Null for any other. */
