@@ -1,12 +1,13 @@
 // What the till and the history wait for after a million sales. "sales-new-shop" measures the same after a thousand.
 import { randomUUID } from "node:crypto";
 import path from "node:path";
+import { listAuditLogDtos } from "../../main/access/audit/audit-requests.ts";
 import { authenticateUserSession } from "../../main/access/session/sign-in.ts";
 import { listReturns } from "../../main/cash/returns/return-list.ts";
 import { searchSaleForReturn } from "../../main/cash/returns/sale-lookup.ts";
 import { currentCashSession } from "../../main/cash/sessions/cash-sessions.ts";
 import { getDatabaseClient, transaction } from "../../main/database/client.ts";
-import { is } from "../../main/database/layer/index.ts";
+import { is, sql } from "../../main/database/layer/index.ts";
 import { priceCart } from "../../main/pricing/quotes/quote.ts";
 import { now } from "../../main/runtime/clock.ts";
 import { durableWrite } from "../../main/runtime/files.ts";
@@ -38,6 +39,7 @@ export async function measure(report: Report): Promise<void> {
   );
   await measureHistory(report, token);
   measureCustomers(report, token);
+  await measureAuditLog(report, token);
   await measureReturnLookup(report, token);
   await measureSubmission(report, token);
   // Last, since its promotions would change the other tickets.
@@ -73,8 +75,19 @@ function measureCustomers(report: Report, token: string): void {
   row("Customer search by name", () => searchCustomers(token, { query: name.slice(0, 4) }));
   row("Customer search by phone, one in 20,000", () => searchCustomers(token, { query: phone }));
   row("Customer list with its metrics", () => listCustomers(token, {}));
+  row("Customer list, search by name", () => listCustomers(token, { query: name.slice(0, 4) }));
   row("History of a customer", () => getCustomerHistory(token, { customerId }));
   row("Expected cash of the open day", () => currentCashSession(token));
+}
+
+/** Few sales of the shop have entries, so these are repeated. */
+async function measureAuditLog(report: Report, token: string): Promise<void> {
+  const db = getDatabaseClient();
+  const columns = sql`storeId, action, entityType, entityId, userId, before, after, metadata, createdAt`;
+  const rounds = Math.ceil(300_000 / db.count("AuditLog"));
+  db.run(sql`WITH RECURSIVE round(number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM round WHERE number < ${rounds})
+    INSERT INTO AuditLog (id, ${columns}) SELECT id || '-' || number, ${columns} FROM round CROSS JOIN AuditLog`);
+  await reportStall(report, "Audit log of 300,000, search", () => listAuditLogDtos(token, { search: "refund" }), 5);
 }
 
 async function measureReturnLookup(report: Report, token: string): Promise<void> {

@@ -30,6 +30,11 @@ export async function measure(report: Report): Promise<void> {
     () => getMovements(token, { page: 10_000 }),
     () => byHand.movements(9999 * 50),
   );
+  const search = await medianStall(() => getMovements(token, { query: "savon" }), 3);
+  report(
+    "Movements, search for an article",
+    `${search.totalMs.toFixed(0)} ms, the till waits ${search.stallMs.toFixed(0)} ms`,
+  );
   for (const [what, sort, order] of [
     ["Valuation of the whole stock, dearest first", "PURCHASE_VALUE_DESC", "purchaseValueCents DESC, productName"],
     ["The same by name", "NAME_ASC", "productName, variantName"],

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { auditRowsOf } from "../../../test/fixtures/audit.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { insertSale } from "../../../test/fixtures/sale-rows.ts";
@@ -142,6 +142,16 @@ test("the list and the till's search filter and order, while the metrics cover t
     ["Dossou", "Bio"],
     [],
   ]);
+});
+
+test("an index has the names as the list shows and sorts them", async () => {
+  const prepare = vi.spyOn(getDatabaseClient().connection, "prepare");
+  await list({ query: "nobody", status: "INACTIVE" });
+  const reading = prepare.mock.calls.map(([text]) => text).find((text) => text.includes("ORDER BY active"));
+  const plan = getDatabaseClient()
+    .connection.prepare(`EXPLAIN QUERY PLAN ${reading?.replaceAll("?", "0")}`)
+    .all();
+  expect(JSON.stringify(plan)).toContain("SCAN Customer USING COVERING INDEX");
 });
 
 test("record and summary count the sales that stand, and mask the accounts by permission", async () => {

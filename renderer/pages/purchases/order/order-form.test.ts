@@ -11,6 +11,7 @@ const product = (name: string, sku: string, variants: object[] = []) =>
 
 const choices = flattenProductChoices([
   product("Galette de riz", "GAL"),
+  product("RIZ", "R1"),
   product("Riz brisé", "BRI"),
   product("Sac", "RIZ-SAC"),
   product("Tongs", "riz", [
@@ -20,10 +21,10 @@ const choices = flattenProductChoices([
   product("Huile", "HUI"),
 ]);
 
-test("an exact code comes before beginnings and parts, and a variant inherits only what it lacks", () => {
+test("an exact code comes first, then the exact name and beginnings, and a variant inherits only what it lacks", () => {
   const ranked = rankProductChoices(choices, " RIZ ");
-  expect(ranked.map(({ name }) => name)).toEqual(["Tongs - 40", "Sac", "Riz brisé", "Galette de riz"]);
-  expect(rankProductChoices(choices, "RIZ BRISE").map(({ name }) => name)).toEqual(["Riz brisé"]);
+  expect(ranked.map(({ name }) => name)).toEqual(["Tongs - 40", "RIZ", "Sac", "Riz brisé", "Galette de riz"]);
+  expect(rankProductChoices(choices, "BRISE riz").map(({ name }) => name)).toEqual(["Riz brisé"]);
   expect(ranked[0]).toMatchObject({ variantId: "40", sku: "riz", salePriceCents: 0 });
 });
 
