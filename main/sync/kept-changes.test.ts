@@ -162,6 +162,12 @@ describe("what a till may not send", () => {
     });
     await sell(b, [{ productId, quantity: 1 }]);
     await sell(b, [{ productId, quantity: 2 }]);
+    // What others make is no reason to ask for a right.
+    insertProduct({ name: "Lait" });
+    const { id: roleId } = a.database.get("Role", { name: "CASHIER" });
+    const user = { username: "nadia", fullName: "Nadia", password, roleId };
+    await a.request("users:create", { token: a.token, user });
+    await syncTill(a);
     for (const till of [b, a]) await syncTill(till);
     expect((await statusOf(b)).missingRights).toEqual(["sync:write:master-data"]);
     expect((await statusOf(a)).awaitedRecords).toEqual([expect.stringContaining("Envoyer les données de gestion")]);

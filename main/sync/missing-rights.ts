@@ -38,12 +38,13 @@ export const keepsData = (): boolean =>
 
 const namedBySales = ["Customer", "Product", "ProductVariant", "User"];
 
-/** A record without a note was neither sent nor received. */
+/** A record without a note was neither sent nor received. A till that keeps its users notes none, but merges those it gets. */
 function hasUnsent(kind: RecordKind, storeId: string): boolean {
   if (!namedBySales.includes(kind.name)) return false;
   const unnoted = `SELECT id FROM "${kind.table}" AS own WHERE deletedAt IS NULL AND NOT EXISTS (
-    SELECT 1 FROM SyncProjectionState WHERE aggregateType = ? AND aggregateId = own.id) LIMIT 10`;
-  const rows = getDatabaseClient().query<{ id: string }>(new Sql(unnoted, [noteTypes.record(kind)]));
+    SELECT 1 FROM SyncProjectionState WHERE aggregateType = ? AND aggregateId = own.id) AND NOT EXISTS (
+    SELECT 1 FROM CloudRbacMergeState WHERE entityType = ? AND localId = own.id) LIMIT 10`;
+  const rows = getDatabaseClient().query<{ id: string }>(new Sql(unnoted, [noteTypes.record(kind), kind.table]));
   const ids = rows.map(({ id }) => id);
   return kind.read(ids, storeId).length > 0;
 }
