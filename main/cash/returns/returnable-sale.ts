@@ -96,12 +96,12 @@ export function recalculateSaleRefundStatus(storeId: string, saleId: string): vo
  * The same for a sale from another till, whose status counts the returns that this till knew. While some of them are
  * still on their way here, they keep the sale from looking less refunded than it is.
  */
-export function countKnownReturns(storeId: string, saleId: string, { areAllHere }: { areAllHere: boolean }): void {
+export function countKnownReturns(storeId: string, saleId: string, areAllHere: () => boolean): void {
   if (getDatabaseClient().count("SaleReturn", { saleId }) === 0) return;
   const sale = loadSaleWithReturns(storeId, saleId);
   const status = refundStatus(sale.items);
   const isRise = status !== "PAID" && sale.status !== "REFUNDED";
-  if (sale.status !== "CANCELLED" && (areAllHere || isRise)) setStatus(sale, status);
+  if (sale.status !== "CANCELLED" && (isRise || areAllHere())) setStatus(sale, status);
 }
 
 /** Two tills can take back the same article before either knows of the other. */

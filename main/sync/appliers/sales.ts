@@ -53,7 +53,6 @@ export const taxLineFields = [...taxRateFields, "taxableAmountCents", "taxModeSn
 
 export function applySaleAggregate(event: ReceivedEvent): void {
   const { storeId, rows } = openEnvelope(event, "SALE_AGGREGATE_V1");
-  const receivesReturns = parseStoredModules(ensureLocalSettings().modulesJson).syncReturnsRefunds;
   for (const row of rows) {
     const saleId = localIdOf("Sale", row);
     const sale = { storeId, saleId };
@@ -69,16 +68,17 @@ export function applySaleAggregate(event: ReceivedEvent): void {
     }
     for (const snapshot of receivedRows(row.promotionSnapshots)) applyPromotionSnapshot(snapshot, sale);
     for (const redemption of receivedRows(row.promotionRedemptions)) applyRedemption(redemption, sale);
-    countKnownReturns(storeId, saleId, { areAllHere: receivesReturns && !isReturnOnItsWay(row.id) });
+    countKnownReturns(storeId, saleId, () => areReturnsHere(row.id));
   }
 }
 
 /** A new return may wait for a while, as for the user who has made it. */
-const isReturnOnItsWay = (sentSaleId: string): boolean =>
+const areReturnsHere = (sentSaleId: string): boolean =>
+  parseStoredModules(ensureLocalSettings().modulesJson).syncReturnsRefunds &&
   getDatabaseClient().countFrom(sql`
     SyncInbox WHERE status ${among(unfinishedInboxStatuses)} AND +changeType = 'RETURN_AGGREGATE_V1'
       AND payloadJson ->> '$.rows[0].saleId' = ${sentSaleId}
-      AND NOT EXISTS (SELECT 1 FROM SaleReturn WHERE id = aggregateId)`) > 0;
+      AND NOT EXISTS (SELECT 1 FROM SaleReturn WHERE id = aggregateId)`) === 0;
 
 function partiesOf(row: JsonObject, { storeId, saleId }: SaleScope) {
   const registerId = requiredMappedId("Register", row.registerId, { storeId });
