@@ -34,17 +34,17 @@ export interface ProductRowPage {
 export function findProductsPage(storeId: string, options: ProductSearchOptions): ProductRowPage {
   const { page = 1, pageSize = defaultPageSize, query } = options;
   const where = searchCondition(storeId, options);
-  const total = getDatabaseClient().countFrom(sql`${query?.trim() ? namedProducts : countedProducts} WHERE ${where}`);
+  const counted = query?.trim() ? namedProducts : countedProducts;
+  const total = getDatabaseClient().countFrom(sql`${options.kind === "SERVICE" ? services : counted} WHERE ${where}`);
   const { skip } = pageWindow({ page, pageSize });
   if (skip >= total) return { items: [], total, page, pageSize };
-  const items = readInOrder(storeId, where, { text: query, take: pageSize, skip });
+  const items = readInOrder(storeId, options, { take: pageSize, skip });
   return { items, total, page, pageSize };
 }
 
 /** For lists without pages: the first products, as many as `longestProductList` allows. */
 export function findProducts(storeId: string, options: ProductSearchOptions): Product[] {
-  const text = options.query?.trim();
-  return readInOrder(storeId, searchCondition(storeId, options), { text, take: longestProductList(text), skip: 0 });
+  return readInOrder(storeId, options, { take: longestProductList(options.query?.trim()), skip: 0 });
 }
 
 /** Hundreds of barcodes contain a short code such as "12": the product that has exactly this code comes first. */
@@ -52,19 +52,20 @@ const exactCodeFirst = (code: string): Sql => sql`(${code} COLLATE NOCASE IN (p.
   SELECT productId FROM ProductVariant WHERE deletedAt IS NULL AND ${code} COLLATE NOCASE IN (sku, barcode)
 )) IS TRUE DESC`;
 
-interface Slice {
-  /** The text that is searched, which may be a code. */
-  text: string | undefined;
-  take: number;
-  skip: number;
-}
+/** The services as `p`: so few among the products that their names need no index. */
+const services = sql`Product p INDEXED BY Product_storeId_kind_active_idx`;
 
 /** By name, after what comes closest to the searched text. */
-function readInOrder(storeId: string, where: Sql, { text = "", take, skip }: Slice): Product[] {
-  const search = text.trim();
+function readInOrder(
+  storeId: string,
+  options: ProductSearchOptions,
+  { take, skip }: { take: number; skip: number },
+): Product[] {
+  const search = options.query?.trim();
   const closestFirst = search ? sql`${exactCodeFirst(search)}, ${closestNamesFirst(search)},` : sql``;
   const found = getDatabaseClient().query<{ id: string }>(
-    sql`SELECT p.id FROM ${namedProducts} WHERE ${where}
+    sql`SELECT p.id FROM ${options.kind === "SERVICE" ? services : namedProducts}
+      WHERE ${searchCondition(storeId, options)}
       ORDER BY ${closestFirst} ${nameOrder("p.name")}, p.id LIMIT ${take} OFFSET ${skip}`,
   );
   const ids = found.map(({ id }) => id);
