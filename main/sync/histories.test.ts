@@ -20,6 +20,7 @@ test.for(seeds)("history %i", { timeout: 600_000 }, async (seed, { onTestFinishe
   await history.begin();
   expect(history.story.filter((line) => line.includes("refused"))).toEqual([]);
   await history.backUp();
+  await history.suffer("loss of rights");
   for (const mishap of ["kill at push", "restore", "kill while applying"] as const) {
     for (const _ of [1, 2]) await history.work(30);
     await history.suffer(mishap);

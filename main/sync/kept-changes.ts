@@ -47,7 +47,7 @@ export function keptModules(): ModuleKey[] {
   return moduleKeys.filter((key) => modules[key] && refused.some((type) => eventTypes[type].flag === key));
 }
 
-/** True where the cloud takes no users and roles from this till, or is sent none. */
+/** True where the cloud refuses the users and roles of this till, or is sent none. */
 export function keepsUserChanges(): boolean {
   const { storeId, modulesJson = null } = connection() ?? {};
   const type = "USERS_RBAC_SNAPSHOT_V1";

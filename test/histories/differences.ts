@@ -41,6 +41,12 @@ export const differences = (one: DatabaseClient, other: DatabaseClient): string[
     });
   });
 
+const editedTables = ["CompanySettings", "Supplier", "Customer", "Category", "Product", "ProductVariant", "Promotion"];
+
+/** What people edit on a till, as one text. */
+export const editedData = (db: DatabaseClient): string =>
+  editedTables.map((table) => JSON.stringify([...sharedRows(db, table)])).join("\n");
+
 function sharedRows(db: DatabaseClient, table: string): Map<string, Json> {
   const own = [...ownColumns, ...(ownColumnsOf[table] ?? [])];
   const rows = db.byName.many(table, table === "User" ? withoutFirstRunRoots : {}).map((row: Json) => {

@@ -5,6 +5,7 @@ import { startTestCloud, type TestCloud } from "../cloud/cloud.ts";
 import { connectTill } from "../cloud/connect.ts";
 import { answering, changingReply, cutConnection, type Fault, hang, loseReply } from "../cloud/faults.ts";
 import { openOtherTill } from "../other-till.ts";
+import { editedData } from "./differences.ts";
 import { type EditName, edits } from "./edits.ts";
 import { Till } from "./till.ts";
 
@@ -40,6 +41,8 @@ export class History {
   readonly story: string[] = [];
   readonly #random: Random;
   readonly #backups = new Map<Till, string>();
+  /** To these, what they sent after their backup is news. */
+  readonly #restored = new Set<Till>();
   #time = new Date();
 
   private constructor(seed: number, cloud: TestCloud, tills: Till[]) {
@@ -79,14 +82,16 @@ export class History {
       const roll = random.next();
       if (roll < 0.45) await this.#edit(till, random.of(habits));
       else if (roll < 0.52) await this.#syncWhileEditing(till, random.of(habits));
-      else if (roll < 0.76) await this.#sync(till);
+      else if (roll < 0.76) await this.#syncAlone(till);
       else if (roll < 0.89) await this.#syncWithFault(till);
       else await this.#resolveConflicts(till);
     }
   }
 
+  #deviceOf = (till: Till) => this.cloud.store.devices[this.tills.indexOf(till)];
+
   #changeRights(till: Till, capabilities: readonly string[]): void {
-    const device = this.cloud.store.devices[this.tills.indexOf(till)];
+    const device = this.#deviceOf(till);
     if (!device || device.capabilities.join() === capabilities.join()) return;
     device.capabilities = [...capabilities];
     this.story.push(`${till.name} may ${capabilities.join(" ")}`);
@@ -100,12 +105,13 @@ export class History {
     }
   }
 
-  async suffer(mishap: "restore" | "kill at push" | "kill while applying"): Promise<void> {
+  async suffer(mishap: "restore" | "loss of rights" | "kill at push" | "kill while applying"): Promise<void> {
     const random = this.#random;
     const till = random.of(this.tills);
     await this.#edit(till, "sell");
     this.story.push(`${till.name} suffers a ${mishap}`);
     if (mishap === "restore") return this.#restoreAfterMonths(till);
+    if (mishap === "loss of rights") return this.#loseRightsAfterPush(till);
     const [hasArrived, delayMs] = [random.happens(0.7), random.between(0, 40)];
     const moment = Promise.withResolvers<void>();
     if (mishap === "kill at push") {
@@ -126,6 +132,22 @@ export class History {
     this.cloud.clearFaults();
   }
 
+  /** Nobody knows whether the push has arrived, and what it held is edited again. */
+  async #loseRightsAfterPush(till: Till): Promise<void> {
+    this.#changeRights(till, everything);
+    for (let run = 0; run < 5 && (await this.#sync(till)); run++);
+    const editAll = async () => {
+      for (const name of ["rename supplier", "rename customer", "change settings"] as const)
+        await this.#edit(till, name);
+    };
+    await editAll();
+    this.cloud.failNext("/sync/push", loseReply);
+    await this.#sync(till);
+    this.#changeRights(till, [read]);
+    await editAll();
+    for (const _ of [1, 2]) await this.#syncAlone(till);
+  }
+
   /** By then the others have pruned their history. What the till has sent since its backup comes back from the cloud. */
   async #restoreAfterMonths(till: Till): Promise<void> {
     // What it could not send would be lost.
@@ -136,6 +158,8 @@ export class History {
       await this.#edit(till, "close the day");
       await this.#sync(till);
     }
+    this.#restored.add(till);
+    await till.attend(this.#time);
     const backupId = this.#backups.get(till);
     await till.request("backup:restore", {
       token: till.token,
@@ -198,6 +222,17 @@ export class History {
     const result = await till.inside.tick();
     if (result) this.story.push(`${till.name} syncs: ${result.message}`);
     return result !== null;
+  }
+
+  /** What a till has sent itself comes back with the journal, and must change nothing on it. */
+  async #syncAlone(till: Till): Promise<void> {
+    const { appliedRevision } = till.db.get("CloudConnectionSettings", {});
+    const news = this.cloud.store.journal.slice(Number(appliedRevision));
+    const isOwn = !this.#restored.has(till) && news.every(({ deviceId }) => deviceId === this.#deviceOf(till)?.id);
+    const before = isOwn ? editedData(till.db) : null;
+    await this.#sync(till);
+    if (before === null || before === editedData(till.db)) return;
+    throw new Error([...this.story, `${till.name} has undone its own edit`].join("\n"));
   }
 
   /** Any till makes an edit, and another one even sends it, while the cloud keeps this till waiting. */

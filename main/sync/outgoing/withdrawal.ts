@@ -1,5 +1,5 @@
-// What the cloud does not take from this till leaves the queue, where it would be a failure for ever. Its records then
-// differ from their notes again, so a till that may send them later does so in the full pass that follows.
+// What is kept on this till leaves the queue, where it would be a failure for ever. Its records then differ from their
+// notes again, so a till that may send them later does so in the full pass that follows.
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, is, sql } from "../../database/layer/index.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
