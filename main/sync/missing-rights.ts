@@ -38,7 +38,10 @@ export const keepsData = (): boolean =>
 
 const namedBySales = ["Customer", "Product", "ProductVariant", "User"];
 
-/** A record without a note was neither sent nor received. A till that keeps its users notes none, but merges those it gets. */
+/**
+ * A record without a note was neither sent nor received. A till that keeps its users notes none, but has a merge state for
+ * each that it has received.
+ */
 function hasUnsent(kind: RecordKind, storeId: string): boolean {
   if (!namedBySales.includes(kind.name)) return false;
   const unnoted = `SELECT id FROM "${kind.table}" AS own WHERE deletedAt IS NULL AND NOT EXISTS (
