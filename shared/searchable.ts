@@ -55,11 +55,16 @@ export const wordPattern = (word: string): RegExp => new RegExp(textPattern(word
 
 /**
  * The test whether a row is found: each word stands in one of its texts, and at a place of its own, so that the "m" of
- * "chemise m" is not the one in "Chemise".
+ * "chemise m" is not the one in "Chemise". Beside other words, a short number begins a number: the "5" of "riz 5" is not
+ * one in a barcode.
  */
 export function searchFor(search: string): (...texts: readonly (string | null | undefined)[]) => boolean {
   const words = new Set(searchedWords(search).toSorted((one, other) => other.length - one.length));
-  const patterns = Array.from(words, (word) => new RegExp(textPattern(word), "gi"));
+  const isShortNumber = (word: string) => words.size > 1 && /^\d{1,3}$/.test(word);
+  const patterns = Array.from(
+    words,
+    (word) => new RegExp(isShortNumber(word) ? `(?<!\\d)${word}` : textPattern(word), "gi"),
+  );
   return (...texts) => {
     let rest = texts.join("\n");
     return patterns.every((pattern) => {

@@ -18,8 +18,7 @@ export function listUsers(token: string): UserSummary[] {
 /** The people by whom lists can be filtered. Those who have left are among them: their sales stay. */
 export function listUserNames(token: string): { id: string; name: string }[] {
   const session = requireAuth(token);
-  const seesNames = (["sales.read", "cash_control.read", "audit.read"] as const).some((key) => can(session, key));
-  if (!seesNames) throw forbidden();
+  if (!can(session, "sales.read") && !can(session, "cash_control.read")) throw forbidden();
   const users = getDatabaseClient().many(
     "User",
     { storeId: session.storeId },

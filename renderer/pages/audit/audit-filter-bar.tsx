@@ -3,10 +3,10 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { Button, DateField, Field, NamedOptions, SelectField, submitOnly } from "../../shell/kit/index.ts";
 import styles from "./audit.module.css";
 import { resultLabels } from "./audit-entry.ts";
-import { type AuditFilterForm, emptyFilters } from "./audit-filters.ts";
+import { type AuditFilterForm, emptyFilters, type UserOption } from "./audit-filters.ts";
 
 interface AuditFilterBarProps {
-  users: readonly { id: string; name: string }[];
+  users: readonly UserOption[];
   isLoading: boolean;
   onApply: (filters: AuditFilterForm) => void;
 }

@@ -9,6 +9,7 @@ import { auditColumns } from "./audit-columns.tsx";
 import { AuditDetail } from "./audit-detail.tsx";
 import type { AuditLogItem } from "./audit-entry.ts";
 import { AuditFilterBar } from "./audit-filter-bar.tsx";
+import { userOptions } from "./audit-filters.ts";
 import { useAuditLog } from "./use-audit-log.ts";
 
 export function AuditPage() {
@@ -31,7 +32,7 @@ export function AuditModuleContent({ embedded = false, refreshKey = 0 }: AuditMo
   const { can } = useAuth();
   const token = useToken();
   const audit = useAuditLog(refreshKey);
-  const users = useLatest(() => service.users.names({ token }), [token]);
+  const users = useLatest(can("users.read") ? () => service.users.list({ token }) : null, [token]);
   const [selected, setSelected] = useState<AuditLogItem | null>(null);
   const { log, isLoading } = audit;
   const entries = log?.items ?? [];
@@ -59,7 +60,7 @@ export function AuditModuleContent({ embedded = false, refreshKey = 0 }: AuditMo
         </PageHead>
       )}
       <ErrorLine>{audit.error}</ErrorLine>
-      <AuditFilterBar users={users.data ?? []} isLoading={isLoading} onApply={audit.apply} />
+      <AuditFilterBar users={userOptions(users.data ?? [], entries)} isLoading={isLoading} onApply={audit.apply} />
       <Card
         flush
         className="fills"
