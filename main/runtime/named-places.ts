@@ -8,19 +8,20 @@ import { getDataDirectory } from "./profile.ts";
 
 const listPath = () => path.join(getDataDirectory(), "named-places.json");
 
-function readPlaces(): unknown[] {
-  const places = existsSync(listPath()) ? readJson(readFileSync(listPath(), "utf8")) : [];
-  return Array.isArray(places) ? places : [];
+/** Null if there is no list, or only a damaged one. */
+function readPlaces(): unknown[] | null {
+  const places = existsSync(listPath()) ? readJson(readFileSync(listPath(), "utf8")) : null;
+  return Array.isArray(places) ? places : null;
 }
 
-export const isNamedHere = (place: string): boolean => readPlaces().includes(place);
+export const isNamedHere = (place: string): boolean => readPlaces()?.includes(place) ?? false;
 
 /** Earlier places stay in the list, since an older backup of this till may still name them. */
 export function nameHere(place: string): void {
-  if (!isNamedHere(place)) durableWriteJson(listPath(), [...readPlaces(), place]);
+  if (!isNamedHere(place)) durableWriteJson(listPath(), [...(readPlaces() ?? []), place]);
 }
 
-/** Earlier versions had no list. What such a shop uses at its first start with this one was named here. */
+/** Earlier versions had no list. What a shop without one uses at a start was named here. */
 export function beginPlaceList(usedPlaces: readonly string[]): void {
-  if (!existsSync(listPath())) durableWriteJson(listPath(), usedPlaces);
+  if (!readPlaces()) durableWriteJson(listPath(), usedPlaces);
 }

@@ -8,7 +8,7 @@ import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
 import { buildCloudEndpointUrl, maskApiUrl, normalizeApiUrl } from "../../sync/connection/api-url.ts";
 import { readStoredDeviceToken } from "../../sync/connection/device-token.ts";
 import { assertCloudPermission, requireCloudAction } from "../../sync/connection/permissions.ts";
-import { ensureLocalSettings, updateLocalSettings } from "../../sync/connection/settings.ts";
+import { ensureLocalSettings, namedApiUrl, updateLocalSettings } from "../../sync/connection/settings.ts";
 import { auditConnection } from "../../sync/log/cloud-audit.ts";
 import { createSyncLog } from "../../sync/log/sync-log.ts";
 import {
@@ -53,9 +53,9 @@ export async function testCloudConnection(
   const session = requireCloudAction(token, "cloud_api.connection.test");
   const typed = connectionTestSchema.parse(input);
   const settings = ensureLocalSettings();
-  const apiUrl = normalizeApiUrl(typed.apiUrl === undefined ? settings.apiUrl : typed.apiUrl);
+  const apiUrl = normalizeApiUrl(typed.apiUrl === undefined ? namedApiUrl(settings) : typed.apiUrl);
   if (!apiUrl) throw notConfigured("URL API Cloud requise pour tester la connexion.");
-  const isStoredAddress = typed.apiUrl === undefined || apiUrl === settings.apiUrl;
+  const isStoredAddress = apiUrl === namedApiUrl(settings);
   if (!isStoredAddress || typed.activationCode) assertCloudPermission(session, "cloud_api.connection.update");
   // The stored token goes only to the stored address: a mistyped one must not learn it.
   const bearer = typed.activationCode ?? (isStoredAddress ? await readStoredDeviceToken(settings) : null);

@@ -99,9 +99,20 @@ describe("activation with a typed code", () => {
     expect(visible).not.toMatch(new RegExp(`${deviceToken}|${activationCode}`));
   });
 
-  test("a code does not go to a stored address that nobody could have typed", async () => {
-    updateLocalSettings({ apiUrl: "http://stranger.test" });
-    await expect(save({ activationCode })).rejects.toThrow("CLOUD_API_URL_INSECURE");
+  test("a code does not go to the address of a restored backup until that is typed here", async () => {
+    const cloud = await startHttpServer(accept);
+    ensureLocalSettings();
+    db.update("CloudConnectionSettings", {}, { ...identity, apiUrl: cloud.url, pullCursor: "7" });
+    const shown = await shop.request("cloudApi:getSettings", { token });
+    expect(shown.apiUrl).toBeNull();
+    for (const apiUrl of [undefined, null]) {
+      await expect(save({ apiUrl, activationCode })).rejects.toThrow("CLOUD_API_NOT_CONFIGURED");
+      const testing = shop.request("cloudApi:testConnection", { token, apiUrl, activationCode });
+      await expect(testing).rejects.toThrow("CLOUD_API_NOT_CONFIGURED");
+    }
+    expect(cloud.requests).toEqual([]);
+    const apiUrl = cloud.url.replace("http", "Http");
+    expect(await save({ apiUrl, activationCode })).toMatchObject({ apiUrl, hasDeviceToken: true });
   });
 
   test("nothing is saved during a run, even one that began while the cloud answered", async () => {

@@ -12,17 +12,21 @@ export type IdentityChange = { [Field in IdentityField]?: string | null | undefi
 export function assertCloudIdentityChangeSafe(before: CloudSettings, next: IdentityChange): void {
   const replaces = (field: IdentityField) =>
     before[field] !== null && next[field] !== undefined && next[field] !== before[field];
+  const replacesServer = replaces("apiUrl") && addressOf(next) !== addressOf(before);
   const belongsToStore = before.organizationId !== null || before.storeId !== null;
   const isBlocked =
     replaces("organizationId") || replaces("storeId") || (replaces("deviceId") && belongsToStore)
       ? hasAnyHistory(before)
-      : (replaces("apiUrl") || replaces("deviceId")) && hasReachedCloud(before);
+      : (replacesServer || replaces("deviceId")) && hasReachedCloud(before);
   if (!isBlocked) return;
   throw new AppError(
     "CLOUD_SYNC_IDENTITY_CHANGE_BLOCKED",
     "Ce poste possède déjà un historique de synchronisation. Son serveur, son organisation, son magasin et son identité ne peuvent pas être remplacés depuis cette configuration.",
   );
 }
+
+/** Typed again, the same address may begin with a capital letter. */
+const addressOf = ({ apiUrl }: IdentityChange) => (apiUrl ? URL.parse(apiUrl)?.href : null);
 
 const storedRevisions = ({ pullCursor, appliedRevision, checkpointBaselineRevision }: CloudSettings): string[] =>
   [pullCursor, appliedRevision, checkpointBaselineRevision].filter((revision) => revision !== null);

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
 import { normalizeApiUrl } from "../../sync/connection/api-url.ts";
 import { encryptCloudDeviceToken } from "../../sync/connection/device-token.ts";
-import { type CloudSettings, updateLocalSettings } from "../../sync/connection/settings.ts";
+import { type CloudSettings, namedApiUrl, updateLocalSettings } from "../../sync/connection/settings.ts";
 import {
   bootstrapCloudDevice,
   type DeviceIdentity,
@@ -13,7 +13,7 @@ import {
 import { notConfigured, refuseNoReply } from "../requests.ts";
 import type { IdentityChange } from "./identity-guard.ts";
 
-export type Activation = DeviceIdentity & { encryptedDeviceToken: string };
+export type Activation = DeviceIdentity & { apiUrl: string; encryptedDeviceToken: string };
 
 /** Asks the cloud for an identity and returns the columns that store it. */
 export async function activateWithCode(
@@ -21,7 +21,7 @@ export async function activateWithCode(
   typed: IdentityChange,
   code: string,
 ): Promise<Activation> {
-  const apiUrl = normalizeApiUrl(typed.apiUrl === undefined ? stored.apiUrl : typed.apiUrl);
+  const apiUrl = normalizeApiUrl(typed.apiUrl === undefined ? namedApiUrl(stored) : typed.apiUrl);
   if (!apiUrl) throw notConfigured("URL API Cloud requise pour activer ce poste.");
   const installationId = typed.deviceId ?? stored.deviceId ?? randomUUID();
   const deviceToken = await proposeDeviceToken(stored, apiUrl);
@@ -38,5 +38,5 @@ export async function activateWithCode(
       organizationId && storeId && (await bootstrapCloudDevice(apiUrl, code, { organizationId, storeId }, proposal));
     return first || exchangeCloudActivationCode(apiUrl, code, proposal);
   }).catch(refuseNoReply("CLOUD_ACTIVATION_FAILED"));
-  return { organizationId, storeId, deviceId, encryptedDeviceToken };
+  return { apiUrl, organizationId, storeId, deviceId, encryptedDeviceToken };
 }

@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { moduleKeys, normalizeModules, parseStoredModules } from "../../../shared/cloud/modules.ts";
 import { normalizeApiUrl } from "../../sync/connection/api-url.ts";
-import type { CloudSettings } from "../../sync/connection/settings.ts";
+import { type CloudSettings, namedApiUrl } from "../../sync/connection/settings.ts";
 
 /** Absent leaves the stored value; null or blank clears it. */
 const clearable = (maxLength: number) =>
@@ -39,7 +39,9 @@ export type SettingsChange = ReturnType<typeof compareSettings>;
 /** The columns to write for each kind of change, or null where the form changes nothing of that kind. */
 export function compareSettings(stored: CloudSettings, input: z.output<typeof settingsInputSchema>) {
   const { enabled, organizationId, storeId, deviceId, autoSyncEnabled, autoSyncIntervalMinutes } = input;
-  const apiUrl = input.apiUrl && normalizeApiUrl(input.apiUrl);
+  // The form does not show an address that nobody has typed here, so its empty field asks for no change.
+  const isLeftEmpty = input.apiUrl === null && namedApiUrl(stored) === null;
+  const apiUrl = isLeftEmpty ? undefined : input.apiUrl && normalizeApiUrl(input.apiUrl);
   const connection = { enabled, apiUrl, organizationId, storeId, deviceId };
   const schedule = { autoSyncEnabled, autoSyncIntervalMinutes };
   const differs = (columns: object) =>

@@ -197,7 +197,7 @@ test("attempts that fail at each step in turn leave a till that can still join",
   expect(cloud.store.devices).toHaveLength(deviceCount + 1);
 });
 
-test("a backup restored on another computer synchronises again with a new code", slow, async () => {
+test("a backup restored on another computer synchronises again with the address and a new code", slow, async () => {
   const old = await openNewTill();
   await old.request("auth:activateInitialDevice", await owner.issueCode());
   const { fileName, id: backupId } = await old.request("backup:create", { token: old.token });
@@ -227,8 +227,8 @@ test("a backup restored on another computer synchronises again with a new code",
   ]);
   expect(await syncTill(till)).toMatchObject({ message: "Token appareil cloud impossible à lire." });
 
-  const { activationCode } = await owner.issueCode();
-  await till.request("cloudApi:updateSettings", { token: till.token, settings: { activationCode } });
+  const { apiUrl, activationCode } = await owner.issueCode();
+  await till.request("cloudApi:updateSettings", { token: till.token, settings: { apiUrl, activationCode } });
   await settle([till, owner]);
   expect(owner.database.count("Sale", { id: saleId })).toBe(1);
 });

@@ -2,7 +2,7 @@
 import type { Row } from "../../../schema/tables.ts";
 import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { nameHere } from "../../runtime/named-places.ts";
+import { isNamedHere, nameHere } from "../../runtime/named-places.ts";
 import { sanitizeLastError } from "../log/text-redaction.ts";
 
 export type CloudSettings = Row<"CloudConnectionSettings">;
@@ -21,12 +21,15 @@ export function ensureLocalSettings(): CloudSettings {
 export function updateLocalSettings(
   changes: { [Column in keyof CloudSettings]?: CloudSettings[Column] | undefined },
 ): CloudSettings {
-  const before = ensureLocalSettings();
-  const saved = getDatabaseClient().updateOne("CloudConnectionSettings", { id: before.id }, changes);
-  // Only somebody who connects this till changes its address or its token.
-  if (saved.apiUrl && (saved.apiUrl !== before.apiUrl || changes.encryptedDeviceToken)) nameHere(saved.apiUrl);
-  return saved;
+  const { id } = ensureLocalSettings();
+  // Only somebody who connects this till gives it an address.
+  if (changes.apiUrl) nameHere(changes.apiUrl);
+  return getDatabaseClient().updateOne("CloudConnectionSettings", { id }, changes);
 }
+
+/** The address of the cloud, unless it came with a restored backup and nobody has typed it on this till. */
+export const namedApiUrl = ({ apiUrl }: Pick<CloudSettings, "apiUrl">): string | null =>
+  apiUrl && isNamedHere(apiUrl) ? apiUrl : null;
 
 export function statusFromSettings({ enabled, apiUrl, lastError }: CloudSettings): ConnectionStatus {
   if (!enabled) return "DISABLED";
@@ -38,7 +41,7 @@ export function statusFromSettings({ enabled, apiUrl, lastError }: CloudSettings
 export const mapSettings = (settings: CloudSettings) => ({
   id: settings.id,
   enabled: settings.enabled,
-  apiUrl: settings.apiUrl,
+  apiUrl: namedApiUrl(settings),
   organizationId: settings.organizationId,
   storeId: settings.storeId,
   deviceId: settings.deviceId,
