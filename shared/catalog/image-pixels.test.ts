@@ -47,7 +47,8 @@ describe("the pixels of an image", () => {
   });
 
   test.each<[string, string, boolean]>([
-    ["the photo of a telephone with 108 megapixels", jpeg(12_000, 9000), false],
+    ["the photo of a camera with 51 megapixels", jpeg(8256, 6192), false],
+    ["a flat picture of 8000 x 8000", png(8000, 8000), true],
     ["a flat picture of 23,000 x 23,000", png(23_000, 23_000), true],
     ["a JPEG that hides its size behind endless parts", file([255, 216], "\xff\xfe\0\x02".repeat(100_000)), true],
     ["a file that is cut off", png(23_000, 23_000).slice(0, 20), false],

@@ -1,8 +1,11 @@
 // How many pixels an image has. A file of a few kilobytes can unfold to gigabytes, and would freeze every page that shows
 // it. Only the headers are read, in each of the four formats.
 
-/** More than any ordinary camera takes: some telephones make 108 million. */
-const maxImagePixels = 120_000_000;
+/**
+ * Ordinary cameras take up to 51 million. A browser decodes images up to this size beside the page, but with a page full
+ * of larger ones the till's product cards stand still for many seconds.
+ */
+const maxImagePixels = 52_000_000;
 
 /** Not a number past the end. */
 type ByteAt = (index: number) => number;

@@ -76,7 +76,7 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
   await field("Prix vente").fill("1 275,50");
   await field("Régime fiscal").selectOption("Exonéré");
   await field("Choisir une image").setInputFiles({ name: "huge.png", mimeType: "image/png", buffer: hugePng });
-  await page.getByText("L’image dépasse la limite de 120 millions de pixels.").waitFor();
+  await page.getByText("L’image dépasse la limite de 52 millions de pixels.").waitFor();
   await field("Choisir une image").setInputFiles(picture);
   await button("Retirer").waitFor();
   await page.keyboard.press("Enter");

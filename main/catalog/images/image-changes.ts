@@ -47,7 +47,7 @@ export function decodeImage(imageData: string): { buffer: Buffer; extension: str
     throw new AppError("IMAGE_INVALID", "Format image invalide. Utilisez PNG, JPG, WebP ou GIF.");
   }
   if (hasTooManyPixels(bytesOf(buffer))) {
-    throw new AppError("IMAGE_TOO_LARGE", "Image trop grande. Limite: 120 millions de pixels.");
+    throw new AppError("IMAGE_TOO_LARGE", "Image trop grande. Limite: 52 millions de pixels.");
   }
   return { buffer, extension };
 }

@@ -37,7 +37,7 @@ test("which images are taken", () => {
   expect(decodeImage(ofBytes(5_242_880)).buffer).toHaveLength(5_242_880);
   expect(() => decodeImage(ofBytes(5_242_881))).toThrow("Image trop lourde. Limite: 5 Mo.");
   const huge = `data:image/png;base64,${hugePng.toString("base64")}`;
-  expect(() => decodeImage(huge)).toThrow("Image trop grande. Limite: 120 millions de pixels.");
+  expect(() => decodeImage(huge)).toThrow("Image trop grande. Limite: 52 millions de pixels.");
   for (const text of [
     "data:image/svg+xml;base64,AAAA",
     "data:image/png;base64,AA\nAA",

@@ -6,7 +6,7 @@ export const common = {
   soon: ["Bientôt", "Coming soon", "Em breve"],
   notConfigured: ["Non configuré", "Not set up", "Não configurado"],
   notAvailable: ["Non disponible", "Not available", "Não disponível"],
-  hugeImage: ["L’image dépasse la limite de 120 millions de pixels.", "The image is larger than 120 million pixels.", "A imagem ultrapassa o limite de 120 milhões de píxeis."],
+  hugeImage: ["L’image dépasse la limite de 52 millions de pixels.", "The image is larger than 52 million pixels.", "A imagem ultrapassa o limite de 52 milhões de píxeis."],
   actions: {
     save: ["Enregistrer", "Save", "Guardar"],
     saveSection: ["Enregistrer la section", "Save section", "Guardar a secção"],

@@ -201,7 +201,7 @@ export const serviceSentences = {
     stockBeforeVariants: ["Ajustez le stock simple à zéro avant d’ajouter des variantes à ce produit.", "Adjust this product’s stock to zero before adding variants.", "Ajuste o stock deste produto para zero antes de adicionar variantes."],
     imageFormat: ["Format image invalide. Utilisez PNG, JPG, WebP ou GIF.", "This image format is not supported. Use PNG, JPG, WebP or GIF.", "Formato de imagem inválido. Use PNG, JPG, WebP ou GIF."],
     imageSize: ["Image trop lourde. Limite: 5 Mo.", "The image is too large. The limit is 5 MB.", "A imagem é demasiado grande. O limite é de 5 MB."],
-    imagePixels: ["Image trop grande. Limite: 120 millions de pixels.", "The image is too large. The limit is 120 million pixels.", "A imagem é demasiado grande. O limite é de 120 milhões de píxeis."],
+    imagePixels: ["Image trop grande. Limite: 52 millions de pixels.", "The image is too large. The limit is 52 million pixels.", "A imagem é demasiado grande. O limite é de 52 milhões de píxeis."],
   },
   stock: {
     hasVariants: ["Le produit {name} utilise des variantes. Sélectionnez une variante pour modifier son stock.", "{name} has variants. Select one to change its stock.", "{name} tem variantes. Selecione uma para alterar o stock."],

@@ -79,6 +79,7 @@ export function NetworkFields({ network, displayName, locks, imports, onChange }
           <img
             className={styles.qrCode}
             src={account.qrCodeDataUrl}
+            decoding="async"
             alt={t("settings.pos.mobileMoney.qrAlt", { provider: displayName })}
           />
         ) : (

@@ -149,7 +149,9 @@ function NetworkToggle({ network, provider, isOpen, isChanged, onPress }: Networ
       onClick={onPress}
     >
       <Chevron className="icon soft" />
-      <span className={styles.logo}>{logo ? <img src={logo} alt="" /> : <Smartphone className="icon" />}</span>
+      <span className={styles.logo}>
+        {logo ? <img src={logo} alt="" decoding="async" /> : <Smartphone className="icon" />}
+      </span>
       <span className={styles.name}>
         <b className="cut">{provider}</b>
         <span className="small soft">

@@ -7,5 +7,7 @@ export function PaymentMethodIcon({ method, logoSrc }: { method: PaymentMethod; 
   const [broken, setBroken] = useState<string | null>(null);
   const MethodIcon = paymentMethodIcons[method];
   if (!logoSrc || logoSrc === broken) return <MethodIcon className="icon" />;
-  return <img className="icon" src={logoSrc} alt="" draggable={false} onError={() => setBroken(logoSrc)} />;
+  return (
+    <img className="icon" src={logoSrc} alt="" decoding="async" draggable={false} onError={() => setBroken(logoSrc)} />
+  );
 }

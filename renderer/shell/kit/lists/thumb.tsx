@@ -27,7 +27,14 @@ export function Thumb(props: ThumbProps) {
   return (
     <span className={classNames("thumb", className)}>
       {source ? (
-        <img src={source} alt={alt} loading="lazy" draggable={false} onError={() => setBroken([...broken, source])} />
+        <img
+          src={source}
+          alt={alt}
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+          onError={() => setBroken([...broken, source])}
+        />
       ) : (
         standIn
       )}
