@@ -35,12 +35,8 @@ test("joins what went wrong with the receipt and the drawer", () => {
   expect(warning({ print: "SENT", printMessage: "Imprimé.", drawer: "OPENED", drawerMessage: "Ouvert." })).toBeNull();
 });
 
-test.each([
-  ["the receipt alone is asked for", 1, []],
-  ["and only once", 2, ["Panne"]],
-])("after a request that fails, %s", async (_, failures, reported) => {
-  const invoke = vi.fn().mockResolvedValue({});
-  for (let failure = 0; failure < failures; failure++) invoke.mockRejectedValueOnce(new Error("Panne"));
+/** The errors that the till shows beside the sale. */
+async function runFor(invoke: () => Promise<SalePeripheralsResult>, receiptOnly?: boolean) {
   const errors: (string | null | undefined)[] = [];
   const till: Partial<Till> = {
     t,
@@ -48,7 +44,21 @@ test.each([
     get: () => ({ record: { saleId: "a" } }) as ReturnType<Till["get"]>,
     set: ({ receiptError }) => errors.push(receiptError),
   };
-  await runPeripherals(till as Till, { id: "a", reference: "TV-1" });
+  await runPeripherals(till as Till, { id: "a", reference: "TV-1" }, receiptOnly);
+  return errors;
+}
+
+test.each([
+  ["the receipt alone is asked for", 1, []],
+  ["and only once", 2, ["Panne"]],
+])("after a request that fails, %s", async (_, failures, reported) => {
+  const invoke = vi.fn().mockResolvedValue({});
+  for (let failure = 0; failure < failures; failure++) invoke.mockRejectedValueOnce(new Error("Panne"));
+  expect(await runFor(invoke)).toEqual(reported);
   expect(invoke.mock.calls).toEqual([[{ saleId: "a", receiptOnly: false }], [{ saleId: "a", receiptOnly: true }]]);
-  expect(errors).toEqual(reported);
+});
+
+test("a sale that is found again after its goods came back misses no receipt", async () => {
+  const refusal = new Error("SALE_NOT_COMPLETED: Les périphériques de fin de vente exigent une vente payée.");
+  expect(await runFor(() => Promise.reject(refusal), true)).toEqual([]);
 });

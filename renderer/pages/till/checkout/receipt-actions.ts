@@ -1,6 +1,6 @@
 import { storedKey } from "../../../../shared/translations/index.ts";
 import { askAfterUnlock } from "../../../shell/after-unlock.ts";
-import { errorMessage, hasSessionEnded } from "../../../shell/errors.ts";
+import { applicationErrorCode, errorMessage, hasSessionEnded } from "../../../shell/errors.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
 import { type Till, watch } from "../store/till.ts";
 import { peripheralWarning } from "./peripherals.ts";
@@ -28,6 +28,8 @@ export async function runPeripherals(till: Till, { id: saleId, reference }: Sale
   } catch (failure) {
     // The next session of this user finds the sale completed and prints its receipt.
     if (hasSessionEnded(failure)) return;
+    // Goods of the sale have come back since it was paid, so it misses no receipt.
+    if (receiptOnly && applicationErrorCode(failure) === "SALE_NOT_COMPLETED") return;
     error = errorMessage(failure);
   }
   if (!error) return;
