@@ -26,6 +26,7 @@ test.for(seeds)("history %i", { timeout: 600_000 }, async (seed, { onTestFinishe
     await history.suffer(mishap);
   }
   await history.work(30);
+  history.allowEverything();
   const isAtRest = await history.comeToRest();
 
   const [first] = history.tills;

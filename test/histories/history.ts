@@ -171,12 +171,12 @@ export class History {
     await this.#sync(till);
   }
 
-  /**
-   * Every till may send everything, and nobody works any more, except to resolve conflicts. Returns whether all tills then
-   * find nothing to do.
-   */
-  async comeToRest(rounds = 15): Promise<boolean> {
+  allowEverything(): void {
     for (const till of this.tills) this.#changeRights(till, everything);
+  }
+
+  /** Nobody works any more, except to resolve conflicts. Returns whether all tills then find nothing to do. */
+  async comeToRest(rounds = 15): Promise<boolean> {
     for (let round = 0; round < rounds; round++) {
       // Longer than any retry delay or lease.
       await this.#pass(40 * 60);
