@@ -11,37 +11,80 @@ export function DoublePressGuard() {
   return null;
 }
 
+/**
+ * A slow or impatient hand taps again later than the browser's time for a double tap. It still means what it saw: nobody
+ * aims at something new sooner than this after it has come to lie under the finger.
+ */
+const aimingMs = 600;
+const longestAnswerMs = 5000;
+const samePlacePx = 20;
+
 interface Press {
   aimedAt: Element;
   x: number;
   y: number;
+  /** What lies there now, and since when. */
+  found: Element | null;
+  foundMs: number;
 }
 
 function guardDoublePresses(): () => void {
   const guarding = new AbortController();
   const options = { capture: true, signal: guarding.signal };
   let first: Press | null = null;
+  let isFinger = false;
   let isDropping = false;
 
+  function noteFinger({ pointerType }: PointerEvent) {
+    isFinger = pointerType !== "mouse";
+  }
+  /** Whoever scrolls looks for something else. */
+  function forget() {
+    first = null;
+  }
   // A tap sends mouse events too. Their `detail` counts the presses in quick succession at one place.
   function begin(event: MouseEvent) {
-    isDropping = event.detail > 1 && first !== null && !canRepeat(first);
-    if (isDropping) drop(event);
-    else first = pressOf(event);
+    const isSecond = event.detail > 1 || (isFinger && first !== null && isTooSoon(first, event));
+    isDropping = isSecond && first !== null && !canRepeat(first);
+    if (isDropping) return drop(event);
+    first = pressOf(event);
+    if (first && isFinger) watch(first, event.timeStamp + longestAnswerMs);
   }
+  /** Not the clicks of keys and scripts, whose `detail` is 0. */
   function finish(event: MouseEvent) {
-    if (isDropping && event.detail > 1) drop(event);
+    if (isDropping && event.detail > 0) drop(event);
+  }
+  function watch(press: Press, endMs: number) {
+    requestAnimationFrame((nowMs) => {
+      if (press !== first || nowMs > endMs || guarding.signal.aborted) return;
+      lookAgain(press, nowMs);
+      watch(press, endMs);
+    });
   }
 
+  addEventListener("pointerdown", noteFinger, options);
+  addEventListener("pointercancel", forget, options);
   addEventListener("mousedown", begin, options);
   addEventListener("click", finish, options);
   return () => guarding.abort();
 }
 
 const controls = "button, a, input, textarea, select, label, summary, [tabindex]";
+const controlOf = (element: Element | null) => element?.closest(controls) ?? element;
 
-function pressOf({ target, clientX: x, clientY: y }: MouseEvent): Press | null {
-  return target instanceof Element ? { aimedAt: target.closest(controls) ?? target, x, y } : null;
+function pressOf({ target, clientX: x, clientY: y, timeStamp }: MouseEvent): Press | null {
+  const aimedAt = target instanceof Element ? controlOf(target) : null;
+  return aimedAt && { aimedAt, x, y, found: aimedAt, foundMs: timeStamp };
+}
+
+function lookAgain(press: Press, nowMs: number): void {
+  const found = controlOf(document.elementFromPoint(press.x, press.y));
+  if (found !== press.found) Object.assign(press, { found, foundMs: nowMs });
+}
+
+function isTooSoon(press: Press, { clientX, clientY, timeStamp }: MouseEvent): boolean {
+  lookAgain(press, timeStamp);
+  return Math.hypot(clientX - press.x, clientY - press.y) < samePlacePx && timeStamp - press.foundMs < aimingMs;
 }
 
 function canRepeat({ aimedAt, x, y }: Press): boolean {

@@ -56,18 +56,18 @@ async function pressSlowly(target: Locator) {
 }
 
 /** Taps at the place where the target was at first. The times are those of an impatient hand, on any machine. */
-async function tapQuickly(target: Locator, taps: number) {
+async function tapQuickly(target: Locator, taps: number, intervalMs = 200) {
   await target.scrollIntoViewIfNeeded();
   const box = (await target.boundingBox()) ?? expect.fail("not on the screen");
   const screen = await page.context().newCDPSession(page);
   const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
   const start = Date.now() / 1000;
   for (let tap = 0; tap < taps; tap++) {
-    const timestamp = start + tap * 0.2;
+    const timestamp = start + (tap * intervalMs) / 1000;
     await screen.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints, timestamp });
     await screen.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [], timestamp: timestamp + 0.05 });
     // What the tap has caused is on the screen before the next one.
-    await page.waitForTimeout(100);
+    await page.waitForTimeout(intervalMs / 2);
   }
 }
 
@@ -159,8 +159,11 @@ test.each([
   await waitForText(result);
 });
 
-test("a double tap on a field touches nothing that takes its place", async () => {
+test("a second tap, quick or slow, touches nothing that takes the place of the first", async () => {
   await openSignedInPage(shop, { path: "/products", touch: true });
+  await tapQuickly(button("Nouveau produit"), 2, 500);
+  await button("Retour Produits").waitFor();
+  await goTo("/products");
   await row("Savon").tap();
   await tapQuickly(field("Prix achat"), 2);
   await touchKeyboard().getByText("Prix achat", { exact: true }).waitFor();
