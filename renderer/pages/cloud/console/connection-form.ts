@@ -1,5 +1,6 @@
 import { type ModuleFlags, normalizeModules } from "../../../../shared/cloud/modules.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { FieldError } from "../../../shell/errors.ts";
 import { readWholeNumber, requireNumber } from "../../../shell/typed-numbers.ts";
 import type { CloudSettings } from "../records.ts";
 import { cloudModulesEqual } from "./module-groups.ts";
@@ -43,6 +44,10 @@ export const typedConnection = (form: ConnectionForm) => ({
 
 /** Only the groups of fields that the user may change. */
 export function configurationPayload(form: ConnectionForm, may: { connect: boolean; schedule: boolean }, t: Translate) {
+  // The address of a restored backup is not shown, since nobody has typed it on this till.
+  if (form.activationCode.trim() && !form.apiUrl.trim()) {
+    throw new FieldError("apiUrl", t("validation.required", { field: t("apiCloud.config.apiUrl") }));
+  }
   const connection = {
     enabled: form.enabled,
     ...typedConnection(form),

@@ -92,8 +92,12 @@ test("a save holds only the fields that the user may change, and empty texts as 
   });
 });
 
-test("an interval that can't be kept stops the save", () => {
+test("an interval that can't be kept stops the save, and so does a code without an address", () => {
   const form = { ...formFromSettings(), autoSyncIntervalMinutes: "75" };
   expect(() => configurationPayload(form, { connect: false, schedule: true }, t)).toThrow("de 1 à 60");
   expect(configurationPayload(form, { connect: true, schedule: false }, t)).toMatchObject({ enabled: false });
+  const code = { ...formFromSettings(), activationCode: "ABC" };
+  expect(() => configurationPayload(code, { connect: true, schedule: true }, t)).toThrow(
+    "URL API Cloud est obligatoire",
+  );
 });
