@@ -210,10 +210,21 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
 
   await scanAll("RIZ");
   await expectTicket("1 Riz");
-  await press("F3");
-  await tabTo(button(/Huile/, dialog("Cartes produits")));
+  await page.keyboard.type("hui\n", { delay: 130 });
+  await dialog("Cartes produits").waitFor();
+  await press("Enter");
+  await dialog("Cartes produits").locator("button:focus", { hasText: "Huile" }).waitFor();
   await press("Enter");
   await press("Escape");
+  await scannerIs("prêt");
+  await expectAmount("Total", 1500);
+  await tool("Suspendre").press("Enter");
+  await press("Enter");
+  await press("Enter");
+  await waitForToast("Panier suspendu et sauvegardé.");
+  await tool(/^En attente/).press("Enter");
+  await dialog(/^Paniers en attente/).locator("button:focus", { hasText: "Reprendre" }).waitFor();
+  await press("Enter");
   await scannerIs("prêt");
   await expectAmount("Total", 1500);
   await tabTo(button("Mobile Money"));
@@ -252,30 +263,36 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
 
 test("by keyboard alone: F9 leads to the means of payment, and the choice of a customer to the amount", async () => {
   insertCustomer({ name: "Koffi Zinsou", creditLimitCents: 100_000 });
-  const { id: customerId } = insertCustomer({ name: "Afi Mensah", creditLimitCents: 100_000 });
+  const { id: customerId } = insertCustomer({ name: "Afi Mensah", creditLimitCents: 200_000 });
   await openTill();
   await press("F9");
   await waitForToast("Scannez un article pour démarrer");
   await scanAll("RIZ");
-  await expectAmount("Total", 1000);
   await press("F9");
+  await scan("RIZ");
+  await expectAmount("Total", 2000);
   await page.locator("button:focus", { hasText: "Cash" }).waitFor();
   await tabTo(button("Crédit client"));
   await press("Enter");
   await tabTo(button("Choisir un client"));
   await press("Enter");
   const type = (text: string) => page.keyboard.type(text, { delay: 130 });
+  // Nobody has this name, though an article has.
+  await type("riz\n");
+  await waitForToast("Aucun résultat.");
+  expect(await field("Recherche clients").inputValue()).toBe("riz");
+  await field("Recherche clients").fill("");
   await type("koffi\n");
   await waitForText("Koffi Zinsou", dialog("Crédit client"));
   await tabTo(button("Changer", dialog("Crédit client")));
   await press("Enter");
   await type("afi\n");
   await waitForText("Afi Mensah", dialog("Crédit client"));
-  await type("1000\n");
+  await type("2000\n");
   await scannerIs("prêt");
   await press("F9");
   await completedSale().waitFor();
-  expect(lastSale()).toMatchObject({ customerId, payments: [{ method: "CUSTOMER_CREDIT", amountCents: 100_000 }] });
+  expect(lastSale()).toMatchObject({ customerId, payments: [{ method: "CUSTOMER_CREDIT", amountCents: 200_000 }] });
 });
 
 test("a customer with discounts and a code pays by points, credit, mobile money and cash", async () => {

@@ -23,6 +23,11 @@ export function ScannerEnterGuard() {
   return null;
 }
 
+const scanEnds = new WeakSet<Event>();
+
+/** Whether a scanner has sent this Enter. In a field with `takesCodes`, a hand's Enter can mean something else. */
+export const endsScan = (event: Event): boolean => scanEnds.has(event);
+
 /** The shop's own rules are for scans outside of fields: in a field, they could take quick typing for a scan. */
 const rulesInFields: BurstRules = { minCodeLength: 1, maxInterKeyDelayMs: 80 };
 
@@ -55,6 +60,7 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
     if (!isField) scannedOutside = { event, code };
     else if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
       replaceText(target, code);
+      scanEnds.add(event);
       // The keys would cover what the code has found.
       emitWindowEvent(closeTouchKeyboardEvent);
       if (key === "Tab") tabInField = { event, field: target };
@@ -144,5 +150,6 @@ function replaceText(field: TouchField, code: string): void {
 function pressEnter(field: HTMLInputElement, tab: KeyboardEvent): void {
   tab.preventDefault();
   const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  scanEnds.add(enter);
   if (field.dispatchEvent(enter)) field.form?.querySelector<HTMLButtonElement>("button:not([type=button])")?.click();
 }

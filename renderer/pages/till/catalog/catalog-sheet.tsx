@@ -1,5 +1,5 @@
 import { PackageSearch, X } from "lucide-react";
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { formatNumber } from "../../../shell/format.ts";
 import { useDialogFocus } from "../../../shell/hooks/use-dialog-focus.ts";
@@ -16,6 +16,7 @@ import {
   submitOnly,
   useLayer,
 } from "../../../shell/kit/index.ts";
+import { endsScan } from "../../../shell/scanner/scanner-enter-guard.tsx";
 import { isVariantFound } from "../../catalog/variant-search.ts";
 import { closeDialog, showDialogFailure } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
@@ -44,6 +45,7 @@ export function CatalogSheet() {
     [products, categoryId, query],
   );
   const sheet = useRef<HTMLElement>(null);
+  const enterTiles = useWayToTiles(sheet, search.isAnswered);
   const keepTabInside = useDialogFocus(sheet);
   const close = () => closeDialog(till);
   useLayer("page", true, close);
@@ -79,6 +81,13 @@ export function CatalogSheet() {
           selectsOnEntry
           value={query}
           onValue={search.type}
+          onKeyDown={(event) => {
+            // A scanned code stays in the field, and the next one takes its place.
+            if (event.key !== "Enter" || endsScan(event.nativeEvent)) return;
+            event.preventDefault();
+            void search.reload();
+            enterTiles();
+          }}
         />
         <Button variant="secondary">{t("common.actions.filter")}</Button>
       </form>
@@ -136,6 +145,18 @@ function useCatalogSearch() {
   return { query, type, categoryId, choose, cut, isAnswered: !isLoading && !error, reload };
 }
 
+/** After Enter in the search, the focus goes on to the first tile that it has found. */
+function useWayToTiles(sheet: RefObject<HTMLElement | null>, isAnswered: boolean): () => void {
+  const [isWanted, setWanted] = useState(false);
+  useEffect(() => {
+    if (!isWanted || !isAnswered) return;
+    setWanted(false);
+    // Later: the answer is drawn after this.
+    setTimeout(() => sheet.current?.querySelector<HTMLElement>("[data-tiles] button:enabled")?.focus());
+  }, [sheet, isWanted, isAnswered]);
+  return () => setWanted(true);
+}
+
 function Tiles({ sellables }: { sellables: readonly Sellable[] }) {
   const lines = useTillValue((state) => state.ticket.lines);
   const addedKey = useTillValue((state) => state.addedKey);
@@ -143,7 +164,7 @@ function Tiles({ sellables }: { sellables: readonly Sellable[] }) {
   const quantities = new Map(lines.map((line) => [line.sellable.key, line.quantity]));
   return (
     <div className={classNames("scroll", styles.scroll)}>
-      <div className={styles.tiles}>
+      <div className={styles.tiles} data-tiles>
         {sellables.map((sellable) => (
           <ProductTile
             key={sellable.key}

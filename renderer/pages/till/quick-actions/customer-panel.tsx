@@ -6,6 +6,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { displayLocale } from "../../../shell/format.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { Badge, Button, Reference, SearchField } from "../../../shell/kit/index.ts";
+import { endsScan } from "../../../shell/scanner/scanner-enter-guard.tsx";
 import { customerDisplayName, customerShortName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import { submitScannerValue } from "../scanner/scan-actions.ts";
@@ -108,8 +109,8 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
     if (named) selectCustomer(till, named);
     else setText(typed);
   }
-  /** Enter chooses the only customer whom the text names. A code that belongs to nobody is that of the next article. */
-  async function takeText(typed: string) {
+  /** Enter chooses the only customer whom the text names. A scanned code that belongs to nobody is the next article's. */
+  async function takeText(typed: string, isScanned: boolean) {
     const { clientRequestId } = till.get().ticket;
     try {
       const found = await till.service.customers.search({ token: till.token, query: typed, limit: 2 });
@@ -118,7 +119,9 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
       // Meanwhile somebody may have been chosen, or the next ticket begun.
       if (ticket.customerId !== null || ticket.clientRequestId !== clientRequestId) return;
       if (only) selectCustomer(till, only);
-      else if (found.length === 0 && submitScannerValue(till, typed)) setText("");
+      else if (found.length > 0) return;
+      else if (!isScanned) till.notify(t("common.messages.noResults"), "bad");
+      else if (submitScannerValue(till, typed)) setText("");
     } catch (failure) {
       showFailure(till, failure);
     }
@@ -133,9 +136,9 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
           autoFocus={autoFocus}
           value={text}
           onValue={type}
-          onKeyDown={({ key, currentTarget }) => {
+          onKeyDown={({ key, currentTarget, nativeEvent }) => {
             const typed = currentTarget.value.trim();
-            if (key === "Enter" && typed !== "") void takeText(typed);
+            if (key === "Enter" && typed !== "") void takeText(typed, endsScan(nativeEvent));
           }}
         />
         <datalist id={suggestionsId}>

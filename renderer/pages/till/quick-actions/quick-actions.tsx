@@ -109,7 +109,7 @@ function ActionPanel({ action }: { action: QuickAction | null }): ReactElement {
   const till = useTill();
   const canSuspend = useTillValue((state) => state.ticket.lines.length > 0 && !isOccupied(state));
   const canReturn = useTillValue((state) => state.can("returns.create"));
-  const button = { type: "button", variant: "secondary", size: "sm", className: "push" } as const;
+  const button = { type: "button", variant: "secondary", size: "sm", className: "push", autoFocus: true } as const;
   switch (action) {
     case null:
       return <span className="small soft">{t("sales.posUi.quick.choose")}</span>;
@@ -125,7 +125,7 @@ function ActionPanel({ action }: { action: QuickAction | null }): ReactElement {
           <span className="small">
             {t(canReturn ? "sales.posUi.quick.returnDescription" : "sales.posUi.returnGuard.permission")}
           </span>
-          <Button {...button} disabled={!canReturn} onClick={() => openReturnFlow(till)}>
+          <Button {...button} key={action} disabled={!canReturn} onClick={() => openReturnFlow(till)}>
             {t("sales.posUi.quick.open")}
           </Button>
         </>
@@ -136,6 +136,7 @@ function ActionPanel({ action }: { action: QuickAction | null }): ReactElement {
           <span className="small">{t("sales.posUi.quick.suspendDescription")}</span>
           <Button
             {...button}
+            key={action}
             id="pos-suspend-cart-button"
             disabled={!canSuspend}
             onClick={() => openSuspensionDialog(till)}

@@ -20,6 +20,7 @@ import {
   refreshSuspendedList,
   restoreSuspendedTicket,
 } from "./suspension-actions.ts";
+import { useFocusWhenEnabled } from "./use-focus-when-enabled.ts";
 
 export function SuspendedList() {
   const { t } = useI18n();
@@ -86,10 +87,11 @@ export function SuspendedList() {
         <EmptyState icon={Clock} title={t("sales.posUi.suspended.empty")} />
       ) : (
         <ul>
-          {candidates.map((candidate) => (
+          {candidates.map((candidate, index) => (
             <SuspendedTicket
               key={candidate.record.draftId}
               candidate={candidate}
+              isFirst={index === 0}
               disabled={isBusy || state.isSuspendedListLoading}
               canResume={!hasActive && !hasTicket}
             />
@@ -102,11 +104,12 @@ export function SuspendedList() {
 
 interface SuspendedTicketProps {
   candidate: RecoveryCandidate;
+  isFirst: boolean;
   disabled: boolean;
   canResume: boolean;
 }
 
-function SuspendedTicket({ candidate, disabled, canResume }: SuspendedTicketProps) {
+function SuspendedTicket({ candidate, isFirst, disabled, canResume }: SuspendedTicketProps) {
   const { t } = useI18n();
   const till = useTill();
   const amountText = useAmountText();
@@ -115,6 +118,7 @@ function SuspendedTicket({ candidate, disabled, canResume }: SuspendedTicketProp
   const note = draft.note?.trim();
   const { customerId, observedTotalCents } = draft;
   const receivedAmount = amountText(sumCents(draft.payments.map(receivedCents)));
+  const resumeButton = useFocusWhenEnabled(isFirst && canResume && !disabled);
   return (
     <li className={styles.suspended}>
       <div>
@@ -144,6 +148,7 @@ function SuspendedTicket({ candidate, disabled, canResume }: SuspendedTicketProp
         </p>
       </div>
       <Button
+        ref={resumeButton}
         type="button"
         variant="secondary"
         size="sm"

@@ -8,7 +8,7 @@ import { openProductCatalog } from "../catalog/catalog-actions.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { reportMissedScan, submitScannerValue } from "./scan-actions.ts";
 import styles from "./scan-bar.module.css";
-import { focusScanField } from "./scanner-focus.ts";
+import { focusScanField, isPaymentReachedByKeys } from "./scanner-focus.ts";
 import { decideScannerKey } from "./scanner-keys.ts";
 import { useFocusAfterDialog, useGlobalCapture, useScannerStatus } from "./use-scanner.ts";
 
@@ -21,7 +21,12 @@ export function ScanBar() {
   const field = useRef<HTMLInputElement>(null);
   useGlobalCapture(scanner);
   useFocusAfterDialog();
-  useWindowEvent(strayScanEvent, () => reportMissedScan(till));
+  useWindowEvent(strayScanEvent, (event) => {
+    const { detail: code } = event as CustomEvent<string | undefined>;
+    // F9 may come before the last article.
+    if (code && isPaymentReachedByKeys()) submitScannerValue(till, code);
+    else reportMissedScan(till);
+  });
 
   function submit() {
     if (!field.current) return;

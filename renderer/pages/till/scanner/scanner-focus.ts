@@ -42,8 +42,16 @@ export function scannerCaptureRoute(
 
 let pendingFocus: ReturnType<typeof setTimeout> | undefined;
 
-/** Waits until the page has been drawn anew. A newer call replaces the one that is still waiting. */
+/**
+ * Waits until the page has been drawn anew. A newer call replaces the one that is still waiting. Meanwhile, keys may have
+ * gone on to the means of payment.
+ */
 export function focusScanLater(delayMs: number, isBlocked: () => boolean): void {
   clearTimeout(pendingFocus);
-  pendingFocus = setTimeout(() => focusScanField({ blocked: isBlocked() }), delayMs);
+  pendingFocus = setTimeout(() => {
+    if (!isPaymentReachedByKeys()) focusScanField({ blocked: isBlocked() });
+  }, delayMs);
 }
+
+export const isPaymentReachedByKeys = (): boolean =>
+  document.querySelector("[data-payment-methods] :focus-visible") !== null;
