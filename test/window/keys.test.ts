@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openCashDay } from "../fixtures/cash-day.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
-import { button, field, openSignedInPage, page, touchKeyboard } from "./page.ts";
+import { button, field, link, openSignedInPage, page, touchKeyboard } from "./page.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -49,3 +49,11 @@ test.each([false, true])(
     }
   },
 );
+
+test("Enter in the menu leads into the page", async () => {
+  await openSignedInPage(shop);
+  await link("Journée caisse").press("Enter");
+  await field("Espèces comptées").waitFor();
+  await page.keyboard.press("Tab");
+  await page.locator("button:focus", { hasText: "Rafraîchir" }).waitFor();
+});

@@ -227,6 +227,13 @@ test("an order is typed from field to field, and scanned on while a price has th
   for (const { barcode } of articles) await scan(barcode ?? "");
   const last = field(`Quantité commandée ${articles.at(-1)?.name}`);
   await expect.poll(() => isUncovered(last)).toBe(true);
+
+  await button("Vider").press("Enter");
+  await button("Annuler", dialog("Modifications non enregistrées")).press("Enter");
+  expect(await last.count()).toBe(1);
+  await button("Vider").press("Enter");
+  await button("Quitter sans enregistrer").press("Enter");
+  await waitForText("Aucun produit ajouté");
 });
 
 test("a refused receipt keeps its entry and shows what another till has received meanwhile", async () => {

@@ -4,9 +4,12 @@ import type { Translate } from "../../../shared/translations/index.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../shell/errors.ts";
+import { hasEdits } from "../../shell/form-edits.ts";
 import { useFormFocus } from "../../shell/hooks/use-form-focus.ts";
+import { unsavedChangesQuestion } from "../../shell/hooks/use-leave-guard.ts";
 import {
   ActionBar,
+  ask,
   Badge,
   Button,
   Card,
@@ -86,6 +89,11 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
   });
   const entries = props.entries ?? everythingArrived(purchase);
   const enter = (line: PurchaseLine, text: string) => onEntries({ ...entries, [line.id]: text });
+  /** Asks before it replaces quantities that were counted, not those that the other button has filled in. */
+  async function enterAll(filled: ReceiptEntries) {
+    const isCounted = [everythingArrived(purchase), {}].every((other) => hasEdits(other, entries));
+    if (!isCounted || (await ask(unsavedChangesQuestion(t)))) onEntries(filled);
+  }
   const send = () => service.purchases.receive({ token, receipt: readReceipt(purchase, entries, t) });
   const title = t("purchases.receive.panelTitleReference", { reference: purchase.reference });
   return (
@@ -96,10 +104,10 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
           heading={purchase.supplierName ?? t("purchases.supplier.missing")}
           actions={
             <>
-              <Button variant="secondary" size="sm" onClick={() => onEntries(everythingArrived(purchase))}>
+              <Button variant="secondary" size="sm" onClick={() => enterAll(everythingArrived(purchase))}>
                 {t("purchases.receive.allArrived")}
               </Button>
-              <Button variant="secondary" size="sm" onClick={() => onEntries({})}>
+              <Button variant="secondary" size="sm" onClick={() => enterAll({})}>
                 {t("purchases.receive.clear")}
               </Button>
             </>

@@ -131,7 +131,7 @@ export function CategoriesCard({
         name={field("name")}
         code={field("code")}
         onSave={save}
-        onClear={() => open(null)}
+        onClear={() => edit(null)}
       >
         <TextAreaField
           className="double"

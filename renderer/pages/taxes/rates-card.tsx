@@ -141,7 +141,7 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
         name={field("name")}
         code={field("code")}
         onSave={() => saving.run(save, { done: t(edited ? "taxes.toasts.rateUpdated" : "taxes.toasts.rateCreated") })}
-        onClear={() => open(null)}
+        onClear={() => edit(null)}
       >
         <Field label={t("taxes.rates.rate")} keyboard="numeric" zero="0.00" required {...field("ratePercent")} />
       </Editor>

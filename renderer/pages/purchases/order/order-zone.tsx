@@ -3,8 +3,10 @@ import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../../shell/errors.ts";
 import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
+import { unsavedChangesQuestion } from "../../../shell/hooks/use-leave-guard.ts";
 import {
   AmountField,
+  ask,
   Badge,
   Card,
   cssVariables,
@@ -21,7 +23,15 @@ import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-
 import type { SupplierDetail } from "../../catalog/records.ts";
 import type { Purchase } from "../purchase-rules.ts";
 import { ZoneHead } from "../purchases-head.tsx";
-import { emptyOrder, lacksFeeReason, type OrderForm, orderPayload, orderProblem, withChoice } from "./order-form.ts";
+import {
+  emptyOrder,
+  isBegun,
+  lacksFeeReason,
+  type OrderForm,
+  orderPayload,
+  orderProblem,
+  withChoice,
+} from "./order-form.ts";
 import { OrderLines, type ScannedChoice } from "./order-lines.tsx";
 import { OrderSummary } from "./order-summary.tsx";
 import type { ProductChoice } from "./product-choices.ts";
@@ -73,6 +83,11 @@ export function OrderZone(props: OrderZoneProps) {
     setForm(emptyOrder);
     setTimesCleared((count) => count + 1);
     picker.current?.clear();
+  }
+  async function clearWhenMeant() {
+    if (isBegun(form) && !(await ask(unsavedChangesQuestion(t)))) return;
+    clear();
+    picker.current?.focus();
   }
   async function send() {
     const order = await service.purchases.create({ token, purchase: orderPayload(form, t) });
@@ -138,10 +153,7 @@ export function OrderZone(props: OrderZoneProps) {
             supplier={supplier}
             canCreate={isValid && suppliers.length > 0}
             isSubmitting={isSubmitting}
-            onClear={() => {
-              clear();
-              picker.current?.focus();
-            }}
+            onClear={clearWhenMeant}
           />
         </form>
       ) : (
