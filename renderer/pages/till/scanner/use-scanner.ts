@@ -8,6 +8,7 @@ import {
   focusScanField,
   focusScanLater,
   isScannerEditableTarget,
+  isScannerOverlayOpen,
   readScannerStatus,
   type ScannerStatus,
   scannerCaptureRoute,
@@ -91,14 +92,19 @@ export function useScannerStatus(): ScannerStatus {
  * Only the suspension dialog gives it back to the button that opened it.
  */
 export function useFocusAfterDialog(): void {
+  const till = useTill();
   const blocked = useTillValue(isScannerBlocked);
   const dialog = useTillValue((state) => state.dialog?.kind);
   const isPaymentOpen = useTillValue((state) => state.entry !== null);
   const wasSuspending = useRef(false);
   useEffect(() => {
-    if (!isPaymentOpen && !wasSuspending.current) focusScanField({ blocked });
+    if (!isPaymentOpen && !wasSuspending.current) {
+      focusScanField({ blocked });
+      // The touch keyboard goes a moment later than the dialog that it has served.
+      if (!blocked && isScannerOverlayOpen()) till.refocusScanner();
+    }
     wasSuspending.current = dialog === "suspension";
-  }, [blocked, dialog, isPaymentOpen]);
+  }, [till, blocked, dialog, isPaymentOpen]);
 }
 
 /** After a press on anything but a field or the menu, the next code goes to the scan field. */
