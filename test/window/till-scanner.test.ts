@@ -304,4 +304,12 @@ test("the touch keyboard opens on the scan field only by its button, and sends t
   await pressKeys(..."RIZ", "✓");
   await expectTicket("1 Riz");
   await scannerIs("prêt");
+
+  // A real keyboard beside it edits the line.
+  await button("Ajuster Riz").press("Enter");
+  await touchKeyboard().waitFor();
+  await page.keyboard.type("2\n", { delay: 130 });
+  await scannerIs("prêt");
+  await scan("RIZ");
+  await expectTicket("3 Riz");
 });
