@@ -223,7 +223,9 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
   await press("Enter");
   await waitForToast("Panier suspendu et sauvegardé.");
   await tool(/^En attente/).press("Enter");
-  await dialog(/^Paniers en attente/).locator("button:focus", { hasText: "Reprendre" }).waitFor();
+  await dialog(/^Paniers en attente/)
+    .locator("button:focus", { hasText: "Reprendre" })
+    .waitFor();
   await press("Enter");
   await scannerIs("prêt");
   await expectAmount("Total", 1500);
