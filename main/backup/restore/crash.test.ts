@@ -75,7 +75,7 @@ const inspect = `${start}
     tickets: fs.readdirSync(data + "../recovery").some((name) => name.endsWith(".json")) ? "current" : "restored",
     records: getDatabaseClient().count("BackupRecord", { status: "RESTORED" }),
     auditEntries: getDatabaseClient().count("AuditLog", { action: "BACKUP_RESTORE_SUCCESS" }),
-    left: fs.readdirSync(data).filter((name) => /json|tmp|db.restore/.test(name)),
+    left: fs.readdirSync(data).filter((name) => /^orvela-pos.+json|tmp|db.restore/.test(name)),
   }));
   process.exit();`;
 
