@@ -44,11 +44,10 @@ function guardDoublePresses(): () => void {
   }
   // A tap sends mouse events too. Their `detail` counts the presses in quick succession at one place.
   function begin(event: MouseEvent) {
-    const isSecond = event.detail > 1 || (isFinger && first !== null && isTooSoon(first, event));
-    isDropping = isSecond && first !== null && !canRepeat(first);
+    isDropping = first !== null && (event.detail > 1 ? !canRepeat(first) : isFinger && isTooSoon(first, event));
     if (isDropping) return drop(event);
     first = pressOf(event);
-    if (first && isFinger) watch(first, event.timeStamp + longestAnswerMs);
+    if (first) watch(first, event.timeStamp + longestAnswerMs);
   }
   /** Not the clicks of keys and scripts, whose `detail` is 0. */
   function finish(event: MouseEvent) {
@@ -56,7 +55,8 @@ function guardDoublePresses(): () => void {
   }
   function watch(press: Press, endMs: number) {
     requestAnimationFrame((nowMs) => {
-      if (press !== first || nowMs > endMs || guarding.signal.aborted) return;
+      if (press !== first) return;
+      if (nowMs > endMs) return forget();
       lookAgain(press, nowMs);
       watch(press, endMs);
     });
@@ -66,7 +66,10 @@ function guardDoublePresses(): () => void {
   addEventListener("pointercancel", forget, options);
   addEventListener("mousedown", begin, options);
   addEventListener("click", finish, options);
-  return () => guarding.abort();
+  return () => {
+    guarding.abort();
+    forget();
+  };
 }
 
 const controls = "button, a, input, textarea, select, label, summary, [tabindex]";
@@ -84,14 +87,16 @@ function lookAgain(press: Press, nowMs: number): void {
 
 function isTooSoon(press: Press, { clientX, clientY, timeStamp }: MouseEvent): boolean {
   lookAgain(press, timeStamp);
-  return Math.hypot(clientX - press.x, clientY - press.y) < samePlacePx && timeStamp - press.foundMs < aimingMs;
+  const isSamePlace = Math.hypot(clientX - press.x, clientY - press.y) < samePlacePx;
+  return isSamePlace && !isStillThere(press) && timeStamp - press.foundMs < aimingMs;
 }
 
-function canRepeat({ aimedAt, x, y }: Press): boolean {
-  const isStillThere = aimedAt.contains(document.elementFromPoint(x, y));
-  const startsWork = aimedAt.hasAttribute("aria-busy");
-  return isStillThere && !startsWork;
+function canRepeat(press: Press): boolean {
+  const startsWork = press.aimedAt.hasAttribute("aria-busy");
+  return isStillThere(press) && !startsWork;
 }
+
+const isStillThere = ({ aimedAt, x, y }: Press) => aimedAt.contains(document.elementFromPoint(x, y));
 
 function drop(event: MouseEvent): void {
   event.preventDefault();
