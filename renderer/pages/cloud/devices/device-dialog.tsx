@@ -26,6 +26,7 @@ export function DeviceDialog({ onRefresh, onClose, ...options }: DeviceDialogPro
       size="lg"
       title={shownName(device, t)}
       closeDisabled={editor.isSaving}
+      firstFocus="[type=checkbox]:enabled"
       onClose={() => leave(onClose)}
       footer={step !== "details" && <EditorFooter editor={editor} onRefresh={onRefresh} />}
     >
