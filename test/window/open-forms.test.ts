@@ -15,6 +15,7 @@ import {
   field,
   goTo,
   heading,
+  intercept,
   link,
   openSignedInPage,
   page,
@@ -67,6 +68,7 @@ test("a telephone number leaves a stopped credit stopped, and a customer is reac
 
   db().update("Customer", { id }, { active: false });
   await goTo("/");
+  await button("Modifier").waitFor({ state: "detached" });
   await goTo("/customers");
   await button("Activer").waitFor();
   db().update("Customer", { id }, { phone: "97 00 00 02" });
@@ -260,6 +262,20 @@ test("an open page shows what arrives from another till, and keeps what is open 
   await row("Abricots").waitFor();
   await waitForValue("Prix vente", "550,00");
   expect(await page.evaluate("document.activeElement.value")).toBe("7");
+
+  // It reads once for all that arrives while somebody is using it.
+  let readCount = 0;
+  intercept("products:listPage", (askService) => {
+    readCount += 1;
+    return askService();
+  });
+  await heading("Catalogue produits").hover();
+  await page.mouse.down();
+  await page.evaluate(`for (let count = 0; count < 3; count++) dispatchEvent(new Event("orvela-pos-news"))`);
+  insertProduct({ name: "Bananes" });
+  await page.mouse.up();
+  await row("Bananes").waitFor();
+  expect(readCount).toBe(1);
 });
 
 test("a till takes payments once another has opened the day, also when only a refusal tells it", async () => {

@@ -1,6 +1,8 @@
+import { useRef } from "react";
 import { askAfterUnlock } from "../after-unlock.ts";
 import { handsAtRest } from "../hands.ts";
 import { newsEvent } from "../window-events.ts";
+import { useIsMounted } from "./use-is-mounted.ts";
 import { useWindowEvent } from "./use-window-event.ts";
 
 interface Reading<Data> {
@@ -11,15 +13,32 @@ interface Reading<Data> {
 
 /**
  * Reads again what the page shows when other tills have changed it, without a sign of loading: nothing is disabled, and
- * a failure is forgotten. The answer is shown once nobody is using the page. Null reads nothing.
+ * a failure is forgotten. It asks and shows the answer once nobody is using the page, and only once for all that has
+ * arrived until then. Null reads nothing.
  */
 export function useNews<Data>(begin: () => Reading<Data> | null): void {
+  const state = useRef<"current" | "outdated" | "reading">("current");
+  const isMounted = useIsMounted();
+
   async function follow(): Promise<void> {
-    const reading = begin();
-    if (!reading) return;
+    const isUnderWay = state.current !== "current";
+    state.current = "outdated";
+    if (isUnderWay) return;
+    while (state.current === "outdated") {
+      await handsAtRest();
+      state.current = "reading";
+      const isShown = await readAgain().catch(() => true);
+      if (!isShown) state.current = "outdated";
+    }
+    state.current = "current";
+  }
+
+  async function readAgain(): Promise<boolean> {
+    const reading = isMounted() ? begin() : null;
+    if (!reading) return true;
     const data = await askAfterUnlock(reading.ask);
     await handsAtRest();
-    if (!reading.show(data)) await follow();
+    return reading.show(data);
   }
-  useWindowEvent(newsEvent, () => void follow().catch(() => {}));
+  useWindowEvent(newsEvent, () => void follow());
 }

@@ -64,9 +64,9 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
   /** The filters that are typed into a field. It keeps its text when a search fails. */
   const typedNames = useRef(new Set<string>());
   // An answer meets the page as it is then, not as it was when it was asked for.
-  const newest = useRef({ list, request, onAnswer });
+  const newest = useRef({ list, request, onAnswer, openId });
   useLayoutEffect(() => {
-    newest.current = { list, request, onAnswer };
+    newest.current = { list, request, onAnswer, openId };
   });
 
   /** Gives the answer that is shown, or null when it failed or was overtaken. */
@@ -106,7 +106,7 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
       ask: () => newest.current.request(before.wanted, null),
       show(answer) {
         const isOvertaken = before.isLoading || ownTurn !== turn.current || before !== newest.current.list;
-        const data = withOpenRecord(answer, before.data, openId);
+        const data = withOpenRecord(answer, before.data, newest.current.openId);
         const isNew = before.error !== null || !isSameValue(before.data, data);
         const { wanted } = before;
         if (!isOvertaken && isNew) setList({ wanted, shown: wanted, data, error: null, isLoading: false });
