@@ -15,14 +15,15 @@ const shortcuts: Readonly<Record<string, (till: Till) => unknown>> = {
   F9: goOnToPay,
 };
 
-/** Pays, or leads to the means of payment as long as something is due. */
+/** Pays, or leads to what is needed for it: the opening of the cash day, or the means of payment. */
 function goOnToPay(till: Till): unknown {
   const state = till.get();
   if (canPay(state)) return validateSale(till);
   const nothingDue = nothingDueText(state, till.t);
-  if (!nothingDue) document.querySelector<HTMLElement>("[data-payment-methods] button:enabled")?.focus();
   // Why a paid ticket can't be sold yet stands beside its payments.
-  else if (!state.cashSession || state.ticket.payments.length === 0) till.notify(nothingDue, "neutral");
+  if (nothingDue && (!state.cashSession || state.ticket.payments.length === 0)) till.notify(nothingDue, "neutral");
+  const next = nothingDue ? "[data-opening-form] input" : "[data-payment-methods] button:enabled";
+  document.querySelector<HTMLElement>(next)?.focus();
 }
 
 /** They work from any field, but never behind a dialog or a panel. */

@@ -1,9 +1,16 @@
 import { Check, ChevronDown, Network, Search, X } from "lucide-react";
-import { useEffect, useId, useMemo, useRef, useState } from "react";
+import { type ReactNode, useEffect, useId, useMemo, useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useDialogFocus } from "../../../shell/hooks/use-dialog-focus.ts";
 import { Button, classNames, FieldLabel, type Icon, Input, Popup } from "../../../shell/kit/index.ts";
 import type { CategoryRow } from "../records.ts";
-import { buildCategoryTree, categoryPathLabel, pickableCategoryIds, toggledIds } from "./category-tree.ts";
+import {
+  buildCategoryTree,
+  categoryPathLabel,
+  firstFoundCategory,
+  pickableCategoryIds,
+  toggledIds,
+} from "./category-tree.ts";
 import { CategoryTreeOption } from "./category-tree-option.tsx";
 import styles from "./category-tree-select.module.css";
 
@@ -63,6 +70,11 @@ export function CategoryTreeSelect({
     onChange(categoryId);
   }
 
+  function chooseFound() {
+    const found = firstFoundCategory(tree, { query, allowInactiveSelection });
+    if (found) choose(found.id);
+  }
+
   return (
     <div className={classNames("field", className)}>
       {showLabel && <FieldLabel label={label} />}
@@ -87,19 +99,33 @@ export function CategoryTreeSelect({
       </button>
       {error && <small role="alert">{error}</small>}
       <Popup id={popupId} open={isOpen} anchor={trigger} onClose={close} className={styles.picker}>
-        <CategorySearch query={query} onQuery={setQuery} />
-        <Options
-          tree={tree}
-          visibleIds={pickableCategoryIds(tree, { value, query, allowInactiveSelection })}
-          none={{ label: noneLabel, icon: emptyIcon }}
-          value={value}
-          isSearching={query.trim() !== ""}
-          allowInactiveSelection={allowInactiveSelection}
-          expandedIds={expandedIds}
-          onToggle={toggle}
-          onChoose={choose}
-        />
+        <TabCycle>
+          <CategorySearch query={query} onQuery={setQuery} onEnter={chooseFound} />
+          <Options
+            tree={tree}
+            visibleIds={pickableCategoryIds(tree, { value, query, allowInactiveSelection })}
+            none={{ label: noneLabel, icon: emptyIcon }}
+            value={value}
+            isSearching={query.trim() !== ""}
+            allowInactiveSelection={allowInactiveSelection}
+            expandedIds={expandedIds}
+            onToggle={toggle}
+            onChoose={choose}
+          />
+        </TabCycle>
       </Popup>
+    </div>
+  );
+}
+
+/** The popup stands at the end of the page, where Tab would leave the form. */
+function TabCycle({ children }: { children: ReactNode }) {
+  const box = useRef<HTMLDivElement>(null);
+  const keepTabInside = useDialogFocus(box);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only listens for the focus leaving its children
+    <div ref={box} className={styles.cycle} onKeyDown={keepTabInside}>
+      {children}
     </div>
   );
 }
@@ -115,7 +141,13 @@ function useExpandedIds(path: readonly CategoryRow[] | undefined) {
   return { expandedIds, toggle };
 }
 
-function CategorySearch({ query, onQuery }: { query: string; onQuery: (query: string) => void }) {
+interface CategorySearchProps {
+  query: string;
+  onQuery: (query: string) => void;
+  onEnter: () => void;
+}
+
+function CategorySearch({ query, onQuery, onEnter }: CategorySearchProps) {
   const { t } = useI18n();
   const input = useRef<HTMLInputElement>(null);
   // The touch keyboard would cover the list: it comes only when the field is pressed.
@@ -133,6 +165,12 @@ function CategorySearch({ query, onQuery }: { query: string; onQuery: (query: st
       aria-label={t("categories.search.placeholder")}
       value={query}
       onValue={onQuery}
+      onKeyDown={(event) => {
+        if (event.key !== "Enter") return;
+        // The key would go on to the button that gets the focus.
+        event.preventDefault();
+        onEnter();
+      }}
       action={
         query && (
           <Button

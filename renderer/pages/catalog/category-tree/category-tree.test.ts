@@ -5,6 +5,7 @@ import {
   type CategoryTreeNode,
   categoryPathLabel,
   filterCategoryTree,
+  firstFoundCategory,
   pickableCategoryIds,
 } from "./category-tree.ts";
 
@@ -57,4 +58,13 @@ test.each([
   expect(names(pickableCategoryIds(drinks, { value: "", query: "", allowInactiveSelection: false, ...options }))).toBe(
     expected,
   );
+});
+
+test.each([
+  ["sodas", "Sodas"],
+  ["soda cola", "Colas"],
+  ["vin", undefined],
+  [" ", undefined],
+])("Enter after %j chooses %s", (query, expected) => {
+  expect(firstFoundCategory(drinks, { query, allowInactiveSelection: false })?.name).toBe(expected);
 });

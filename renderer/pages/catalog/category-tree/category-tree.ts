@@ -96,6 +96,18 @@ export function pickableCategoryIds(model: CategoryTreeModel, { value, query, al
   return idsWithAncestors(model, (node) => available.has(node.category.id) && isFound(categoryPathLabel(node)));
 }
 
+/** What Enter chooses after a search: of all that it finds, the category that lies highest. */
+export function firstFoundCategory(
+  { byId }: CategoryTreeModel,
+  { query, allowInactiveSelection }: Omit<PickerOptions, "value">,
+): CategoryRow | undefined {
+  const isFound = searchFor(query);
+  const isPickable = (node: CategoryTreeNode) =>
+    (allowInactiveSelection || node.category.active) && isFound(categoryPathLabel(node));
+  const found = query.trim() ? [...byId.values()].filter(isPickable) : [];
+  return found.toSorted((one, other) => one.depth - other.depth)[0]?.category;
+}
+
 function idsWithAncestors({ roots }: CategoryTreeModel, isWanted: (node: CategoryTreeNode) => boolean): Set<string> {
   const ids = new Set<string>();
   function visit(node: CategoryTreeNode): boolean {

@@ -41,7 +41,7 @@ export function OpeningForm() {
     void context.reload();
   }
   return (
-    <form className={styles.opening} onSubmit={submitOnly(() => opening.run(open))}>
+    <form className={styles.opening} data-opening-form onSubmit={submitOnly(() => opening.run(open))}>
       <div>
         <span className="eyebrow">{t("sales.posUi.opening.eyebrow")}</span>
         <h2>{t("sales.posUi.opening.title")}</h2>
