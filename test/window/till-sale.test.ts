@@ -233,8 +233,8 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
   await press("Enter");
   await tabTo(button("MTN MoMo"));
   await press("Enter");
-  await page.keyboard.type("97112233", { delay: 100 });
-  expect(await field(/^Téléphone de l’acheteur/).inputValue()).toBe("97112233");
+  await page.keyboard.type("+22997112233", { delay: 100 });
+  expect(await field(/^Téléphone de l’acheteur/).inputValue()).toBe("+22997112233");
   await press("Escape");
   await tabTo(button("Cash"));
   await press("Enter");

@@ -63,7 +63,8 @@ export function EntryFrame(props: EntryFrameProps) {
   );
 }
 
-/** The panel opens with the focus on its back button. A digit typed there is meant for the first field. */
+/** The panel opens with the focus on its back button. A number typed there is meant for the first field. */
 function sendDigitsToField({ key, currentTarget }: KeyboardEvent) {
-  if (/^\d$/.test(key)) currentTarget.closest("form")?.querySelector("input")?.focus();
+  const field = currentTarget.closest("form")?.querySelector("input");
+  if (/^\d$/.test(key) || (key === "+" && field?.type === "tel")) field?.focus();
 }
