@@ -1,7 +1,10 @@
 // What changes by itself waits until nobody uses the page. Otherwise a row could move away under a finger that aims at it.
 
 const restMs = 1000;
-const signsOfUse = ["pointerdown", "pointermove", "pointerup", "pointercancel", "wheel", "scroll", "keydown"] as const;
+const signsOfUse = [
+  ...["pointerdown", "pointermove", "pointerup", "pointercancel", "touchmove", "touchend", "touchcancel"],
+  ...["wheel", "scroll", "keydown"],
+];
 
 let isPressing = false;
 let lastUseMs = Number.NEGATIVE_INFINITY;
@@ -12,6 +15,8 @@ export function watchHands(): () => void {
     lastUseMs = performance.now();
     // Not counted by its events: the end of a press can go elsewhere, as into the list of a select.
     if (event instanceof PointerEvent) isPressing = event.buttons > 0 && event.type !== "pointercancel";
+    // Once a finger scrolls, only these tell that it still lies on the page.
+    if (event instanceof TouchEvent) isPressing = event.touches.length > 0;
   }
   for (const sign of signsOfUse) {
     addEventListener(sign, note, { capture: true, passive: true, signal: watching.signal });
