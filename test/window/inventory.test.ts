@@ -66,7 +66,8 @@ test("supplies a product by touch, once however often it is pressed, and exports
       return "blob:https://orvela-pos.local/unreadable";
     };
   }`);
-  await button("Exporter").tap();
+  // A second tap so soon would be taken for a double tap.
+  await button("Exporter").press("Enter");
   await waitForText("Le fichier n’a pas été enregistré. Le disque est peut-être plein.", errorLine());
   await waitForToast("Le fichier n’a pas été enregistré. Le disque est peut-être plein.");
   await exportedLines();
@@ -140,9 +141,9 @@ test("exports the whole journal, shows a row's product in the panel, and narrows
   const { total } = await shop.request("stock:getMovements", { token: shop.signInWith(["stock.movements.read"]) });
   expect(total).toBeGreaterThan(200);
   expect(await exportedLines()).toHaveLength(total + 1);
-  await searchField().fill("sucre en poudre 1");
+  await searchField().fill("poudre sucre");
   await button("Rechercher").click();
-  await expect.poll(() => rows().filter({ hasNotText: "Sucre en poudre 1" }).count()).toBe(0);
+  await expect.poll(() => rows().filter({ hasNotText: "Sucre en poudre" }).count()).toBe(0);
   await button("Filtrer").click();
   await button("Réinitialiser").click();
   await waitForText(/^Page 1 \/ \d\d/);
