@@ -277,7 +277,8 @@ test("with global capture a code counts wherever no field has the focus", async 
   await page.keyboard.press("Enter");
   await button(/^Confirmer le retrait de Cash 1.000/).waitFor();
 
-  await tool("Note").press("Space");
+  // A hand rests before it scans.
+  await tool("Note").press("Space", { delay: 250 });
   await scannerIs("en attente de focus");
   await scan("HUILE");
   expect(await field("Note").inputValue()).toBe("HUILE");
