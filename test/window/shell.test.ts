@@ -66,6 +66,9 @@ test("a new shop gets its administrator, who signs in with a finger", async () =
   await button("Connexion PIN").click();
   await errorLine().waitFor();
   expect(await field("PIN").inputValue()).toBe("");
+  const refusal = await errorLine().innerText();
+  await button("Connexion PIN").press("Enter");
+  expect(await errorLine().innerText()).toBe(refusal);
   await button("Mot de passe").click();
   await field("Mot de passe").fill(password.toUpperCase());
   await button("Connexion").click();

@@ -64,8 +64,21 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
   return (
     <form noValidate onSubmit={submitOnly(create)}>
       <div className={styles.fields}>
-        <Field label={t("auth.fullName")} required {...field("fullName")} autoComplete="off" autoFocus />
-        <Field label={t("auth.username")} required {...field("username")} autoComplete="off" />
+        <Field
+          label={t("auth.fullName")}
+          required
+          maxLength={rules.fullNameMaxLength}
+          {...field("fullName")}
+          autoComplete="off"
+          autoFocus
+        />
+        <Field
+          label={t("auth.username")}
+          required
+          maxLength={rules.usernameMaxLength}
+          {...field("username")}
+          autoComplete="off"
+        />
         <Field
           label={t("auth.password")}
           type="password"

@@ -30,6 +30,8 @@ export function SignInForm({ credentials, onCredentials, sending }: SignInFormPr
   const type = (typed: Partial<Credentials>) => onCredentials((old) => ({ ...old, ...typed }));
 
   async function signIn() {
+    // An impatient second press must not replace the reason why the first one failed.
+    if (sending.error && credentials[way] === "") return secretField.current?.focus();
     const isSignedIn = await sending.send(() =>
       (isPin ? loginWithPin({ username, pin }) : login({ username, password })).catch(refusalWithAdvice(t)),
     );
