@@ -40,6 +40,16 @@ export const refusals = ["operations", "master-data", "users", "configuration", 
 export const keptEventTypes = (): EventType[] =>
   refusedEventTypes().filter((type) => eventTypes[type].writeScope !== "operations");
 
+/**
+ * What the last full pass left out is still unsent when the right has just come. Until the next one has looked for it,
+ * nothing may take such a record for shared.
+ */
+export function uncheckedEventTypes(): EventType[] {
+  const scope: unknown[] = JSON.parse(readNote(noteTypes.fullPass, "scope") ?? "[]");
+  const kept = keptEventTypes();
+  return bootstrapEventTypeOrder.filter((type) => kept.includes(type) || scope.includes(type));
+}
+
 /** The modules that are on here and send nothing, for the sentence that says so. */
 export function keptModules(): ModuleKey[] {
   const refused = refusedEventTypes();

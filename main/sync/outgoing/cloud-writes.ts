@@ -6,7 +6,7 @@ import { payloadRows } from "../contract/envelope.ts";
 import { requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { boundStoreId } from "../identity/local-store.ts";
-import { keptEventTypes } from "../kept-changes.ts";
+import { uncheckedEventTypes } from "../kept-changes.ts";
 import { absorbingWrites } from "../queue/change-clock.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { type Marks, takeMarksOf, watchLocalChanges } from "./marks.ts";
@@ -30,16 +30,16 @@ function noteMarkedRecords(marks: Marks, applied: AppliedEvent | undefined): voi
   const settings = ensureLocalSettings();
   const storeId = marks.size > 0 && settings.storeId && boundStoreId(settings.storeId);
   if (!storeId) return;
-  const kept = keptEventTypes();
+  const unchecked = uncheckedEventTypes();
   for (const { eventType, kinds, isCollection } of enabledModules(settings)) {
     // Users and roles are merged with what is here. Of the others, the event itself leaves only what the cloud holds.
     const mayDiffer = eventType === accessEventType || eventType !== applied?.changeType;
-    if (mayDiffer && kept.includes(eventType)) continue;
+    if (mayDiffer && unchecked.includes(eventType)) continue;
     const canBeOwed = eventType === applied?.changeType && !isCollection && requiresAggregateConcurrency(eventType);
     for (const kind of kinds) {
       const marked = marks.get(kind.name);
       const ids =
-        marked && applied && isCollection && kept.includes(eventType) ? receivedOf(kind, marked, applied) : marked;
+        marked && applied && isCollection && unchecked.includes(eventType) ? receivedOf(kind, marked, applied) : marked;
       const records = ids ? noteAsShared(kind, ids, storeId) : [];
       if (canBeOwed) oweIncomplete(kind, records, applied.payloadJson);
     }
