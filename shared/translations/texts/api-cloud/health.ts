@@ -40,9 +40,9 @@ export const health = {
     ],
     noModules: ["Choisissez les données que ce poste partage avec les autres.", "Choose the data that this workstation shares with the others.", "Escolha os dados que este posto partilha com os outros."],
     salesKept: [
-      "Elles partiront dès qu’un poste administrateur l’autorise dans Accès & sécurité › Appareils connectés.",
-      "They are sent as soon as an administrator’s workstation allows it in Access & security › Connected devices.",
-      "Serão enviadas assim que um posto de administração o autorizar em Acessos e segurança › Dispositivos ligados.",
+      "Elles partiront dès qu’un poste administrateur accorde à celui-ci, dans Accès & sécurité › Appareils connectés : Envoyer les opérations.",
+      "They are sent as soon as an administrator’s workstation grants this one, in Access & security › Connected devices: Send operations.",
+      "Serão enviadas assim que um posto de administração conceder a este, em Acessos e segurança › Dispositivos ligados: Enviar as operações.",
     ],
     recordsKept: [
       "Les ventes qui en dépendent y manquent aussi. Tout partira dès qu’un poste administrateur accorde à celui-ci, dans Accès & sécurité › Appareils connectés : {rights}.",
