@@ -158,7 +158,7 @@ test("makes a promotion on a product, shows its price, and names its target when
 });
 
 test("an expired promotion is listed as such but can be paused, which fails while the list can't be reloaded", async () => {
-  await addPromotion(shop, { name: "Rentrée", endsAt: "2021-01-01T11:30:00.000Z" });
+  await addPromotion(shop, { name: "Rentrée", endsAt: "2021-01-01T12:00:00.000Z" });
   await addPromotion(shop, { name: "Toute l’année" });
   await openSignedInPage(shop, { path, permissions: ["promotions.read", "promotions.update"] });
   await row("Toute l’année").waitFor();

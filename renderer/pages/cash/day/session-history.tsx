@@ -28,7 +28,8 @@ export function SessionHistory({ sessions, isLoading }: { sessions: readonly Cas
           rows={sessions}
           empty={t("tables.empty.noCashSessions")}
           getRowKey={({ id }) => id}
-          remark={(session) => sessionNotes(session, t)}
+          // They explain the differences, and so would tell them.
+          remark={(session) => seesDifferences && sessionNotes(session, t)}
         />
       )}
     </Card>
