@@ -44,7 +44,8 @@ test("a logo is found by its address, as inline data, or relative to the data di
 test("a logo on another computer counts only where it was typed", async () => {
   const file = path.join(getDataDirectory(), "shared.jpg");
   writeFileSync(file, jpeg);
-  const shared = `/${file}`;
+  // It begins as the path of a shared folder does.
+  const shared = process.platform === "win32" ? `\\\\?\\${file}` : `/${file}`;
   expect(await resolveReceiptLogoSrc(shared)).toBeNull();
   nameHere(shared);
   expect(await resolveReceiptLogoSrc(shared)).not.toBeNull();
