@@ -39,8 +39,8 @@ function letterPattern(letter: string): string {
 }
 
 /**
- * A pattern is far faster than bringing each text into a plain form. "oe" also stands for "œ", of which the last typed "o" may be the
- * beginning.
+ * A pattern is far faster than bringing each text into a plain form. "oe" also stands for "œ", of which the last typed "o"
+ * may be the beginning.
  */
 const textPattern = (text: string): string =>
   withoutAccents(text)

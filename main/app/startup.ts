@@ -97,7 +97,7 @@ async function prepareDatabase(): Promise<void> {
   });
   await undoInterruptedRestore();
   const { correlationId, classification, migrationCount, appliedBefore } = await bootstrapDatabase();
-  beginPlaceList(listUsedPlaces());
+  beginPlaceList(listUsedPlaces);
   await completeInterruptedRestore();
   clearBackupRecoveryMode();
   await technicalLogger.info({

@@ -33,14 +33,14 @@ export async function listBackups(token: string): Promise<BackupEntry[]> {
   const onDisk = new Map(packages.map((found) => [found.manifest.backupId, found]));
   const records = readRecords([...onDisk.keys()]);
   // The record of a restore has its own id, and the file name of the package that was restored.
-  const otherPaths = new Set(
-    records.flatMap((record) => (onDisk.has(record.id) ? [] : (recordedPackagePath(record) ?? []))),
-  );
-  const valid = otherPaths.size > 0 ? await packageFiles.findValidPackages([...otherPaths]) : [];
+  const others = records.filter(({ id }) => !onDisk.has(id));
+  const otherPaths = new Map(others.map((record) => [record, recordedPackagePath(record)]));
+  const paths = [...new Set(otherPaths.values())].filter((path) => path !== null);
+  const valid = paths.length > 0 ? await packageFiles.findValidPackages(paths) : [];
   const byPath = new Map(valid.map((found) => [found.path, found]));
 
   const recorded = records.map((record) => {
-    const found = onDisk.get(record.id) ?? byPath.get(recordedPackagePath(record) ?? "");
+    const found = onDisk.get(record.id) ?? byPath.get(otherPaths.get(record) ?? "");
     const { status, message } = record;
     return found
       ? backupDtoFromPackage(found, { status, message, detectedOnDisk: false })

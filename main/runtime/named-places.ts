@@ -22,6 +22,6 @@ export function nameHere(place: string): void {
 }
 
 /** Earlier versions had no list. What a shop without one uses at a start was named here. */
-export function beginPlaceList(usedPlaces: readonly string[]): void {
-  if (!readPlaces()) durableWriteJson(listPath(), usedPlaces);
+export function beginPlaceList(listUsedPlaces: () => readonly string[]): void {
+  if (!readPlaces()) durableWriteJson(listPath(), listUsedPlaces());
 }

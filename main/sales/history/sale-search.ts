@@ -1,5 +1,4 @@
 // Finds the sales of one page of the history. It may run in a worker thread.
-
 import type { ReturnFilter, SaleListItem, SaleStatus } from "../../../shared/sales/sale-detail.ts";
 import { searchedWords } from "../../../shared/searchable.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";

@@ -1,8 +1,8 @@
 // Both queues look for quarantined rows whose cause is gone, a few at a time.
 
 /**
- * Each call of the scan gives the page after the one before, and starts over at the end, in the same call, or for another store. Rows that
- * stay in quarantine therefore don't hide those behind them.
+ * Each call of the scan gives the page after the one before. At the end it starts over in the same call, and so it does
+ * for another store. Rows that stay in quarantine therefore don't hide those behind them.
  */
 export function createQuarantineScan<Row extends { id: string }, Extra extends unknown[]>(
   pageSize: number,
