@@ -148,11 +148,13 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
     },
     /** Asks for the same page again; true when its answer is shown. */
     reload: async () => (await ask(newest.current.list.wanted)) !== null,
-    /** Changes what is shown, such as one row that was saved. */
-    patch: useCallback(
-      (patched: (data: Data) => Data) => setList((now) => (now.data ? { ...now, data: patched(now.data) } : now)),
-      [],
-    ),
+    /** Changes what is shown, such as one row that was saved. Putting in equal data overtakes no answer on its way. */
+    patch: useCallback((patched: (data: Data) => Data) => {
+      setList((now) => {
+        const data = now.data && patched(now.data);
+        return isSameValue(now.data, data) ? now : { ...now, data };
+      });
+    }, []),
     /** For `<Pager {...list.pager} />`. */
     pager: {
       page: data?.page ?? 1,
