@@ -6,11 +6,12 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../shell/contexts/runtime-settings.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
+import { useNews } from "../../shell/hooks/use-news.ts";
 import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
 import { ask } from "../../shell/kit/index.ts";
 import { activeLanguage } from "../../shell/language.ts";
 import { service } from "../../shell/service.ts";
-import { addServiceEvent, newsEvent, refreshEvent } from "../../shell/window-events.ts";
+import { addServiceEvent, refreshEvent } from "../../shell/window-events.ts";
 import { followNews, openServicePicker, refreshTill } from "./catalog/catalog-actions.ts";
 import { PayZone } from "./payment/pay-zone.tsx";
 import { QuickActions } from "./quick-actions/quick-actions.tsx";
@@ -76,7 +77,7 @@ function TillLayout() {
   useShortcuts();
   useFocusAfterPress();
   useWindowEvent(refreshEvent, () => void refreshTill(till));
-  useWindowEvent(newsEvent, () => void followNews(till).catch(() => {}));
+  useNews(() => ({ ask: () => followNews(till), show: () => true }));
   useWindowEvent(addServiceEvent, () => openServicePicker(till));
 
   return (

@@ -3,11 +3,10 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useRuntimeSettings } from "../../shell/contexts/runtime-settings.tsx";
-import { handsAtRest } from "../../shell/hands.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
-import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
+import { useNews } from "../../shell/hooks/use-news.ts";
 import {
   Button,
   Card,
@@ -19,7 +18,6 @@ import {
   RefreshButton,
   Tabs,
 } from "../../shell/kit/index.ts";
-import { newsEvent } from "../../shell/window-events.ts";
 import { AuditModuleContent } from "../audit/audit-page.tsx";
 import { ActivationCodes } from "../cloud/codes/activation-codes-page.tsx";
 import { DevicesWorkspace } from "../cloud/devices/devices-workspace.tsx";
@@ -61,13 +59,7 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
       lists.load("auditRows"),
     ]);
   const loadPage = () => loading.run(() => loadLists().finally(() => setFirstLoad(false)));
-  useWindowEvent(
-    newsEvent,
-    () =>
-      void handsAtRest()
-        .then(loadLists)
-        .catch(() => {}),
-  );
+  useNews(() => ({ ask: loadLists, show: () => true }));
   const onOpen = useEffectEvent(loadPage);
   useEffect(() => void onOpen(), []);
 

@@ -1,6 +1,5 @@
 import { longestProductList } from "../../../../shared/catalog/list-length.ts";
 import { isRefusedByLock } from "../../../shell/errors.ts";
-import { handsAtRest } from "../../../shell/hands.ts";
 import { compareCategories } from "../../catalog/category-tree/category-tree.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { isOccupied, isReady, type TillState } from "../store/state.ts";
@@ -80,7 +79,6 @@ export async function refreshTill(till: Till): Promise<void> {
 
 /** Other tills have changed something. What is on the ticket is priced again, and stays. */
 export async function followNews(till: Till): Promise<void> {
-  await handsAtRest();
   if (isOccupied(till.get())) return;
   await load(till);
   till.set({ pricingRevision: till.get().pricingRevision + 1 });
