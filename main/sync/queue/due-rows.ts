@@ -17,7 +17,7 @@ const isOver = (end: Sql): Sql =>
  * One condition for each status, to be asked one at a time: each then reads its rows in order from an index and stops
  * at its limit. Together they would sort the whole backlog.
  */
-export const dueConditions = (): Sql[] => [
+export const dueConditions = (): [pending: Sql, failed: Sql] => [
   sql`status = 'PENDING'`,
   sql`status = 'FAILED' AND ${isOver(sql`nextRetryAt`)}`,
 ];
@@ -29,7 +29,7 @@ export const dueConditions = (): Sql[] => [
 export function sendableConditions(): Sql[] {
   const refused = refusedEventTypes();
   const [pending, failed] = dueConditions();
-  if (refused.length === 0 || !pending || !failed) return dueConditions();
+  if (refused.length === 0) return [pending, failed];
   const sendable = bootstrapEventTypeOrder.filter((type) => !refused.includes(type));
   return [
     ...sendable.map((type) => sql`${pending} AND eventType = ${type}`),

@@ -114,7 +114,10 @@ export function CreateForm({ administrator, onAdministrator, sending, onCreated,
   );
 }
 
-/** The service refuses such a form as a whole, without a word about the field. */
+/**
+ * The service refuses such a form as a whole, without a word about the field. Its schemas would do for this too, but the
+ * sign-in page starts without their library.
+ */
 function issueOf({ fullName, username, password, pin }: Administrator): UserIssue | null {
   if (!fullName.trim()) return { field: "fullName", reason: "required" };
   if (!username.trim()) return { field: "username", reason: "required" };
