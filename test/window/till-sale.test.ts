@@ -222,6 +222,9 @@ test("by keyboard alone: a sale prints one receipt and opens the drawer once", a
   await press("Enter");
   await press("Enter");
   await waitForToast("Panier suspendu et sauvegardé.");
+  await scannerIs("prêt");
+  // No hand is as fast as a test: a moment after the dialog, the scan field takes the focus once more.
+  await page.evaluate("new Promise((done) => setTimeout(done, 100))");
   await tool(/^En attente/).press("Enter");
   await dialog(/^Paniers en attente/)
     .locator("button:focus", { hasText: "Reprendre" })
