@@ -52,6 +52,12 @@ async function paidTicket(code = "RIZ") {
   await takeCash(2000);
 }
 
+/** Not before the other page has taken the place of the till, or what follows would still meet the old one. */
+async function comeBack() {
+  await page.getByRole("toolbar").waitFor({ state: "detached" });
+  await goTo("/sales");
+}
+
 test("a lock leaves the ticket on the screen, and the last change before leaving the page is found again", async () => {
   await openTill();
   await page.clock.install();
@@ -136,7 +142,7 @@ test("tickets are suspended, exchanged and given up, and a return waits for an e
   await button("Vider panier", dialog()).click();
   await waitForToast("Panier vidé. À rendre au client : 2 000 F CFA");
   await expect.poll(currentPath).toBe("/returns/new?source=pos");
-  await goTo("/sales");
+  await comeBack();
   await paidTicket();
   await tool("En attente (0)").waitFor();
 });
@@ -163,7 +169,7 @@ test("money on a ticket without articles is asked about, and never pays for the 
   await waitForText(advice, dialog());
   await button("Vider panier", dialog()).click();
   await expect.poll(currentPath).toBe("/returns/new?source=pos");
-  await goTo("/sales");
+  await comeBack();
   await scanAll("HUILE");
   await expectAmount("Total", 500);
   expect(await button(/^Payer/).isDisabled()).toBe(true);
@@ -278,8 +284,7 @@ test("an unpaid ticket goes on when its cash day is closed and the next one open
   await button("Cash").click();
   await waitForText("Une session de caisse ouverte est requise.", page.getByRole("complementary"));
   await goTo("/products");
-  await page.getByRole("toolbar").waitFor({ state: "detached" });
-  await goTo("/sales");
+  await comeBack();
   await resumeRecoveredTicket();
   await fillIn({ Note: "Fonds de caisse" });
   await button("Ouvrir la journée").click();
