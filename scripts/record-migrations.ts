@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import Sqlite from "better-sqlite3";
-import { schemaFingerprint } from "../main/database/migration/fingerprint.ts";
+import { schemaFingerprint, triggerFingerprint } from "../main/database/migration/fingerprint.ts";
 import { sha256 } from "../main/database/migration/inventory.ts";
 
 const root = path.resolve(import.meta.dirname, "..");
@@ -13,11 +13,20 @@ const connection = new Sqlite(":memory:");
 const names = readdirSync(folder).sort();
 const digests: string[] = [];
 const structures: string[] = [];
+const triggers: string[] = [];
+let lastTriggers = "";
+function recordTriggers(count: number) {
+  const found = triggerFingerprint(connection);
+  if (found !== lastTriggers) triggers.push(`  [${count}, "${found}"],\n`);
+  lastTriggers = found;
+}
+recordTriggers(0);
 for (const [index, name] of names.entries()) {
   const sql = readFileSync(path.join(folder, name, "migration.sql"));
   connection.exec(sql.toString());
   digests.push(`  ["${name}", "${sha256(sql)}"],\n`);
   if (isRecognised(index + 1)) structures.push(`  [${index + 1}, "${schemaFingerprint(connection)}"],\n`);
+  recordTriggers(index + 1);
 }
 
 writeFileSync(
@@ -32,6 +41,10 @@ ${digests.join("")}];
 /** The fingerprints by which a database is recognised after so many migrations. */
 export const structures: ReadonlyMap<number, string> = new Map([
 ${structures.join("")}]);
+
+/** The fingerprints of the triggers, each with the number of migrations from which on a database holds them. */
+export const releasedTriggers: readonly (readonly [count: number, fingerprint: string])[] = [
+${triggers.join("")}];
 `,
 );
 console.log(`${names.length} migrations, ${structures.length} structures.`);

@@ -54,11 +54,22 @@ const link = () => {
 };
 const journal = (change: string) => () => changed(after(items.length), `UPDATE MigrationJournal SET ${change}`);
 const last = `WHERE migration_name = '${items.at(-1)?.name}'`;
+/** Gives every right to everybody. */
+const foreignTrigger = `CREATE TRIGGER "extra" AFTER INSERT ON "User"
+  BEGIN UPDATE "User" SET "isRootSuperAdmin" = 1; END`;
 test.for<[string, () => string, string]>([
   ["a folder", folder, "Le chemin de base n’est pas un fichier régulier sûr."],
   ["a link", link, "Le chemin de base n’est pas un fichier régulier sûr."],
   ["another file", () => written("Chez Ana".repeat(100)), "file is not a database"],
   ["a changed structure", () => changed(after(53), "CREATE TABLE Extra (id)"), "L’empreinte structurelle finale"],
+  ["a trigger of its own", () => changed(after(items.length), foreignTrigger), "L’empreinte structurelle finale"],
+  ["one in the data of an older version", () => changed(after(40), foreignTrigger), "L’empreinte structurelle finale"],
+  [
+    "one without a journal",
+    () => changed(after(54, { legacy: true }), foreignTrigger),
+    "L’empreinte structurelle finale",
+  ],
+  ["a view", () => changed(after(items.length), "CREATE VIEW Extra AS SELECT 1"), "L’empreinte structurelle finale"],
   ["unknown tables", () => changed(written(""), "CREATE TABLE Extra (id)"), "Base historique non reconnue ("],
   ["an unfinished attempt", journal(`finished_at = NULL ${last}`), "Le journal contient une migration inachevée."],
   ["a missing first migration", journal("rolled_back_at = 1 WHERE started_at % 2 = 0"), "Le journal est inconnu"],

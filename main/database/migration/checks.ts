@@ -1,17 +1,16 @@
 // Classifies a database file and verifies that it can be used as the live database.
 import { lstatIfExists } from "../../runtime/files.ts";
 import { type Connection, quoted, tableNames, withDatabase } from "../connection.ts";
-import { schemaFingerprint } from "./fingerprint.ts";
+import { schemaFingerprint, triggerFingerprint } from "./fingerprint.ts";
 import type { Migration } from "./inventory.ts";
 import { invalid, readJournal } from "./journal.ts";
-import { expectedMigrations, structures } from "./released.ts";
+import { releasedTriggers, structures } from "./released.ts";
 
 export interface Classification {
   readonly kind: "new" | "journaled" | "legacy";
   readonly appliedCount: number;
 }
 
-const currentSchemaFingerprint = structures.get(expectedMigrations.length);
 // Several migration counts can share a fingerprint. The lowest count wins, so that data-only migrations still run.
 const legacyFingerprints = new Map([...structures].reverse().map(([count, fingerprint]) => [fingerprint, count]));
 // With fewer migrations than this, the journal is trusted without comparing the schema.
@@ -33,7 +32,8 @@ export function classifyDatabase(databasePath: string, items: readonly Migration
 }
 
 function checkJournaled(connection: Connection, appliedCount: number): Classification {
-  if (appliedCount >= firstCheckedCount) assertFingerprint(connection, structures.get(appliedCount));
+  if (appliedCount >= firstCheckedCount) assertStructure(connection, appliedCount);
+  assertOwnTriggers(connection, appliedCount);
   return { kind: "journaled", appliedCount };
 }
 
@@ -41,13 +41,20 @@ function recognise(connection: Connection): Classification {
   const fingerprint = schemaFingerprint(connection);
   const appliedCount = legacyFingerprints.get(fingerprint);
   if (appliedCount === undefined) throw new Error(`Base historique non reconnue (${fingerprint.slice(0, 12)}).`);
+  assertOwnTriggers(connection, appliedCount);
   return { kind: "legacy", appliedCount };
 }
 
-function assertFingerprint(connection: Connection, expected: string | undefined): void {
-  if (schemaFingerprint(connection) !== expected) {
-    throw new Error("L’empreinte structurelle finale diverge du schéma publié.");
-  }
+const unknownStructure = () => new Error("L’empreinte structurelle finale diverge du schéma publié.");
+
+function assertStructure(connection: Connection, appliedCount: number): void {
+  if (schemaFingerprint(connection) !== structures.get(appliedCount)) throw unknownStructure();
+}
+
+/** A restored file can bring triggers that change what the shop writes, so they are read before the first write. */
+function assertOwnTriggers(connection: Connection, appliedCount: number): void {
+  const [, expected] = releasedTriggers.findLast(([count]) => count <= appliedCount) ?? [];
+  if (triggerFingerprint(connection) !== expected) throw unknownStructure();
 }
 
 function assertDatabaseIntegrity(connection: Connection): void {
@@ -72,7 +79,8 @@ export function verifyFinalDatabase(databasePath: string, items: readonly Migrat
 export function verifyCompleteness(databasePath: string, items: readonly Migration[]): void {
   withDatabase(databasePath, (connection) => {
     if (readJournal(connection, items) !== items.length) throw invalid("Le journal final est incomplet.");
-    assertFingerprint(connection, currentSchemaFingerprint);
+    assertStructure(connection, items.length);
+    assertOwnTriggers(connection, items.length);
     for (const table of ["Store", "Register", "CompanySettings", "User"]) {
       if (!connection.prepare(`SELECT 1 FROM ${quoted(table)} LIMIT 1`).get()) {
         throw new Error("Les invariants du seed ne sont pas satisfaits.");

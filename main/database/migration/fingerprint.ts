@@ -1,5 +1,5 @@
-import { createHash } from "node:crypto";
 import { type Connection, tableNames } from "../connection.ts";
+import { sha256 } from "./inventory.ts";
 import { journalTable } from "./journal.ts";
 
 /** Two databases have the same fingerprint when their tables, references and indexes are the same. */
@@ -19,7 +19,15 @@ export function schemaFingerprint(connection: Connection): string {
         columns: indexed(name),
       })),
     }));
-  return createHash("sha256").update(JSON.stringify(snapshot)).digest("hex");
+  return sha256(JSON.stringify(snapshot));
+}
+
+/** For what else a file can hold: a trigger acts by itself, and a view can stand in for a table. */
+export function triggerFingerprint(connection: Connection): string {
+  const found = connection.prepare(
+    "SELECT name, sql FROM sqlite_schema WHERE type NOT IN ('table', 'index') ORDER BY name",
+  );
+  return sha256(JSON.stringify(found.all()));
 }
 
 interface IndexRow {

@@ -20,7 +20,7 @@ export interface Inventory {
 const packagedFolder = fileURLToPath(new URL("../../../schema/migrations", import.meta.url));
 const migrationNamePattern = /^\d{14}_[a-z0-9_]+$/;
 
-export const sha256 = (content: Buffer): string => createHash("sha256").update(content).digest("hex");
+export const sha256 = (content: Buffer | string): string => createHash("sha256").update(content).digest("hex");
 
 export function inventoryMigrations(folder: string = packagedFolder): Inventory {
   if (!lstatIfExists(folder)?.isDirectory()) throw new Error("Dossier des migrations introuvable.");

@@ -87,3 +87,9 @@ export const structures: ReadonlyMap<number, string> = new Map([
   [63, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
   [64, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
 ]);
+
+/** The fingerprints of the triggers, each with the number of migrations from which on a database holds them. */
+export const releasedTriggers: readonly (readonly [count: number, fingerprint: string])[] = [
+  [0, "4f53cda18c2baa0c0354bb5f9a3ecbe5ed12ab4d8e11ba873c2f11161202b945"],
+  [49, "2bebca8d58d1707a0cb09709e7e87937a48d85f11dc701974835bb2f98f66e38"],
+];
