@@ -1,6 +1,7 @@
 // Signing in and the frame around every page, end to end.
 import { readFileSync } from "node:fs";
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { transitionHtml } from "../../main/app/profile-switch/transition-page.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { technicalLogger } from "../../main/runtime/technical-log.ts";
 import { addUser, password, pin } from "../fixtures/users.ts";
@@ -317,4 +318,20 @@ describe("in a shop that has its people", () => {
     expect(log.match(/"event":"(interface.render_failed|unhandledrejection)"/g)).toHaveLength(2);
     takeUncaughtErrors();
   });
+});
+
+test("a start that comes to no end says so by itself", async () => {
+  const start = await page.context().newPage();
+  onTestFinished(() => start.close());
+  await start.clock.install();
+  await start.setContent(transitionHtml({ targetMode: "production", purpose: "startup" }, "fr"));
+  await start.evaluate("__setRuntimeStage('DATABASE')");
+  const status = start.getByRole("status");
+  await start.clock.fastForward("01:00");
+  await status.getByText("Initialisation des données locales…").waitFor();
+  await start.clock.fastForward("01:00");
+  await status.getByText("redémarrez l’ordinateur").waitFor();
+  await start.evaluate("__setRuntimeStage('READY')");
+  await start.clock.fastForward("05:00");
+  await status.getByText("Interface prête").waitFor();
 });

@@ -23,6 +23,13 @@ const statusTexts: Record<TransitionStage, Text> = {
     "O arranque está a demorar mais do que o previsto. Feche o Orvela POS e volte a abri-lo.",
   ],
 };
+/** The page says so by itself, since whatever holds up the start may hold up the service too. */
+const slowStart: Text = [
+  "Le démarrage prend plus de temps que prévu. Une très grande boutique demande quelques minutes. Sinon, redémarrez l’ordinateur ; si cela se répète, contactez l’assistance.",
+  "The start is taking longer than expected. A very large shop needs a few minutes. Otherwise restart the computer; if it happens again, contact support.",
+  "O arranque está a demorar mais do que o previsto. Uma loja muito grande precisa de alguns minutos. Caso contrário, reinicie o computador; se voltar a acontecer, contacte o suporte.",
+];
+const slowStartMs = 90_000;
 const barsLit: Record<TransitionStage, number> = { PREPARING: 1, DATABASE: 2, INTERFACE: 3, READY: 3, ERROR: 1 };
 
 const titles = {
@@ -124,10 +131,18 @@ button {
 <script>
 const statusTexts = ${JSON.stringify(stages)};
 const barsLit = ${JSON.stringify(barsLit)};
+const status = document.querySelector(".status p");
+let slowStart;
+function awaitNextStage() {
+  if (${purpose === "startup"}) slowStart = setTimeout(() => { status.textContent = ${JSON.stringify(t(slowStart))}; }, ${slowStartMs});
+}
+awaitNextStage();
 document.querySelector("button").addEventListener("click", () => window.close());
 window.__setRuntimeStage = (given) => {
   const stage = Object.hasOwn(statusTexts, given) ? given : "PREPARING";
-  document.querySelector(".status p").textContent = statusTexts[stage];
+  status.textContent = statusTexts[stage];
+  clearTimeout(slowStart);
+  if (stage !== "READY" && stage !== "ERROR") awaitNextStage();
   document.body.classList.toggle("error", stage === "ERROR");
   document.querySelectorAll(".bars i").forEach((bar, index) => bar.classList.toggle("lit", index < barsLit[stage]));
 };
