@@ -48,6 +48,18 @@ test.each([
   expect(report).toHaveBeenCalledTimes(2);
 });
 
+test("a computer that wakes after the deadline asks at once", async () => {
+  const report = vi.fn(answer(15 * minuteMs, 60 * minuteMs));
+  startActivityReports(report, () => {});
+  await vi.advanceTimersByTimeAsync(minuteMs);
+  vi.setSystemTime(Date.now() + 10 * minuteMs);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(report).toHaveBeenCalledTimes(1);
+  vi.setSystemTime(Date.now() + 10 * minuteMs);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(report).toHaveBeenCalledTimes(2);
+});
+
 test("signals during a report are dropped, and a stopped run says nothing any more", async () => {
   const { promise, reject } = Promise.withResolvers<never>();
   const report = vi.fn(() => promise);

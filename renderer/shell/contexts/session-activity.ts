@@ -6,6 +6,7 @@ interface Deadlines {
 const quietMs = 15_000;
 const marginMs = 250;
 const unknownDeadlineMs = 60_000;
+const clockCheckMs = 1000;
 
 /**
  * Reports activity to the service at most every 15 seconds, and asks again right after each deadline, so that the
@@ -16,8 +17,22 @@ export function startActivityReports(report: () => Promise<Deadlines>, onRefused
   let askedAt = 0;
   let isAsking = false;
   let isStopped = false;
+  /** When `timer` is to end, by the computer's clock. */
+  let dueAt = Number.POSITIVE_INFINITY;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let waiting: ReturnType<typeof setTimeout> | undefined;
+
+  function askIn(delayMs: number) {
+    clearTimeout(timer);
+    timer = setTimeout(() => signal({ isForced: true }), delayMs);
+    dueAt = Date.now() + delayMs;
+  }
+  // The timer stands still while the computer sleeps.
+  const clockCheck = setInterval(() => {
+    if (Date.now() < dueAt) return;
+    dueAt = Number.POSITIVE_INFINITY;
+    void signal({ isForced: true });
+  }, clockCheckMs);
 
   async function signal({ isForced }: { isForced: boolean }) {
     if (isStopped || isAsking) return;
@@ -32,9 +47,7 @@ export function startActivityReports(report: () => Promise<Deadlines>, onRefused
     isAsking = true;
     try {
       const deadlines = await report();
-      if (isStopped) return;
-      clearTimeout(timer);
-      timer = setTimeout(() => signal({ isForced: true }), delayUntil(deadlines));
+      if (!isStopped) askIn(delayUntil(deadlines));
     } catch (error) {
       if (!isStopped) onRefused(error);
     } finally {
@@ -44,6 +57,7 @@ export function startActivityReports(report: () => Promise<Deadlines>, onRefused
 
   function stop() {
     isStopped = true;
+    clearInterval(clockCheck);
     clearTimeout(timer);
     clearTimeout(waiting);
   }
