@@ -244,6 +244,7 @@ export const table = {
     status: request("backup:status", "nothing"),
     list: request("backup:list", ["token"]),
     create: request("backup:create", ["token"]),
+    latestFailure: request("backup:latestFailure", ["token"]),
     restore: request("backup:restore", ["token", whole]),
     recoveryList: request("backup:recoveryList", "nothing"),
     recoveryRestore: request("backup:recoveryRestore", "payload"),

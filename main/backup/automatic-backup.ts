@@ -7,6 +7,7 @@ import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "../runtime
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { createBackupRecordUnlocked } from "./create.ts";
 import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
+import { makeRoomForShop } from "./retention.ts";
 
 const automaticBackupIntervalMs = 60 * 60 * 1000;
 
@@ -15,7 +16,9 @@ export async function runAutomaticBackupIfNeeded(): Promise<void> {
   // After a damaged database was set aside, a backup of the empty shop would be offered as the newest one.
   if (isSetupRequired()) return;
   await withBackupOperation("backup", async () => {
-    const settings = getDatabaseClient().one("CompanySettings", { storeId: resolveOperationalStore().id });
+    const storeId = resolveOperationalStore().id;
+    await makeRoomForShop(storeId);
+    const settings = getDatabaseClient().one("CompanySettings", { storeId });
     if (!settings?.backupEnabled || isToday(settings.lastAutomaticBackupAt)) return;
     await createBackupRecordUnlocked(null, settings.storeId, { source: "AUTOMATIC" });
     getDatabaseClient().update("CompanySettings", { id: settings.id }, { lastAutomaticBackupAt: now() });

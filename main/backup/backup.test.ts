@@ -3,7 +3,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symli
 import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { dayMs } from "../../shared/days.ts";
-import { canMakeLinks, hasModes, modeOf, refuseRemovalOf } from "../../test/fixtures/file-system.ts";
+import { canMakeLinks, hasModes, limitDiskRoom, modeOf, refuseRemovalOf } from "../../test/fixtures/file-system.ts";
 import { pngDataUrl } from "../../test/fixtures/images.ts";
 import { giveRootCredentials } from "../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
@@ -139,6 +139,10 @@ test("a backup that fails leaves a record, a row in the audit log and no package
     canRestore: false,
     message: "Asset backup non autorisé.",
   });
+  const latestFailure = () => shop.request("backup:latestFailure", { token: shop.token });
+  expect(await latestFailure()).toBe("Asset backup non autorisé.");
+  await create();
+  expect(await latestFailure()).toBeNull();
 });
 
 test("one backup at a time", async () => {
@@ -177,6 +181,25 @@ test("the 30 newest packages stay, and recent pre-restore backups", async () => 
   expect(auditEntries("BACKUP_RETENTION_CLEANED").map(({ metadata }) => metadata)).toEqual([
     { deletedCount: 2, deletedBackupIds: ["old", "oldest"], policy: { keep: 30 } },
   ]);
+});
+
+test("a disk without room for the shop keeps seven automatic backups, and all others", async () => {
+  emptyBackupFolder();
+  const { fileName: model } = await create();
+  for (let age = 1; age <= 12; age++) copyPackage(model, `day-${age}`, age);
+  copyPackage(model, "by-hand", 20, "MANUAL");
+  copyPackage(model, "restore", 20, "PRE_RESTORE");
+  const automatic = () => readdirSync(backups()).filter((name) => name.startsWith("day-"));
+  const gigabyte = 1024 ** 3;
+
+  const disk = limitDiskRoom({ freeBytes: 0.75 * gigabyte, bytesPerFolder: 0.1 * gigabyte });
+  await runAutomaticBackupIfNeeded();
+  expect(automatic()).toHaveLength(9);
+  Object.assign(disk, { freeBytes: 0, bytesPerFolder: 0 });
+  await create();
+  expect(automatic()).toHaveLength(6);
+  expect(readdirSync(backups())).toEqual(expect.arrayContaining(["day-1.backup", "by-hand.backup", "restore.backup"]));
+  expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.policy).toEqual({ keep: 7 });
 });
 
 test.each([

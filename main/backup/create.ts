@@ -1,7 +1,10 @@
 import { randomUUID } from "node:crypto";
 import path from "node:path";
+import type { Row } from "../../schema/tables.ts";
+import { backupTexts } from "../../shared/backups/texts.ts";
 import { requireSettingsPermissions } from "../access/settings/settings.ts";
 import { getDatabaseClient } from "../database/client.ts";
+import { sql } from "../database/layer/index.ts";
 import { AppError } from "../runtime/errors.ts";
 import { ensureRuntimeDirectories } from "../runtime/profile.ts";
 import { storageTroubleOf } from "../runtime/storage-trouble.ts";
@@ -11,16 +14,28 @@ import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
 import { type Attempt, type CreateOptions, choosePackagePath, makePackage } from "./make-package.ts";
 import { type BackupManifest, type BackupPackage, totalSizeBytes } from "./manifest.ts";
 import { withBackupOperation } from "./operation.ts";
-import { runBackupRetention } from "./retention.ts";
+import { makeRoomForShop, runBackupRetention } from "./retention.ts";
 
 export async function createBackup(token: string): Promise<BackupEntry> {
   const context = requireSettingsPermissions(token, "settings.backup.read", "backup.create");
   const { userId, storeId } = context;
   const metadata = backupAuditMetadata({ session: context, backupStatus: "REQUESTED" });
   writeBackupAudit({ action: "BACKUP_CREATE_REQUESTED", storeId, userId, metadata });
-  return withBackupOperation("backup", () =>
-    createBackupRecordUnlocked(userId, storeId, { source: "MANUAL", context }),
-  );
+  return withBackupOperation("backup", async () => {
+    await makeRoomForShop(storeId);
+    return createBackupRecordUnlocked(userId, storeId, { source: "MANUAL", context });
+  });
+}
+
+/** Why the last attempt failed, if the disk was too full to record even that. */
+let unrecordedFailure: string | null = null;
+
+/** Why the last backup failed, for whoever can make another one; null after one that succeeded. */
+export function getLatestBackupFailure(token: string): string | null {
+  requireSettingsPermissions(token, "settings.backup.read", "backup.create");
+  const [latest] = getDatabaseClient().query<Pick<Row<"BackupRecord">, "status" | "message">>(sql`
+    SELECT status, message FROM BackupRecord WHERE message IS NOT ${backupTexts.received} ORDER BY rowid DESC LIMIT 1`);
+  return unrecordedFailure ?? (latest?.status === "FAILED" ? latest.message : null);
 }
 
 /** Call it only within `withBackupOperation`. */
@@ -35,6 +50,7 @@ export async function createBackupRecordUnlocked(
   const made = await makeAndRecord(attempt).catch((error) => {
     throw recordFailure(attempt, error);
   });
+  unrecordedFailure = null;
   await warnOnFailure("backup.audit_failed", "The backup was made, but not written to the audit log.", () =>
     auditCreated(attempt, made.manifest),
   );
@@ -119,6 +135,7 @@ function recordFailure(attempt: Attempt, error: unknown): AppError {
     });
   } catch (recordError) {
     // On a full disk these rows fail too. The user must still get the backup's own error.
+    unrecordedFailure = message;
     void technicalLogger.error({
       category: "backup",
       event: "backup.failure_not_recorded",

@@ -1,15 +1,19 @@
-import { rm } from "node:fs/promises";
+import { statSync } from "node:fs";
+import { rm, statfs } from "node:fs/promises";
 import path from "node:path";
 import { dayMs } from "../../shared/days.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import { now } from "../runtime/clock.ts";
 import { renameWithTransientRetry } from "../runtime/files.ts";
+import { getBackupDirectory, getDatabasePath } from "../runtime/profile.ts";
 import { writeBackupAudit } from "./audit.ts";
 import type { BackupPackage } from "./manifest.ts";
 import { removeIfPossible, scanBackupPackages } from "./packages.ts";
 
 const keptPackages = 30;
+/** So many automatic ones stay however full the disk is. */
+const leastAutomaticPackages = 7;
 /** Pre-restore backups are kept 14 days so that a restore can be undone. */
 const preRestoreRetentionMs = 14 * dayMs;
 
@@ -36,6 +40,33 @@ export async function runBackupRetention({
   for (const found of madeLastFirst(candidates).slice(keptPackages)) {
     if (await removePackage(found.path)) removed.push(found);
   }
+  auditRemoval(storeId, removed, keptPackages);
+}
+
+/**
+ * On a disk that gets short of room for the shop itself, the oldest automatic backups go. Those that somebody made, or
+ * that a restore left, stay.
+ */
+export async function makeRoomForShop(storeId: string): Promise<void> {
+  if (await hasRoomForShop()) return;
+  const automatic = (await scanBackupPackages()).filter(({ manifest }) => manifest.source === "AUTOMATIC");
+  const removed: BackupPackage[] = [];
+  for (const found of madeLastFirst(automatic).slice(leastAutomaticPackages).reverse()) {
+    if (await removePackage(found.path)) removed.push(found);
+    if (await hasRoomForShop()) break;
+  }
+  auditRemoval(storeId, removed, leastAutomaticPackages);
+}
+
+/** The next update copies the database twice, and the next backup once. The rest is for the sales until then. */
+async function hasRoomForShop(): Promise<boolean> {
+  const neededBytes = 3 * statSync(getDatabasePath()).size + 1024 ** 3;
+  // A disk that doesn't tell its room is no reason to remove anything.
+  const disk = await statfs(getBackupDirectory()).catch(() => null);
+  return disk === null || disk.bavail * disk.bsize >= neededBytes;
+}
+
+function auditRemoval(storeId: string, removed: readonly BackupPackage[], keep: number): void {
   if (removed.length === 0) return;
   writeBackupAudit({
     action: "BACKUP_RETENTION_CLEANED",
@@ -43,7 +74,7 @@ export async function runBackupRetention({
     metadata: {
       deletedCount: removed.length,
       deletedBackupIds: removed.map(({ manifest }) => manifest.backupId),
-      policy: { keep: keptPackages },
+      policy: { keep },
     },
   });
 }

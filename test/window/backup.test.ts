@@ -1,5 +1,7 @@
 // The backup page, end to end.
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { getDatabaseClient } from "../../main/database/client.ts";
+import { storageTroubles } from "../../shared/runtime/storage-trouble.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
@@ -8,6 +10,9 @@ import {
   errorLine,
   expectText,
   field,
+  goTo,
+  heading,
+  link,
   openSignedInPage,
   page,
   row,
@@ -30,6 +35,22 @@ test("the settings offer a user who may only restore no way to create a backup",
   });
   await waitForText("Créez une sauvegarde locale avant toute opération sensible.");
   expect(await button("Créer une sauvegarde").count()).toBe(0);
+});
+
+test("whoever may make backups reads on every page that the last one failed, until one succeeds", async () => {
+  const fileName = "orvela-pos-backup-20260301-102030.backup";
+  const message = storageTroubles.full;
+  getDatabaseClient().insert("BackupRecord", { path: "", fileName, status: "FAILED", message });
+  await openSignedInPage(shop, {
+    path: "/settings",
+    permissions: ["settings.read", "settings.backup.read", "backup.create"],
+  });
+  await waitForText("La dernière sauvegarde a échoué. Le disque de l’ordinateur est plein. Libérez de la place");
+  await link("Sauvegarde").click();
+  await heading("Sauvegarde et restauration").waitFor();
+  getDatabaseClient().delete("BackupRecord", { fileName });
+  await goTo("/settings");
+  await expect.poll(() => page.getByText("La dernière sauvegarde a échoué.").count()).toBe(0);
 });
 
 test("a backup is made and restored, in English", async () => {

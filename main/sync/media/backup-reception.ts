@@ -4,6 +4,7 @@ import { existsSync } from "node:fs";
 import { mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { z } from "zod";
+import { backupTexts } from "../../../shared/backups/texts.ts";
 import { wholeNumber } from "../../../shared/untrusted.ts";
 import { isPackageOf } from "../../backup/manifest.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -58,7 +59,7 @@ export const applyBackupChunk: Applier = (event, [packagePath]) => {
     path: packagePath,
     sizeBytes,
     status: "CREATED",
-    message: "Backup reçu depuis API Cloud.",
+    message: backupTexts.received,
     createdAt: new Date(createdAt),
   });
 };

@@ -6,6 +6,7 @@ import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
 import { Questions } from "../kit/index.ts";
 import { NewsWatch } from "../news-watch.tsx";
 import { ActionStack } from "./action-stack.tsx";
+import { BackupNotice } from "./backup-notice.tsx";
 import { type CashPanel, CashPanels } from "./cash-panels.tsx";
 import styles from "./frame.module.css";
 import { LockOverlay } from "./lock-overlay.tsx";
@@ -28,7 +29,7 @@ export function AppShell() {
     <>
       {/* The page is inert behind the lock, or a PIN could be typed in clear text into one of its fields. */}
       <div className={styles.shell} data-frame inert={isSessionLocked}>
-        {isTraining && <TrainingBar />}
+        {isTraining ? <TrainingBar /> : <BackupNotice />}
         {!(hasStack && isMenuHidden) && <Sidebar />}
         <Workspace hasStack={hasStack}>
           {hasStack && (
