@@ -1,4 +1,5 @@
-// Takes the next batch from the outbox. The lease brings its rows back if the process dies before the reply.
+// Takes the next batch from the outbox. Any later run brings its rows back if this one dies before the reply, and once
+// their lease is over the scheduler starts one for them.
 import { randomUUID } from "node:crypto";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { among, is, sql } from "../../database/layer/index.ts";

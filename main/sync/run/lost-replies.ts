@@ -8,7 +8,7 @@ import { appendOnlySyncEventTypes, requiresAggregateConcurrency } from "../contr
 import { createSyncLog } from "../log/sync-log.ts";
 import { imageEventTypes } from "../media/image-payload.ts";
 import { type CheckpointReceipt, confirmCloudAggregateCheckpoint } from "../queue/checkpoints.ts";
-import { expiredClaims, waitingStates } from "../queue/due-rows.ts";
+import { waitingStates } from "../queue/due-rows.ts";
 import { replacedByLaterState, supersede } from "../queue/outbox.ts";
 import { confirmedAt, noClaim, type OutboxRow } from "../queue/rows.ts";
 
@@ -17,13 +17,16 @@ type Claim = Pick<
   "id" | "eventType" | "aggregateType" | "aggregateId" | "createdAt" | "firstFailedAt" | "failureClass"
 >;
 
-/** Sends the events of an interrupted or abandoned push again, except a state that a later one has overtaken. */
-export function recoverExpiredClaims(): void {
+/**
+ * Sends the events of an interrupted push again, except a state that a later one has overtaken. Runs never overlap, so a
+ * claim that a run finds belongs to one that has ended, even if its lease has not: its process is gone.
+ */
+export function recoverInterruptedPushes(): void {
   const db = getDatabaseClient();
   transaction(() => {
     const claims = db.query<Claim>(sql`
       SELECT id, eventType, aggregateType, aggregateId, createdAt, firstFailedAt, failureClass FROM SyncOutbox
-      WHERE ${expiredClaims()}`);
+      WHERE status = 'SYNCING'`);
     // Earlier versions of the application gave an event up after twenty failed pushes.
     const givenUp = { status: "QUARANTINED", failureClass: is({ in: ["NETWORK", "UNKNOWN"] }) } as const;
     let recoveredCount = db.update("SyncOutbox", givenUp, { status: "FAILED", nextRetryAt: null });

@@ -250,7 +250,6 @@ describe("after a push whose outcome is unknown", () => {
     shop.setTime(null);
     await addSupplier("Laiterie");
     await killedDuringPush(false)();
-    later(6);
     await syncNowFromScheduler();
     expect(inCloud()).toEqual(["Moulin", "Laiterie"]);
   });
@@ -273,13 +272,11 @@ describe("after a push whose outcome is unknown", () => {
     ["it died before, and the data changed again", killedDuringPush(false), ["Laiterie"], 2],
     ["it died after the push arrived", killedDuringPush(true), [], 2],
     ["it died after, and the data changed again", killedDuringPush(true), ["Laiterie"], 3],
-  ])("nothing is lost, doubled or in conflict: %s", async (_, interrupt, more, versions) => {
+  ])("at the next run nothing is lost, doubled or in conflict: %s", async (_, interrupt, more, versions) => {
     await addSupplier("Moulin");
     await interrupt();
     for (const name of more) await addSupplier(name);
-    await sync();
-    later(6);
-    expect(await syncNowFromScheduler()).toMatchObject({ success: true, pendingCount: 0, failedCount: 0 });
+    expect(await sync()).toMatchObject({ success: true, pendingCount: 0, failedCount: 0 });
     expect([inCloud(), device.appliedRevision]).toEqual([["Moulin", ...more], String(versions)]);
     expect(db().count("SyncOutbox", { status: is({ notIn: ["SYNCED", "SUPERSEDED"] }) })).toBe(0);
   });

@@ -1,6 +1,6 @@
 // One complete exchange with the cloud: queue the local changes, pull, push one batch, and pull what that caused.
 import { isEnrolmentUnfinished } from "../../../shared/cloud/enrolment-state.ts";
-import { transaction } from "../../database/client.ts";
+import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { convergeEqualConflicts, replaceUnknownVersions } from "../conflicts/convergence.ts";
 import { maskApiUrl } from "../connection/api-url.ts";
@@ -23,7 +23,7 @@ import { ensureV2AggregateBaseline } from "./baseline.ts";
 import { recordCapabilities } from "./capability-resume.ts";
 import { addTotals, catchUpCloudJournal, type JournalCatchUpResult } from "./catch-up.ts";
 import { claimDueRows } from "./claim.ts";
-import { confirmLostReplies, recoverExpiredClaims } from "./lost-replies.ts";
+import { confirmLostReplies, recoverInterruptedPushes } from "./lost-replies.ts";
 import { pushClaimedRows, recordFailedPush, recordFailedUploads } from "./push.ts";
 import { auditRun, blockingCount, type Run, type RunContext, recordRunFailure, resultOf } from "./run-context.ts";
 import { type SyncRunResult, shareSyncRun } from "./single-flight.ts";
@@ -49,8 +49,10 @@ const runSyncSingleFlight = (context: RunContext | null, options: SyncRunOptions
 
 async function runSyncNow(run: Run, options: SyncRunOptions): Promise<SyncRunResult> {
   const { settings, context } = run;
-  recoverExpiredClaims();
+  recoverInterruptedPushes();
   if (context) {
+    // Whoever asks for a run need not wait for the time of the next try.
+    getDatabaseClient().update("SyncOutbox", { status: "FAILED" }, { nextRetryAt: null });
     auditRun(run, "cloud_api.sync_requested", { status: statusFromSettings(settings), queueCounts: queueCounts() });
   }
   if (!settings.enabled) return skipDisabled(run);
