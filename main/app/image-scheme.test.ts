@@ -2,7 +2,7 @@ import { writeFileSync } from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { storeLogoAddress } from "../../shared/printing/receipt-logo.ts";
-import { hugePng } from "../../test/fixtures/images.ts";
+import { hugeBitmap, hugePng, png } from "../../test/fixtures/images.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
 import { registerCatalogImageProtocol } from "./image-scheme.ts";
 
@@ -14,14 +14,17 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 test("shows the shop's images and nothing else", async () => {
-  writeFileSync(path.join(shop.dataDirectory, "data", "product-images", "café 1.JPG"), "picture");
+  const folder = path.join(shop.dataDirectory, "data", "product-images");
+  writeFileSync(path.join(folder, "café 1.JPG"), png("picture"));
   const address = (file: string) => `orvela-pos-image://local/${encodeURIComponent(file)}`;
   const shown = await shop.desktop.image(address("product-images/café 1.JPG"));
   expect(shown).toMatchObject({ status: 200, headers: { "content-type": "image/jpeg" } });
-  expect(String(shown.body)).toBe("picture");
-  writeFileSync(path.join(shop.dataDirectory, "data", "product-images", "huge.png"), hugePng);
+  expect(shown.body).toEqual(png("picture"));
+  writeFileSync(path.join(folder, "huge.png"), hugePng);
+  writeFileSync(path.join(folder, "bitmap.png"), hugeBitmap);
   const refused = [
     "product-images/huge.png",
+    "product-images/bitmap.png",
     "product-images/../orvela-pos.db",
     "/etc/hostname",
     "product-images",

@@ -3,7 +3,7 @@
 import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
-import { bytesOf, hasTooManyPixels } from "../../shared/catalog/image-pixels.ts";
+import { bytesOf, mayBeDrawn } from "../../shared/catalog/image-pixels.ts";
 import { storeLogoAddress } from "../../shared/printing/receipt-logo.ts";
 import { resolveOperationalStore } from "../access/operational-store.ts";
 import { getSettingsForStore } from "../access/settings/settings.ts";
@@ -36,7 +36,7 @@ async function answerImage(address: string): Promise<ImageAnswer> {
     const contentType = mimeTypes[path.extname(file).toLowerCase()] ?? "application/octet-stream";
     const body = await readFile(file);
     // A restored backup brings its images as files.
-    if (hasTooManyPixels(bytesOf(body))) return notFound;
+    if (!mayBeDrawn(bytesOf(body))) return notFound;
     return { status: 200, headers: { "cache-control": "public, max-age=86400", "content-type": contentType }, body };
   } catch {
     return notFound;

@@ -61,7 +61,9 @@ test.each([
   [null, null],
   ["   ", null],
   [" HTTPS://shop.example/a.png ", "HTTPS://shop.example/a.png"],
-  ["data:image/png;base64,AA", "data:image/png;base64,AA"],
+  ["data:image/png;base64,iVBORw0KGgo=", "data:image/png;base64,iVBORw0KGgo="],
+  ["data:image/png;base64,Qk0AAAAA", null],
+  ["data:image/svg+xml,%3Csvg/%3E", null],
   ["data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAWdgAAFnY", null],
   ["C:\\Mes images\\riz.png", "orvela-pos-image://local/C%3A%2FMes%20images%2Friz.png"],
 ])("localImageSrc(%j)", (path, source) => {

@@ -1,4 +1,4 @@
-import { bytesOfDataUrl, hasTooManyPixels } from "../../shared/catalog/image-pixels.ts";
+import { isDrawableDataUrl } from "../../shared/catalog/image-pixels.ts";
 import { currencyFormat, widenBlanks } from "../../shared/money.ts";
 import { dateLocaleForLanguage, localeForLanguage, type ParameterValues } from "../../shared/translations/index.ts";
 import { readStoredLanguage } from "./language.ts";
@@ -101,7 +101,7 @@ export function localImageSrc(imagePath: string | null | undefined): string | nu
   const path = imagePath?.trim();
   if (!path) return null;
   // A restored database may hold such an image in place of its path.
-  if (/^data:/i.test(path)) return hasTooManyPixels(bytesOfDataUrl(path)) ? null : path;
+  if (/^data:/i.test(path)) return isDrawableDataUrl(path) ? path : null;
   if (/^(orvela-pos-image:|https?:\/\/)/i.test(path)) return path;
   return catalogImageProtocolUrl + encodeURIComponent(path.replaceAll("\\", "/"));
 }

@@ -1,5 +1,6 @@
 // How many pixels an image has. A file of a few kilobytes can unfold to gigabytes, and would freeze every page that shows
 // it. Only the headers are read, in each of the four formats.
+import { type ImageType, imageTypes } from "./image-limits.ts";
 
 /**
  * Ordinary cameras take up to 51 million. A browser decodes images up to this size beside the page, but with a page full
@@ -13,18 +14,47 @@ type ByteAt = (index: number) => number;
 /** Headers have far fewer parts, padding included. An image with more is refused rather than searched for long. */
 const maxParts = 100_000;
 
+const textAt = (byteAt: ByteAt, at: number, length: number): string =>
+  String.fromCharCode(...Array.from({ length }, (_, index) => byteAt(at + index)));
+
+const signatures: Record<ImageType, (head: string) => boolean> = {
+  "image/png": (head) => head.startsWith("\x89PNG\r\n\x1a\n"),
+  "image/jpeg": (head) => head.startsWith("\xff\xd8\xff"),
+  "image/webp": (head) => /^RIFF.{4}WEBP/s.test(head),
+  "image/gif": (head) => /^GIF8[79]a/.test(head),
+};
+
+/** What the first bytes say, whatever the file is called. Null if it is none of the four formats. */
+export function imageTypeOf(byteAt: ByteAt): ImageType | null {
+  const head = textAt(byteAt, 0, 12);
+  return imageTypes.find((type) => signatures[type](head)) ?? null;
+}
+
 /** Null if it is none of the four formats, and not a number if the file ends too early to be shown. */
 export function pixelCount(byteAt: ByteAt): number | null {
-  const text = (at: number, length: number) =>
-    String.fromCharCode(...Array.from({ length }, (_, index) => byteAt(at + index)));
-  if (text(0, 8) === "\x89PNG\r\n\x1a\n") return bigEndian(byteAt, 16, 4) * bigEndian(byteAt, 20, 4);
-  if (text(0, 3) === "\xff\xd8\xff") return jpegPixels(byteAt);
-  if (/^GIF8[79]a$/.test(text(0, 6))) return gifPixels(byteAt);
-  if (text(0, 4) === "RIFF" && text(8, 4) === "WEBP") return webpPixels(byteAt, text(12, 4));
-  return null;
+  switch (imageTypeOf(byteAt)) {
+    case "image/png":
+      return bigEndian(byteAt, 16, 4) * bigEndian(byteAt, 20, 4);
+    case "image/jpeg":
+      return jpegPixels(byteAt);
+    case "image/webp":
+      return webpPixels(byteAt, textAt(byteAt, 12, 4));
+    case "image/gif":
+      return gifPixels(byteAt);
+    case null:
+      return null;
+  }
 }
 
 export const hasTooManyPixels = (byteAt: ByteAt): boolean => (pixelCount(byteAt) ?? 0) > maxImagePixels;
+
+/** A browser goes by the content, and would also draw formats whose size nobody has looked at. */
+export const mayBeDrawn = (byteAt: ByteAt): boolean => pixelCount(byteAt) !== null && !hasTooManyPixels(byteAt);
+
+const imageDataUrl = /^data:image\/(png|jpg|jpeg|webp|gif);base64,[a-z0-9+/=\s]+$/i;
+
+export const isDrawableDataUrl = (text: string): boolean =>
+  imageDataUrl.test(text) && mayBeDrawn(bytesOfDataUrl(text.replaceAll(/\s/g, "")));
 
 export const bytesOf =
   (bytes: Uint8Array): ByteAt =>

@@ -6,7 +6,8 @@ test.each([
   ["\\\\serveur\\logos\\a.png", "file://serveur/logos/a.png"],
   ["/home/shop/é?.png", "file:///home/shop/%C3%A9%3F.png"],
   [" FILE:///logo.png ", "FILE:///logo.png"],
-  ["data:image/png;base64,AAAA\nBBBB", "data:image/png;base64,AAAA\nBBBB"],
+  ["data:image/png;base64,iVBORw0K\nGgo=", "data:image/png;base64,iVBORw0K\nGgo="],
+  ["data:image/png;base64,Qk0AAAAA", null],
   ["data:image/svg+xml;base64,AAAA", null],
   ["HTTPS://example.com/logo.png", null],
   ["logo.png", null],
@@ -21,7 +22,7 @@ test.each([
   ["/other.png", "/logo.png", null],
   [null, "/logo.png", null],
   ["https://example.com/logo.png", "https://example.com/logo.png", null],
-  ["data:image/png;base64,AAAA", null, "data:image/png;base64,AAAA"],
+  ["data:image/png;base64,iVBORw0KGgo=", null, "data:image/png;base64,iVBORw0KGgo="],
 ])("the preview of %j, with %j saved, shows %j", (logoPath, savedLogoPath, source) => {
   expect(previewLogoSrc(logoPath, savedLogoPath)).toBe(source);
 });

@@ -1,15 +1,12 @@
-import { bytesOfDataUrl, hasTooManyPixels } from "../catalog/image-pixels.ts";
+import { isDrawableDataUrl } from "../catalog/image-pixels.ts";
 
-const allowedDataImagePattern = /^data:image\/(png|jpg|jpeg|webp|gif);base64,[a-z0-9+/=\s]+$/i;
 const remoteUrlPattern = /^https?:\/\//i;
 
 /** Returns the logo source that a receipt may embed: a data URL or a local file, never a remote address. */
 export function receiptLogoSrcFromPath(logoPath: string | null | undefined): string | null {
   const source = logoPath?.trim();
   if (!source) return null;
-  if (allowedDataImagePattern.test(source)) {
-    return hasTooManyPixels(bytesOfDataUrl(source.replaceAll(/\s/g, ""))) ? null : source;
-  }
+  if (/^data:/i.test(source)) return isDrawableDataUrl(source) ? source : null;
   if (remoteUrlPattern.test(source)) return null;
   if (/^file:\/\//i.test(source)) return source;
   const path = source.replaceAll("\\", "/");
@@ -30,7 +27,7 @@ export const storeLogoAddress = "orvela-pos-image://store-logo/";
 /** The logo of a preview in the interface. A file can be shown only once its path is saved. */
 export function previewLogoSrc(logoPath: string | null, savedLogoPath: string | null): string | null {
   const source = receiptLogoSrcFromPath(logoPath);
-  if (source !== null && allowedDataImagePattern.test(source)) return source;
+  if (source !== null && /^data:/i.test(source)) return source;
   const path = logoPath?.trim();
   return path && path === savedLogoPath && !remoteUrlPattern.test(path) ? storeLogoAddress : null;
 }

@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { fillShop } from "../../scripts/fill-shop.ts";
-import { hugePng, onePixel } from "../fixtures/images.ts";
+import { hugeBitmap, hugePng, onePixel } from "../fixtures/images.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
@@ -77,6 +77,8 @@ test("finds a product by name, code and filter, and changes what it costs", asyn
   await field("Régime fiscal").selectOption("Exonéré");
   await field("Choisir une image").setInputFiles({ name: "huge.png", mimeType: "image/png", buffer: hugePng });
   await page.getByText("L’image dépasse la limite de 52 millions de pixels.").waitFor();
+  await field("Choisir une image").setInputFiles({ name: "map.png", mimeType: "image/png", buffer: hugeBitmap });
+  await page.getByText("Choisissez une image PNG, JPG, WebP ou GIF.").waitFor();
   await field("Choisir une image").setInputFiles(picture);
   await button("Retirer").waitFor();
   await page.keyboard.press("Enter");

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
-import { hugePng } from "../../../test/fixtures/images.ts";
+import { hugeBitmap, hugePng, png } from "../../../test/fixtures/images.ts";
 import { nameHere } from "../../runtime/named-places.ts";
 import { getDataDirectory, getProductImageDirectory } from "../../runtime/profile.ts";
 import { resolveReceiptLogoSrc } from "./receipt-logo.ts";
@@ -19,11 +19,11 @@ function logoFile(name: string, bytes: Uint8Array): string {
 
 test.each([
   ["content over name.png", jpeg, "image/jpeg"],
-  ["by name.WEBP", Buffer.from("?"), "image/webp"],
-  ["largest.png", Buffer.alloc(twoMebibytes), "image/png"],
+  ["largest.png", Buffer.concat([png(""), Buffer.alloc(twoMebibytes - png("").length)]), "image/png"],
   ["too large.png", Buffer.alloc(twoMebibytes + 1), null],
   ["empty.png", Buffer.alloc(0), null],
   ["too many pixels.png", hugePng, null],
+  ["another format.png", hugeBitmap, null],
   ["unknown.svg", Buffer.from("<svg/>"), null],
 ])("the file %s", async (name, bytes, type) => {
   const source = await resolveReceiptLogoSrc(logoFile(name, bytes));

@@ -2,7 +2,7 @@
 import { readFile, stat } from "node:fs/promises";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
-import { bytesOf, hasTooManyPixels } from "../../../shared/catalog/image-pixels.ts";
+import { bytesOf, imageTypeOf, mayBeDrawn } from "../../../shared/catalog/image-pixels.ts";
 import { receiptLogoSrcFromPath } from "../../../shared/printing/receipt-logo.ts";
 import { managedAbsolutePath } from "../../catalog/images/image-files.ts";
 import { isNamedHere } from "../../runtime/named-places.ts";
@@ -18,7 +18,7 @@ export async function resolveReceiptLogoSrc(logoPath: string | null): Promise<st
   if (source === null) return null;
   if (/^data:/i.test(source)) return source.length <= 2 * maxLogoBytes ? source : null;
   const file = localFilePath(location);
-  if (file === null) return source;
+  if (file === null) return null;
   // Windows signs in to the computer that such a path names, so a restored database must not choose it.
   if (/^[\\/]{2}/.test(file) && !isNamedHere(setting)) return null;
   return readAsDataUrl(file).catch(() => null);
@@ -37,24 +37,6 @@ async function readAsDataUrl(file: string): Promise<string | null> {
   const status = await stat(file);
   if (!status.isFile() || status.size === 0 || status.size > maxLogoBytes) return null;
   const bytes = await readFile(file);
-  if (hasTooManyPixels(bytesOf(bytes))) return null;
-  const type = detectImageMime(bytes, file);
-  return type && `data:${type};base64,${bytes.toString("base64")}`;
-}
-
-const imageTypes = [
-  { type: "image/png", signature: /^\x89PNG.{4}/s, extensions: [".png"] },
-  { type: "image/jpeg", signature: /^\xff\xd8\xff/, extensions: [".jpg", ".jpeg"] },
-  { type: "image/gif", signature: /^GIF8.{2}/s, extensions: [".gif"] },
-  { type: "image/webp", signature: /^RIFF.{4}WEBP/s, extensions: [".webp"] },
-];
-
-/** By content first, then by name. */
-function detectImageMime(bytes: Buffer, file: string): string | null {
-  const head = bytes.toString("latin1", 0, 12);
-  const extension = path.extname(file).toLowerCase();
-  const found =
-    imageTypes.find(({ signature }) => signature.test(head)) ??
-    imageTypes.find(({ extensions }) => extensions.includes(extension));
-  return found?.type ?? null;
+  const byteAt = bytesOf(bytes);
+  return mayBeDrawn(byteAt) ? `data:${imageTypeOf(byteAt)};base64,${bytes.toString("base64")}` : null;
 }

@@ -4,6 +4,7 @@ import { mkdir, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { bytesOf, imageTypeOf } from "../../../shared/catalog/image-pixels.ts";
 import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { privateDirectory } from "../../runtime/files.ts";
@@ -16,14 +17,7 @@ import { enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { type CloudLink, cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { exchange } from "../transport/http.ts";
 import { isConfirmed } from "../transport/reply.ts";
-import {
-  type CloudImageAsset,
-  contentTypeOf,
-  dataUrlOf,
-  isImageEventType,
-  onlyRowOf,
-  parseCloudImageAsset,
-} from "./image-payload.ts";
+import { type CloudImageAsset, dataUrlOf, isImageEventType, onlyRowOf, parseCloudImageAsset } from "./image-payload.ts";
 
 interface Item {
   eventType: string;
@@ -109,7 +103,7 @@ async function downloadAsset(link: CloudLink, asset: CloudImageAsset): Promise<B
   if (bytes instanceof AppError) throw bytes;
   if (
     bytes.length !== asset.sizeBytes ||
-    contentTypeOf(bytes) !== asset.contentType ||
+    imageTypeOf(bytesOf(bytes)) !== asset.contentType ||
     sha256(bytes) !== asset.sha256
   ) {
     throw invalidDownload("L’image R2 a échoué la vérification de taille, type ou SHA-256.");

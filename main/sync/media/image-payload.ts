@@ -1,7 +1,8 @@
 // An image event has one row. On this workstation the row holds the image as a data URL (`imageData`). On the wire it
 // names an asset of the cloud's storage (`asset`).
 import { z } from "zod";
-import { maxImageBytes } from "../../../shared/catalog/image-limits.ts";
+import { imageTypes, maxImageBytes } from "../../../shared/catalog/image-limits.ts";
+import { bytesOf, imageTypeOf } from "../../../shared/catalog/image-pixels.ts";
 import { hashValue, isRecord, type JsonObject, readJson } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { sha256 } from "../contract/digests.ts";
@@ -11,20 +12,6 @@ export type ImageEventType = (typeof imageEventTypes)[number];
 
 export const isImageEventType = (type: string): type is ImageEventType => imageEventTypes.some((one) => one === type);
 
-const contentTypes = ["image/png", "image/jpeg", "image/webp", "image/gif"] as const;
-type ContentType = (typeof contentTypes)[number];
-
-const signatures: Record<ContentType, (head: string) => boolean> = {
-  "image/png": (head) => head.startsWith("\x89PNG\r\n\x1a\n"),
-  "image/jpeg": (head) => head.startsWith("\xff\xd8\xff"),
-  "image/webp": (head) => /^RIFF.{4}WEBP/s.test(head),
-  "image/gif": (head) => /^GIF8[79]a/.test(head),
-};
-
-/** What the first bytes say that the image is. */
-export const contentTypeOf = (bytes: Buffer): ContentType | null =>
-  contentTypes.find((type) => signatures[type](bytes.toString("latin1", 0, 12))) ?? null;
-
 export const dataUrlOf = (contentType: string, bytes: Buffer): string =>
   `data:${contentType};base64,${bytes.toString("base64")}`;
 
@@ -32,7 +19,7 @@ const text = z.string().trim();
 const assetSchema = z.object({
   assetId: text.regex(/^asset_[0-9a-f]{32}$/),
   sha256: text.toLowerCase().regex(/^[0-9a-f]{64}$/),
-  contentType: text.toLowerCase().pipe(z.enum(contentTypes)),
+  contentType: text.toLowerCase().pipe(z.enum(imageTypes)),
   sizeBytes: z.int().min(1).max(maxImageBytes),
 });
 export type CloudImageAsset = z.output<typeof assetSchema>;
@@ -48,7 +35,7 @@ function readDataUrl(imageData: string): { declaredType: string; bytes: Buffer }
 /** The bytes of an inline image, and what the cloud is told about them. */
 export function decodeSyncImageData(imageData: string): { bytes: Buffer; metadata: Omit<CloudImageAsset, "assetId"> } {
   const image = readDataUrl(imageData);
-  const contentType = contentTypes.find((type) => type === image?.declaredType);
+  const contentType = imageTypes.find((type) => type === image?.declaredType);
   if (!image || !contentType) {
     throw new AppError(
       "SYNC_IMAGE_INVALID",
@@ -59,7 +46,7 @@ export function decodeSyncImageData(imageData: string): { bytes: Buffer; metadat
   if (bytes.length === 0 || bytes.length > maxImageBytes) {
     throw new AppError("SYNC_IMAGE_TOO_LARGE", "Image à synchroniser trop lourde. Limite: 5 Mo.");
   }
-  if (contentTypeOf(bytes) !== contentType) {
+  if (imageTypeOf(bytesOf(bytes)) !== contentType) {
     throw new AppError("SYNC_IMAGE_SIGNATURE_INVALID", "Le contenu de l’image ne correspond pas à son type MIME.");
   }
   return { bytes, metadata: { sha256: sha256(bytes), contentType, sizeBytes: bytes.length } };

@@ -3,10 +3,11 @@
 import type { Stats } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { maxImageBytes } from "../../../shared/catalog/image-limits.ts";
+import { bytesOf, imageTypeOf } from "../../../shared/catalog/image-pixels.ts";
 import { managedAbsolutePath, resolveCatalogImagePath } from "../../catalog/images/image-files.ts";
 import { isNamedHere } from "../../runtime/named-places.ts";
 import { sha256File } from "./file-digests.ts";
-import { contentTypeOf, dataUrlOf, fingerprintOfDigest, noImage } from "./image-payload.ts";
+import { dataUrlOf, fingerprintOfDigest, noImage } from "./image-payload.ts";
 
 async function readImage<T>(storedPath: string, read: (file: string, status: Stats) => Promise<T>): Promise<T | null> {
   const file =
@@ -30,6 +31,6 @@ export async function storedImageFingerprint(storedPath: string | null): Promise
 export async function fileDataUrl(storedPath: string): Promise<string | null> {
   if (!/\.(png|jpe?g|webp|gif)$/i.test(storedPath)) return null;
   const bytes = await readImage(storedPath, (file) => readFile(file));
-  const contentType = bytes && contentTypeOf(bytes);
+  const contentType = bytes && imageTypeOf(bytesOf(bytes));
   return contentType && dataUrlOf(contentType, bytes);
 }

@@ -74,6 +74,6 @@ export function readServiceForm(
 }
 
 export function imageFault({ type, size }: Pick<File, "type" | "size">): LabelKey | null {
-  if (!imageTypes.includes(type)) return "services.imageInvalid";
+  if (!imageTypes.some((one) => one === type)) return "services.imageInvalid";
   return size > maxImageBytes ? "services.imageTooLarge" : null;
 }

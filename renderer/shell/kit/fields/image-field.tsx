@@ -1,7 +1,7 @@
 import { ImageIcon, Trash2 } from "lucide-react";
 import { type ChangeEvent, type ReactNode, useId, useRef, useState } from "react";
 import { imageTypes } from "../../../../shared/catalog/image-limits.ts";
-import { bytesOfDataUrl, hasTooManyPixels } from "../../../../shared/catalog/image-pixels.ts";
+import { bytesOfDataUrl, hasTooManyPixels, imageTypeOf } from "../../../../shared/catalog/image-pixels.ts";
 import { useI18n } from "../../contexts/i18n.tsx";
 import { Button } from "../actions/button.tsx";
 import { Thumb } from "../lists/thumb.tsx";
@@ -47,12 +47,12 @@ export function ImageField({
   const errorId = useId();
   const input = useRef<HTMLInputElement>(null);
   const newestFile = useRef<File | null>(null);
-  const [hasHugeFile, setHasHugeFile] = useState(false);
-  const error = givenError ?? (hasHugeFile && t("common.hugeImage"));
+  const [problem, setProblem] = useState<"common.hugeImage" | "services.imageInvalid" | null>(null);
+  const error = givenError ?? (problem && t(problem));
 
   /** A read of any other file ends without effect. */
   function waitFor(file: File | null) {
-    setHasHugeFile(false);
+    setProblem(null);
     newestFile.current = file;
     onReading?.(file !== null);
   }
@@ -68,8 +68,9 @@ export function ImageField({
     if (newestFile.current !== file) return;
     waitFor(null);
     if (dataUrl === null) onUnreadable?.();
+    else if (!imageTypeOf(bytesOfDataUrl(dataUrl))) setProblem("services.imageInvalid");
     // The page would freeze while it draws such an image.
-    else if (hasTooManyPixels(bytesOfDataUrl(dataUrl))) setHasHugeFile(true);
+    else if (hasTooManyPixels(bytesOfDataUrl(dataUrl))) setProblem("common.hugeImage");
     else onImage(dataUrl, file);
   }
 
