@@ -10,6 +10,7 @@ import { getSettingsForStore } from "../access/settings/settings.ts";
 import { isManagedCatalogImagePath, resolveCatalogImagePath } from "../catalog/images/image-files.ts";
 import { getDesktop, type ImageAnswer } from "../desktop/desktop.ts";
 import { resolveReceiptLogoSrc } from "../printing/receipts/receipt-logo.ts";
+import { isOrdinaryFile } from "../runtime/files.ts";
 
 const mimeTypes: Record<string, string> = {
   ".gif": "image/gif",
@@ -33,6 +34,7 @@ async function answerImage(address: string): Promise<ImageAnswer> {
   const file = resolveProtocolImagePath(address);
   if (!file || !isManagedCatalogImagePath(file)) return notFound;
   try {
+    if (!isOrdinaryFile(file)) return notFound;
     const contentType = mimeTypes[path.extname(file).toLowerCase()] ?? "application/octet-stream";
     const body = await readFile(file);
     // A restored backup brings its images as files.

@@ -3,7 +3,14 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symli
 import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { dayMs } from "../../shared/days.ts";
-import { canMakeLinks, hasModes, limitDiskRoom, modeOf, refuseRemovalOf } from "../../test/fixtures/file-system.ts";
+import {
+  canMakeLinks,
+  hasModes,
+  limitDiskRoom,
+  makeNamedPipe,
+  modeOf,
+  refuseRemovalOf,
+} from "../../test/fixtures/file-system.ts";
 import { pngDataUrl } from "../../test/fixtures/images.ts";
 import { giveRootCredentials } from "../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
@@ -104,6 +111,27 @@ test("the list merges the backup records with the packages on disk", async () =>
   await expect(request("settings.backup.read")).rejects.toThrow("FORBIDDEN: Permission insuffisante.");
   await expect(request("backup.create")).rejects.toThrow("FORBIDDEN: ");
   expect(await request("settings.backup.read", "backup.restore")).toHaveLength(3);
+});
+
+test("what is no ordinary file holds up neither the list nor a backup", async () => {
+  emptyBackupFolder();
+  getDatabaseClient().delete("BackupRecord", {});
+  const whole = await create();
+  const packageWithout = (fileName: string, name: string) => {
+    cpSync(path.join(backups(), whole.fileName), path.join(backups(), name), { recursive: true });
+    rmSync(path.join(backups(), name, fileName));
+    return path.join(backups(), name, fileName);
+  };
+  makeNamedPipe(packageWithout("manifest.json", "pipe.backup"));
+  makeNamedPipe(packageWithout("orvela-pos.db", "no-database.backup"));
+  mkdirSync(packageWithout("manifest.json", "folder.backup"));
+  const pipe = path.join(images(), "pipe.png");
+  makeNamedPipe(pipe);
+  onTestFinished(() => rmSync(pipe, { force: true }));
+
+  const next = await create();
+  expect(readManifest(next.fileName).assets.map(({ relativePath }) => relativePath)).not.toContain("pipe.png");
+  expect((await list()).map(({ id }) => id).toSorted()).toEqual([whole.id, next.id].toSorted());
 });
 
 test("a backup that can be restored is listed behind any number of failed ones", async () => {

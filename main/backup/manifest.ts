@@ -1,9 +1,10 @@
 // The manifest lists the files of a backup package.
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import path from "node:path";
 import { z } from "zod";
 import { readJson } from "../../shared/untrusted.ts";
 import { AppError } from "../runtime/errors.ts";
+import { isOrdinaryFile } from "../runtime/files.ts";
 
 export const packageSuffix = ".backup";
 export const packagedDatabase = "orvela-pos.db";
@@ -56,12 +57,17 @@ export const newManifest = (content: Omit<BackupManifest, "format" | "formatVers
 
 export const manifestPath = (packagePath: string): string => path.join(packagePath, "manifest.json");
 
-export const readManifest = (packagePath: string): BackupManifest =>
-  validateManifestShape(JSON.parse(readFileSync(manifestPath(packagePath), "utf8")));
+const invalidManifest = () => new AppError("BACKUP_INVALID", "Manifest backup invalide.");
+
+export function readManifest(packagePath: string): BackupManifest {
+  const file = manifestPath(packagePath);
+  if (!isOrdinaryFile(file)) throw invalidManifest();
+  return validateManifestShape(JSON.parse(readFileSync(file, "utf8")));
+}
 
 /** A first look at a package from elsewhere. Its files are checked before a restore. */
 export function isPackageOf(packagePath: string, backupId: string): boolean {
-  if (![manifestPath(packagePath), path.join(packagePath, packagedDatabase)].every(existsSync)) return false;
+  if (![manifestPath(packagePath), path.join(packagePath, packagedDatabase)].every(isOrdinaryFile)) return false;
   const head = manifestSchema.pick({ format: true, formatVersion: true, backupId: true });
   return head.safeParse(readJson(readFileSync(manifestPath(packagePath), "utf8"))).data?.backupId === backupId;
 }
@@ -73,7 +79,7 @@ function validateManifestShape(manifest: unknown): BackupManifest {
     ({ path: [field] }) => field === "format" || field === "formatVersion",
   );
   if (isOfOtherFormat) throw new AppError("BACKUP_INCOMPATIBLE", "Format backup incompatible.");
-  throw new AppError("BACKUP_INVALID", "Manifest backup invalide.");
+  throw invalidManifest();
 }
 
 /** Only images and the promotion code key are allowed, and no path may lead out of the package. */

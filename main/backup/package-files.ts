@@ -15,7 +15,7 @@ import {
 import path from "node:path";
 import { type Connection, withDatabase } from "../database/connection.ts";
 import { AppError } from "../runtime/errors.ts";
-import { lstatIfExists } from "../runtime/files.ts";
+import { isOrdinaryFile, lstatIfExists } from "../runtime/files.ts";
 import {
   type BackupPackage,
   isAllowedAssetPath,
@@ -46,7 +46,7 @@ export function copyData(source: DataFiles, folder: string): { database: Content
   flush(database);
   mkdirSync(path.join(folder, "assets"));
   if (lstatIfExists(source.images)) copyFolder(source.images, path.join(folder, packagedImages));
-  if (lstatIfExists(source.key)) copyFile(source.key, path.join(folder, packagedKey));
+  if (isOrdinaryFile(source.key)) copyFile(source.key, path.join(folder, packagedKey));
   const assets = listFiles(folder, "assets").filter(isAllowedAssetPath).sort();
   return {
     database: contentOf(database),
@@ -142,8 +142,9 @@ function copyFolder(from: string, to: string): void {
   mkdirSync(to, { recursive: true });
   for (const entry of readdirSync(from, { withFileTypes: true })) {
     refuseLink(entry);
-    const copy = entry.isDirectory() ? copyFolder : copyFile;
-    copy(path.join(from, entry.name), path.join(to, entry.name));
+    const [original, copy] = [path.join(from, entry.name), path.join(to, entry.name)];
+    if (entry.isDirectory()) copyFolder(original, copy);
+    else if (entry.isFile()) copyFile(original, copy);
   }
 }
 

@@ -1,7 +1,7 @@
 // Short secrets encrypted under a key file of this workstation, so that a copy of the database does not reveal them.
 import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
-import { durableRename, durableWrite } from "./files.ts";
+import { durableRename, durableWrite, isOrdinaryFile } from "./files.ts";
 import { ensureRuntimeDirectories } from "./profile.ts";
 
 const version = "v1";
@@ -31,7 +31,7 @@ export function decryptText(payload: string, key: Uint8Array, subject: string): 
 export const loadKeyFile = (file: string): Buffer => readKey(file) ?? makeKey(file);
 
 function readKey(file: string): Buffer | null {
-  if (!existsSync(file)) return null;
+  if (!isOrdinaryFile(file)) return null;
   const key = Buffer.from(readFileSync(file, "utf8").trim(), "base64");
   return key.length === keyBytes ? key : null;
 }

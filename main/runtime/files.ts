@@ -1,11 +1,27 @@
 // File helpers. The functions named "durable" survive a power cut.
 import { randomUUID } from "node:crypto";
-import { closeSync, fsyncSync, lstatSync, openSync, renameSync, rmSync, type Stats, writeFileSync } from "node:fs";
+import {
+  closeSync,
+  fsyncSync,
+  lstatSync,
+  openSync,
+  renameSync,
+  rmSync,
+  type Stats,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 
 /** Like `lstat`, but returns undefined if the path does not exist. */
 export const lstatIfExists = (file: string): Stats | undefined => lstatSync(file, { throwIfNoEntry: false });
+
+/**
+ * Whether there is something to read, itself or through a link. Reading a named pipe blocks a thread for ever, so ask
+ * before you read what a person may have put there.
+ */
+export const isOrdinaryFile = (file: string): boolean => statSync(file, { throwIfNoEntry: false })?.isFile() ?? false;
 
 /** Whether the path is inside the folder, at any depth. The folder itself is not. */
 export function isInside(file: string, folder: string): boolean {

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
@@ -265,6 +265,14 @@ test("a backup that the till may not send gives the scheduler nothing to do, and
   Object.assign(device ?? {}, { capabilities: ["*"] });
   while ((await probeScheduledCloudSync(ensureLocalSettings(), true)).shouldSync) await syncNowFromScheduler();
   expect([new Set(chunks()), chunks().length > 10]).toEqual([new Set(["SYNCED"]), true]);
+});
+
+test("a newest backup without a readable manifest does not stop the synchronisation", async () => {
+  const { fileName } = await shop.request("backup:create", { token: shop.token });
+  const manifest = path.join(getBackupDirectory(), fileName, "manifest.json");
+  rmSync(manifest);
+  mkdirSync(manifest);
+  expect((await sync()).success).toBe(true);
 });
 
 describe("a received backup", () => {
