@@ -68,6 +68,20 @@ export function applicationErrorCode(error: unknown): string | null {
 /** The user's role does not allow the request. */
 export const isForbidden = (error: unknown): boolean => applicationErrorCode(error) === "FORBIDDEN";
 
+/** What was asked for is gone, or may no longer be read: asking again changes nothing. */
+export const isLastingRefusal = (error: unknown): boolean =>
+  /(^FORBIDDEN|NOT_FOUND)$/.test(applicationErrorCode(error) ?? "");
+
+/** For a page that reads again by itself: a lasting refusal is an answer, and any other failure is thrown. */
+export async function answerOrRefusal<Data>(reading: Promise<Data>): Promise<{ data: Data } | { refusal: unknown }> {
+  try {
+    return { data: await reading };
+  } catch (refusal) {
+    if (isLastingRefusal(refusal)) return { refusal };
+    throw refusal;
+  }
+}
+
 /** The till is locked, or has just locked itself. */
 export const isRefusedByLock = (error: unknown): boolean => applicationErrorCode(error) === "SESSION_LOCKED";
 

@@ -93,7 +93,7 @@ test("steps back from a page that has become empty, and a saved service keeps it
   expect(productNamed("Copie Z")).toMatchObject({ ...codes, active: false });
 });
 
-test("grows a branch, asks before typed changes are lost, and closes a category that the search hides", async () => {
+test("grows a branch, and asks before typed changes are lost", async () => {
   insertProduct({ name: "Soda", categoryId: addCategory("Boissons") });
   await openSignedInPage(shop, { path: "/categories", touch: false });
   await button("Ajouter une sous-catégorie", treeItem("Boissons")).click();
@@ -116,8 +116,8 @@ test("grows a branch, asks before typed changes are lost, and closes a category 
   await waitForText("Cette catégorie se trouve sous « Boissons »");
 
   await searchField().fill("BOIS");
-  await waitForText("Aucune catégorie sélectionnée");
-  expect(await page.locator("mark").allInnerTexts()).toEqual(["Bois"]);
+  await expect.poll(() => page.locator("mark").allInnerTexts()).toEqual(["Bois"]);
+  await panel("Eaux plates").waitFor();
   await open("Boissons");
   await link("Produits directs 1").click();
   await expect.poll(currentPath).toBe(`/products?categoryId=${storedCategory("Boissons").id}`);

@@ -87,11 +87,13 @@ test("steps back when the only supplier of the last page is deactivated", async 
   await waitForText("11 fournisseur(s)");
   await button("Suivant").click();
   await waitForText("Page 2 / 2");
+  await rows().click();
   await button("Désactiver").click();
   await button("Désactiver", dialog()).click();
   await waitForToast("Fournisseur désactivé.");
   await waitForText("Page 1 / 1");
-  expect(await rows().first().getAttribute("aria-selected")).toBe("true");
+  // The next press must not meet another supplier.
+  await button("Réactiver", sidePanel()).waitFor();
 });
 
 test("orders by scanner and by touch from a supplier beyond the first hundred, and receives in two parts", async () => {

@@ -50,7 +50,6 @@ export function CustomersPage() {
     ({ query, ...others }) => service.customers.list({ token, ...others, query: query || undefined }),
     {
       typingRestMs: 180,
-      stepsBack: true,
       onSearch() {
         failure.report(null);
         listColumn.current?.scrollTo({ top: 0 });

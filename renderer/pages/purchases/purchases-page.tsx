@@ -35,6 +35,9 @@ export function PurchasesPage() {
   );
 }
 
+const hasPlaceFor = (order: Purchase, workspace: Workspace): boolean =>
+  workspace !== (isAwaitingReceipt(order) ? "HISTORY" : "PENDING");
+
 function Purchases() {
   const { t } = useI18n();
   const { can } = useAuth();
@@ -57,16 +60,17 @@ function Purchases() {
     () => filterPurchases(purchases, applied).filter((order) => isAwaitingReceipt(order) !== isHistory),
     [purchases, applied, isHistory],
   );
-  const isSelected = ({ id }: Purchase) => id === selectedId;
-  // Only the two lists choose an order by themselves.
-  const selected = isList ? (shown.find(isSelected) ?? shown[0]) : purchases.find(isSelected);
+  // It stays selected when it leaves the list, as by a filter or when another till has received it.
+  const selected = purchases.find(({ id }) => id === selectedId);
+  // Each of the two lists begins with its first order.
+  if (isList && selectedId === undefined && shown[0]) setSelectedId(shown[0].id);
   // A code that was scanned into a quantity has left the entries as they were.
   const isReceiptBegun = receiptEntries !== null && hasEdits(selected && everythingArrived(selected), receiptEntries);
   useLeaveGuard(isBegun(newOrder) || isReceiptBegun, unsavedChangesQuestion(t));
 
   const { report } = failure;
   const show = useCallback((next: Workspace, order: Purchase | undefined) => {
-    setSelectedId(order?.id);
+    setSelectedId(order && hasPlaceFor(order, next) ? order.id : undefined);
     setWorkspace(next);
     // Each opening of a receipt starts from what is still expected.
     setReceiptEntries(null);

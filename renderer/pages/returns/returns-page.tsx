@@ -37,9 +37,7 @@ export function ReturnsPage() {
     [token, shownId],
     { forgets: true },
   );
-  const list = usePagedList(emptyFilters, (wanted) => service.returns.listReturns({ token, ...listRequest(wanted) }), {
-    stepsBack: true,
-  });
+  const list = usePagedList(emptyFilters, (wanted) => service.returns.listReturns({ token, ...listRequest(wanted) }));
   const flow = useReturnFlow({ onCreated: () => void list.search(), onShown: setSelectedId });
   const { saleSearch } = flow;
   const leave = useLeaveGuard(flow.isPending, unsavedChangesQuestion(t), "/returns");

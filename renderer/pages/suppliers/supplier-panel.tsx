@@ -27,7 +27,7 @@ interface SupplierActionsProps {
 export function SupplierPanel({
   supplier,
   ...actions
-}: Omit<SupplierActionsProps, "supplier"> & { supplier?: SupplierDetail }) {
+}: Omit<SupplierActionsProps, "supplier"> & { supplier: SupplierDetail | null }) {
   const { t } = useI18n();
   if (!supplier) {
     return (

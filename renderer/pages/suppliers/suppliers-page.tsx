@@ -6,6 +6,7 @@ import { errorMessageIfAny, isForbidden } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
+import { useOpenRecord } from "../../shell/hooks/use-open-record.ts";
 import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
 import {
   ask,
@@ -34,8 +35,6 @@ export function SuppliersPage() {
   const toggling = useAction(failure);
   const listCard = useRef<HTMLElement>(null);
   const [selectedId, setSelectedId] = useState<string | null>(null);
-  /** Who was saved last stays open, although the name may stand on another page, until the user looks for others. */
-  const [saved, setSaved] = useState<SupplierDetail | null>(null);
   /** Holds no supplier while a new one is being created. */
   const [dialog, setDialog] = useState<{ supplier: SupplierDetail | null } | null>(null);
 
@@ -45,22 +44,16 @@ export function SuppliersPage() {
     ({ search, ...others }) => service.suppliers.list({ token, ...others, search: search || undefined }),
     {
       typingRestMs: 280,
-      stepsBack: true,
-      openId: selectedId,
       onSearch() {
         failure.report(null);
-        setSaved(null);
         listCard.current?.scrollIntoView({ block: "start" });
       },
-      onAnswer: ({ items }) => setSelectedId((id) => rowToSelect(items, id)?.id ?? null),
+      // The list selects its first row while there is none, and never another.
+      onAnswer: ({ items }) => setSelectedId((id) => id ?? items[0]?.id ?? null),
     },
   );
-  const selected = list.items.find(({ id }) => id === saved?.id) ?? saved ?? rowToSelect(list.items, selectedId);
+  const selected = useOpenRecord(selectedId, list.items, (id) => service.suppliers.get({ token, id }));
 
-  function select(id: string) {
-    setSaved(null);
-    setSelectedId(id);
-  }
   async function refresh() {
     failure.report(null);
     await Promise.all([list.reload(), stats.reload()]);
@@ -87,8 +80,7 @@ export function SuppliersPage() {
     if (!(await ask({ ...question, closeLabel: t("suppliers.confirm.closeLabel") }))) return;
     await toggling.run(
       async () => {
-        const changed = await service.suppliers.setActive({ token, supplierId: id, isActive: !isActive });
-        setSaved((now) => now && changed);
+        selected.show(await service.suppliers.setActive({ token, supplierId: id, isActive: !isActive }));
         await refresh();
       },
       {
@@ -98,7 +90,7 @@ export function SuppliersPage() {
     );
   }
 
-  if (isForbidden(list.error)) {
+  if (isForbidden(list.error) && !dialog) {
     return (
       <main className="page">
         <PageHead title={t("suppliers.page.title")} />
@@ -109,7 +101,7 @@ export function SuppliersPage() {
     );
   }
 
-  const loadError = list.error ?? stats.error;
+  const loadError = list.error ?? selected.error ?? stats.error;
   // Counts that could not be loaded read as 0.
   const counts = stats.data ?? (stats.isLoading ? null : { total: 0, active: 0, inactive: 0 });
   return (
@@ -150,13 +142,13 @@ export function SuppliersPage() {
               suppliers={list.items}
               isFirstLoad={list.isFirstLoad}
               isFiltered={list.shown.search !== "" || list.shown.status !== "ALL"}
-              selectedId={selected?.id}
-              onSelect={select}
+              selectedId={selectedId ?? undefined}
+              onSelect={setSelectedId}
             />
             <Pager {...list.pager} />
           </Card>
         </div>
-        <SupplierPanel supplier={selected} isToggling={toggling.isBusy} onEdit={open} onToggle={toggle} />
+        <SupplierPanel supplier={selected.record} isToggling={toggling.isBusy} onEdit={open} onToggle={toggle} />
       </div>
       {dialog && (
         <SupplierDialog
@@ -164,7 +156,7 @@ export function SuppliersPage() {
           onClose={() => setDialog((now) => (now === dialog ? null : now))}
           onSaved={(supplier) => {
             setSelectedId(supplier.id);
-            setSaved(supplier);
+            selected.show(supplier);
             void refresh();
           }}
         />
@@ -172,7 +164,3 @@ export function SuppliersPage() {
     </main>
   );
 }
-
-/** One row of the page is always selected. */
-const rowToSelect = (rows: readonly SupplierDetail[], wantedId: string | null): SupplierDetail | undefined =>
-  rows.find(({ id }) => id === wantedId) ?? rows[0];

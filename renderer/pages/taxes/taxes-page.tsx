@@ -107,13 +107,11 @@ function LoadedTaxes({ taxes, loaded }: { taxes: Taxes; loaded: Latest<Taxes> })
   );
 }
 
-/** After each load: the chosen category while it is active, else the shop's default one, else the first. */
+/** At first the shop's default category, or else the first. None while the chosen one is inactive. */
 function usePreviewCategoryId({ categories, settings }: Taxes) {
-  function resolve(preferredId: string) {
-    const ids = categories.filter(isActive).map(({ id }) => id);
-    return [preferredId, settings.defaultTaxCategoryId ?? ""].find((id) => ids.includes(id)) ?? ids[0] ?? "";
-  }
-  const [choice, setChoice] = useState(() => ({ id: resolve(""), categories }));
-  if (choice.categories !== categories) setChoice({ id: resolve(choice.id), categories });
-  return [choice.id, (id: string) => setChoice({ id, categories })] as const;
+  const [chosenId, choose] = useState<string | null>(null);
+  const ids = categories.filter(isActive).map(({ id }) => id);
+  const firstId = ids.find((id) => id === settings.defaultTaxCategoryId) ?? ids[0];
+  if (chosenId === null && firstId) choose(firstId);
+  return [ids.find((id) => id === chosenId) ?? "", choose] as const;
 }

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
+import { isLastingRefusal } from "../../shell/errors.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion } from "../../shell/hooks/use-leave-guard.ts";
 import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
@@ -34,8 +35,8 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
   const record = useRecordForm<Detail | null, Form>({ stored: selection.detail, toForm, read, failure, isFresh: true });
   const isEdited = useRef(record.isEdited);
   isEdited.current = record.isEdited;
-  /** The list may arrive only after somebody has begun a new record. */
-  const hasBegunNew = useRef(false);
+  /** The list may arrive only after somebody has begun a new record, or when none is shown any more. */
+  const hasBegun = useRef(false);
   const [newForms, setNewForms] = useState(0);
 
   function set(next: typeof selection) {
@@ -50,7 +51,7 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
   }
 
   async function load(id: string) {
-    hasBegunNew.current = false;
+    hasBegun.current = true;
     if (!keepsShown) show(null);
     const request = { id, detail: latest.current.detail, isLoading: true };
     set(request);
@@ -82,20 +83,24 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     if (id !== latest.current.id) void leave(() => void load(id));
   }
 
-  /** Keeps a selection that the loaded list still holds, or a new record; else takes the first row. */
+  /** Selects the first row of the first list. After that, only the user selects another one. */
   async function follow(rows: readonly Identified[] | null) {
-    if (latest.current.id === null && (isEdited.current || hasBegunNew.current)) return;
     if (!rows) return;
-    if (rows.some(({ id }) => id === latest.current.id)) return refresh();
-    if (rows[0]) await load(rows[0].id);
-    else show(null);
+    if (latest.current.id !== null) await refresh().catch(tellIfGone);
+    else if (rows[0] && !hasBegun.current && !isEdited.current) await load(rows[0].id);
+  }
+
+  /** What was typed for it stays in sight. */
+  function tellIfGone(error: unknown) {
+    if (!isLastingRefusal(error)) throw error;
+    failure.report(error);
   }
 
   const startNew = () =>
     leave(() => {
       show(null);
       record.reset();
-      hasBegunNew.current = true;
+      hasBegun.current = true;
       setNewForms((count) => count + 1);
     });
 

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { withinTimeLimit } from "../../../shared/runtime/time-limit.ts";
 import { askAfterUnlock } from "../after-unlock.ts";
-import { TranslatedError } from "../errors.ts";
+import { answerOrRefusal, TranslatedError } from "../errors.ts";
 import { isSameValue } from "../same-value.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
 import { useNews } from "./use-news.ts";
@@ -96,12 +96,13 @@ export function useLatest<Data>(
     const { lastAsked, turn, answer: shown } = newest.current;
     if (!lastAsked || ignoresNews) return null;
     return {
-      ask: lastAsked,
-      show(data) {
-        const isOvertaken = shown.isLoading || turn !== newest.current.turn || shown !== newest.current.answer;
-        const isNew = shown.error !== null || !isSameValue(shown.data, data);
-        if (!isOvertaken && isNew) setAnswer({ data, error: null, isLoading: false });
-        return !isOvertaken;
+      ask: () => answerOrRefusal(lastAsked()),
+      show(answer) {
+        if (shown.isLoading || turn !== newest.current.turn || shown !== newest.current.answer) return false;
+        if ("refusal" in answer) setAnswer({ ...shown, error: answer.refusal });
+        else if (shown.error !== null || !isSameValue(shown.data, answer.data))
+          setAnswer({ data: answer.data, error: null, isLoading: false });
+        return true;
       },
     };
   });

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import { isRecord } from "../../../shared/untrusted.ts";
 import { askAfterUnlock } from "../after-unlock.ts";
+import { answerOrRefusal } from "../errors.ts";
+import { pageRange } from "../kit/lists/page-range.ts";
 import { isSameValue } from "../same-value.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
 import { useNews } from "./use-news.ts";
@@ -18,14 +19,10 @@ export type Paged<Filters> = Filters & { page: number };
 interface PagedListOptions<Filters, Data> {
   /** How long the typing must rest before `type` asks. */
   typingRestMs?: number;
-  /** Turns back from a page that has become empty, as when its last row no longer fits the filter. */
-  stepsBack?: boolean;
   /** At each search, filter and page turn, such as to clear the error line. */
   onSearch?: () => void;
   /** With each answer to the user that is shown. */
   onAnswer?: (data: Data, search: Paged<Filters>) => void;
-  /** The record that is open beside the list: it stays there when others that arrive push it to another page. */
-  openId?: string | null | undefined;
 }
 
 /** `last` is the answer that is shown while a typed search is asked: what it holds beside the rows can be kept. */
@@ -47,12 +44,12 @@ const noItems: readonly never[] = [];
  * A list that the service searches and pages:
  * `const list = usePagedList({ query: "" }, (search) => service.suppliers.list({ token, ...search, pageSize: 25 }))`.
  * What is shown, filters included, comes from one answer: a search that fails or is overtaken changes nothing. The list
- * also follows what other tills change.
+ * also follows what other tills change. Where a page has become empty, it turns back to the last one.
  */
 export function usePagedList<Filters extends object, Data extends ListPage>(
   firstFilters: Filters,
   request: ListRequest<Filters, Data>,
-  { typingRestMs = 250, stepsBack = false, onSearch, onAnswer, openId }: PagedListOptions<Filters, Data> = {},
+  { typingRestMs = 250, onSearch, onAnswer }: PagedListOptions<Filters, Data> = {},
 ) {
   const [list, setList] = useState<ListState<Filters, Data>>(() => {
     const first = { ...firstFilters, page: 1 };
@@ -64,25 +61,29 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
   /** The filters that are typed into a field. It keeps its text when a search fails. */
   const typedNames = useRef(new Set<string>());
   // An answer meets the page as it is then, not as it was when it was asked for.
-  const newest = useRef({ list, request, onAnswer, openId });
+  const newest = useRef({ list, request, onAnswer });
   useLayoutEffect(() => {
-    newest.current = { list, request, onAnswer, openId };
+    newest.current = { list, request, onAnswer };
   });
 
+  /** With the page that has answered, since the last row of the wanted one may be gone. */
+  async function read(search: Paged<Filters>, last: Data | null): Promise<{ search: Paged<Filters>; answer: Data }> {
+    const answer = await newest.current.request(search, last);
+    const page = Math.min(answer.page, pageRange(answer).totalPages);
+    const answered = { ...search, page };
+    return page < answer.page ? read(answered, last) : { search: answered, answer };
+  }
+
   /** Gives the answer that is shown, or null when it failed or was overtaken. */
-  async function ask(search: Paged<Filters>, isTyped = false): Promise<Data | null> {
+  async function ask(wanted: Paged<Filters>, isTyped = false): Promise<Data | null> {
     const ownTurn = ++turn.current;
     const isLate = () => ownTurn !== turn.current;
-    setList((now) => ({ ...now, wanted: search, shown: now.data ? now.shown : search, error: null, isLoading: true }));
+    setList((now) => ({ ...now, wanted, shown: now.data ? now.shown : wanted, error: null, isLoading: true }));
     if (isTyped) await new Promise((resolve) => setTimeout(resolve, typingRestMs));
     if (isLate()) return null;
     try {
-      const answer = await askAfterUnlock(() =>
-        newest.current.request(search, isTyped ? newest.current.list.data : null),
-      );
+      const { search, answer } = await askAfterUnlock(() => read(wanted, isTyped ? newest.current.list.data : null));
       if (isLate()) return null;
-      const isEmptied = answer.items.length === 0 && answer.total > 0 && answer.page > 1;
-      if (stepsBack && isEmptied) return ask({ ...search, page: answer.page - 1 });
       setList({ wanted: search, shown: search, data: answer, error: null, isLoading: false });
       newest.current.onAnswer?.(answer, search);
       return answer;
@@ -103,14 +104,17 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
   useNews(() => {
     const [ownTurn, before] = [turn.current, newest.current.list];
     return {
-      ask: () => newest.current.request(before.wanted, null),
+      ask: () => answerOrRefusal(read(before.wanted, null)),
       show(answer) {
-        const isOvertaken = before.isLoading || ownTurn !== turn.current || before !== newest.current.list;
-        const data = withOpenRecord(answer, before.data, newest.current.openId);
+        if (before.isLoading || ownTurn !== turn.current || before !== newest.current.list) return false;
+        if ("refusal" in answer) {
+          setList({ ...before, error: answer.refusal });
+          return true;
+        }
+        const { search, answer: data } = answer.data;
         const isNew = before.error !== null || !isSameValue(before.data, data);
-        const { wanted } = before;
-        if (!isOvertaken && isNew) setList({ wanted, shown: wanted, data, error: null, isLoading: false });
-        return !isOvertaken;
+        if (isNew) setList({ wanted: search, shown: search, data, error: null, isLoading: false });
+        return true;
       },
     };
   });
@@ -164,14 +168,4 @@ export function usePagedList<Filters extends object, Data extends ListPage>(
       onPage: (page: number) => void change({}, page),
     },
   };
-}
-
-function withOpenRecord<Data extends ListPage>(
-  answer: Data,
-  before: Data | null,
-  openId: string | null | undefined,
-): Data {
-  const isOpen = (item: unknown) => isRecord(item) && item.id === openId;
-  const open = openId && !answer.items.some(isOpen) && before?.items.find(isOpen);
-  return open ? { ...answer, items: [...answer.items, open] } : answer;
 }

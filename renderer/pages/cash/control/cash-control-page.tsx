@@ -4,8 +4,9 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessageIfAny } from "../../../shell/errors.ts";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
+import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { ErrorLine, PageHead, RefreshButton, Tabs } from "../../../shell/kit/index.ts";
+import { ErrorLine, PageHead, pageRange, RefreshButton, Tabs } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
 import { DrawerDetail, OperationDetail } from "./control-details.tsx";
@@ -40,8 +41,12 @@ export function CashControlPage() {
   const { operations, drawer } = lists.data ?? {};
   const { isLoading } = lists;
 
+  const turnTo = (list: ControlTab) => (page: number) =>
+    setApplied((now) => ({ ...now, pages: { ...now.pages, [list]: page } }));
+  useExistingPage(applied.pages.OPERATIONS, operations && pageRange(operations).totalPages, turnTo("OPERATIONS"));
+  useExistingPage(applied.pages.DRAWER, drawer && pageRange(drawer).totalPages, turnTo("DRAWER"));
   function turnPage(page: number) {
-    setApplied({ ...applied, pages: { ...applied.pages, [tab]: page } });
+    turnTo(tab)(page);
     listArea.current?.scrollIntoView({ block: "start" });
   }
   async function refresh() {
@@ -82,7 +87,8 @@ export function CashControlPage() {
       {operation && (
         <OperationDetail
           key={operation.id}
-          operation={operation}
+          // Another till may have cancelled it since.
+          operation={operations?.items.find(({ id }) => id === operation.id) ?? operation}
           busy={cancelling}
           onClose={() => setOperation(null)}
           onCancelled={lists.reload}

@@ -7,6 +7,7 @@ import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { mayLeavePage } from "../../../shell/hooks/use-leave-guard.ts";
+import { useOpenRecord } from "../../../shell/hooks/use-open-record.ts";
 import { Badge, Button, Card, EmptyState, ErrorLine, PageHead, Pager } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { noChoices } from "../product-form/product-choices.ts";
@@ -30,20 +31,21 @@ export function ProductsPage() {
   const token = useToken();
   const goTo = useGoTo();
   const [opened, setOpened] = useState<Opened | null>(null);
-  const catalog = useProducts(opened?.productId, () => failure.report(null));
+  const catalog = useProducts(() => failure.report(null));
   const { items: products, shown, isLoading, patch } = catalog;
   const choices = catalog.data?.choices ?? noChoices;
   const [areFiltersOpen, setFiltersOpen] = useState(shown.categoryId !== "");
 
-  /** The opened product while it has unsaved changes: it stays open when a search no longer lists it. */
+  const openedId = opened?.productId ?? null;
+  const openRecord = useOpenRecord(openedId, products, (id) => service.products.get({ token, id }));
+  /** The opened product while it has unsaved changes: these stay in sight even if it is gone. */
   const [edited, setEdited] = useState<ProductDetail | null>(null);
-  const product = products.find(({ id }) => id === opened?.productId) ?? edited ?? undefined;
+  const product = openRecord.record ?? edited ?? undefined;
   const taxes = useTaxCategories();
   const history = useHistory(product?.id);
-  const failure = useFailure(history.error ?? taxes.error);
+  const failure = useFailure(openRecord.error ?? history.error ?? taxes.error);
   const { report } = failure;
 
-  const openedId = opened?.productId;
   const open = useCallback(
     async (productId: string) => {
       if (productId !== openedId && !(await mayLeavePage())) return;
@@ -53,10 +55,13 @@ export function ProductsPage() {
     [openedId, report],
   );
   const showTab = useCallback((tab: ProductTab) => setOpened((now) => now && { ...now, tab }), []);
+  const { show } = openRecord;
   const showStored = useCallback(
-    (stored: ProductDetail) =>
-      patch((now) => ({ ...now, items: now.items.map((item) => (item.id === stored.id ? stored : item)) })),
-    [patch],
+    (stored: ProductDetail) => {
+      show(stored);
+      patch((now) => ({ ...now, items: now.items.map((item) => (item.id === stored.id ? stored : item)) }));
+    },
+    [show, patch],
   );
 
   /** Enter, as scanners send it too: a product's own code opens it, unless the user has opened another meanwhile. */
@@ -107,7 +112,7 @@ export function ProductsPage() {
             products={products}
             isFirstLoad={catalog.isFirstLoad}
             searched={JSON.stringify(shown)}
-            openedId={openedId ?? null}
+            openedId={openedId}
             onOpen={open}
           />
           <Pager {...catalog.pager} />

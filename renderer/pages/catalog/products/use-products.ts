@@ -14,7 +14,7 @@ export interface ProductSearch {
 }
 
 /** The catalog as searched. Its category stands in the address, where other pages put it too. */
-export function useProducts(openId: string | undefined, onSearch: () => void) {
+export function useProducts(onSearch: () => void) {
   const token = useToken();
   const [address, setAddress] = useSearchParams();
   const categoryInAddress = address.get("categoryId") ?? "";
@@ -30,7 +30,7 @@ export function useProducts(openId: string | undefined, onSearch: () => void) {
   return usePagedList<ProductSearch, Catalog>(
     { query: "", status: "ALL", categoryId: categoryInAddress },
     (search, last) => loadCatalog(token, search, last?.choices),
-    { openId, onSearch, onAnswer: (_, search) => writeAddress(search) },
+    { onSearch, onAnswer: (_, search) => writeAddress(search) },
   );
 }
 

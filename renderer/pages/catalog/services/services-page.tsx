@@ -1,7 +1,8 @@
 import { ConciergeBell, Plus } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import {
   Button,
   EmptyState,
@@ -54,12 +55,7 @@ export function ServicesPage() {
   );
   const bar = useServiceSections(false, revision);
 
-  // The last service of the last page may have left the filter.
-  useEffect(() => {
-    if (result?.items.length === 0 && result.page > result.totalPages) {
-      setSearch((now) => ({ ...now, page: Math.min(now.page, result.totalPages) }));
-    }
-  }, [result]);
+  useExistingPage(search.page, result?.totalPages, (page) => setSearch((now) => ({ ...now, page })));
 
   const filter = (change: Partial<Search>) => setSearch({ ...search, ...change, page: 1 });
   const reload = () => setRevision((now) => now + 1);

@@ -1,8 +1,9 @@
 import { Inbox } from "lucide-react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
+import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import type { Latest } from "../../../shell/hooks/use-latest.ts";
-import { type Column, DataTable, EmptyState, ErrorLine, Pager, Section } from "../../../shell/kit/index.ts";
+import { type Column, DataTable, EmptyState, ErrorLine, Pager, pageRange, Section } from "../../../shell/kit/index.ts";
 import styles from "./activity.module.css";
 
 export const activityPageSize = 25;
@@ -27,6 +28,8 @@ export function ActivityTable<Row extends { id: string }>({
   const { t } = useI18n();
   // After a failure the old rows would pass for those of the chosen filter.
   const loaded = answer.error ? null : answer.data;
+  const paging = { page: loaded?.page ?? page, pageSize: activityPageSize, total: loaded?.total ?? 0 };
+  useExistingPage(page, loaded ? pageRange(paging).totalPages : undefined, onPage);
   return (
     <>
       {Boolean(answer.error) && (
@@ -46,9 +49,7 @@ export function ActivityTable<Row extends { id: string }>({
         )
       )}
       <Pager
-        page={loaded?.page ?? page}
-        pageSize={activityPageSize}
-        total={loaded?.total ?? 0}
+        {...paging}
         remark={loaded ? t("apiCloud.activity.total", { count: loaded.total }) : undefined}
         busy={answer.isLoading}
         onPage={onPage}

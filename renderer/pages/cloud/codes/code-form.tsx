@@ -21,11 +21,13 @@ const userOptionLabel = ({ fullName, username, roleName }: ReferenceUser, t: Tra
 export function CodeForm({ users, disabled, isSaving, onGenerate }: CodeFormProps) {
   const { t } = useI18n();
   const { can } = useAuth();
-  const [chosenId, setChosenId] = useState("");
+  const [chosenId, setChosenId] = useState<string | null>(null);
   /** Empty for a code that never expires. */
   const [expiry, setExpiry] = useState("");
   const selectable = users.filter(({ active, roleId }) => active && roleId);
-  const userId = (selectable.find(({ id }) => id === chosenId) ?? selectable[0])?.id ?? "";
+  // The first user is chosen once, and not for somebody who is hired later.
+  if (chosenId === null && selectable[0]) setChosenId(selectable[0].id);
+  const userId = selectable.find(({ id }) => id === chosenId)?.id ?? "";
   return (
     <Panel title={t("stores.form.title")}>
       <form className="stack" onSubmit={submitOnly(() => onGenerate({ userId, expiresAt: instantOf(expiry) }))}>

@@ -3,6 +3,7 @@ import { useMemo, useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
+import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import {
   Badge,
@@ -225,7 +226,6 @@ function useTargetSearch(scope: TargetScope, tree: CategoryTreeModel) {
     delayMs: typingRestMs,
   });
   const found = scope === "CATEGORY" ? pageOf(promotionCategoryOptions(tree, query), page, pageSize) : products.data;
-  // The list has become shorter since its pages were counted.
-  if (found && page > found.totalPages) setSearch({ ...search, page: found.totalPages });
+  useExistingPage(page, found?.totalPages, (next) => setSearch((now) => ({ ...now, page: next })));
   return { ...products, found, search, setSearch };
 }

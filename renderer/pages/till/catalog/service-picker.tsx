@@ -2,6 +2,7 @@ import { ConciergeBell, Plus } from "lucide-react";
 import { useState } from "react";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import { classNames, EmptyState, ErrorLine, Modal, Money, Pager, SearchField } from "../../../shell/kit/index.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { ServiceImage } from "../../catalog/services/service-image.tsx";
@@ -20,6 +21,7 @@ export function ServicePicker({ onSelect, onClose }: ServicePickerProps) {
   const [revision, setRevision] = useState(0);
   const { result, loading, error } = useServiceCatalog(search.query, "ACTIVE", search.page, revision, search.sectionId);
   const sections = useServiceSections(true, revision);
+  useExistingPage(search.page, result?.totalPages, (page) => setSearch((now) => ({ ...now, page })));
   const retry = () => setRevision(revision + 1);
 
   return (
