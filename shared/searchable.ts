@@ -53,25 +53,37 @@ const textPattern = (text: string): string =>
 /** Where a text has this word. */
 export const wordPattern = (word: string): RegExp => new RegExp(textPattern(word), "i");
 
+/** Each word once, whatever its capitals and accents. */
+export function distinctWords(search: string): string[] {
+  const words = new Map(searchedWords(search).map((word) => [withoutAccents(word).toLowerCase(), word]));
+  return [...words.values()];
+}
+
 /**
  * The test whether a row is found: each word stands in one of its texts, and at a place of its own, so that the "m" of
  * "chemise m" is not the one in "Chemise". Beside other words, a short number begins a number: the "5" of "riz 5" is not
  * one in a barcode.
  */
 export function searchFor(search: string): (...texts: readonly (string | null | undefined)[]) => boolean {
-  const words = new Set(searchedWords(search).toSorted((one, other) => other.length - one.length));
-  const isShortNumber = (word: string) => words.size > 1 && /^\d{1,3}$/.test(word);
-  const patterns = Array.from(
-    words,
-    (word) => new RegExp(isShortNumber(word) ? `(?<!\\d)${word}` : textPattern(word), "gi"),
-  );
+  const words = distinctWords(search).toSorted((one, other) => other.length - one.length);
+  const isShortNumber = (word: string) => words.length > 1 && /^\d{1,3}$/.test(word);
+  const sources = words.map((word) => (isShortNumber(word) ? `(?<!\\d)${word}` : textPattern(word)));
+  const patterns = sources.map((source) => ({
+    anywhere: new RegExp(source, "i"),
+    atBeginning: new RegExp(`(?<!\\S)${source}`, "i"),
+  }));
   return (...texts) => {
-    let rest = texts.join("\n");
-    return patterns.every((pattern) => {
+    const text = texts.join("\n");
+    if (!patterns.every(({ anywhere }) => anywhere.test(text))) return false;
+    if (patterns.length < 2) return true;
+    let rest = text;
+    const takePlace = (pattern: RegExp) => {
       const before = rest;
       rest = rest.replace(pattern, "\n");
       return rest !== before;
-    });
+    };
+    // What begins a word comes first: the "eau" of "eau be" would otherwise take the one in "Beauté".
+    return patterns.filter(({ atBeginning }) => !takePlace(atBeginning)).every(({ anywhere }) => takePlace(anywhere));
   };
 }
 

@@ -1,4 +1,4 @@
-import { searchedWords, searchFor, withoutAccents } from "../../../shared/searchable.ts";
+import { distinctWords, searchFor, withoutAccents } from "../../../shared/searchable.ts";
 import { plain, type Stored } from "./values.ts";
 
 /** The placeholder for a value. With a bare `?`, SQLite plans many statements again each time a value is bound. */
@@ -59,7 +59,7 @@ export function match(search: string, text: string | null): Stored {
 
 /** Each word of a search has to meet the condition, in any order. For rows whose texts stand in several tables. */
 export const everyWord = (search: string, condition: (word: string) => Sql): Sql =>
-  [...new Set(searchedWords(search))].reduce((all, word) => sql`${all} AND (${condition(word)})`, sql`TRUE`);
+  distinctWords(search).reduce((all, word) => sql`${all} AND (${condition(word)})`, sql`TRUE`);
 
 const like = (pattern: string): Sql => new Sql(`LIKE ${parameter} ESCAPE '\\'`, [pattern]);
 const escaped = (part: string): string => part.replace(/[\\%_]/g, "\\$&");
