@@ -20,8 +20,7 @@ export interface Tests<Value> {
   lte?: NonNullable<Value> | Anything;
   gt?: NonNullable<Value> | Anything;
   gte?: NonNullable<Value> | Anything;
-  /** Part of the text; letters a to z match in either case. */
-  contains?: string | Anything;
+  /** Letters a to z match in either case. */
   startsWith?: string | Anything;
 }
 

@@ -1,7 +1,7 @@
 import { anything, Comparison } from "./comparison.ts";
 import { DatabaseError } from "./errors.ts";
 import type { Field, Layout, Layouts } from "./layout.ts";
-import { among, containingCode, parameter, type Sql, startingWith } from "./sql.ts";
+import { among, parameter, type Sql, startingWith } from "./sql.ts";
 import { type Stored, store } from "./values.ts";
 
 type Conditions = Readonly<Record<string, unknown>>;
@@ -61,8 +61,6 @@ export class ConditionWriter {
         return this.#piece(among((value as unknown[]).map(stored)));
       case "notIn":
         return `${this.#piece(among((value as unknown[]).map(stored)))} IS NOT TRUE`;
-      case "contains":
-        return this.#piece(containingCode(String(stored(value))));
       case "startsWith":
         return this.#piece(startingWith(String(stored(value))));
       case "lt":

@@ -120,11 +120,8 @@ test("conditions", () => {
   addItem("thé", { parentId: box.id });
   const found = (where: Where<typeof schema, "Item">) => names(db.many("Item", where, { orderBy: { id: "asc" } }));
   for (const [where, expected] of [
-    [{ name: is({ contains: "COFF" }) }, ["Coffret 100%", "Coffret_1"]],
-    [{ name: is({ contains: "0%" }) }, ["Coffret 100%"]],
-    [{ name: is({ contains: "100" }) }, ["Coffret 100%"]],
-    [{ name: is({ contains: "TH" }) }, ["thé"]],
-    [{ parentId: is({ contains: "x" }) }, []],
+    [{ name: is({ startsWith: "COFF" }) }, ["Coffret 100%", "Coffret_1"]],
+    [{ parentId: is({ startsWith: "x" }) }, []],
     [{ name: is({ startsWith: "coffret_" }) }, ["Coffret_1"]],
     [{ stock: is({ gte: 2, lt: 5 }) }, ["Coffret_1"]],
     [{ stock: is({ in: [0, 5] }) }, ["Coffret 100%", "thé"]],

@@ -95,7 +95,9 @@ describe("an operator's resolution", () => {
     await settle();
     const expected = [winner, ...others].map(named);
     expect([names(a, resolution), names(b, resolution)]).toEqual([expected, expected]);
-    const carriers = b.database.many("SyncOutbox", { payloadJson: is({ contains: named("first on B") }) });
+    const carriers = b.database
+      .many("SyncOutbox")
+      .filter(({ payloadJson }) => payloadJson.includes(named("first on B")));
     expect(carriers).toMatchObject([{ status: "SUPERSEDED", lastError: decidedMessages.merged }]);
   });
 

@@ -7,7 +7,7 @@ import { changingReply, cutConnection, loseReply } from "../../../test/cloud/fau
 import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
 import { imageFileOf, imageLabelOf, png, pngDataUrl } from "../../../test/fixtures/images.ts";
 import { validateBackupPackage } from "../../backup/packages.ts";
-import { is, sql } from "../../database/layer/index.ts";
+import { sql } from "../../database/layer/index.ts";
 import type { Resolution } from "../conflicts/resolvable.ts";
 import { backupChunkBytes, backupEventType } from "./backup-transfer.ts";
 
@@ -64,7 +64,7 @@ describe("images", () => {
     expect(imageEventsOf(id)).toHaveLength(3);
     expect(JSON.stringify(cloud.store.journal)).not.toContain("base64");
     for (const { database } of [a, b]) {
-      expect(database.count("SyncInbox", { payloadJson: is({ contains: "base64" }) })).toBe(0);
+      expect(database.many("SyncInbox").filter(({ payloadJson }) => payloadJson.includes("base64"))).toEqual([]);
     }
   });
 
