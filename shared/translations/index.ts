@@ -1,3 +1,4 @@
+import { searchFor } from "../searchable.ts";
 import { paymentMethodCodes } from "../settings/payment-methods.ts";
 import type { ParametersOf, ParameterValues, StoredKey, TextGroup, TranslationKey } from "./keys.ts";
 import { flatten, nodeAt, type Text } from "./text.ts";
@@ -88,6 +89,20 @@ export function translateSentence(language: Language, french: string): string | 
   return undefined;
 }
 
+/** The same for a message that joins several such sentences. What has no translation stays French. */
+export function translateMessage(language: Language, french: string): string {
+  const sentences = french.split(/(?<=[.:]) /);
+  const translated: string[] = [];
+  while (sentences.length > 0) {
+    const known = [1, 2].find(
+      (count) => translateSentence(language, sentences.slice(0, count).join(" ")) !== undefined,
+    );
+    const text = sentences.splice(0, known ?? 1).join(" ");
+    translated.push(translateSentence(language, text) ?? text);
+  }
+  return translated.join(" ");
+}
+
 let storedWordPatterns: readonly { pattern: RegExp; text: Text }[] | undefined;
 
 /** What the system itself has stored, such as "Vente TV-MAIN-1", in the given language; people's own words unchanged. */
@@ -101,6 +116,27 @@ export function translateStoredWords(language: Language, stored: string): string
     return interpolate(text[supportedLanguageCodes.indexOf(language)] ?? stored, { ...match.groups, ...named });
   }
   return stored;
+}
+
+/**
+ * The stored words that are shown with this word in the given language only, as patterns for GLOB: "venda" gives
+ * "Vente [A-Z0-9]*". What is stored with the word itself needs no pattern.
+ */
+export function storedWordsShownWith(language: Language, word: string): string[] {
+  const place = supportedLanguageCodes.indexOf(language);
+  const isFound = searchFor(word);
+  const hasWord = (text: string, method = "") => isFound(interpolate(text, { method }).replaceAll(/\{\w+\}/g, " "));
+  const storedAs = (french: string, method: string) =>
+    interpolate(french, { method, reference: "[A-Z0-9]*" }).replaceAll(/\{\w+\}/g, "*");
+  return Object.values(texts.storedWords).flatMap((text) => {
+    const [french, shown = french] = [text[0], text[place]];
+    if (hasWord(french)) return [];
+    if (hasWord(shown)) return storedAs(french, "*");
+    const nameOf = (method: string) => translate(language, storedKey("sales.paymentMethods", method));
+    return paymentMethodCodes
+      .filter((method) => hasWord(shown, nameOf(method)) && !hasWord(french, method))
+      .map((method) => storedAs(french, method));
+  });
 }
 
 const wholeNumber = "\\d+";

@@ -1,8 +1,10 @@
 // Which openings of the drawer match the filters of the cash control page. This may run in a worker thread.
 import { z } from "zod";
 import { cashDrawerHardwareStatuses, cashDrawerOccasions } from "../../../shared/cash/cash-drawer.ts";
+import type { Language } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, containingCode, everyWord, noteContaining, type Sql, sql } from "../../database/layer/index.ts";
+import { allOf, among, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
+import { codesLabelled, shopLanguage, shownWordsContaining } from "../../database/shown-words.ts";
 import { choiceFilter } from "../../runtime/schemas.ts";
 import { controlFilters, findPageIds, sessionsMatching, usersMatching } from "../control-filters.ts";
 
@@ -38,7 +40,7 @@ function matchingEvents(storeId: string, filters: Filters): Sql {
     to && sql`createdAt <= ${to}`,
     reason !== "ALL" && isOccasion(reason),
     hardwareStatus !== "ALL" && sql`hardwareStatus = ${hardwareStatus}`,
-    search && everyWord(search, mentions),
+    search && everyWord(search, mentionsIn(shopLanguage(storeId))),
   );
   return sql`CashDrawerEvent WHERE ${conditions}`;
 }
@@ -47,13 +49,17 @@ function matchingEvents(storeId: string, filters: Filters): Sql {
 function isOccasion(reason: (typeof cashDrawerOccasions)[number]): Sql {
   if (reason === "AUTOMATIC") return sql`triggerKey IS NOT NULL`;
   // Unary + stops SQLite from using the index on the reason, which is the same for nearly every row.
-  return sql`+reason = ${reason} AND triggerKey IS NULL`;
+  return sql`(+reason = ${reason} AND triggerKey IS NULL)`;
 }
 
-const mentions = (word: string): Sql =>
-  sql`reason ${containingCode(word)} OR ${noteContaining(sql`note`, word)}
-    OR hardwareMessage ${containingCode(word)}
+const mentionsIn = (language: Language) => (word: string) => {
+  const occasions = codesLabelled("cashControl.drawerReason", cashDrawerOccasions, word, language);
+  const statuses = codesLabelled("cashControl.hardwareStatus", cashDrawerHardwareStatuses, word, language);
+  return sql`reason ${containingCode(word)} OR ${shownWordsContaining(sql`note`, word, language)}
+    OR ${occasions.reduce((any, occasion) => sql`${any} OR ${isOccasion(occasion)}`, sql`FALSE`)}
+    OR hardwareMessage ${containingCode(word)} OR hardwareStatus ${among(statuses)}
     OR openedByUserId IN ${usersMatching(word)} OR cashSessionId IN ${sessionsMatching(word)}`;
+};
 
 function summarizeDrawerEvents(matching: Sql): CashDrawerEventSummary {
   const [summary] = getDatabaseClient().query<CashDrawerEventSummary>(sql`

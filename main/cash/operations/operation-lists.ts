@@ -3,9 +3,11 @@ import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { cashOperationTypes } from "../../../shared/cash/cash-operations.ts";
 import { sumOf } from "../../../shared/pricing/amounts.ts";
+import type { Language } from "../../../shared/translations/index.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { allOf, containing, everyWord, type Sql, sql } from "../../database/layer/index.ts";
+import { shopLanguage, shownWordsContaining } from "../../database/shown-words.ts";
 import { choiceFilter } from "../../runtime/schemas.ts";
 import { controlFilters, findPageIds, sessionsMatching, usersMatching } from "../control-filters.ts";
 import {
@@ -76,13 +78,13 @@ function matchingOperations(storeId: string, filters: Filters): Sql {
     type !== "ALL" && sql`o.type = ${type}`,
     status !== "ALL" && sql`o.status = ${status}`,
     impact !== "ALL" && impactConditions[impact],
-    search && everyWord(search, mentions),
+    search && everyWord(search, mentionsIn(shopLanguage(storeId))),
   );
   return sql`CashOperation o CROSS JOIN CashSession s ON s.id = o.cashSessionId WHERE ${conditions}`;
 }
 
-const mentions = (word: string): Sql =>
-  sql`o.reason ${containing(word)} OR o.note ${containing(word)} OR o.cashSessionId IN ${sessionsMatching(word)}
+const mentionsIn = (language: Language) => (word: string) =>
+  sql`${shownWordsContaining(sql`o.reason`, word, language)} OR o.note ${containing(word)} OR o.cashSessionId IN ${sessionsMatching(word)}
     OR o.createdByUserId IN ${usersMatching(word)} OR o.approvedByUserId IN ${usersMatching(word)}`;
 
 type OperationGroup = Pick<Row<"CashOperation">, "type" | "direction" | "status" | "amountCents"> & { count: number };

@@ -1,11 +1,11 @@
 // What a search for articles looks at: their names and codes. A variant is found by those of its product too.
 import { searchedWords, withoutAccents } from "../../../shared/searchable.ts";
 import {
+  columnContaining,
   containing,
   containingCode,
   everyWord,
   nameOrder,
-  noteContaining,
   type Sql,
   sql,
 } from "../../database/layer/index.ts";
@@ -21,7 +21,7 @@ export function productContaining(search: string): Sql {
   const found = everyWord(
     search,
     (word) =>
-      sql`${noteContaining(plainName, word)} OR p.sku ${containingCode(word)} OR p.barcode ${containingCode(word)}`,
+      sql`${columnContaining(plainName, word)} OR p.sku ${containingCode(word)} OR p.barcode ${containingCode(word)}`,
   );
   return searchedWords(search).length > 1
     ? sql`${found} AND concat_ws(char(10), p.name, p.sku, p.barcode) ${containing(search)}`

@@ -1,6 +1,8 @@
 // Finds one page of the ledger's movements and counts them all. It runs in a worker thread.
+import type { Language } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, containingCode, everyWord, is, noteContaining, type Sql, sql } from "../../database/layer/index.ts";
+import { among, containingCode, everyWord, is, type Sql, sql } from "../../database/layer/index.ts";
+import { shopLanguage, shownWordsContaining } from "../../database/shown-words.ts";
 import { pageWindow } from "../../runtime/schemas.ts";
 import { variantsWithProduct } from "../products/counted-products.ts";
 import { productsMentioning, variantContaining } from "../products/searched-text.ts";
@@ -53,7 +55,10 @@ function movementConditions(storeId: string, filter: MovementSearch): Sql {
   if (createdById !== undefined) conditions.push(sql`AND m.userId = ${createdById}`);
   if (dateFrom !== undefined) conditions.push(sql`AND m.createdAt >= ${new Date(dateFrom)}`);
   if (dateTo !== undefined) conditions.push(sql`AND m.createdAt <= ${new Date(dateTo)}`);
-  if (query) conditions.push(sql`AND ${everyWord(query, mentions)}`);
+  if (query) {
+    const language = shopLanguage(storeId);
+    conditions.push(sql`AND ${everyWord(query, (word) => mentions(word, language))}`);
+  }
   return conditions.reduce((all, condition) => sql`${all} ${condition}`);
 }
 
@@ -67,6 +72,7 @@ function withoutServices(storeId: string): Sql {
 
 const mentions = (
   word: string,
-): Sql => sql`${noteContaining(sql`m.reason`, word)} OR m.reference ${containingCode(word)}
+  language: Language,
+): Sql => sql`${shownWordsContaining(sql`m.reason`, word, language)} OR m.reference ${containingCode(word)}
   OR m.productId IN (${productsMentioning(word)})
   OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(word)})`;

@@ -1,8 +1,11 @@
 // The pages of the outbox, the inbox and the log, newest first. Read in a worker thread, and without the payloads.
 import type { Row } from "../../../schema/tables.ts";
 import type { InboxStatus, OutboxStatus, SyncLogLevel } from "../../../shared/cloud/queue-statuses.ts";
+import { searchFor } from "../../../shared/searchable.ts";
+import { type Language, translateMessage } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { containingCode, everyWord, noteContaining, type Sql, sql } from "../../database/layer/index.ts";
+import { among, columnContaining, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
+import { shopLanguage } from "../../database/shown-words.ts";
 import { pageCount, pageWindow } from "../../runtime/schemas.ts";
 import { refusedEventTypes } from "../../sync/kept-changes.ts";
 import { sanitizedMetadataJson } from "../../sync/log/metadata-redaction.ts";
@@ -42,13 +45,28 @@ export function readInboxPage(status: InboxStatus | "ALL", paging: Paging) {
   return readPage(columns, sql`SyncInbox WHERE ${matches(sql`status`, status)}`, paging, mapInbox);
 }
 
-export function readLogPage(level: SyncLogLevel | "ALL", search: string, period: Period, paging: Paging) {
-  const found = everyWord(
-    search,
-    (word) => sql`${noteContaining(sql`message`, word)} OR metadataJson ${containingCode(word)}`,
-  );
+interface LogFilter {
+  level: SyncLogLevel | "ALL";
+  search: string;
+  period: Period;
+}
+
+export function readLogPage(storeId: string, { level, search, period }: LogFilter, paging: Paging) {
+  const found = search ? everyWord(search, logMentions(shopLanguage(storeId))) : sql`TRUE`;
   const source = sql`SyncLog WHERE ${matches(sql`level`, level)} AND ${isWithin(sql`createdAt`, period)} AND ${found}`;
   return readPage(sql`*`, source, paging, mapLog);
+}
+
+/** The messages are stored in French and shown translated. There are few different ones, so all of these are read. */
+function logMentions(language: Language): (word: string) => Sql {
+  const stored =
+    language === "fr" ? [] : getDatabaseClient().query<{ message: string }>(sql`SELECT DISTINCT message FROM SyncLog`);
+  const messages = stored.map(({ message }) => ({ message, shown: translateMessage(language, message) }));
+  return (word) => {
+    const isFound = searchFor(word);
+    const found = messages.flatMap(({ message, shown }) => (isFound(shown) ? message : []));
+    return sql`${columnContaining(sql`message`, word)} OR message ${among(found)} OR metadataJson ${containingCode(word)}`;
+  };
 }
 
 /** Entries that are logged once are stored as given, so every entry is redacted here again. */

@@ -33,7 +33,7 @@ export async function listSyncInbox(token: string, filters: z.input<typeof inbox
 }
 
 export async function listSyncLogs(token: string, filters: z.input<typeof logListSchema>) {
-  requireCloudAccess(token);
+  const { storeId } = requireCloudAccess(token);
   const { level, search, page, pageSize, ...days } = logListSchema.parse(filters);
-  return pages.readLogPage(level, search, periodOf(days), { page, pageSize });
+  return pages.readLogPage(storeId, { level, search, period: periodOf(days) }, { page, pageSize });
 }

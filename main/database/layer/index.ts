@@ -6,10 +6,10 @@ export { newestFirst, newId, oldestFirst } from "./new-id.ts";
 export {
   allOf,
   among,
+  columnContaining,
   containing,
   containingCode,
   everyWord,
-  noteContaining,
   type Sql,
   sql,
   startingWith,

@@ -39,8 +39,8 @@ export const containing = (search: string): Sql =>
   // Digits have neither case nor accents, and LIKE finds them faster.
   /^\d+$/.test(search) ? containingCode(search) : new Sql(`MATCH ${parameter}`, [search]);
 
-/** The same for the notes of a long table. Most have no accents, and then LIKE finds them faster. */
-export const noteContaining = (column: Sql, word: string): Sql =>
+/** The same for a column of a long table. Most texts have no accents, and then LIKE finds them faster. */
+export const columnContaining = (column: Sql, word: string): Sql =>
   sql`(${column} ${containingCode(withoutAccents(word))}
     OR (octet_length(${column}) > length(${column}) AND ${column} ${containing(word)}))`;
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { syncMessage } from "./sync-message.ts";
+import { translateMessage } from "./index.ts";
 
 test.each([
   [
@@ -24,6 +24,6 @@ test.each([
     "Événement inconnu. This module is turned off on this workstation.",
   ],
 ])("%s", (french, english) => {
-  expect(syncMessage(french, "en")).toBe(english);
-  expect(syncMessage(french, "fr")).toBe(french);
+  expect(translateMessage("en", french)).toBe(english);
+  expect(translateMessage("fr", french)).toBe(french);
 });

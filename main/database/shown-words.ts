@@ -1,0 +1,34 @@
+// The service stores its own words in French, and the screen shows them in the shop's language. A search finds both.
+import { searchFor } from "../../shared/searchable.ts";
+import {
+  type Language,
+  normalizeLanguageCode,
+  storedKey,
+  storedWordsShownWith,
+  type TextGroup,
+  translate,
+} from "../../shared/translations/index.ts";
+import { getDatabaseClient } from "./client.ts";
+import { columnContaining, type Sql, sql } from "./layer/index.ts";
+
+/** The language in which every workstation of the shop shows it. */
+export const shopLanguage = (storeId: string): Language =>
+  normalizeLanguageCode(getDatabaseClient().one("CompanySettings", { storeId })?.displayLanguage);
+
+/** The condition on a column that is shown through `storedWords`, such as the reason of a stock movement. */
+export const shownWordsContaining = (column: Sql, word: string, language: Language): Sql =>
+  storedWordsShownWith(language, word).reduce(
+    (any, pattern) => sql`${any} OR ${column} GLOB ${pattern}`,
+    columnContaining(column, word),
+  );
+
+/** The codes whose label has this word: `codesLabelled("cashControl.hardwareStatus", statuses, word, language)`. */
+export function codesLabelled<Code extends string>(
+  labels: TextGroup,
+  codes: readonly Code[],
+  word: string,
+  language: Language,
+): Code[] {
+  const isFound = searchFor(word);
+  return codes.filter((code) => isFound(translate(language, storedKey(labels, code))));
+}
