@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { insertSale } from "../../../test/fixtures/sale-rows.ts";
 import { addUser } from "../../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -69,6 +70,26 @@ test.each([
   [{ search: "T_S" }, 1],
   [{ userId: "nobody" }, 0],
 ])("finds by %j", async (filters, total) => expect((await list({ ...tests, ...filters })).total).toBe(total));
+
+test("entries are found by the number of their sale or return, which old ones lack, and by words without accents", async () => {
+  const { id: saleId, userId } = insertSale({ storeId, reference: "TV-MAIN-000042" });
+  const { id: returnId } = getDatabaseClient().insert("SaleReturn", {
+    saleId,
+    userId,
+    reference: "RT-MAIN-000007",
+    idempotencyKey: "return",
+    reason: "Taille",
+    refundMethod: "CASH",
+    refundAmountCents: 1000,
+  });
+  const sale = { storeId, entityType: "Sale", entityId: saleId };
+  writeAuditLog({ ...sale, action: "sales.cancelled", metadata: { reason: "Erro de digitação" } });
+  writeAuditLog({ storeId, entityType: "SaleReturn", entityId: returnId, action: "RETURN_CREATED" });
+  const actions = async (search: string) => (await list({ search })).items.map(({ action }) => action);
+  expect(await actions("000042")).toEqual(["RETURN_CREATED", "sales.cancelled"]);
+  expect(await actions("rt-main-000007")).toEqual(["RETURN_CREATED"]);
+  expect(await actions("digitacao")).toEqual(["sales.cancelled"]);
+});
 
 test("the security log holds only its own actions, however many others are newer", async () => {
   const before = ["LOGIN_FAILED", "SENSITIVE_PERMISSION_GRANTED"];

@@ -1,7 +1,16 @@
 // Reads the audit log of a store, with filters and paging. A text filter scans the whole log, so it runs in a worker.
 import { isRecord, readJson } from "../../../shared/untrusted.ts";
+import { receiptsNumbered } from "../../cash/returns/sale-references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { allOf, containing, containingCode, everyWord, type Sql, sql } from "../../database/layer/index.ts";
+import {
+  allOf,
+  columnContaining,
+  containing,
+  containingCode,
+  everyWord,
+  type Sql,
+  sql,
+} from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { redactJsonText } from "./audit-redaction.ts";
 
@@ -83,8 +92,9 @@ const withResult = (result: string) =>
     OR log.action ${containingCode(result.toUpperCase())}`;
 
 const mentions = (word: string) => sql`log.action ${containingCode(word)} OR log.entityType ${containingCode(word)}
-  OR log.entityId ${containingCode(word)} OR log.metadata ${containingCode(word)}
-  OR log.userId IN (SELECT id FROM User WHERE concat_ws(char(10), fullName, username) ${containing(word)})`;
+  OR log.entityId ${containingCode(word)} OR ${columnContaining(sql`log.metadata`, word)}
+  OR log.userId IN (SELECT id FROM User WHERE concat_ws(char(10), fullName, username) ${containing(word)})
+  OR ${/\d/.test(word) ? sql`log.entityId IN (${receiptsNumbered(word)})` : sql`FALSE`}`;
 
 const invalidFilter = () => new AppError("VALIDATION_ERROR", "Données invalides.");
 

@@ -149,6 +149,7 @@ function auditCreation(
   { requestHash, approver }: Trail,
 ): void {
   const { id: returnId, saleId, cashSessionId, customerId, type, idempotencyKey, items, refunds } = written;
+  const references = { returnReference: written.reference, saleReference: preview.sale.saleNumber };
   writeAuditLog({
     storeId,
     userId,
@@ -157,9 +158,8 @@ function auditCreation(
     entityId: returnId,
     after: {
       returnId,
-      returnReference: written.reference,
       saleId,
-      saleReference: preview.sale.saleNumber,
+      ...references,
       cashSessionId,
       userId,
       customerId,
@@ -172,7 +172,7 @@ function auditCreation(
       managerApprovalReasons: preview.managerApprovalReasons,
       managerApprovedBy: approver,
     },
-    metadata: { idempotencyKey, [IDEMPOTENCY_REQUEST_HASH_METADATA_KEY]: requestHash },
+    metadata: { ...references, idempotencyKey, [IDEMPOTENCY_REQUEST_HASH_METADATA_KEY]: requestHash },
   });
   for (const { id, method, amountCents, reference } of refunds) {
     const after = { returnId, method, amountCents, reference };

@@ -94,7 +94,11 @@ describe("a return", () => {
     expect(movement.reason).toBe(`Retour ${first.returnNumber}`);
     const refundRows = getDatabaseClient().many("RefundPayment", { returnId: first.returnId });
     expect([first.returnId, movement.id, ...refundRows.map(({ id }) => id)].flatMap(auditRowsOf)).toMatchObject([
-      { action: "RETURN_CREATED", after: { totalReturnedQuantity: 3, managerApprovedBy: null } },
+      {
+        action: "RETURN_CREATED",
+        after: { totalReturnedQuantity: 3, managerApprovedBy: null },
+        metadata: { returnReference: first.returnNumber, saleReference: sale.reference },
+      },
       { action: "stock.returned" },
       { action: "RETURN_ITEM_RESTOCKED" },
       { action: "REFUND_REGISTERED" },

@@ -66,6 +66,12 @@ export function findSaleIdsByPartOfReference(storeId: string, candidates: readon
   return bySale.length > 1 ? bySale : [...new Set([...bySale, ...salesByPaymentReference(storeId, tests)])];
 }
 
+/** The ids of the sales with this part in their number, and of the returns with it in theirs or in that of their sale. */
+export const receiptsNumbered = (part: string): Sql =>
+  sql`SELECT id FROM Sale INDEXED BY Sale_reference_key WHERE reference ${containingCode(part)}
+    UNION ALL SELECT r.id FROM SaleReturn r CROSS JOIN Sale s ON s.id = r.saleId
+      WHERE r.reference ${containingCode(part)} OR s.reference ${containingCode(part)}`;
+
 // Both read the index of references, which is far smaller than its table, and fetch a row only where it matches.
 const salesByReference = (storeId: string, tests: readonly Sql[]) =>
   firstTwo(sql`SELECT s.id FROM Sale s INDEXED BY Sale_reference_key

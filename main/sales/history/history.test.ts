@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Row } from "../../../schema/tables.ts";
 import type { SaleDetail } from "../../../shared/sales/sale-detail.ts";
+import { auditRowsOf } from "../../../test/fixtures/audit.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
@@ -174,7 +175,9 @@ test("a cancellation puts the goods back once and leaves the payments", async ()
       sourceId: sale.items[0]?.id,
     },
   ]);
-  expect(db().count("AuditLog", { action: "sales.cancelled", entityId: sale.id })).toBe(1);
+  expect(auditRowsOf(sale.id).filter(({ action }) => action === "sales.cancelled")).toMatchObject([
+    { metadata: { saleReference: sale.reference } },
+  ]);
 
   // As when another workstation cancels the sale too, and its goods arrive first.
   db().update("Sale", { id: sale.id }, { status: "PAID" });

@@ -30,7 +30,7 @@ export function cancelSale(token: string, saleId: string, reasonText: string): S
       entityId: id,
       before: { status: sale.status },
       after: { status: "CANCELLED" },
-      metadata: { reason },
+      metadata: { saleReference: sale.reference, reason },
     });
   });
   return mapSale(loadSaleById(id, storeId));
