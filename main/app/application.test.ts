@@ -1,5 +1,14 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, renameSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Channel } from "../../bridge/types.ts";
@@ -127,10 +136,17 @@ test("a damaged database is set aside, and the shop comes back from its last bac
     await ended;
   }
 
+  const apiUrl = "https://cloud.test";
+  const places = path.join(dataDirectory, "data", "named-places.json");
   await run(async () => {
+    expect(readFileSync(places, "utf8")).toBe("[]\n");
     await setUp("awa");
-    await ask("backup:create", { token: await signIn("awa") });
+    const token = await signIn("awa");
+    await ask("cloudApi:updateSettings", { token, settings: { apiUrl } });
+    await ask("backup:create", { token });
   });
+  // An earlier version made that backup, and the damage showed when it was updated.
+  rmSync(places);
   writeFileSync(image, "newer than the backup");
   utimesSync(image, 0, 0);
   renameSync(database, `${database}.damaged`);
@@ -144,7 +160,8 @@ test("a damaged database is set aside, and the shop comes back from its last bac
     await ask("backup:restore", { token, backupId: backups[0].id, confirmationText: "RESTAURER" });
   });
   await run(async () => {
-    await signIn("awa");
+    const token = await signIn("awa");
+    expect(await ask("cloudApi:getSettings", { token })).toMatchObject({ apiUrl });
     await expect(signIn("rescue")).rejects.toThrow("INVALID_LOGIN");
   });
 }, 120_000);

@@ -1,5 +1,5 @@
 // The start-up sequence of the service.
-
+import { existsSync } from "node:fs";
 import { setTimeout as wait } from "node:timers/promises";
 import { translateSentence } from "../../shared/translations/index.ts";
 import type { Text } from "../../shared/translations/text.ts";
@@ -19,7 +19,7 @@ import { getDesktop, type Message } from "../desktop/desktop.ts";
 import { textIn } from "../desktop/window-text.ts";
 import { answerRequest } from "../runtime/dispatcher.ts";
 import { beginPlaceList } from "../runtime/named-places.ts";
-import { ensureRuntimeDirectories, resetTrainingProfileBeforeBootstrap } from "../runtime/profile.ts";
+import { ensureRuntimeDirectories, getDataDirectory, resetTrainingProfileBeforeBootstrap } from "../runtime/profile.ts";
 import { finishBeforeQuit, isQuitting } from "../runtime/quitting.ts";
 import { clearBackupRecoveryMode } from "../runtime/restore-state.ts";
 import { storageTroubleOf } from "../runtime/storage-trouble.ts";
@@ -63,7 +63,10 @@ export async function startPrimaryApplication(transition: Promise<void>): Promis
   // A pending log entry would recreate the training profile's folder while it is being deleted.
   await technicalLogger.flush();
   resetTrainingProfileBeforeBootstrap();
+  const isNewComputer = !existsSync(getDataDirectory());
   ensureRuntimeDirectories();
+  // So no place of a backup that is restored here counts as typed here.
+  if (isNewComputer) beginPlaceList([]);
   // The user may close the window at any time.
   if (isQuitting()) return;
   // The services are imported while a worker thread checks the database. A failure surfaces when they are awaited.
@@ -97,7 +100,7 @@ async function prepareDatabase(): Promise<void> {
   });
   await undoInterruptedRestore();
   const { correlationId, classification, migrationCount, appliedBefore } = await bootstrapDatabase();
-  beginPlaceList(listUsedPlaces);
+  keepPlacesOfEarlierVersion();
   await completeInterruptedRestore();
   clearBackupRecoveryMode();
   await technicalLogger.info({
@@ -109,11 +112,16 @@ async function prepareDatabase(): Promise<void> {
   });
 }
 
-function listUsedPlaces(): string[] {
+/**
+ * Earlier versions had no list of places. What their shop uses was named here. The empty shop that takes the place of a
+ * damaged database says nothing: the list then begins with the shop that comes back.
+ */
+function keepPlacesOfEarlierVersion(): void {
   const rows = getDatabaseClient().query<{ place: string }>(sql`
     SELECT apiUrl AS place FROM CloudConnectionSettings WHERE apiUrl IS NOT NULL
     UNION SELECT logoPath FROM CompanySettings WHERE logoPath IS NOT NULL`);
-  return rows.map(({ place }) => place);
+  const isEmptyShop = rows.length === 0 && getDatabaseClient().one("Sale", {}) === null;
+  if (!isEmptyShop) beginPlaceList(rows.map(({ place }) => place));
 }
 
 async function expireSessions(): Promise<void> {

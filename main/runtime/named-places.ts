@@ -21,7 +21,7 @@ export function nameHere(place: string): void {
   if (!isNamedHere(place)) durableWriteJson(listPath(), [...(readPlaces() ?? []), place]);
 }
 
-/** Earlier versions had no list. What a shop without one uses at a start was named here. */
-export function beginPlaceList(listUsedPlaces: () => readonly string[]): void {
-  if (!readPlaces()) durableWriteJson(listPath(), listUsedPlaces());
+/** Does nothing where there is a list. */
+export function beginPlaceList(places: readonly string[]): void {
+  if (!readPlaces()) durableWriteJson(listPath(), places);
 }
