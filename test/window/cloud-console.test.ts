@@ -1,4 +1,5 @@
 // The cloud console, end to end against the tests' cloud.
+import { writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { parseStoredModules } from "../../shared/cloud/modules.ts";
@@ -102,6 +103,27 @@ test("each tab saves its own changes, and the others outlast it", async () => {
   expect(parseStoredModules(stored().modulesJson).syncReturnsRefunds).toBe(true);
   await button("Retour aux paramètres").click();
   await expect.poll(currentPath).toBe("/settings");
+});
+
+test("a till that replaces another computer is not called connected before it has a new code", async () => {
+  // The other computer protected the token.
+  shop.desktop.secrets.available = false;
+  writeFileSync(`${shop.dataDirectory}/data/named-places.json`, "[]");
+  await openSignedInPage(shop, { path });
+  await waitForText("La connexion est incomplète");
+  await button("Configurer la connexion").click();
+  await field("URL API Cloud").fill(cloud.apiUrl);
+  await button("Enregistrer").click();
+  await waitForText("ce poste n’est pas connecté au Cloud. Saisissez un nouveau code d’activation.");
+  expect(await field("URL API Cloud").inputValue()).toBe(cloud.apiUrl);
+
+  await field(/^Code d’activation/).fill("mistyped");
+  await button("Tester connexion").click();
+  await waitForText("L’adresse répond. Enregistrez pour vérifier le code d’activation.");
+  await button("Enregistrer").click();
+  await waitForText("Code d’activation invalide ou expiré.");
+  await tab("Vue d’ensemble").click();
+  await waitForText("La connexion est incomplète");
 });
 
 test("a failed event is found, explained and tried again; the list keeps its page, and the audit is exported", async () => {

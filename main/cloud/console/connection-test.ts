@@ -5,10 +5,15 @@ import type { SessionContext } from "../../access/session/session.ts";
 import { transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { withoutBlockingRestore } from "../../runtime/dispatcher.ts";
-import { buildCloudEndpointUrl, maskApiUrl, normalizeApiUrl } from "../../sync/connection/api-url.ts";
+import { buildCloudEndpointUrl, isSameAddress, maskApiUrl, normalizeApiUrl } from "../../sync/connection/api-url.ts";
 import { readStoredDeviceToken } from "../../sync/connection/device-token.ts";
 import { assertCloudPermission, requireCloudAction } from "../../sync/connection/permissions.ts";
-import { ensureLocalSettings, namedApiUrl, updateLocalSettings } from "../../sync/connection/settings.ts";
+import {
+  ensureLocalSettings,
+  namedApiUrl,
+  nameTypedAddress,
+  updateLocalSettings,
+} from "../../sync/connection/settings.ts";
 import { auditConnection } from "../../sync/log/cloud-audit.ts";
 import { createSyncLog } from "../../sync/log/sync-log.ts";
 import {
@@ -55,9 +60,12 @@ export async function testCloudConnection(
   const settings = ensureLocalSettings();
   const apiUrl = normalizeApiUrl(typed.apiUrl === undefined ? namedApiUrl(settings) : typed.apiUrl);
   if (!apiUrl) throw notConfigured("URL API Cloud requise pour tester la connexion.");
-  const isStoredAddress = apiUrl === namedApiUrl(settings);
-  if (!isStoredAddress || typed.activationCode) assertCloudPermission(session, "cloud_api.connection.update");
+  if (apiUrl !== namedApiUrl(settings) || typed.activationCode) {
+    assertCloudPermission(session, "cloud_api.connection.update");
+  }
+  nameTypedAddress(settings, apiUrl);
   // The stored token goes only to the stored address: a mistyped one must not learn it.
+  const isStoredAddress = isSameAddress(apiUrl, settings.apiUrl);
   const bearer = typed.activationCode ?? (isStoredAddress ? await readStoredDeviceToken(settings) : null);
 
   const checkedAt = now();

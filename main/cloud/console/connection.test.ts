@@ -148,7 +148,12 @@ describe("activation with a typed code", () => {
 
 test("the status reports the lag, and failed events only while the connection is enabled", async () => {
   const status = () => shop.request("cloudApi:getStatus", { token });
-  updateLocalSettings({ enabled: true, apiUrl: "https://cloud.test", pullCursor: "120", remoteHeadRevision: "125" });
+  const connection = {
+    enabled: true,
+    apiUrl: "https://cloud.test",
+    encryptedDeviceToken: await encryptCloudDeviceToken("own"),
+  };
+  updateLocalSettings({ ...connection, pullCursor: "120", remoteHeadRevision: "125" });
   insertOutboxRow();
   expect(await status()).toMatchObject({ status: "READY", lastError: null, revisionLag: 5 });
   insertOutboxRow({ status: "QUARANTINED" });

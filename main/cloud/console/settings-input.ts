@@ -44,9 +44,11 @@ export function compareSettings(stored: CloudSettings, input: z.output<typeof se
   const apiUrl = isLeftEmpty ? undefined : input.apiUrl && normalizeApiUrl(input.apiUrl);
   const connection = { enabled, apiUrl, organizationId, storeId, deviceId };
   const schedule = { autoSyncEnabled, autoSyncIntervalMinutes };
+  // An address that the form does not show is new when it is typed, even if it is the stored one.
+  const shown = { ...stored, apiUrl: namedApiUrl(stored) };
   const differs = (columns: object) =>
     Object.entries(columns).some(
-      ([column, value]) => value !== undefined && value !== stored[column as keyof CloudSettings],
+      ([column, value]) => value !== undefined && value !== shown[column as keyof CloudSettings],
     );
   const storedModules = parseStoredModules(stored.modulesJson);
   const modulesJson = JSON.stringify(normalizeModules({ ...storedModules, ...input.modules }));

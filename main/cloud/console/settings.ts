@@ -4,11 +4,13 @@ import { can, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { maskApiUrl } from "../../sync/connection/api-url.ts";
+import { hasOwnDeviceToken } from "../../sync/connection/device-token.ts";
 import { assertCloudPermission, requireCloudAccess } from "../../sync/connection/permissions.ts";
 import {
   type CloudSettings,
   ensureLocalSettings,
   mapSettings,
+  nameTypedAddress,
   updateLocalSettings,
 } from "../../sync/connection/settings.ts";
 import { resolveLocalCloudStore } from "../../sync/identity/local-store.ts";
@@ -29,8 +31,14 @@ import {
 
 export function getCloudSettings(token: string) {
   requireCloudAccess(token);
-  return mapSettings(ensureLocalSettings());
+  return showSettings(ensureLocalSettings());
 }
+
+/** To a console, a token that came with the backup of another computer is none. */
+export const showSettings = async (settings: CloudSettings) => ({
+  ...mapSettings(settings),
+  hasDeviceToken: await hasOwnDeviceToken(settings),
+});
 
 export async function updateCloudSettings(token: string, settings: SettingsInput) {
   const session = requireCloudAccess(token);
@@ -40,10 +48,11 @@ export async function updateCloudSettings(token: string, settings: SettingsInput
   const change = compareSettings(before, input);
   const { connection, modules, schedule } = change;
   assertMayChange(session, change);
-  if (!connection && !modules && !schedule) return mapSettings(before);
+  if (!connection && !modules && !schedule) return showSettings(before);
 
   const typed = connection ?? {};
   assertCloudIdentityChangeSafe(before, typed);
+  nameTypedAddress(before, connection?.apiUrl ?? null);
   const activation = input.activationCode ? await activateWithCode(before, typed, input.activationCode) : null;
   const saved = transaction(() => saveSettings(session, before, change, activation));
 
@@ -51,7 +60,7 @@ export async function updateCloudSettings(token: string, settings: SettingsInput
     await restartCloudSyncScheduler();
   }
   if (activation && saved.enabled) await syncNowFromScheduler();
-  return mapSettings(saved);
+  return showSettings(saved);
 }
 
 function assertNoRun(): void {

@@ -2,26 +2,23 @@
 import { accessUnderReview } from "../../sync/access/open-reviews.ts";
 import { countRowConflicts } from "../../sync/conflicts/row-conflicts.ts";
 import { requireCloudAccess } from "../../sync/connection/permissions.ts";
-import {
-  type CloudSettings,
-  ensureLocalSettings,
-  mapSettings,
-  statusFromSettings,
-} from "../../sync/connection/settings.ts";
+import { type CloudSettings, ensureLocalSettings, statusFromSettings } from "../../sync/connection/settings.ts";
 import { parseRevision } from "../../sync/contract/revisions.ts";
 import { keptModules } from "../../sync/kept-changes.ts";
 import { awaitedRecordMessages, missingRights } from "../../sync/missing-rights.ts";
 import { queueCounts } from "../../sync/queue/rows.ts";
+import { showSettings } from "./settings.ts";
 
-export function getCloudStatus(token: string) {
+export async function getCloudStatus(token: string) {
   requireCloudAccess(token);
   const settings = ensureLocalSettings();
-  const view = mapSettings(settings);
+  const view = await showSettings(settings);
   const queued = queueCounts();
   // A row in conflict holds up nothing else, but a person has to see it.
   const counts = { ...queued, conflicts: queued.conflicts + countRowConflicts() };
   const failures = counts.failed + counts.conflicts + counts.quarantined + counts.inboxFailed + counts.inboxBlocked;
-  const configured = statusFromSettings(settings);
+  // An address alone connects nothing.
+  const configured = statusFromSettings(view.hasDeviceToken ? settings : { ...settings, apiUrl: null });
   const hasOnlyQueueFailures = configured === "READY" && failures > 0;
   return {
     enabled: view.enabled,

@@ -225,12 +225,22 @@ test("a backup restored on another computer synchronises again with the address 
   const { id: saleId } = await sell(till, [
     { productId: till.database.get("Product", { name: "Thé 3" }).id, quantity: 1 },
   ]);
-  expect(await syncTill(till)).toMatchObject({ message: "Token appareil cloud impossible à lire." });
+  expect((await syncTill(till)).message).toContain("Saisissez un nouveau code d’activation.");
 
+  const save = (settings: { apiUrl: string; activationCode?: string }) =>
+    till.request("cloudApi:updateSettings", { token: till.token, settings });
+  const status = async () => (await till.request("cloudApi:getStatus", { token: till.token })).status;
   const { apiUrl, activationCode } = await owner.issueCode();
-  await till.request("cloudApi:updateSettings", { token: till.token, settings: { apiUrl, activationCode } });
+  await expect(save({ apiUrl: "https://clod.test", activationCode })).rejects.toThrow(`relié à ${apiUrl}.`);
+  // Without the new code, the right address connects nothing.
+  const testing = till.request("cloudApi:testConnection", { token: till.token, apiUrl });
+  await expect(testing).rejects.toThrow("CLOUD_API_TOKEN_INVALID");
+  expect(await save({ apiUrl })).toMatchObject({ apiUrl, hasDeviceToken: false });
+  await expect(save({ apiUrl, activationCode: "mistyped" })).rejects.toThrow("CLOUD_ACTIVATION_FAILED");
+  expect(await status()).toBe("NOT_CONFIGURED");
+  await save({ apiUrl, activationCode });
   await settle([till, owner]);
-  expect(owner.database.count("Sale", { id: saleId })).toBe(1);
+  expect([await status(), owner.database.count("Sale", { id: saleId })]).toEqual(["READY", 1]);
 });
 
 test.each([

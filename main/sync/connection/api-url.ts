@@ -14,6 +14,10 @@ export function normalizeApiUrl(typed: string | null): string | null {
   return text.replace(/\/+$/, "");
 }
 
+/** Typed again, the same address may begin with a capital letter. */
+export const isSameAddress = (one: string | null, other: string | null): boolean =>
+  one !== null && other !== null && URL.parse(one)?.href === URL.parse(other)?.href;
+
 const isLocal = ({ hostname }: URL) => localHosts.includes(hostname);
 
 /** Reads where the cloud wants a file put or fetched. Only a cloud on this computer may name an address without https. */

@@ -30,9 +30,14 @@ export async function readStoredDeviceToken({
     if (!apiUrl || !isNamedHere(apiUrl)) throw new Error("The address of the cloud was not named here.");
     return await decryptCloudDeviceToken(encryptedDeviceToken);
   } catch {
-    throw new AppError("CLOUD_API_TOKEN_INVALID", "Token appareil cloud impossible à lire.");
+    const sentences = ["Token appareil cloud impossible à lire.", "Saisissez un nouveau code d’activation."];
+    throw new AppError("CLOUD_API_TOKEN_INVALID", sentences.join(" "));
   }
 }
+
+/** Whether this till can sign in to its cloud. One that replaces another computer can't until it gets a new code. */
+export const hasOwnDeviceToken = async (settings: CloudSettings): Promise<boolean> =>
+  (await readStoredDeviceToken(settings).catch(() => null)) !== null;
 
 /** Follows the stored form, whichever one this workstation would choose today. */
 async function decryptCloudDeviceToken(stored: string): Promise<string> {

@@ -4,6 +4,7 @@ import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { isNamedHere, nameHere } from "../../runtime/named-places.ts";
 import { sanitizeLastError } from "../log/text-redaction.ts";
+import { isSameAddress } from "./api-url.ts";
 
 export type CloudSettings = Row<"CloudConnectionSettings">;
 type ConnectionStatus = "DISABLED" | "NOT_CONFIGURED" | "ERROR" | "READY";
@@ -30,6 +31,11 @@ export function updateLocalSettings(
 /** The address of the cloud, unless it came with a restored backup and nobody has typed it on this till. */
 export const namedApiUrl = ({ apiUrl }: Pick<CloudSettings, "apiUrl">): string | null =>
   apiUrl && isNamedHere(apiUrl) ? apiUrl : null;
+
+/** An address from a restored backup counts once somebody types the same one here. */
+export function nameTypedAddress({ apiUrl }: Pick<CloudSettings, "apiUrl">, typed: string | null): void {
+  if (apiUrl && isSameAddress(apiUrl, typed)) nameHere(apiUrl);
+}
 
 export function statusFromSettings({ enabled, apiUrl, lastError }: CloudSettings): ConnectionStatus {
   if (!enabled) return "DISABLED";

@@ -144,7 +144,11 @@ export const errors = {
   CLOUD_DEVICES_LIST_LIMIT: ["La liste dépasse la limite de consultation. Aucun résultat incomplet n’est affiché.", "The list is longer than can be shown. No incomplete result is shown.", "A lista excede o limite de consulta. Nenhum resultado incompleto é apresentado."],
   CLOUD_API_NOT_CONFIGURED: ["La connexion Cloud de ce poste doit être configurée pour cette action.", "Set up the Cloud connection of this workstation to do this.", "Para esta ação, é preciso configurar a ligação Cloud deste posto."],
   CLOUD_API_TOKEN_REQUIRED: ["L’authentification Cloud de ce poste est requise. Vérifiez son activation.", "This workstation must be authenticated with the Cloud. Check its activation.", "É necessária a autenticação Cloud deste posto. Verifique se o posto está ativado."],
-  CLOUD_API_TOKEN_INVALID: ["Le serveur a refusé l’authentification Cloud de ce poste. Vérifiez son activation.", "The server refused the Cloud authentication of this workstation. Check its activation.", "O servidor recusou a autenticação Cloud deste posto. Verifique se o posto está ativado."],
+  CLOUD_API_TOKEN_INVALID: [
+    "Ce poste n’est plus connecté au Cloud. Saisissez un nouveau code d’activation dans Paramètres › API Cloud.",
+    "This workstation is no longer connected to the Cloud. Enter a new activation code in Settings › Cloud API.",
+    "Este posto já não está ligado à Cloud. Introduza um novo código de ativação em Definições › API Cloud.",
+  ],
   CLOUD_STORE_MAPPING_REQUIRED: ["Le rattachement du magasin Cloud doit être confirmé avant cette consultation.", "Confirm which Cloud shop is linked before you view this.", "É preciso confirmar a associação da loja Cloud antes desta consulta."],
   CLOUD_STORE_MAPPING_CONFLICT: ["Le magasin Cloud ne correspond pas au magasin de cette session. Vérifiez le rattachement.", "The Cloud shop is not the shop of this session. Check which shop is linked.", "A loja Cloud não corresponde à loja desta sessão. Verifique a associação."],
   activationRefused: [

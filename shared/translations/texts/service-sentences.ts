@@ -80,6 +80,11 @@ export const serviceSentences = {
     unreachable: ["Connexion API Cloud impossible. Vérifiez l’URL, le réseau ou le pare-feu.", "The Cloud cannot be reached. Check the address, the network and the firewall.", "Não é possível contactar a Cloud. Verifique o endereço, a rede e a firewall."],
     timedOut: ["Connexion API Cloud expirée. Vérifiez la latence réseau ou le serveur.", "The Cloud did not answer in time. Check the network and the server.", "A Cloud não respondeu a tempo. Verifique a rede e o servidor."],
     runInProgress: ["Attendez la fin de la synchronisation avant de modifier sa configuration.", "Wait until the synchronisation has finished before changing its settings.", "Aguarde o fim da sincronização antes de alterar a configuração."],
+    belongsElsewhere: [
+      "Ce magasin est relié à {address}. Son historique de synchronisation ne peut pas passer à une autre adresse.",
+      "This shop belongs to {address}. Its synchronisation history cannot move to another address.",
+      "Esta loja está ligada a {address}. O histórico de sincronização não pode passar para outro endereço.",
+    ],
     identityFixed: [
       "Ce poste possède déjà un historique de synchronisation. Son serveur, son organisation, son magasin et son identité ne peuvent pas être remplacés depuis cette configuration.",
       "This workstation has already synchronised. Its server, organisation, shop and identity cannot be replaced here.",

@@ -58,7 +58,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
           <Field
             label={t("apiCloud.config.deviceCode")}
             hint={t("apiCloud.config.deviceCodeHelp")}
-            placeholder={t("apiCloud.config.deviceCodePlaceholder")}
+            placeholder={connection.hasDeviceToken ? t("apiCloud.config.deviceCodePlaceholder") : undefined}
             maxLength={1024}
             spellCheck={false}
             disabled={!may.connect}
@@ -97,7 +97,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
         </div>
       </Section>
       <Section as="footer">
-        {lastTest && <TestResult test={lastTest} />}
+        {lastTest && <TestResult test={lastTest} isConnected={connection.hasDeviceToken} />}
         <div className="row">
           <Button type="button" variant="secondary" icon={KeyRound} {...connection.rotation}>
             {t("apiCloud.actions.rotateToken")}
@@ -111,21 +111,20 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
   );
 }
 
-function TestResult({ test }: { test: ConnectionTest }) {
+/** The test can't try a code: only a till that is connected learns from it whether the connection works. */
+function TestResult({ test, isConnected }: { test: ConnectionTest; isConnected: boolean }) {
   const { t } = useI18n();
+  const verdict = !test.success ? "connectionInvalid" : isConnected ? "connectionValid" : "addressAnswers";
+  const status = `HTTP ${test.statusCode ?? "-"}`;
   const findings = [
-    `${syncMessage(test.message)} HTTP ${test.statusCode ?? "-"}`,
+    verdict === "addressAnswers" ? status : `${syncMessage(test.message)} ${status}`,
     `${test.latencyMs} ms`,
     dateTime(test.checkedAt),
     test.remoteVersion && `${t("apiCloud.config.version")} ${test.remoteVersion}`,
     test.r2Configured !== null && t(test.r2Configured ? "apiCloud.config.r2Configured" : "apiCloud.config.r2Missing"),
   ];
   return (
-    <Notice
-      slim
-      tone={test.success ? "success" : "warning"}
-      title={t(test.success ? "apiCloud.config.connectionValid" : "apiCloud.config.connectionInvalid")}
-    >
+    <Notice slim tone={verdict === "connectionValid" ? "success" : "warning"} title={t(`apiCloud.config.${verdict}`)}>
       {findings.filter(Boolean).join(" · ")}
     </Notice>
   );

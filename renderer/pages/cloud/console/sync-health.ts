@@ -39,15 +39,12 @@ export const healthTones = {
   inSync: "success",
 } as const;
 
-/** It has an address, but the cloud has not accepted a code yet. */
-const awaitsActivation = ({ storeId, hasDeviceToken, lastSuccessfulSyncAt }: CloudSyncStatus) =>
-  !lastSuccessfulSyncAt && !(storeId && hasDeviceToken);
-
 /** Causes come before their effects: without a network every event fails, and only the network needs a look. */
 export function syncHealth(status: CloudSyncStatus, modules: ModuleFlags): SyncHealth {
   const counts = status.queueCounts;
   if (status.status === "DISABLED") return { state: "disabled", remedy: { name: "configuration" } };
-  if (status.status === "NOT_CONFIGURED" || awaitsActivation(status))
+  // Without a store's id, the cloud has not accepted a code yet.
+  if (status.status === "NOT_CONFIGURED" || !status.storeId)
     return { state: "notConfigured", remedy: { name: "configuration" } };
   if (status.offlineSince) {
     // The service also counts as offline when the cloud refuses it, as it does a revoked device.

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
-import { errorMessage } from "../../../shell/errors.ts";
+import { errorMessage, FieldError } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useIsMounted } from "../../../shell/hooks/use-is-mounted.ts";
 import { service } from "../../../shell/service.ts";
@@ -54,6 +54,9 @@ export function useConnection({ settings, setSettings, failure, reload }: Consol
       );
       setLastTest(null);
       await reload();
+      if (scope === "configuration" && may.connect && saved.enabled && !saved.hasDeviceToken) {
+        throw new FieldError("activationCode", t("apiCloud.config.codeMissing"));
+      }
       notify(t("apiCloud.toasts.saved"), "good");
     });
   }
@@ -61,11 +64,13 @@ export function useConnection({ settings, setSettings, failure, reload }: Consol
   const test = () =>
     testing.run(
       async () => {
+        setLastTest(null);
         const result = await service.cloudApi.testConnection({ token, ...(may.connect && typedConnection(form)) });
         if (!isMounted()) return;
         setLastTest(result);
         await reload();
-        notify(syncMessage(result.message), result.success ? "good" : "bad");
+        if (result.success && !settings?.hasDeviceToken) notify(t("apiCloud.config.addressAnswers"));
+        else notify(syncMessage(result.message), result.success ? "good" : "bad");
       },
       { failed: errorMessage },
     );
@@ -95,6 +100,7 @@ export function useConnection({ settings, setSettings, failure, reload }: Consol
     may,
     lastTest,
     isLoaded: settings !== undefined,
+    hasDeviceToken: settings?.hasDeviceToken ?? false,
     isChanged: settings !== undefined && isFormChanged(form, settings),
     areModulesChanged: settings !== undefined && !cloudModulesEqual(form.modules, settings.modules),
     save,

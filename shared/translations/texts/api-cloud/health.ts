@@ -22,7 +22,7 @@ export const health = {
   },
   advice: {
     disabled: ["Ce poste travaille seul. Activez la connexion pour partager ses données avec les autres postes.", "This workstation works alone. Turn on the connection to share its data with the other workstations.", "Este posto trabalha sozinho. Ative a ligação para partilhar os dados com os outros postos."],
-    notConfigured: ["Saisissez l’adresse du Cloud et un code d’activation, puis enregistrez.", "Enter the Cloud’s address and an activation code, then save.", "Introduza o endereço da Cloud e um código de ativação e guarde."],
+    notConfigured: ["Saisissez l’adresse du Cloud et un nouveau code d’activation, puis enregistrez.", "Enter the Cloud’s address and a new activation code, then save.", "Introduza o endereço da Cloud e um novo código de ativação e guarde."],
     offline: [
       "Vous pouvez continuer à vendre : tout est conservé sur ce poste. Vérifiez la connexion Internet, puis synchronisez.",
       "You can keep selling: everything is kept on this workstation. Check the internet connection, then synchronise.",
