@@ -11,7 +11,7 @@ import { ToastProvider, useFailureToast } from "./shell/contexts/toast.tsx";
 import { TrainingProvider } from "./shell/contexts/training.tsx";
 import { DoublePressGuard } from "./shell/double-press-guard.tsx";
 import { AppShell } from "./shell/frame/app-shell.tsx";
-import { Button } from "./shell/kit/index.ts";
+import { Button, EveryFinger } from "./shell/kit/index.ts";
 import { ProtectedRoute } from "./shell/protected-route.tsx";
 import { ScannerEnterGuard } from "./shell/scanner/scanner-enter-guard.tsx";
 import { service } from "./shell/service.ts";
@@ -30,6 +30,7 @@ export function App() {
                 <RendererReadySignal />
                 <ConfiguredLanguage />
                 <ScannerEnterGuard />
+                <EveryFinger />
                 <DoublePressGuard />
                 <AppRoutes />
                 <ConfiguredTouchKeyboard />

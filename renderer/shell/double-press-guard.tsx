@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { controlOf } from "./kit/actions/every-finger.tsx";
 
 /**
  * The service often answers between the two taps of a double tap, and the touch keyboard moves the page for its field.
@@ -71,9 +72,6 @@ function guardDoublePresses(): () => void {
     forget();
   };
 }
-
-const controls = "button, a, input, textarea, select, label, summary, [tabindex]";
-const controlOf = (element: Element | null) => element?.closest(controls) ?? element;
 
 function pressOf({ target, clientX: x, clientY: y, timeStamp }: MouseEvent): Press | null {
   const aimedAt = target instanceof Element ? controlOf(target) : null;

@@ -3,6 +3,7 @@
 export { Button, type ButtonProps } from "./actions/button.tsx";
 export { Chips, type Choice, Segmented, Stages, Tabs } from "./actions/choices.tsx";
 export { CancelButton, RefreshButton } from "./actions/common-buttons.tsx";
+export { EveryFinger } from "./actions/every-finger.tsx";
 export { classNames } from "./class-names.ts";
 export { cssVariables } from "./css-variables.ts";
 export { ask, type Question, Questions } from "./dialogs/ask.tsx";

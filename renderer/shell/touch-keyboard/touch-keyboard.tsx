@@ -126,6 +126,7 @@ function Keys({ openField: { target, mode }, layout, isUsable, staysAfterSubmit,
           className={classNames("key", ...keyClasses(key))}
           aria-label={key.action === "backspace" ? t("common.actions.delete") : key.label}
           aria-pressed={key.action === "shift" ? shifted : undefined}
+          data-counts-presses
           // The field must keep the focus while keys are pressed.
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => press(key)}

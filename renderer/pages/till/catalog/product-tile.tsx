@@ -34,6 +34,7 @@ export const ProductTile = memo(function ProductTile({
     <button
       type="button"
       className={classNames(styles.tile, isAdded && styles.added)}
+      data-counts-presses
       disabled={isAtLimit}
       title={isAtLimit ? t("sales.stockLimitReached", { count: available }) : undefined}
       onClick={() => addSellable(till, sellable)}

@@ -222,6 +222,7 @@ function Key({ name, className, ...rest }: ComponentProps<"button">) {
       className={classNames("key", styles.key, className)}
       title={name}
       aria-label={name}
+      data-counts-presses
       onMouseDown={(event) => event.preventDefault()}
     />
   );

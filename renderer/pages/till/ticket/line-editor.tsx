@@ -115,7 +115,7 @@ function QuantityForm({ line, edit, onApply }: EditFormProps<ReturnType<typeof u
     else if (isInStock(quantity)) onApply({ quantity });
   }
 
-  const stepButton = { type: "button", variant: "secondary", size: "lg" } as const;
+  const stepButton = { type: "button", variant: "secondary", size: "lg", "data-counts-presses": true } as const;
   return (
     <form className={styles.form} onSubmit={submitOnly(apply)}>
       <label htmlFor={id}>{t("sales.posUi.lineEditor.quantity")}</label>

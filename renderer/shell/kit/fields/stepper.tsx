@@ -25,7 +25,7 @@ export function Stepper({ value, min = 0, max, labels, disabled, onValue, onStep
   const { t } = useI18n();
   const [refusedText, setRefusedText] = useState("");
   const step = onStep ?? ((by: number) => onValue(clamp((value ?? min) + by, min, max)));
-  const button = { type: "button", variant: "secondary", size: "sm" } as const;
+  const button = { type: "button", variant: "secondary", size: "sm", "data-counts-presses": true } as const;
 
   function read(text: string) {
     const typed = readWholeNumber(text, { min, max, empty: min }).value;
