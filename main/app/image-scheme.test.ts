@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { storeLogoAddress } from "../../shared/printing/receipt-logo.ts";
 import { hugeBitmap, hugePng, png } from "../../test/fixtures/images.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
+import { getDatabaseClient } from "../database/client.ts";
 import { registerCatalogImageProtocol } from "./image-scheme.ts";
 
 let shop: TestShop;
@@ -51,4 +52,16 @@ test("shows the saved logo of the store, if it is an image", async () => {
   expect(String(shown.body)).toBe("GIF89a picture");
   expect(await askForLogo("a secret")).toMatchObject({ status: 404 });
   expect(await shop.desktop.image(storeLogoAddress + encodeURIComponent(file))).toMatchObject({ status: 404 });
+});
+
+test("a logo on another computer, which a restored backup names, is shown once the same path is typed", async () => {
+  const file = path.join(shop.dataDirectory, "shared.png");
+  writeFileSync(file, png("shared"));
+  // It begins as the path of a shared folder does.
+  const logoPath = process.platform === "win32" ? `\\\\?\\${file}` : `/${file}`;
+  getDatabaseClient().update("CompanySettings", {}, { logoPath });
+  const settings = () => shop.request("settings:get", { token: shop.token });
+  expect([(await settings()).logoPath, (await shop.desktop.image(storeLogoAddress)).status]).toEqual([null, 404]);
+  await shop.request("settings:update", { token: shop.token, settings: { logoPath } });
+  expect([(await settings()).logoPath, (await shop.desktop.image(storeLogoAddress)).status]).toEqual([logoPath, 200]);
 });

@@ -34,14 +34,15 @@ export function updateSettings(token: string, settings: SettingsUpdate): Setting
   return transaction(() => {
     const { storeId, userId } = session;
     const before = loadSettingsRow(storeId);
-    const needed = settingsUpdateRequiredPermissions(mapSettings(before), update);
+    const shown = mapSettings(before);
+    const needed = settingsUpdateRequiredPermissions(shown, update);
     if (!needed.every((key) => canEditSetting(session, key))) {
       throw forbidden("Permission insuffisante pour modifier ce réglage.");
     }
-    if (needed.length === 0) return mapSettings(before);
+    if (needed.length === 0) return shown;
 
     writeSettings(before, update);
-    if (update.logoPath && update.logoPath !== before.logoPath) nameHere(update.logoPath);
+    if (update.logoPath && update.logoPath !== shown.logoPath) nameHere(update.logoPath);
     const after = loadSettingsRow(storeId);
     writeAuditLog({
       storeId,

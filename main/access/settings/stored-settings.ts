@@ -12,6 +12,7 @@ import { defaultAutoHideSidebarRoutes, hideableRoutePaths } from "../../../share
 import { normalizeLanguageCode } from "../../../shared/translations/index.ts";
 import { readJson } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { isForeignLogo } from "../../printing/receipts/receipt-logo.ts";
 import { assertFound } from "../../runtime/errors.ts";
 
 export type SettingsRow = ReturnType<typeof loadSettingsRow>;
@@ -28,7 +29,8 @@ export function mapSettings(row: SettingsRow): SettingsDetail {
     id: row.id,
     storeId: row.storeId,
     companyName: row.companyName,
-    logoPath: row.logoPath,
+    // Typed again, it then counts as a change.
+    logoPath: row.logoPath && isForeignLogo(row.logoPath) ? null : row.logoPath,
     address: row.address,
     phone: row.phone,
     currency: row.store.currency,

@@ -18,11 +18,15 @@ export async function resolveReceiptLogoSrc(logoPath: string | null): Promise<st
   if (source === null) return null;
   if (/^data:/i.test(source)) return source.length <= 2 * maxLogoBytes ? source : null;
   const file = localFilePath(location);
-  if (file === null) return null;
-  // Windows signs in to the computer that such a path names, so a restored database must not choose it.
-  if (/^[\\/]{2}/.test(file) && !isNamedHere(setting)) return null;
-  return readAsDataUrl(file).catch(() => null);
+  return file === null || isForeignLogo(setting) ? null : readAsDataUrl(file).catch(() => null);
 }
+
+/**
+ * Whether the logo lies on another computer, and nobody has typed its path here. Windows signs in to the computer that
+ * such a path names, so a restored backup must not choose it.
+ */
+export const isForeignLogo = (setting: string): boolean =>
+  /^[\\/]{2}/.test(localFilePath(setting) ?? "") && !isNamedHere(setting);
 
 function localFilePath(location: string): string | null {
   if (!/^file:/i.test(location)) return path.isAbsolute(location) ? location : null;
