@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { askAfterUnlock } from "../../shell/after-unlock.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { isSameValue } from "../../shell/same-value.ts";
 import { service } from "../../shell/service.ts";
 import type { AuditLogItem } from "../audit/audit-entry.ts";
 import type { PermissionGroup, RoleListItem, UserSummary } from "./records.ts";
@@ -41,15 +42,40 @@ export function useAccessLists() {
     setLists((now) => ({ ...now, [name]: changed(now[name] ?? []) }));
   }
 
+  /** Null for a list that the user may not read. */
+  async function read<Name extends ListName>(name: Name, holds = can): Promise<Rows[Name][] | null> {
+    const source = sources[name];
+    return holds(source.needs) ? askAfterUnlock(() => source.read(token)) : null;
+  }
+
   /** Empties a list that the user may not read. The result is then null, as it is for an answer that was overtaken. */
   async function load<Name extends ListName>(name: Name, holds = can): Promise<Rows[Name][] | null> {
-    const { needs, read } = sources[name];
     const turn = ++turns.current[name];
-    const rows = holds(needs) ? await askAfterUnlock(() => read(token)) : null;
+    const rows = await read(name, holds);
     if (turn !== turns.current[name]) return null;
     change(name, () => rows ?? []);
     return rows;
   }
 
-  return { ...lists, load, change };
+  /** For `useNews`: reads all lists, and shows them unless one has been loaded or changed meanwhile. */
+  function followNews() {
+    const before = { ...turns.current };
+    return {
+      async ask() {
+        const reading = [read("users"), read("roles"), read("permissionGroups"), read("auditRows")] as const;
+        const [users, roles, permissionGroups, auditRows] = await Promise.all(reading);
+        return { users, roles, permissionGroups, auditRows };
+      },
+      show({ users, roles, permissionGroups, auditRows }: { [Name in ListName]: Rows[Name][] | null }) {
+        if (!isSameValue(before, turns.current)) return false;
+        change("users", () => users ?? []);
+        change("roles", () => roles ?? []);
+        change("permissionGroups", () => permissionGroups ?? []);
+        change("auditRows", () => auditRows ?? []);
+        return true;
+      },
+    };
+  }
+
+  return { ...lists, load, change, followNews };
 }

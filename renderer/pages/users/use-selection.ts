@@ -96,6 +96,25 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     failure.report(error);
   }
 
+  /** For `useNews`: the record that belongs beside these rows, read before anything changes. Null leaves all as it is. */
+  async function readNews(rows: readonly Identified[] | null) {
+    const shown = latest.current;
+    const isNew = shown.id === null && (isEdited.current || hasBegunNew.current);
+    if (!rows || isNew || shown.isLoading) return null;
+    const next = rows.find(({ id }) => id === shown.id) ?? rows[0];
+    return { shown, detail: next ? await read(next.id) : null };
+  }
+
+  /** False when another record has been selected or saved meanwhile. */
+  function showNews(news: Awaited<ReturnType<typeof readNews>>): boolean {
+    if (!news) return true;
+    const { shown, detail } = news;
+    if (latest.current !== shown) return false;
+    if (detail && detail.id === shown.id) set({ ...shown, detail });
+    else show(detail);
+    return true;
+  }
+
   const startNew = () =>
     leave(() => {
       show(null);
@@ -118,6 +137,8 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     load,
     select,
     follow,
+    readNews,
+    showNews,
     leave,
     startNew,
   };

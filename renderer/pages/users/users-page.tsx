@@ -59,7 +59,17 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
       lists.load("auditRows"),
     ]);
   const loadPage = () => loading.run(() => loadLists().finally(() => setFirstLoad(false)));
-  useNews(() => ({ ask: loadLists, show: () => true }));
+  useNews(() => {
+    const news = lists.followNews();
+    return {
+      async ask() {
+        const read = await news.ask();
+        const [user, role] = await Promise.all([userEditor.readNews(read.users), roleEditor.readNews(read.roles)]);
+        return { read, user, role };
+      },
+      show: ({ read, user, role }) => news.show(read) && userEditor.showNews(user) && roleEditor.showNews(role),
+    };
+  });
   const onOpen = useEffectEvent(loadPage);
   useEffect(() => void onOpen(), []);
 

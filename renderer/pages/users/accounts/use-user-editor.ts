@@ -118,6 +118,8 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
     isBusy: saving.isBusy || pending !== null,
     select: selection.select,
     follow: selection.follow,
+    readNews: selection.readNews,
+    showNews: selection.showNews,
     newForms: selection.newForms,
     startNew,
     save,

@@ -159,6 +159,8 @@ export function useRoleEditor(lists: AccessLists) {
     retry: selectedId !== null && !role && !selection.isLoading ? () => void selection.load(selectedId) : undefined,
     select: selection.select,
     follow: selection.follow,
+    readNews: selection.readNews,
+    showNews: selection.showNews,
     newForms: selection.newForms,
     startNew,
     setSearch,
