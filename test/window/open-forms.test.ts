@@ -1,5 +1,7 @@
 // Pages and forms that are open while another till changes what they show.
+import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Channel } from "../../bridge/types.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { announceReceivedEvents, countReceivedEvent } from "../../main/sync/news.ts";
 import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
@@ -22,6 +24,7 @@ import {
   region,
   row,
   searchField,
+  waitForText,
   waitForToast,
 } from "./page.ts";
 
@@ -278,18 +281,46 @@ test("an open page shows what arrives from another till, and keeps what is open 
   expect(readCount).toBe(1);
 });
 
+const otherTill = () => ({ request: shop.request, token: shop.signInWith(allPermissionKeys) });
+
 test("a till takes payments once another has opened the day, also when only a refusal tells it", async () => {
   const opening = () => button("Ouvrir la journée");
   await openSignedInPage(shop, { path: "/sales" });
   await opening().waitFor();
-  const otherTill = { request: shop.request, token: shop.signInWith(allPermissionKeys) };
-  await openCashDay(otherTill);
+  const other = otherTill();
+  await openCashDay(other);
   announceNews();
   await opening().waitFor({ state: "detached" });
-  await closeCashDay(otherTill);
+  await closeCashDay(other);
   announceNews();
   await opening().waitFor();
-  await openCashDay(otherTill);
+  await openCashDay(other);
   await opening().click();
   await opening().waitFor({ state: "detached" });
 });
+
+test.each<[string, string, Channel, () => unknown, () => Locator]>([
+  ["/users", "Super Admin", "users:list", () => addUser("binta"), () => row("binta")],
+  ["/sales", "SESSION ACTIVE", "products:list", () => closeCashDay(otherTill()), () => button("Ouvrir la journée")],
+])(
+  "what %s has read from another till appears once nobody uses the page",
+  async (path, shown, channel, change, news) => {
+    await openSignedInPage(shop, { path });
+    await waitForText(shown);
+    await page.locator("h1").hover();
+    await change();
+    const isRead = Promise.withResolvers<void>();
+    const stop = intercept(channel, async (askService) => {
+      stop();
+      await page.mouse.down();
+      isRead.resolve();
+      return askService();
+    });
+    announceNews();
+    await isRead.promise;
+    await page.waitForTimeout(500);
+    expect(await news().isVisible()).toBe(false);
+    await page.mouse.up();
+    await news().waitFor();
+  },
+);

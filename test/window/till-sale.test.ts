@@ -394,7 +394,7 @@ test("the change follows a ticket that shrinks or grows after cash was taken", a
   expect(lastSale().payments).toMatchObject([{ amountCents: 150_000, changeAmountCents: 350_000 }]);
 });
 
-test("the change of a sale is the recorded one, also when Pay was quicker than the new total", async () => {
+test("the change of a sale is the recorded one, also when Pay is quicker than the new total", async () => {
   await openTill();
   await scanAll("RIZ");
   await expectAmount("Total", 1000);
@@ -404,9 +404,9 @@ test("the change of a sale is the recorded one, also when Pay was quicker than t
   await scanAll("HUILE");
   await expectTicket("1 Riz", "1 Huile");
   await pay();
+  releaseQuote();
   // The drawer is open and the receipt still printing.
   await expectAmount("À rendre au client", 3500);
-  releaseQuote();
   releaseReceipt();
   await expectText(
     completedSale(),

@@ -12,7 +12,7 @@ import { ask } from "../../shell/kit/index.ts";
 import { activeLanguage } from "../../shell/language.ts";
 import { service } from "../../shell/service.ts";
 import { addServiceEvent, refreshEvent } from "../../shell/window-events.ts";
-import { followNews, openServicePicker, refreshTill } from "./catalog/catalog-actions.ts";
+import { openServicePicker } from "./catalog/catalog-actions.ts";
 import { PayZone } from "./payment/pay-zone.tsx";
 import { QuickActions } from "./quick-actions/quick-actions.tsx";
 import styles from "./sales-page.module.css";
@@ -21,6 +21,7 @@ import { focusScanLater } from "./scanner/scanner-focus.ts";
 import { useFocusAfterPress } from "./scanner/use-scanner.ts";
 import { Messages, SessionHeader } from "./session-header.tsx";
 import { useShortcuts } from "./shortcuts.ts";
+import { followNews, refreshTill } from "./store/news.ts";
 import { startTill } from "./store/start-till.ts";
 import { isScannerBlocked, type Surroundings } from "./store/state.ts";
 import { createTill, type Till } from "./store/till.ts";
@@ -77,7 +78,7 @@ function TillLayout() {
   useShortcuts();
   useFocusAfterPress();
   useWindowEvent(refreshEvent, () => void refreshTill(till));
-  useNews(() => ({ ask: () => followNews(till), show: () => true }));
+  useNews(() => followNews(till));
   useWindowEvent(addServiceEvent, () => openServicePicker(till));
 
   return (

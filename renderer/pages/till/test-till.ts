@@ -8,7 +8,7 @@ import { startTill } from "./store/start-till.ts";
 import { createTill, type Till } from "./store/till.ts";
 import { flattenProducts } from "./ticket/sellable.ts";
 import { addSellable } from "./ticket/ticket-actions.ts";
-import { isQuoteCurrent } from "./ticket/totals.ts";
+import { isPriceAwaited } from "./ticket/totals.ts";
 
 vi.stubGlobal("localStorage", { getItem: () => "fr" });
 vi.stubGlobal("document", { documentElement: { lang: "fr" }, querySelector: () => null });
@@ -52,4 +52,4 @@ export async function scan(till: Till, productId: string): Promise<void> {
   for (const sellable of flattenProducts([product])) addSellable(till, sellable);
 }
 
-export const quoted = (till: Till) => until(() => till.get().ticket.lines.length === 0 || isQuoteCurrent(till.get()));
+export const quoted = (till: Till) => until(() => !isPriceAwaited(till.get()));

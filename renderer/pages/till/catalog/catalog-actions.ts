@@ -30,23 +30,33 @@ const tileSearch = (state: TillState) => ({
   categoryId: tileCategoryId(state),
 });
 
-/** Reads the products, the categories and the cash day. Without products nothing changes. */
-export async function load(till: Till): Promise<void> {
+/** Reads the products, the categories and the cash day. Fails without products. */
+export async function readCatalog(till: Till) {
   const { service, token } = till;
-  const wanted = till.get();
   const [products, categories, cashSession] = await Promise.all([
     listProducts(till),
     service.categories.list({ token }).catch(() => []),
     service.cashSessions.current({ token }).catch(() => undefined),
   ]);
-  const state = till.get();
-  const isOvertaken = state.catalogQuery !== wanted.catalogQuery || tileCategoryId(state) !== tileCategoryId(wanted);
-  till.set({
+  return {
+    products,
     cashSession: cashSession ?? null,
     isCashDayKnown: cashSession !== undefined,
     categories: categories.filter(({ active }) => active).sort(compareCategories),
-    ...(!isOvertaken && { products }),
-  });
+  };
+}
+
+export async function load(till: Till): Promise<void> {
+  const before = till.get();
+  showCatalog(till, await readCatalog(till), before);
+}
+
+/** Without the products when others are wanted now than before. */
+export function showCatalog(till: Till, catalog: Awaited<ReturnType<typeof readCatalog>>, before: TillState): void {
+  const { products, ...others } = catalog;
+  const state = till.get();
+  const isOvertaken = state.catalogQuery !== before.catalogQuery || tileCategoryId(state) !== tileCategoryId(before);
+  till.set(isOvertaken ? others : catalog);
 }
 
 /** Somebody else may have closed the cash day, or opened the next one. */
@@ -65,24 +75,6 @@ export const watchCatalogLoad = (till: Till) =>
       });
     },
   );
-
-export async function refreshTill(till: Till): Promise<void> {
-  try {
-    await load(till);
-    till.set({ pricingRevision: till.get().pricingRevision + 1 });
-    till.notify(till.t("sales.refreshed"), "good");
-    till.refocusScanner();
-  } catch (failure) {
-    showFailure(till, failure);
-  }
-}
-
-/** Other tills have changed something. What is on the ticket is priced again, and stays. */
-export async function followNews(till: Till): Promise<void> {
-  if (isOccupied(till.get())) return;
-  await load(till);
-  till.set({ pricingRevision: till.get().pricingRevision + 1 });
-}
 
 /** Not during a checkout: a tile would go onto the ticket that is being sold, and vanish with it. */
 export function openProductCatalog(till: Till): void {

@@ -3,7 +3,7 @@ import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
 import type { PricedLine } from "../store/records.ts";
 import { runAfter, type Till } from "../store/till.ts";
 import { type Sellable, sellableKey } from "../ticket/sellable.ts";
-import { pricingItems } from "../ticket/ticket.ts";
+import { pricingItem } from "../ticket/ticket.ts";
 
 export interface TilePromotion {
   regularPriceCents: number;
@@ -60,7 +60,7 @@ export function fetchTilePromotions(
 }
 
 async function priceBatch({ service, token }: Pick<Till, "service" | "token">, batch: readonly Sellable[]) {
-  const items = pricingItems(batch.map((sellable) => ({ sellable, quantity: 1, discountCents: 0 })));
+  const items = batch.map((sellable) => pricingItem({ sellable, quantity: 1, discountCents: 0 }));
   const pricing = await service.promotions.priceCart({ token, input: { items, globalDiscountCents: 0 } });
   return pricing.items.flatMap((line) => {
     const key = sellableKey(line.productId, line.variantId);

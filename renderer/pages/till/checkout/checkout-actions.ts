@@ -12,8 +12,9 @@ import { runRecoveryAction } from "../recovery/recovery-actions.ts";
 import { withMoneyBack } from "../recovery/refund.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
 import { showDialogFailure, showFailure, type Till } from "../store/till.ts";
+import { updatePrice } from "../ticket/quote.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
-import { totalsOf } from "../ticket/totals.ts";
+import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
 import { runPeripherals } from "./receipt-actions.ts";
 
 export async function validateSale(till: Till): Promise<void> {
@@ -24,7 +25,11 @@ export async function validateSale(till: Till): Promise<void> {
   }
   till.set({ busy: "checkout", error: null });
   try {
-    await completeRecoveredSale(till, await submit(till, state));
+    await updatePrice(till);
+    const priced = till.get();
+    // The screen now says that a price has changed, or what is still due.
+    if (isPriceAwaited(priced) || !canPay({ ...priced, busy: null })) return;
+    await completeRecoveredSale(till, await submit(till, priced));
   } catch (failure) {
     const active = await showRecordAgain(till).catch(() => null);
     // Only the reply may have been lost. A recorded sale is never shown as failed.
@@ -56,7 +61,7 @@ async function submit(till: Till, state: TillState): Promise<SubmittedSaleResult
 /** Never fails: the sale is recorded, and whatever goes wrong after that is reported on its own. */
 async function completeRecoveredSale(till: Till, { recovery: record, sale }: SubmittedSaleResult): Promise<void> {
   const { id, reference } = sale;
-  till.set({ record, lastSale: { id, reference } });
+  till.set({ record, lastSale: { id, reference }, error: null });
   // Not awaited: the next sale can begin while a printer does not answer.
   void runPeripherals(till, { id, reference });
   // The till may have been locked while it recorded the sale. It reads everything again at its unlock.

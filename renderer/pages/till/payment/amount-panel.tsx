@@ -8,6 +8,7 @@ import { paymentMethodIcons, paymentMethodLabel } from "../../../shell/statuses.
 import { customerDisplayName } from "../../customers/customer-identity.ts";
 import { CustomerAvatar, focusClientAction } from "../quick-actions/customer-panel.tsx";
 import { useTill, useTillState } from "../store/use-till.ts";
+import type { EnteredAmount } from "./amount-text.ts";
 import styles from "./entry.module.css";
 import { EntryFrame } from "./entry-frame.tsx";
 import {
@@ -50,7 +51,7 @@ export function SoonPanel({ method }: { method: PaymentMethod }) {
 }
 
 /** Takes cash, customer credit or loyalty points. */
-export function AmountPanel({ method, text }: { method: TypedMethod; text: string }) {
+export function AmountPanel({ method, amount }: { method: TypedMethod; amount: EnteredAmount }) {
   const { t } = useI18n();
   const till = useTill();
   const state = useTillState();
@@ -62,8 +63,9 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
   const warning = lacksCustomer
     ? missingCustomerRefusal(method)
     : customerBlockedForAccount(state) && "inactiveCustomer";
-  const error = nothingDueText(state, t) ?? (warning ? t(`sales.posUi.paymentErrors.${warning}`) : draftError);
-  const disabled = !canTakePayments(state) || frame.remainingCents === 0 || Boolean(warning);
+  const nothingDue = nothingDueText(state, t);
+  const error = nothingDue ?? (warning ? t(`sales.posUi.paymentErrors.${warning}`) : draftError);
+  const disabled = !canTakePayments(state) || nothingDue !== undefined || Boolean(warning);
 
   return (
     <EntryFrame
@@ -74,10 +76,10 @@ export function AmountPanel({ method, text }: { method: TypedMethod; text: strin
       {isAccount && <CustomerAccount method={method} />}
       <AmountKeypadField
         label={t(isCash ? "sales.posUi.payment.receivedAmount" : "sales.posUi.methodPanel.paymentAmount")}
-        text={text}
-        onText={(typed) => typePaymentAmount(till, typed)}
-        exactCents={frame.remainingCents}
-        invalid={error !== undefined && frame.remainingCents > 0}
+        amount={amount}
+        onAmount={(entered) => typePaymentAmount(till, entered)}
+        dueCents={frame.remainingCents}
+        invalid={error !== undefined && nothingDue === undefined}
         disabled={disabled}
       />
       {error && (

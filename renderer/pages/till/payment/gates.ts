@@ -1,4 +1,5 @@
 // What the payment zone allows in a given state. Buttons, keys and actions all ask here.
+import { loyaltyPointValueCents } from "../../../../shared/sales/loyalty.ts";
 import { isAccountPaymentMethod, paidCents } from "../../../../shared/sales/payments.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
@@ -6,11 +7,20 @@ import { readAmount } from "../../../shell/typed-numbers.ts";
 import { accountBalances } from "../quick-actions/customer.ts";
 import { isOccupied, isReady, type TillState } from "../store/state.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
-import { discountPricingCurrent, servicePricingCurrent, totalsOf } from "../ticket/totals.ts";
-import { typedMethodOf } from "./methods.ts";
+import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
+import { exactAmount } from "./amount-text.ts";
+import { type TypedMethod, typedMethodOf } from "./methods.ts";
 import { buildPaymentDraft, excessPayment, paymentBalance, pointsOf } from "./payments.ts";
 
-export const balanceOf = (state: TillState) => paymentBalance(state.ticket.payments, totalsOf(state).totalCents);
+export function balanceOf(state: TillState) {
+  const { payments, exactPayment } = state.ticket;
+  const balance = paymentBalance(payments, totalsOf(state).totalCents);
+  return exactPayment ? { ...balance, remainingCents: 0 } : balance;
+}
+
+/** A changed ticket can have something due although the one before was paid. */
+export const mayBeDue = (state: TillState): boolean =>
+  balanceOf(state).remainingCents > 0 || (isPriceAwaited(state) && !state.ticket.exactPayment);
 
 /** What the customer's accounts still hold after the payments on the ticket; null where the user may not see it. */
 export function remainingBalances({ customer, ticket: { payments } }: TillState) {
@@ -31,7 +41,7 @@ export const canTakePayments = (state: TillState): boolean =>
   !isOccupied(state) &&
   isReady(state) &&
   state.saveError === null &&
-  servicePricingCurrent(state);
+  !state.servicePriceStale;
 
 export const hasAccountPayment = ({ ticket }: TillState): boolean =>
   ticket.payments.some(({ method }) => isAccountPaymentMethod(method));
@@ -40,18 +50,30 @@ export const customerBlockedForAccount = (state: TillState): boolean =>
   state.customer?.record.active === false &&
   (hasAccountPayment(state) || isAccountPaymentMethod(typedMethodOf(state.entry) ?? ""));
 
-/** What the text in the entry panel amounts to. Both members are absent while there is nothing to add yet. */
+/** What the amount in the entry panel comes to. Both members are absent while there is nothing to add yet. */
 export function paymentDraft(state: TillState, t: Translate): { payment?: TicketPayment; error?: string } {
-  const { entry, ticket } = state;
-  if (entry?.kind !== "amount" || entry.text.trim() === "") return {};
+  const { entry } = state;
+  if (entry?.kind !== "amount") return {};
+  const { method, amount } = entry;
+  if (amount === exactAmount) {
+    const amountCents = balanceOf(state).remainingCents;
+    const hasPayer = method === "CASH" || state.ticket.customerId !== null;
+    // What was due before the last change says nothing about this payment.
+    if (hasPayer && isPriceAwaited(state)) return { payment: { method, amountCents } };
+    return checkDraft(state, method, amountCents, t);
+  }
+  if (amount.trim() === "") return {};
   const invalid = t("sales.posUi.validation.invalidAmount", { label: t("sales.posUi.payment.enteredAmount") });
-  const { value: enteredCents, fault } = readAmount(entry.text, { min: 1, invalid });
-  if (enteredCents === null) return { error: fault };
+  const { value: enteredCents, fault } = readAmount(amount, { min: 1, invalid });
+  return enteredCents === null ? { error: fault } : checkDraft(state, method, enteredCents, t);
+}
+
+function checkDraft(state: TillState, method: TypedMethod, enteredCents: number, t: Translate) {
   const draft = buildPaymentDraft({
-    method: entry.method,
+    method,
     enteredCents,
     remainingCents: balanceOf(state).remainingCents,
-    hasCustomer: ticket.customerId !== null,
+    hasCustomer: state.ticket.customerId !== null,
     ...remainingBalances(state),
   });
   return typeof draft === "string" ? { error: t(`sales.posUi.paymentErrors.${draft}`) } : { payment: draft };
@@ -66,21 +88,21 @@ export function checkoutRefusal(state: TillState) {
   if (excessPayment(payments, totalCents)) return "tooHigh";
   if (customerBlockedForAccount(state)) return "inactiveCustomer";
   if (paidCents(payments, "CUSTOMER_CREDIT") > (creditCents ?? Infinity)) return "creditInsufficient";
+  if (paidCents(payments, "LOYALTY_POINTS") % loyaltyPointValueCents !== 0) return "wholePoints";
   return pointsOf(paidCents(payments, "LOYALTY_POINTS")) > (points ?? Infinity) ? "loyaltyInsufficient" : null;
 }
 
 /** Why a payment panel has nothing to take; undefined while something is due and a cash day is open. */
 export function nothingDueText(state: TillState, t: Translate): string | undefined {
   if (state.isCashDayKnown && !state.cashSession) return t("errors.CASH_SESSION_REQUIRED");
-  if (balanceOf(state).remainingCents > 0) return;
+  if (mayBeDue(state)) return;
   if (state.ticket.lines.length === 0) return t("sales.posUi.cart.empty");
   return t(`sales.posUi.paymentErrors.${totalsOf(state).totalCents === 0 ? "nothingToPay" : "covered"}`);
 }
 
+/** The price may still be awaited: the sale confirms it first. */
 export const canPay = (state: TillState): boolean =>
-  canTakePayments(state) &&
-  state.entry === null &&
-  state.ticket.payments.length > 0 &&
-  balanceOf(state).remainingCents === 0 &&
-  discountPricingCurrent(state) &&
-  checkoutRefusal(state) === null;
+  canTakePayments(state) && state.entry === null && (state.ticket.exactPayment !== null || isPaid(state));
+
+const isPaid = (state: TillState): boolean =>
+  state.ticket.payments.length > 0 && balanceOf(state).remainingCents === 0 && checkoutRefusal(state) === null;

@@ -1,6 +1,6 @@
 // The payment panels bring their own keys: the touch keyboard would cover the amounts.
 import { Delete } from "lucide-react";
-import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
+import { type ComponentProps, type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -9,7 +9,15 @@ import { currencySign, formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
 import { readAmount, withoutCurrency } from "../../../shell/typed-numbers.ts";
 import { useTillValue } from "../store/use-till.ts";
-import { decimalSeparator, type EditedText, editText, entryTextOf, phoneMaxLength } from "./amount-text.ts";
+import {
+  decimalSeparator,
+  type EnteredAmount,
+  editText,
+  entryTextOf,
+  exactAmount,
+  phoneMaxLength,
+  textOfEntered,
+} from "./amount-text.ts";
 import styles from "./entry.module.css";
 import { quickAmountsCents } from "./methods.ts";
 
@@ -22,20 +30,14 @@ interface KeypadFieldProps extends Pick<ComponentProps<typeof Input>, "autoFocus
 /** Writes into a field as its keys do: the field has the focus afterwards, and its caret follows. */
 function useKeypadField(onText: (text: string) => void) {
   const field = useRef<HTMLInputElement>(null);
-  function write({ text, caret }: EditedText, selectionStart = caret) {
+  function press(key: string) {
+    const { value = "", selectionStart, selectionEnd } = field.current ?? {};
+    const { text, caret } = editText(value, key, selectionStart ?? undefined, selectionEnd ?? undefined);
     flushSync(() => onText(text));
     field.current?.focus({ preventScroll: true });
-    field.current?.setSelectionRange(selectionStart, caret);
+    field.current?.setSelectionRange(caret, caret);
   }
-  return {
-    field,
-    /** Selects what it writes: a digit behind "2 500" would not be meant. */
-    replace: (text: string) => write({ text, caret: text.length }, 0),
-    press(key: string) {
-      const { value = "", selectionStart, selectionEnd } = field.current ?? {};
-      write(editText(value, key, selectionStart ?? undefined, selectionEnd ?? undefined));
-    },
-  };
+  return { field, press };
 }
 
 /** The quick amounts stand beside them. The upper rows take two when there are more than three. */
@@ -51,19 +53,30 @@ function quickAmountsBeside(row: number, amounts: readonly number[]): readonly n
   return amounts.slice(firstOf(row), firstOf(row + 1));
 }
 
+interface AmountKeypadFieldProps extends Omit<KeypadFieldProps, "text" | "onText"> {
+  amount: EnteredAmount;
+  onAmount: (amount: EnteredAmount) => void;
+  dueCents: number;
+}
+
 /** An amount field with its "exact" button and its keypad. */
-export function AmountKeypadField({
-  label,
-  text,
-  onText,
-  exactCents,
-  ...rest
-}: KeypadFieldProps & { exactCents: number }) {
+export function AmountKeypadField({ label, amount, onAmount, dueCents, ...rest }: AmountKeypadFieldProps) {
   const { t } = useI18n();
   const currency = useCurrency();
   const amountText = useAmountText();
   const quickAmounts = quickAmountsCents(useTillValue((state) => state.settings));
-  const { field, replace, press } = useKeypadField(onText);
+  const text = textOfEntered(amount, dueCents, currency);
+  const { field, press } = useKeypadField(onAmount);
+  /** Selects what it writes: a digit behind "2 500" would not be meant. */
+  function replace(entered: EnteredAmount) {
+    flushSync(() => onAmount(entered));
+    field.current?.focus({ preventScroll: true });
+    field.current?.select();
+  }
+  // So it stays when the exact amount follows the ticket.
+  useLayoutEffect(() => {
+    if (text && amount === exactAmount && document.activeElement === field.current) field.current?.select();
+  }, [text, amount, field]);
   // The customer who had to be chosen first is chosen, and nothing else has the focus.
   useEffect(() => {
     if (!rest.disabled && document.activeElement === document.body) field.current?.focus({ preventScroll: true });
@@ -98,7 +111,7 @@ export function AmountKeypadField({
           ref={field}
           label={label}
           text={text}
-          onText={(typed) => onText(withoutCurrency(typed, currency))}
+          onText={(typed) => onAmount(withoutCurrency(typed, currency))}
           inputMode="decimal"
           unit={currencySign(currency)}
           placeholder={entryTextOf(0, currency)}
@@ -108,7 +121,7 @@ export function AmountKeypadField({
           variant="secondary"
           className={styles.exact}
           disabled={rest.disabled}
-          onClick={() => replace(entryTextOf(exactCents, currency))}
+          onClick={() => replace(exactAmount)}
         >
           {t("sales.posUi.payment.exactAmount")}
         </Button>

@@ -1,12 +1,13 @@
 import { type PaymentMethod, paymentMethodCodes } from "../../../../shared/settings/payment-methods.ts";
 import type { RuntimeSettings } from "../../../../shared/settings/settings.ts";
+import type { EnteredAmount } from "./amount-text.ts";
 
 /** The methods whose amount is typed into the entry panel. The service accepts mobile money too; it has its own panel. */
 export type TypedMethod = "CASH" | "LOYALTY_POINTS" | "CUSTOMER_CREDIT";
 
 /** The payment panel that is open in the place of the method buttons. */
 export type Entry =
-  | { kind: "amount"; method: TypedMethod; text: string }
+  | { kind: "amount"; method: TypedMethod; amount: EnteredAmount }
   | { kind: "soon"; method: "CARD" | "BANK_TRANSFER" }
   | { kind: "mobileMoney"; providerId: string | null };
 
@@ -15,7 +16,7 @@ export function entryFor(method: PaymentMethod): Entry {
     case "CASH":
     case "LOYALTY_POINTS":
     case "CUSTOMER_CREDIT":
-      return { kind: "amount", method, text: "" };
+      return { kind: "amount", method, amount: "" };
     case "CARD":
     case "BANK_TRANSFER":
       return { kind: "soon", method };

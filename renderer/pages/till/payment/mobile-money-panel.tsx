@@ -7,11 +7,12 @@ import {
   type MobileMoneyMerchantAccount,
 } from "../../../../shared/settings/mobile-money-config.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { currencySign } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Field, isTouch, Notice, Thumb } from "../../../shell/kit/index.ts";
 import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
-import { entryTextOf, phoneMaxLength } from "./amount-text.ts";
+import { type EnteredAmount, entryTextOf, exactAmount, phoneMaxLength, textOfEntered } from "./amount-text.ts";
 import { EntryFrame } from "./entry-frame.tsx";
 import { balanceOf, nothingDueText } from "./gates.ts";
 import { AmountKeypadField, PhoneKeypadField } from "./keypad.tsx";
@@ -80,8 +81,8 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
     return { label, value: text, onValue: onText, error, disabled, action, onClick, ...typing };
   }
   function keypadField(name: FieldName) {
-    const { label, text, onText, error } = fields[name];
-    return { label, text, onText, invalid: error !== undefined, disabled, autoFocus: true };
+    const { label, error } = fields[name];
+    return { label, invalid: error !== undefined, disabled, autoFocus: true };
   }
 
   return (
@@ -117,7 +118,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
             type="button"
             variant="secondary"
             disabled={disabled}
-            onClick={() => fields.amount.onText(entryTextOf(remainingCents, state.settings.currency))}
+            onClick={() => fields.amount.onText(exactAmount)}
           >
             {t("sales.posUi.payment.exactAmount")}
           </Button>
@@ -128,9 +129,19 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
         <>
           <b className="small">{fields[keypad].label}</b>
           {keypad === "amount" ? (
-            <AmountKeypadField {...keypadField("amount")} exactCents={remainingCents} />
+            <AmountKeypadField
+              {...keypadField("amount")}
+              amount={form.amount}
+              onAmount={fields.amount.onText}
+              dueCents={remainingCents}
+            />
           ) : (
-            <PhoneKeypadField {...keypadField("phone")} onBlur={touchPhone} />
+            <PhoneKeypadField
+              {...keypadField("phone")}
+              text={form.phone}
+              onText={fields.phone.onText}
+              onBlur={touchPhone}
+            />
           )}
           <p role="alert" className={styles.keypadError}>
             {fields[keypad].error}
@@ -147,7 +158,8 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
 function useMobileMoneyForm() {
   const { t } = useI18n();
   const { remainingCents } = balanceOf(useTillState());
-  const [amount, setAmount] = useState("");
+  const [amount, setAmount] = useState<EnteredAmount>("");
+  const currency = useCurrency();
   const [phone, setPhone] = useState("");
   const [isPhoneTouched, setPhoneTouched] = useState(false);
   const { cents, error } = readMobileMoneyAmount(amount, remainingCents);
@@ -156,15 +168,16 @@ function useMobileMoneyForm() {
       ? t("validation.amountAtOnce", { count: maxMobileMoneyCents / 100 })
       : error && t(`sales.posUi.mobileMoney.${error}`);
   const isPhoneValid = isValidMobileMoneyCustomerPhone(phone);
+  const form: MobileMoneyForm = { amount, phone };
   return {
-    form: { amount, phone },
+    form,
     remainingCents,
     shownRemainingCents: remainingCents - (cents ?? 0),
     touchPhone: () => setPhoneTouched(true),
     fields: {
       amount: {
         label: t("sales.posUi.mobileMoney.amountPaid"),
-        text: amount,
+        text: textOfEntered(amount, remainingCents, currency),
         onText: setAmount,
         isValid: cents !== undefined,
         error: amountError,

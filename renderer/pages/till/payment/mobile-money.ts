@@ -6,10 +6,11 @@ import {
 } from "../../../../shared/settings/mobile-money-config.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
 import type { TillState } from "../store/state.ts";
-import { balanceOf, canSelectMethod, canTakePayments } from "./gates.ts";
+import { type EnteredAmount, exactAmount } from "./amount-text.ts";
+import { balanceOf, canSelectMethod, canTakePayments, mayBeDue } from "./gates.ts";
 
 export interface MobileMoneyForm {
-  amount: string;
+  amount: EnteredAmount;
   phone: string;
 }
 
@@ -18,18 +19,18 @@ export const maxMobileMoneyCents = 100_000_000;
 
 /** A blank text gives neither member. */
 export function readMobileMoneyAmount(
-  text: string,
+  amount: EnteredAmount,
   remainingCents: number,
 ): { cents?: number; error?: "amountInvalid" | "amountOverRemaining" | "amountAtOnce" } {
-  if (text.trim() === "") return {};
-  const { value: cents } = readAmount(text, { min: 1 });
+  if (amount !== exactAmount && amount.trim() === "") return {};
+  const cents = amount === exactAmount ? remainingCents : readAmount(amount, { min: 1 }).value;
   if (cents === null) return { error: "amountInvalid" };
   if (cents > remainingCents) return { error: "amountOverRemaining" };
   return cents > maxMobileMoneyCents ? { error: "amountAtOnce" } : { cents };
 }
 
 export const canTakeMobileMoney = (state: TillState): boolean =>
-  canTakePayments(state) && canSelectMethod(state, "MOBILE_MONEY") && balanceOf(state).remainingCents > 0;
+  canTakePayments(state) && canSelectMethod(state, "MOBILE_MONEY") && mayBeDue(state);
 
 /** The payment that the form stands for; null while one of the rules is broken. */
 export function mobileMoneyPayment(state: TillState, form: MobileMoneyForm) {

@@ -1,5 +1,5 @@
 // Customers who have paid change their minds: what the till then asks for or gives back is what the service records.
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { sumCents, sumOf } from "../../../../shared/pricing/amounts.ts";
 import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
 import { insertCustomer, setCreditLimit } from "../../../../test/fixtures/customers.ts";
@@ -16,6 +16,7 @@ import type { Till } from "../store/till.ts";
 import { openTestTill, quoted, scan } from "../test-till.ts";
 import { changeTicket, removeLine } from "../ticket/ticket-actions.ts";
 import { totalsOf } from "../ticket/totals.ts";
+import { exactAmount } from "./amount-text.ts";
 import { balanceOf, canPay, checkoutRefusal } from "./gates.ts";
 import type { TypedMethod } from "./methods.ts";
 import {
@@ -30,6 +31,7 @@ import { excessPayment } from "./payments.ts";
 let shop: TestShop;
 let rice: string;
 let oil: string;
+let delivery: string;
 let customers: { rich: CustomerRecord; poor: CustomerRecord };
 const codes: string[] = [];
 beforeAll(async () => {
@@ -39,6 +41,7 @@ beforeAll(async () => {
   const { token, request } = shop;
   rice = insertProduct({ name: "Riz", salePriceCents: 100_000, stockQuantity: 1000 }).id;
   oil = insertProduct({ name: "Huile", salePriceCents: 50_000, stockQuantity: 1000 }).id;
+  delivery = insertProduct({ name: "Livraison", kind: "SERVICE", salePriceCents: 30_000 }).id;
   const insert = (name: string, accounts: object) =>
     request("customers:getById", { token, customerId: insertCustomer({ name, ...accounts }).id });
   customers = {
@@ -47,20 +50,23 @@ beforeAll(async () => {
   };
   const coupon = { triggerType: "CODE", discountType: "FIXED_AMOUNT", discountValue: "200" } as const;
   const { id: promotionId } = await addPromotion(shop, coupon);
-  const batch = { promotionId, name: "Marché", quantity: 10, expiresAt: "2099-01-01T00:00:00.000Z" };
+  const batch = { promotionId, name: "Marché", quantity: 20, expiresAt: "2099-01-01T00:00:00.000Z" };
   const { generatedCodes } = await request("promotion-codes:generate-batch", { token, batch });
   codes.push(...generatedCodes.map(({ code }) => code));
 });
 afterAll(() => shop.close());
 
-function take(till: Till, method: TypedMethod, francs: number): void {
+type Francs = number | typeof exactAmount;
+const entered = (francs: Francs) => (francs === exactAmount ? francs : String(francs));
+
+function take(till: Till, method: TypedMethod, francs: Francs): void {
   selectPaymentMethod(till, method);
-  typePaymentAmount(till, String(francs));
+  typePaymentAmount(till, entered(francs));
   addPayment(till);
 }
-function takeMobileMoney(till: Till, francs: number): void {
+function takeMobileMoney(till: Till, francs: Francs): void {
   selectMobileMoneyProvider(till, "mtn-momo");
-  confirmMobileMoneyReceived(till, { amount: String(francs), phone: "97001234" });
+  confirmMobileMoneyReceived(till, { amount: entered(francs), phone: "97001234" });
 }
 
 /** Ways to pay 1500 francs. */
@@ -143,6 +149,55 @@ test.each<[string, Change, (number | string)[]]>([
   };
   const shown = await Promise.all(Object.values(payments).map(paidTicket));
   expect(shown).toEqual(expected);
+});
+
+/** Ways to pay exactly what is due, whatever that is. */
+const exactPayments: Readonly<Record<string, (till: Till) => void>> = {
+  cash: (till) => take(till, "CASH", exactAmount),
+  credit: (till) => take(till, "CUSTOMER_CREDIT", exactAmount),
+  points: (till) => take(till, "LOYALTY_POINTS", exactAmount),
+  "mobile money": (till) => takeMobileMoney(till, exactAmount),
+  "500 in cash, the rest by mobile money": (till) => {
+    take(till, "CASH", 500);
+    takeMobileMoney(till, exactAmount);
+  },
+};
+
+function answerPricesLate({ service: { promotions } }: Till): void {
+  const { priceCart } = promotions;
+  vi.spyOn(promotions, "priceCart").mockImplementation(async (payload) => {
+    const pricing = await priceCart(payload);
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return pricing;
+  });
+}
+
+test.each<[string, Change, number]>([
+  ["takes another bag of rice", (till) => scan(till, rice), 2500],
+  ["leaves the oil", (till) => removeLine(till, oil), 1000],
+  ["gets 20 % off", discount("PERCENT", "20"), 1200],
+  ["gets 100 off", discount("AMOUNT", "100"), 1400],
+  ["hands over a coupon of 200", (till) => changeTicket(till, { promotionCode: codes.pop() ?? "" }), 1300],
+  ["has it delivered for 300", (till) => scan(till, delivery), 1800],
+])("a customer who %s and pays exactly is asked for no more and gets nothing back", async (_, change, francs) => {
+  async function paySlowTill(pay: (till: Till) => void) {
+    const till = await openTestTill(shop);
+    await scan(till, rice);
+    await scan(till, oil);
+    selectCustomer(till, customers.rich);
+    await quoted(till);
+    answerPricesLate(till);
+    await change(till);
+    // Nobody waits for the price.
+    pay(till);
+    await validateSale(till);
+    const sale = activeRecovery(till.get())?.sale;
+    const { payments } = await till.service.sales.get({ token: till.token, id: sale?.id ?? "" });
+    const changeCents = sumCents(payments.map((payment) => payment.changeAmountCents ?? 0));
+    return [sumOf(payments, "amountCents"), changeCents];
+  }
+  const paid = await Promise.all(Object.values(exactPayments).map(paySlowTill));
+  expect(paid).toEqual(paid.map(() => [francs * 100, 0]));
 });
 
 test("Pay is off when a refused ticket comes back and the customer's credit is gone", async () => {

@@ -9,7 +9,7 @@ import { validateSale } from "../checkout/checkout-actions.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { leftoversText } from "../ticket/leftovers.ts";
-import { totalsOf } from "../ticket/totals.ts";
+import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
 import { AmountPanel, SoonPanel } from "./amount-panel.tsx";
 import { balanceOf, canPay, canSelectMethod, checkoutRefusal } from "./gates.ts";
 import { PaymentMethodIcon } from "./method-icon.tsx";
@@ -24,7 +24,8 @@ import { TotalsCard } from "./totals-card.tsx";
 
 export function PayZone() {
   const till = useTill();
-  const { entry, dialog, cashSession, isCashDayKnown } = useTillState();
+  const state = useTillState();
+  const { entry, dialog, cashSession, isCashDayKnown } = state;
   const method = entry && entryMethod(entry);
   // Only the cash panel fits above the footer. Pay is off while a panel is open anyway.
   const isTall = entry !== null && entry.kind !== "soon" && method !== "CASH";
@@ -33,6 +34,7 @@ export function PayZone() {
       className={styles.zone}
       data-tall={isTall}
       data-cash={method === "CASH"}
+      data-outdated={isPriceAwaited(state)}
       // It stays in sight beside the tiles, and a press on it is a press outside them.
       onClickCapture={() => dialog?.kind === "catalog" && closeDialog(till)}
     >
@@ -57,7 +59,7 @@ export function PayZone() {
 function EntryPanel({ entry }: { entry: Entry }): ReactElement {
   switch (entry.kind) {
     case "amount":
-      return <AmountPanel method={entry.method} text={entry.text} />;
+      return <AmountPanel method={entry.method} amount={entry.amount} />;
     case "soon":
       return <SoonPanel method={entry.method} />;
     case "mobileMoney":
@@ -94,7 +96,7 @@ function NextStep() {
   const { t } = useI18n();
   const amountText = useAmountText();
   const state = useTillState();
-  const { lines, payments } = state.ticket;
+  const { lines, payments, exactPayment } = state.ticket;
   const refusal = checkoutRefusal(state);
   const excess = excessPayment(payments, totalsOf(state).totalCents);
   const warning = (text: string | null) => (
@@ -102,6 +104,7 @@ function NextStep() {
       {text}
     </p>
   );
+  if (exactPayment) return null;
   if (lines.length === 0 && payments.length > 0) return warning(leftoversText(state, t));
   if (refusal) {
     const payment = excess ? `${paymentName(excess, t)} ${amountText(receivedCents(excess))}` : "";

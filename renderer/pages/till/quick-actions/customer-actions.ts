@@ -1,5 +1,6 @@
 import { errorMessage } from "../../../shell/errors.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
+import type { TillState } from "../store/state.ts";
 import { showDialogFailure, type Till, watch } from "../store/till.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
 import { type QuickCustomerForm, quickCustomerInput } from "./customer.ts";
@@ -10,24 +11,28 @@ export function selectCustomer(till: Till, record: CustomerRecord | null): void 
 
 /**
  * Loads the record and the accounts of the ticket's customer, who may have come with a recovered ticket. A ticket that
- * was refused comes back under a new key, and the accounts may be the reason. Another till may have changed them too.
+ * was refused comes back under a new key, and the accounts may be the reason.
  */
 export const watchCustomer = (till: Till) =>
   watch(
     till,
-    ({ ticket, pricingRevision }) => [ticket.customerId, ticket.clientRequestId, pricingRevision],
+    ({ ticket }) => [ticket.customerId, ticket.clientRequestId],
     ({ ticket: { customerId }, customer }, signal) => {
       if (customer && customer.record.id !== customerId) till.set({ customer: null });
       if (customerId) void loadCustomer(till, customerId, signal);
     },
   );
 
+export async function readCustomer({ service, token }: Till, customerId: string): Promise<TillState["customer"]> {
+  const payload = { token, customerId };
+  const [record, summary] = await Promise.all([service.customers.getById(payload), service.customers.summary(payload)]);
+  return { record, summary };
+}
+
 async function loadCustomer(till: Till, customerId: string, signal: AbortSignal): Promise<void> {
-  const { customers } = till.service;
-  const payload = { token: till.token, customerId };
   try {
-    const [record, summary] = await Promise.all([customers.getById(payload), customers.summary(payload)]);
-    if (!signal.aborted) till.set({ customer: { record, summary } });
+    const customer = await readCustomer(till, customerId);
+    if (!signal.aborted) till.set({ customer });
   } catch (failure) {
     if (!signal.aborted) till.set({ customer: null, error: errorMessage(failure) });
   }

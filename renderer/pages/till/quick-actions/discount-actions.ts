@@ -6,7 +6,7 @@ import { isScannerBlocked } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import type { Discount } from "../ticket/discount.ts";
 import { codeRefusalText, priceTicket } from "../ticket/quote.ts";
-import { pricingItems } from "../ticket/ticket.ts";
+import { pricingItem } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
 import { globalDiscountCents } from "../ticket/totals.ts";
 
@@ -36,7 +36,7 @@ export async function applyPromotionCode(till: Till): Promise<void> {
   expectArticle(till);
   if (lines.length === 0) return till.set(refusal(t("sales.posUi.promotion.addItem")));
 
-  const input = { code, customerId, globalDiscountCents: globalDiscountCents(state), items: pricingItems(lines) };
+  const input = { code, customerId, globalDiscountCents: globalDiscountCents(state), items: lines.map(pricingItem) };
   try {
     const check = await till.service.promotionCodes.validateCode({ token, input });
     const refused = check.valid
@@ -45,7 +45,7 @@ export async function applyPromotionCode(till: Till): Promise<void> {
     // The code of one customer must not land on the ticket of the next.
     if (till.get().ticket.clientRequestId !== clientRequestId) return;
     if (refused) {
-      const kept = till.get().quote?.pricing.codeMasked;
+      const kept = till.get().quote?.pricing?.codeMasked;
       return till.set(refusal(kept ? `${refused} ${t("sales.posUi.promotion.stays", { code: kept })}` : refused));
     }
     const gainCents = check.discountAmountCents ?? 0;

@@ -118,7 +118,7 @@ function PromotionCodeStatus() {
   const { t } = useI18n();
   const till = useTill();
   const feedback = useTillValue((state) => state.promotionFeedback);
-  const codeMasked = useTillValue(({ ticket, quote }) => ticket.promotionCode && quote?.pricing.codeMasked);
+  const codeMasked = useTillValue(({ ticket, quote }) => ticket.promotionCode && quote?.pricing?.codeMasked);
   if (codeMasked) {
     // A refused code leaves the applied one on the ticket, and its refusal names both.
     const refusal = feedback?.tone === "bad" && <span className="due">{feedback.message}</span>;

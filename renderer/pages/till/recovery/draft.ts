@@ -54,6 +54,7 @@ export function ticketFromRecovery({ record: { draft }, products }: RecoveryCand
     promotionCode: draft.promotionCode || null,
     note: (draft.note ?? "").slice(0, noteMaxLength),
     payments: draft.payments,
+    exactPayment: null,
     clientRequestId: createClientRequestId(),
   };
 }

@@ -8,7 +8,7 @@ import type { AfterSuspension } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { countUnits } from "../ticket/ticket.ts";
-import { isQuoteCurrent, totalsOf } from "../ticket/totals.ts";
+import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
 import {
   maxSuspensionHours,
   type SuspensionChoice,
@@ -88,7 +88,7 @@ function TicketSummary() {
       <span className="soft">
         {t(`sales.posUi.suspension.${units === 1 ? "oneItem" : "manyItems"}`, { count: units })}
       </span>
-      {isQuoteCurrent(state) && (
+      {state.quote?.pricing && !isPriceAwaited(state) && (
         <Money cents={totalsOf(state).totalCents} className={classNames("push", styles.total)} />
       )}
     </div>

@@ -45,10 +45,11 @@ export interface TillState extends Surroundings {
   selectedKey: string | null;
   /** The sellable that has just been added; its row and its tile flash. */
   addedKey: string | null;
-  /** The last quote, also when the ticket has changed since. `pricingKey` names the ticket that it was made for. */
-  quote: { pricing: CartPricing; pricingKey: string } | null;
-  /** Raised to ask for a new quote of the same ticket, and for what its customer owes now. */
-  pricingRevision: number;
+  /**
+   * The last quote, also when the ticket has changed since. `pricingKey` names the ticket that it was made for, and
+   * `pricing` is null when the service has refused to price it.
+   */
+  quote: { pricing: CartPricing | null; pricingKey: string } | null;
   servicePriceStale: boolean;
   /** What is known about the ticket's customer so far. */
   customer: { record: CustomerRecord; summary?: CustomerSummary } | null;
@@ -93,7 +94,6 @@ export const initialState = (surroundings: Surroundings): TillState => ({
   selectedKey: null,
   addedKey: null,
   quote: null,
-  pricingRevision: 0,
   servicePriceStale: false,
   customer: null,
   promotionCodeInput: "",

@@ -1,56 +1,97 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
-import { applicationErrorCode, errorMessage, serviceSentence } from "../../../shell/errors.ts";
+import { applicationErrorCode, errorMessage, isRefusedByLock, serviceSentence } from "../../../shell/errors.ts";
+import { money } from "../../../shell/format.ts";
 import type { CartPricing } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
 import { runAfter, type Till, watch } from "../store/till.ts";
 import { discountCentsOf } from "./discount.ts";
-import { pricingItems } from "./ticket.ts";
+import { isService } from "./sellable.ts";
+import { findLine, pricingItem, type TicketLine } from "./ticket.ts";
 import { changeTicket } from "./ticket-actions.ts";
 import { discountableCents, globalDiscountCents, hasPercentDiscount, pricingKey } from "./totals.ts";
 
 const quoteDelayMs = 120;
 
-/**
- * Has the service price the ticket after every change, and again when a payment begins: a promotion may have ended since.
- * Only the newest request may write its reply.
- */
+/** Has the service price the ticket after every change. */
 export const watchQuote = (till: Till) =>
   watch(
     till,
-    (state) => {
-      const { lines, customerId, promotionCode, discount } = state.ticket;
-      const mayDiscount = state.can("sales.apply_global_discount");
-      const isPaying = state.entry !== null;
-      return [lines, customerId, promotionCode, discount, mayDiscount, state.pricingRevision, isPaying, state.isLocked];
-    },
-    (state, signal) => {
-      if (state.ticket.lines.length === 0) till.set({ quote: null, servicePriceStale: false });
-      else if (!state.isLocked) runAfter(quoteDelayMs, signal, () => requestQuote(till, state, signal));
+    (state) => [pricingKey(state), state.isLocked],
+    ({ ticket, isLocked }, signal) => {
+      if (ticket.lines.length === 0) till.set({ quote: null, servicePriceStale: false });
+      else if (!isLocked) runAfter(quoteDelayMs, signal, () => updatePrice(till));
     },
   );
 
-async function requestQuote(till: Till, state: TillState, signal: AbortSignal): Promise<void> {
-  const { promotionCode } = state.ticket;
+/** Asks at once. A locked till learns the price when it is unlocked. */
+export async function updatePrice(till: Till): Promise<void> {
+  const answer = await readPrice(till).catch(() => null);
+  if (answer) showPrice(till, answer);
+}
+
+type PriceAnswer = NonNullable<TillState["quote"]> & {
+  /** Why there is no price. */
+  refusal?: Pick<TillState, "servicePriceStale"> & Partial<Pick<TillState, "error">>;
+};
+
+/** Null for an empty ticket. Nothing changes on the screen before `showPrice`. Fails only on a locked till. */
+export async function readPrice(till: Till): Promise<PriceAnswer | null> {
+  const state = till.get();
+  if (state.ticket.lines.length === 0) return null;
+  const key = pricingKey(state);
   try {
-    const pricing = await priceTicket(till, state, promotionCode);
-    if (signal.aborted) return;
-    till.set({ quote: { pricing, pricingKey: pricingKey(state) }, servicePriceStale: false });
-    if (promotionCode && pricing.invalidCodeReason) {
-      const reason = codeRefusalText(pricing.invalidCodeReason, till.t);
-      changeTicket(till, { promotionCode: null }, { promotionFeedback: { tone: "bad", message: reason } });
-      // The panel of the codes may be closed, and the total has gone up.
-      till.notify(till.t("sales.posUi.promotion.removed", { reason }), "bad");
-    }
+    return { pricingKey: key, pricing: await priceTicket(till, state, state.ticket.promotionCode) };
   } catch (failure) {
-    const code = applicationErrorCode(failure);
-    const isOfLine = code === "NOT_FOUND" || code === "VARIANT_REQUIRED";
-    const name = isOfLine && !signal.aborted ? await findInactiveItem(till, state) : null;
-    if (signal.aborted) return;
-    const servicePriceStale = code === "SERVICE_PRICE_FIXED";
-    const error = name ? till.t("sales.posUi.cart.notForSale", { name }) : errorMessage(failure);
-    // A changed service price has a notice of its own with the same sentence.
-    till.set({ quote: null, servicePriceStale, ...(!servicePriceStale && { error }) });
+    if (isRefusedByLock(failure)) throw failure;
+    return { pricingKey: key, pricing: null, refusal: await explainRefusal(till, state, failure) };
   }
+}
+
+async function explainRefusal(till: Till, state: TillState, failure: unknown): Promise<PriceAnswer["refusal"]> {
+  const code = applicationErrorCode(failure);
+  // A changed service price has a notice of its own with the same sentence.
+  if (code === "SERVICE_PRICE_FIXED") return { servicePriceStale: true };
+  const isOfLine = code === "NOT_FOUND" || code === "VARIANT_REQUIRED";
+  const name = isOfLine ? await findInactiveItem(till, state) : null;
+  const error = name ? till.t("sales.posUi.cart.notForSale", { name }) : errorMessage(failure);
+  return { servicePriceStale: false, error };
+}
+
+/** Does nothing when the ticket has changed since: it is priced again then. */
+export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void {
+  const { ticket } = till.get();
+  if (quote.pricingKey !== pricingKey(till.get())) return;
+  if (!quote.pricing) {
+    till.set({ quote, ...refusal });
+    return;
+  }
+  const { items, invalidCodeReason } = quote.pricing;
+  const lines = ticket.lines.map((line, index) => atPrice(line, items[index]?.unitPriceCents));
+  const changed = lines.filter((line, index) => line !== ticket.lines[index]);
+  till.set({ quote, servicePriceStale: false });
+  if (changed.length > 0) {
+    const error = newPricesText(till, ticket.lines, changed);
+    changeTicket(till, { lines }, { error });
+    // The cashier may have named the old total, and a dialog may cover the error line.
+    till.notify(error, "bad");
+  }
+  if (ticket.promotionCode && invalidCodeReason) {
+    const reason = codeRefusalText(invalidCodeReason, till.t);
+    changeTicket(till, { promotionCode: null }, { promotionFeedback: { tone: "bad", message: reason } });
+    // The panel of the codes may be closed, and the total has gone up.
+    till.notify(till.t("sales.posUi.promotion.removed", { reason }), "bad");
+  }
+}
+
+const atPrice = (line: TicketLine, priceCents = line.sellable.priceCents): TicketLine =>
+  priceCents === line.sellable.priceCents ? line : { ...line, sellable: { ...line.sellable, priceCents } };
+
+function newPricesText({ t, get }: Till, before: readonly TicketLine[], changed: readonly TicketLine[]): string {
+  const [line] = changed;
+  const old = line && findLine(before, line.sellable.key);
+  if (!old || changed.length > 1) return t("sales.posUi.cart.newPrices", { count: changed.length });
+  const price = ({ sellable }: TicketLine) => money(sellable.priceCents, get().settings.currency);
+  return t("sales.posUi.cart.newPrice", { name: line.sellable.name, from: price(old), to: price(line) });
 }
 
 /** An item can be deactivated, perhaps on another till, while it is on the ticket. The refusal doesn't tell which. */
@@ -66,7 +107,7 @@ async function findInactiveItem({ service, token }: Till, { ticket }: TillState)
 /** Asks for the price of the ticket with this code. What a percentage is taken from, only a first answer can tell. */
 export async function priceTicket(till: Till, state: TillState, promotionCode: string | null): Promise<CartPricing> {
   const { lines, customerId, discount } = state.ticket;
-  const items = pricingItems(lines);
+  const items = lines.map(itemToPrice);
   const price = (discountCents: number) => {
     const input = { customerId, globalDiscountCents: discountCents, promotionCode, items };
     return till.service.promotions.priceCart({ token: till.token, input });
@@ -74,6 +115,10 @@ export async function priceTicket(till: Till, state: TillState, promotionCode: s
   if (!hasPercentDiscount(state)) return price(globalDiscountCents(state));
   return price(discountCentsOf(discount, discountableCents(await price(0))));
 }
+
+/** An article costs what the catalog says now. For a service, only the price that was agreed on is asked about. */
+const itemToPrice = (line: TicketLine) =>
+  isService(line.sellable) ? pricingItem(line) : { ...pricingItem(line), unitPriceCents: undefined };
 
 export function codeRefusalText(reason: string | null, t: Translate): string {
   const invalid = t("sales.posUi.promotion.invalid");

@@ -38,11 +38,11 @@ export function TicketTable() {
   const selectedKey = useTillValue((state) => state.selectedKey);
   const addedKey = useTillValue((state) => state.addedKey);
   const editingKey = useTillValue(({ dialog }) => (dialog?.kind === "line" ? dialog.key : null));
-  const pricedLines = useMemo(() => new Map(quote?.pricing.items.map((item) => [item.lineKey, item])), [quote]);
+  const pricedLines = useMemo(() => new Map(quote?.pricing?.items.map((item) => [item.lineKey, item])), [quote]);
 
   const longest = (amounts: number[]) => amountText(Math.max(0, ...amounts)).length;
   // A share of the ticket's discount makes a total smaller, but may give it decimals.
-  const totalsWithCents = quote?.pricing.items
+  const totalsWithCents = quote?.pricing?.items
     .map((item) => item.finalSubtotalBeforeTaxCents)
     .filter((cents) => cents % 100);
   const columnWidths = cssVariables({

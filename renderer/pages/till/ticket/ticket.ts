@@ -19,6 +19,8 @@ export interface Ticket {
   promotionCode: string | null;
   note: string;
   payments: readonly TicketPayment[];
+  /** Confirmed for exactly what is due before the price was known. It joins the payments with its amount then. */
+  exactPayment: TicketPayment | null;
   /** The service records one sale per key, however often the ticket is submitted. */
   clientRequestId: string;
 }
@@ -35,6 +37,7 @@ export const emptyTicket = (discountMode: DiscountMode): Ticket => ({
   promotionCode: null,
   note: "",
   payments: [],
+  exactPayment: null,
   clientRequestId: createClientRequestId(),
 });
 
@@ -61,12 +64,11 @@ export const lineDiscountCents = (line: TicketLine): number => Math.min(line.dis
 export const countUnits = (lines: readonly { quantity: number }[]): number =>
   lines.reduce((count, line) => count + line.quantity, 0);
 
-/** The lines as quotes and code checks take them. */
-export const pricingItems = (lines: readonly TicketLine[]) =>
-  lines.map(({ sellable, quantity, discountCents }) => ({
-    productId: sellable.product.id,
-    variantId: sellable.variant?.id ?? null,
-    quantity,
-    unitPriceCents: sellable.priceCents,
-    discountCents,
-  }));
+/** A line as quotes and code checks take it. */
+export const pricingItem = ({ sellable, quantity, discountCents }: TicketLine) => ({
+  productId: sellable.product.id,
+  variantId: sellable.variant?.id ?? null,
+  quantity,
+  unitPriceCents: sellable.priceCents,
+  discountCents,
+});

@@ -3,7 +3,6 @@ import { sumCents, sumOf } from "../../../../shared/pricing/amounts.ts";
 import type { CartPricing } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
 import { discountCentsOf, discountNumber } from "./discount.ts";
-import { isService } from "./sellable.ts";
 import { grossCents, lineDiscountCents, type TicketLine } from "./ticket.ts";
 
 export interface Totals {
@@ -36,19 +35,20 @@ export const discountableCents = ({ subtotalCents, ...pricing }: CartPricing): n
  */
 export function discountableLineCents({ ticket, quote }: TillState, line: TicketLine): number {
   const lineKey = quoteLineKey(line, ticket.lines.indexOf(line));
-  const promotions = quote?.pricing.items.find((item) => item.lineKey === lineKey)?.appliedPromotions ?? [];
+  const promotions = quote?.pricing?.items.find((item) => item.lineKey === lineKey)?.appliedPromotions ?? [];
   const fixedAmounts = promotions.filter(({ discountType }) => discountType === "FIXED_AMOUNT");
   return grossCents(line) - sumOf(fixedAmounts, "discountAmountCents");
 }
 
 export function globalDiscountCents(state: TillState): number {
   const { lines, discount } = state.ticket;
-  if (state.quote && hasPercentDiscount(state)) return state.quote.pricing.globalDiscountCents;
+  const pricing = state.quote?.pricing;
+  if (pricing && hasPercentDiscount(state)) return pricing.globalDiscountCents;
   return mayDiscount(state) ? discountCentsOf(discount, discountBaseOf(lines)) : 0;
 }
 
 export const totalsOf = (state: TillState): Totals =>
-  state.quote ? quotedTotals(state.quote.pricing) : estimatedTotals(state);
+  state.quote?.pricing ? quotedTotals(state.quote.pricing) : estimatedTotals(state);
 
 const quotedTotals = (pricing: CartPricing): Totals => ({
   subtotalCents: pricing.subtotalCents,
@@ -74,23 +74,17 @@ function estimatedTotals(state: TillState): Totals {
   };
 }
 
-/** Equal for two tickets exactly when one quote holds for both. */
+/** Names a ticket with everything that its price depends on. */
 export function pricingKey(state: TillState): string {
-  const { lines, customerId, promotionCode, discount } = state.ticket;
+  const { lines, customerId, promotionCode, discount, clientRequestId } = state.ticket;
   const items = lines.map((line) => [line.sellable.key, line.quantity, line.sellable.priceCents, line.discountCents]);
   const typedDiscount = mayDiscount(state) && [discount.mode, discountNumber(discount)];
-  return JSON.stringify([customerId, typedDiscount, promotionCode, state.pricingRevision, items]);
+  return JSON.stringify([clientRequestId, customerId, typedDiscount, promotionCode, items]);
 }
 
-export const isQuoteCurrent = (state: TillState): boolean => state.quote?.pricingKey === pricingKey(state);
-
-/** Products may be paid against the previous quote. The price of a service must be confirmed for this very ticket. */
-export const servicePricingCurrent = (state: TillState): boolean =>
-  !state.ticket.lines.some((line) => isService(line.sellable)) || isQuoteCurrent(state);
-
-/** A percentage must not be that of the ticket as it was one article ago. */
-export const discountPricingCurrent = (state: TillState): boolean =>
-  !hasPercentDiscount(state) || isQuoteCurrent(state);
+/** What the screen shows as due is then that of the ticket before its last change. */
+export const isPriceAwaited = (state: TillState): boolean =>
+  state.ticket.lines.length > 0 && state.quote?.pricingKey !== pricingKey(state);
 
 /** How a quote names the line at this position. */
 export const quoteLineKey = ({ sellable }: TicketLine, index: number): string =>

@@ -122,6 +122,8 @@ export const posUi = {
     stock: ["{count} en stock", "{count} in stock", "{count} em stock"],
     full: ["Le panier est plein ({max} lignes). Encaissez-le, puis continuez sur un nouveau panier.", "The cart is full ({max} lines). Take the payment, then continue with a new cart.", "O carrinho está cheio ({max} linhas). Receba o pagamento e continue com um novo carrinho."],
     notForSale: ["« {name} » n’est plus en vente. Retirez cet article du panier.", "“{name}” is no longer for sale. Remove this item from the cart.", "“{name}” já não está à venda. Retire este artigo do carrinho."],
+    newPrice: ["Le prix de « {name} » est passé de {from} à {to}.", "The price of “{name}” has changed from {from} to {to}.", "O preço de “{name}” passou de {from} para {to}."],
+    newPrices: ["Les prix de {count} articles du panier ont changé.", "The prices of {count} items in the cart have changed.", "Os preços de {count} artigos do carrinho mudaram."],
     moneyLeft: ["{amount} reçus pour un panier sans article : rendez-les au client, puis videz le panier.", "{amount} received for a cart without items: give it back to the customer, then clear the cart.", "{amount} recebidos por um carrinho sem artigos: devolva-os ao cliente e esvazie o carrinho."],
     detailsLeft: [
       "Ce panier sans article garde un client, une remise, un code promo, une note ou un paiement.",
