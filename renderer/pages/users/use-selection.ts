@@ -66,12 +66,27 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     }
   }
 
-  /** Shows the selected record as it is now, with the edits. */
-  async function refresh() {
+  /**
+   * Reads the selected record as it is now. What is returned shows it with the edits, or tells that it is gone: false when
+   * another record has been selected or saved meanwhile.
+   */
+  async function readAgain(): Promise<() => boolean> {
     const shown = latest.current;
-    if (!shown.detail || shown.isLoading) return;
-    const detail = await read(shown.detail.id);
-    if (latest.current === shown) set({ ...shown, detail });
+    if (!shown.detail || shown.isLoading) return () => true;
+    let showIt: () => void;
+    try {
+      const detail = await read(shown.detail.id);
+      showIt = () => set({ ...shown, detail });
+    } catch (error) {
+      if (!isLastingRefusal(error)) throw error;
+      // What was typed for it stays in sight.
+      showIt = () => failure.report(error);
+    }
+    return () => {
+      const isCurrent = latest.current === shown;
+      if (isCurrent) showIt();
+      return isCurrent;
+    };
   }
 
   /** Asks before another record takes the place of unsaved changes. */
@@ -86,33 +101,8 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
   /** Selects the first row of the first list. After that, only the user selects another one. */
   async function follow(rows: readonly Identified[] | null) {
     if (!rows) return;
-    if (latest.current.id !== null) await refresh().catch(tellIfGone);
+    if (latest.current.id !== null) (await readAgain())();
     else if (rows[0] && !hasBegun.current && !isEdited.current) await load(rows[0].id);
-  }
-
-  /** What was typed for it stays in sight. */
-  function tellIfGone(error: unknown) {
-    if (!isLastingRefusal(error)) throw error;
-    failure.report(error);
-  }
-
-  /** For `useNews`: the record that belongs beside these rows, read before anything changes. Null leaves all as it is. */
-  async function readNews(rows: readonly Identified[] | null) {
-    const shown = latest.current;
-    const isNew = shown.id === null && (isEdited.current || hasBegunNew.current);
-    if (!rows || isNew || shown.isLoading) return null;
-    const next = rows.find(({ id }) => id === shown.id) ?? rows[0];
-    return { shown, detail: next ? await read(next.id) : null };
-  }
-
-  /** False when another record has been selected or saved meanwhile. */
-  function showNews(news: Awaited<ReturnType<typeof readNews>>): boolean {
-    if (!news) return true;
-    const { shown, detail } = news;
-    if (latest.current !== shown) return false;
-    if (detail && detail.id === shown.id) set({ ...shown, detail });
-    else show(detail);
-    return true;
   }
 
   const startNew = () =>
@@ -137,8 +127,7 @@ export function useSelection<Detail extends Identified, Form extends object>(opt
     load,
     select,
     follow,
-    readNews,
-    showNews,
+    readAgain,
     leave,
     startNew,
   };

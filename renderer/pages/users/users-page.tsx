@@ -62,12 +62,8 @@ function AccessWorkspace({ tab, onTab }: { tab: AccessTab; onTab: (tab: AccessTa
   useNews(() => {
     const news = lists.followNews();
     return {
-      async ask() {
-        const read = await news.ask();
-        const [user, role] = await Promise.all([userEditor.readNews(read.users), roleEditor.readNews(read.roles)]);
-        return { read, user, role };
-      },
-      show: ({ read, user, role }) => news.show(read) && userEditor.showNews(user) && roleEditor.showNews(role),
+      ask: () => Promise.all([news.ask(), userEditor.readAgain(), roleEditor.readAgain()]),
+      show: ([rows, showUser, showRole]) => news.show(rows) && showUser() && showRole(),
     };
   });
   const onOpen = useEffectEvent(loadPage);
