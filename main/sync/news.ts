@@ -1,4 +1,6 @@
-// Open pages ask every few seconds whether anything has arrived from other workstations, and then read their data again.
+// Open pages ask every few seconds whether there is anything new, and then read their data again.
+import { getDatabaseClient } from "../database/client.ts";
+import { sql } from "../database/layer/index.ts";
 
 let receivedCount = 0;
 let announcedCount = 0;
@@ -12,5 +14,13 @@ export function announceReceivedEvents(): void {
   announcedCount = receivedCount;
 }
 
-/** Grows whenever something has arrived. It counts from the start of the service. */
-export const getNewsRevision = (): number => announcedCount;
+/** Both counts begin anew with each start of the service. */
+export function getNewsRevision() {
+  const [own] = getDatabaseClient().query<{ writeCount: number }>(sql`SELECT total_changes() AS writeCount`);
+  return {
+    /** Grows when something has arrived from other workstations. */
+    received: announcedCount,
+    /** Grows with every row that this workstation writes, also in the background. */
+    written: own?.writeCount ?? 0,
+  };
+}

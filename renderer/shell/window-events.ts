@@ -3,8 +3,12 @@
 export const refreshEvent = "orvela-pos-refresh";
 export const addServiceEvent = "orvela-pos-add-service";
 export const settingsRefreshEvent = "orvela-pos-settings-refresh";
-/** The data have changed without this page, as when something has arrived from other tills. See `hooks/use-news.ts`. */
+/** The data have changed without this page, as when something has arrived from other tills. */
 export const newsEvent = "orvela-pos-news";
+/** The same, once it is known what the user may read now. See `hooks/use-news.ts`. */
+export const readAgainEvent = "orvela-pos-read-again";
+/** The service has written something, whoever asked for it: for pages that show what this till does in the background. */
+export const writtenEvent = "orvela-pos-written";
 /** The session takes requests again. */
 export const unlockedEvent = "orvela-pos-unlocked";
 /** A scanner has ended a code where nothing takes it. The detail is the code, unless a text field now holds it. */

@@ -2,6 +2,7 @@
 import { writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
+import { syncNowFromScheduler } from "../../main/sync/run/sync-run.ts";
 import { parseStoredModules } from "../../shared/cloud/modules.ts";
 import type { TestCloud } from "../cloud/cloud.ts";
 import { connectShopForEachTest } from "../cloud/connected-shop.ts";
@@ -62,7 +63,8 @@ test("the overview leads from a conflict to its decision, and tells a cut networ
 
   await tab("Vue d’ensemble").click();
   cloud.isOffline = true;
-  await button("Synchroniser maintenant").click();
+  // The scheduler's runs press no button.
+  await syncNowFromScheduler();
   await waitForText("Le Cloud est injoignable");
   cloud.isOffline = false;
   await button("Synchroniser maintenant").click();

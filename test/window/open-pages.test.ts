@@ -2,13 +2,25 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { announceReceivedEvents, countReceivedEvent } from "../../main/sync/news.ts";
-import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
+import { allPermissionKeys, type PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { insertProduct } from "../fixtures/products.ts";
 import { insertOutboxRow } from "../fixtures/sync-rows.ts";
 import { addRole, addUserWith, openSession } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
-import { button, expectCard, field, goTo, openSignedInPage, page, rows, sidePanel, waitForText } from "./page.ts";
+import {
+  button,
+  expectCard,
+  field,
+  goTo,
+  link,
+  openSignedInPage,
+  page,
+  rows,
+  sidePanel,
+  waitForText,
+  waitForToast,
+} from "./page.ts";
 
 let shop: TestShop;
 
@@ -97,4 +109,37 @@ test("what is shown stays when another till adds to its list, or takes it from t
   announceNews();
   await waitForText("Élément introuvable.");
   expect(await field("Nom du rôle").inputValue()).toBe("Renfort du samedi");
+});
+
+test("the menu, the pages and the buttons follow the role, and wait for what is being typed", async () => {
+  const token = openSession();
+  const supplier = await shop.request("suppliers:create", { token, supplier: { name: "Minoterie" } });
+  const items = [{ productId: insertProduct({ name: "Maïs" }).id, quantityOrdered: 5, unitCostCents: 100 }];
+  await shop.request("purchases:create", { token, purchase: { supplierId: supplier.id, items } });
+  const { id: userId, roleId } = addUserWith("afi", ["purchases.read", "purchases.receive"]);
+  async function allow(...permissionKeys: PermissionKey[]) {
+    await shop.request("roles:updatePermissions", { token, roleId: String(roleId), permissionKeys });
+    announceNews();
+  }
+
+  await openSignedInPage(shop, { path: "/purchases", username: "afi", touch: false });
+  await button("Réceptionner stock").click();
+  await field("Quantité à recevoir Maïs").fill("3");
+  await allow("purchases.read", "customers.read");
+  const warning = page.getByText("Ce que vous avez saisi ici sera peut-être refusé.");
+  await warning.waitFor();
+  expect(await field("Quantité à recevoir Maïs").inputValue()).toBe("3");
+  await button("Annuler la saisie").click();
+  await link("Clients").waitFor();
+  await warning.waitFor({ state: "detached" });
+  expect(await button("Réceptionner stock").count()).toBe(0);
+
+  await allow("customers.read");
+  await waitForText("Permission requise");
+  await allow("customers.read", "purchases.read");
+  await waitForText("Maïs", sidePanel());
+  await shop.request("users:disable", { token, userId });
+  announceNews();
+  await waitForToast("Session expirée ou invalide.");
+  await page.locator(".pin input").waitFor();
 });

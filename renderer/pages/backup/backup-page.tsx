@@ -30,7 +30,7 @@ export function BackupModuleContent({ embedded = false }: { embedded?: boolean }
   const mayCreate = canEditSettingsPermission(can, "backup.create");
   const mayRestore = canEditSettingsPermission(can, "backup.restore");
   const load = () => loadBackups(mayCreate || mayRestore ? token : null);
-  const loaded = useLatest(load, [token, mayCreate, mayRestore]);
+  const loaded = useLatest(load, [token, mayCreate, mayRestore], { followsWrites: true });
   const failure = useFailure(loaded.error);
   const creating = useAction(failure);
   const [restoreTarget, setRestoreTarget] = useState<Backup | null>(null);

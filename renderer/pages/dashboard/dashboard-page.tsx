@@ -22,7 +22,9 @@ export function DashboardPage() {
   const token = useToken();
   const [preset, setPreset] = useState<Preset>("TODAY");
   const today = useToday();
-  const { data, error, isLoading, reload } = useLatest(() => loadDashboard(token, preset), [token, preset, today]);
+  const { data, error, isLoading, reload } = useLatest(() => loadDashboard(token, preset), [token, preset, today], {
+    followsWrites: true,
+  });
   // A failure takes the place of the report, so that no figure is read as that of another period.
   const report = error ? null : data;
   const isLimited = report !== null && report.permissions.hiddenBlocks.length > 0;

@@ -45,13 +45,15 @@ function Purchases() {
   const failure = useFailure(error);
   const busy = useBusy();
   const submitting = useAction(failure, busy);
-  const [workspace, setWorkspace] = useState<Workspace>("PENDING");
+  const [chosenWorkspace, setWorkspace] = useState<Workspace>("PENDING");
   const [selectedId, setSelectedId] = useState<string>();
   const [filters, setFilters] = useState(noFilters);
   const [receiptEntries, setReceiptEntries] = useState<ReceiptEntries | null>(null);
   const [cancelTarget, setCancelTarget] = useState<Purchase | null>(null);
   const [newOrder, setNewOrder] = useState(emptyOrder);
 
+  const mayOpen = { CREATE: can("purchases.create"), RECEIVE: can("purchases.receive"), PENDING: true, HISTORY: true };
+  const workspace = mayOpen[chosenWorkspace] ? chosenWorkspace : "PENDING";
   const isHistory = workspace === "HISTORY";
   const isList = isHistory || workspace === "PENDING";
   // Hundreds of rows follow the filters a moment later, so that typing an amount never waits for them.

@@ -31,7 +31,8 @@ import { useAccessLists } from "./use-access-lists.ts";
 
 export function UsersPage() {
   const { can } = useAuth();
-  const [tab, setTab] = useState(() => initialAccessTab(can));
+  const [chosenTab, setTab] = useState(() => initialAccessTab(can));
+  const tab = shownTabs(can).includes(chosenTab) ? chosenTab : initialAccessTab(can);
   // Somebody who takes over a locked till inherits neither the lists nor a pending confirmation.
   return <AccessWorkspace key={useToken()} tab={tab} onTab={setTab} />;
 }

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from "react";
 import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
 import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
 import { errorMessage, hasSessionEnded, isRefusedByLock } from "../errors.ts";
@@ -6,6 +6,7 @@ import { service } from "../service.ts";
 import { emitWindowEvent, unlockedEvent } from "../window-events.ts";
 import { startActivityReports } from "./session-activity.ts";
 import { useToast } from "./toast.tsx";
+import { useUserNews } from "./use-user-news.ts";
 
 type Requests = typeof service.auth;
 type Payload<Name extends keyof Requests> = Parameters<Requests[Name]>[0];
@@ -71,18 +72,27 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     );
   }, [token]);
 
+  /** Also says why: the longest session may end in the middle of a sale. */
+  const tellEnd = useCallback(
+    (endedToken: string | null, reason: unknown) => {
+      cleanupLegacyAuthStorage();
+      notify(errorMessage(reason));
+      setSession(whileHolding(endedToken, () => null));
+    },
+    [notify],
+  );
   useEffect(() => {
     if (!token || isLocked) return;
     return followActivity(token, (error) => {
       if (isRefusedByLock(error)) setSession(whileHolding(token, lock));
-      if (hasSessionEnded(error)) {
-        cleanupLegacyAuthStorage();
-        // The longest session may end in the middle of a sale.
-        notify(errorMessage(error));
-        setSession(whileHolding(token, () => null));
-      }
+      if (hasSessionEnded(error)) tellEnd(token, error);
     });
-  }, [token, isLocked, notify]);
+  }, [token, isLocked, tellEnd]);
+  useUserNews(
+    session,
+    (user) => setSession(whileHolding(token, (held) => ({ ...held, user }))),
+    (reason) => tellEnd(token, reason),
+  );
 
   const auth = useMemo<Auth>(() => {
     function begin({ token, user }: { token: string; user: SignedInUser }) {
@@ -159,7 +169,7 @@ export function useToken(): string {
 }
 
 /** Changes the session only if it still has this token, so that a late reply cannot affect the next user. */
-function whileHolding(token: string, change: (held: Session) => Session | null) {
+function whileHolding(token: string | null, change: (held: Session) => Session | null) {
   return (session: Session | null) => (session?.token === token ? change(session) : session);
 }
 

@@ -6,7 +6,8 @@ import { Toasts } from "../kit/messages/toasts.tsx";
 import { useI18n } from "./i18n.tsx";
 
 export type ToastTone = "good" | "bad" | "neutral";
-type PushToast = (text: string, tone?: ToastTone) => void;
+/** It stays for a few seconds, or for as long as `reason` is pending. */
+type PushToast = (text: string, tone?: ToastTone, reason?: Promise<void>) => void;
 
 interface ShownToast {
   id: number;
@@ -15,16 +16,17 @@ interface ShownToast {
 }
 
 const shownMs = 3800;
+const secondsToRead = () => new Promise<void>((resolve) => setTimeout(resolve, shownMs));
 let lastId = 0;
 
 const ToastContext = createContext<PushToast>(() => {});
 
 export function ToastProvider({ children }: { children: ReactNode }) {
   const [toasts, setToasts] = useState<readonly ShownToast[]>([]);
-  const push = useCallback<PushToast>((text, tone = "neutral") => {
+  const push = useCallback<PushToast>((text, tone = "neutral", reason = secondsToRead()) => {
     const id = ++lastId;
     setToasts((shown) => [...shown, { id, text, tone }]);
-    setTimeout(() => setToasts((shown) => shown.filter((toast) => toast.id !== id)), shownMs);
+    void reason.then(() => setToasts((shown) => shown.filter((toast) => toast.id !== id)));
   }, []);
   return (
     <ToastContext value={push}>

@@ -1,6 +1,5 @@
 import { X } from "lucide-react";
 import { useState } from "react";
-import { useLocation } from "react-router";
 import { isStorageTrouble } from "../../../shared/runtime/storage-trouble.ts";
 import { canEditSettingsPermission } from "../../../shared/settings/settings-permissions.ts";
 import { useAuth, useToken } from "../contexts/auth.tsx";
@@ -16,15 +15,14 @@ export function BackupNotice() {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
-  const { pathname } = useLocation();
   const [isClosed, setClosed] = useState(false);
   const isAsked = !isClosed && canEditSettingsPermission(can, "backup.create");
-  // Each page asks again: another backup may have succeeded or failed since.
-  const { data: failure } = useLatest(isAsked ? () => service.backup.latestFailure({ token }) : null, [
-    token,
-    isAsked,
-    pathname,
-  ]);
+  const { data: failure } = useLatest(
+    isAsked ? () => service.backup.latestFailure({ token }) : null,
+    [token, isAsked],
+    // Another backup may have succeeded or failed since.
+    { followsWrites: true },
+  );
   if (!failure) return null;
   return (
     <Notice

@@ -17,7 +17,8 @@ export interface Failure {
 
 /**
  * Why the last attempt of a page failed. An error that names a field stands under that field, which gets the focus.
- * `loadError` is what failed without an attempt, such as a list that a form needs: it is shown until the next attempt.
+ * `loadError` is what failed without an attempt, such as a list that a form needs: it is shown until the next attempt, or
+ * until it has been loaded after all.
  */
 export function useFailure(loadError: unknown = null): Failure {
   const [error, setError] = useState<unknown>(null);
@@ -28,6 +29,7 @@ export function useFailure(loadError: unknown = null): Failure {
   );
 
   useReportedError(loadError, setError);
+  useEffect(() => () => setError((now: unknown) => (now === loadError ? null : now)), [loadError]);
   useLayoutEffect(() => {
     const name = wrongFieldOf(error);
     const field = name === null ? undefined : findField(name);

@@ -4,7 +4,7 @@ import { askAfterUnlock } from "../after-unlock.ts";
 import { answerOrRefusal, TranslatedError } from "../errors.ts";
 import { isSameValue } from "../same-value.ts";
 import { useKeptFocus } from "./use-kept-focus.ts";
-import { useNews } from "./use-news.ts";
+import { type NewsOptions, useNews } from "./use-news.ts";
 
 interface Answer<Data> {
   /** The newest answer; stays while the next one is on its way. */
@@ -25,7 +25,7 @@ export interface Latest<Data> extends Answer<Data> {
   patchData: (change: (data: Data) => Data) => void;
 }
 
-interface LatestOptions {
+interface LatestOptions extends NewsOptions {
   /** How long the inputs must rest, as while somebody types. */
   delayMs?: number;
   timeoutMs?: number;
@@ -45,8 +45,9 @@ interface LatestOptions {
 export function useLatest<Data>(
   request: (() => Promise<Data>) | null,
   inputs: readonly unknown[],
-  { delayMs = 0, timeoutMs, timeoutText = "", forgets = false, ignoresNews = false }: LatestOptions = {},
+  options: LatestOptions = {},
 ): Latest<Data> {
+  const { delayMs = 0, timeoutMs, timeoutText = "", forgets = false, ignoresNews = false } = options;
   const [answer, setAnswer] = useState<Answer<Data>>({ data: null, error: null, isLoading: request !== null });
   useKeptFocus(answer.isLoading);
   const newest = useRef({ request, answer, turn: 0, lastAsked: null as typeof request });
@@ -105,7 +106,7 @@ export function useLatest<Data>(
         return true;
       },
     };
-  });
+  }, options);
 
   const setData = useCallback((data: Data) => {
     newest.current.turn += 1;

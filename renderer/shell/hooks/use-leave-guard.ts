@@ -2,15 +2,8 @@ import { useEffect, useEffectEvent } from "react";
 import { useBeforeUnload, useBlocker, useLocation } from "react-router";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { ask, type Question } from "../kit/dialogs/ask.tsx";
+import { type Guard, guards } from "../unsaved-work.ts";
 import { useBusy } from "./use-busy.ts";
-
-interface Guard {
-  question: () => Question;
-  ownPath: string | undefined;
-}
-
-/** Whatever has unsaved changes: the forms of the page first, then that of a dialog over it. */
-const guards: Guard[] = [];
 
 const asked = new Map<Question["title"], Promise<boolean>>();
 

@@ -86,6 +86,8 @@ export const common = {
     unknownUser: ["Utilisateur", "User", "Utilizador"],
     security: ["Sécurité", "Security", "Segurança"],
     loadingApp: ["Chargement de Orvela POS...", "Loading Orvela POS...", "A carregar o Orvela POS..."],
+    permissionsChanged: ["Vos permissions ont changé.", "Your permissions have changed.", "As suas permissões foram alteradas."],
+    permissionsChangedWhileTyping: ["Vos permissions ont changé. Ce que vous avez saisi ici sera peut-être refusé.", "Your permissions have changed. What you have entered here may be refused.", "As suas permissões foram alteradas. O que introduziu aqui poderá ser recusado."],
     accessDeniedTitle: ["Accès refusé", "Access denied", "Acesso recusado"],
     accessDeniedDescription: ["Votre session ne dispose pas de la permission requise pour ouvrir cette page.", "Your account does not have the permission needed to open this page.", "A sua sessão não tem a permissão necessária para abrir esta página."],
   },

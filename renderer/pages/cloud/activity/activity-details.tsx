@@ -1,5 +1,4 @@
-import { FileText } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import type { LabelKey } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
@@ -18,45 +17,38 @@ interface ActivityDetailsProps {
   summary: ReactNode;
   groups: readonly DetailGroup[];
   metadata?: string | null;
+  onClose: () => void;
 }
 
-/** A row's button, and the dialog that it opens. */
-export function ActivityDetails({ title, summary, groups, metadata }: ActivityDetailsProps) {
+export function ActivityDetails({ title, summary, groups, metadata, onClose }: ActivityDetailsProps) {
   const { t } = useI18n();
-  const [isOpen, setOpen] = useState(false);
-  const close = () => setOpen(false);
   return (
-    <>
-      <Button variant="ghost" size="sm" icon={FileText} aria-haspopup="dialog" onClick={() => setOpen(true)}>
-        {t("apiCloud.activity.details")}
-      </Button>
-      <Modal
-        open={isOpen}
-        size="xl"
-        title={title}
-        firstFocus=".modal-close-button"
-        onClose={close}
-        footer={
-          <Button variant="secondary" onClick={close}>
-            {t("common.actions.close")}
-          </Button>
-        }
-      >
-        <p className="row">{summary}</p>
-        {groups.map((group) => (
-          <Section key={group.title} heading={t(group.title)}>
-            <Facts look="quiet" across={3} wraps>
-              {group.fields.map(([label, value, width]) => (
-                <Fact key={label} label={t(label)} wide={width === "wide"}>
-                  {group.technical ? <code>{value ?? "—"}</code> : (value ?? "—")}
-                </Fact>
-              ))}
-            </Facts>
-          </Section>
-        ))}
-        {metadata && <Metadata text={metadata} />}
-      </Modal>
-    </>
+    <Modal
+      open
+      size="xl"
+      title={title}
+      firstFocus=".modal-close-button"
+      onClose={onClose}
+      footer={
+        <Button variant="secondary" onClick={onClose}>
+          {t("common.actions.close")}
+        </Button>
+      }
+    >
+      <p className="row">{summary}</p>
+      {groups.map((group) => (
+        <Section key={group.title} heading={t(group.title)}>
+          <Facts look="quiet" across={3} wraps>
+            {group.fields.map(([label, value, width]) => (
+              <Fact key={label} label={t(label)} wide={width === "wide"}>
+                {group.technical ? <code>{value ?? "—"}</code> : (value ?? "—")}
+              </Fact>
+            ))}
+          </Facts>
+        </Section>
+      ))}
+      {metadata && <Metadata text={metadata} />}
+    </Modal>
   );
 }
 

@@ -1,16 +1,35 @@
-import { Inbox } from "lucide-react";
+import { FileText, Inbox } from "lucide-react";
+import { type ComponentType, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { errorMessage } from "../../../shell/errors.ts";
 import { useExistingPage } from "../../../shell/hooks/use-existing-page.ts";
 import type { Latest } from "../../../shell/hooks/use-latest.ts";
-import { type Column, DataTable, EmptyState, ErrorLine, Pager, pageRange, Section } from "../../../shell/kit/index.ts";
+import {
+  Button,
+  type Column,
+  DataTable,
+  EmptyState,
+  ErrorLine,
+  Pager,
+  pageRange,
+  Section,
+} from "../../../shell/kit/index.ts";
 import styles from "./activity.module.css";
 
 export const activityPageSize = 25;
 
+export interface DetailsProps<Row> {
+  row: Row;
+  onClose: () => void;
+}
+
 interface ActivityTableProps<Row> {
   answer: Omit<Latest<{ items: readonly Row[]; total: number; page: number }>, "setData" | "patchData">;
   columns: readonly Column<Row>[];
+  /** The dialog of a row, and the header of the column with its buttons. */
+  details: { header: string; Dialog: ComponentType<DetailsProps<Row>> };
+  /** The last column. */
+  actions?: Column<Row>;
   texts: { loading: string; emptyTitle: string; emptyDescription: string };
   /** The page that was asked for. */
   page: number;
@@ -21,6 +40,8 @@ interface ActivityTableProps<Row> {
 export function ActivityTable<Row extends { id: string }>({
   answer,
   columns,
+  details: { header, Dialog },
+  actions,
   texts,
   page,
   onPage,
@@ -30,6 +51,18 @@ export function ActivityTable<Row extends { id: string }>({
   const loaded = answer.error ? null : answer.data;
   const paging = { page: loaded?.page ?? page, pageSize: activityPageSize, total: loaded?.total ?? 0 };
   useExistingPage(page, loaded ? pageRange(paging).totalPages : undefined, onPage);
+  // The dialog stays open when its row leaves the page, as the log's do with each new entry.
+  const [opened, setOpened] = useState<Row | null>(null);
+  const details: Column<Row> = {
+    key: "details",
+    header,
+    render: (row) => (
+      <Button variant="ghost" size="sm" icon={FileText} aria-haspopup="dialog" onClick={() => setOpened(row)}>
+        {t("apiCloud.activity.details")}
+      </Button>
+    ),
+  };
+  const allColumns = [...columns, details, ...(actions ? [actions] : [])];
   return (
     <>
       {Boolean(answer.error) && (
@@ -45,7 +78,7 @@ export function ActivityTable<Row extends { id: string }>({
         </EmptyState>
       ) : (
         !answer.error && (
-          <DataTable columns={columns} rows={loaded?.items ?? []} getRowKey={({ id }) => id} empty={texts.loading} />
+          <DataTable columns={allColumns} rows={loaded?.items ?? []} getRowKey={({ id }) => id} empty={texts.loading} />
         )
       )}
       <Pager
@@ -54,6 +87,9 @@ export function ActivityTable<Row extends { id: string }>({
         busy={answer.isLoading}
         onPage={onPage}
       />
+      {opened && (
+        <Dialog row={loaded?.items.find(({ id }) => id === opened.id) ?? opened} onClose={() => setOpened(null)} />
+      )}
     </>
   );
 }

@@ -4,6 +4,7 @@ import { Badge, StatusBadge } from "../../../shell/kit/index.ts";
 import type { InboxEvent, OutboxEvent, SyncLogEntry } from "../records.ts";
 import { syncMessage } from "../sync-message.ts";
 import { ActivityDetails, type DetailGroup, optionalDate } from "./activity-details.tsx";
+import type { DetailsProps } from "./activity-table.tsx";
 import { guidance, isConfirmedByCloud, outcomeOnThisDevice } from "./journey.ts";
 
 const journey = "apiCloud.activity.journey";
@@ -17,7 +18,7 @@ const processing = (event: OutboxEvent | InboxEvent): DetailGroup => ({
   ],
 });
 
-export function OutboxDetails({ event }: { event: OutboxEvent }) {
+export function OutboxDetails({ row: event, onClose }: DetailsProps<OutboxEvent>) {
   const { t } = useI18n();
   const groups: DetailGroup[] = [
     {
@@ -60,6 +61,7 @@ export function OutboxDetails({ event }: { event: OutboxEvent }) {
   ];
   return (
     <ActivityDetails
+      onClose={onClose}
       title={t("apiCloud.activity.detailPanel.outgoing")}
       summary={
         <>
@@ -78,7 +80,7 @@ export function InboxBadge({ event }: { event: InboxEvent }) {
   return <StatusBadge of="syncEvent" status={event.status} />;
 }
 
-export function InboxDetails({ event }: { event: InboxEvent }) {
+export function InboxDetails({ row: event, onClose }: DetailsProps<InboxEvent>) {
   const { t } = useI18n();
   const device = event.sourceDeviceId;
   const awaited = guidance(event) === "dependency" && awaitedRecordMessage(event.lastError ?? "");
@@ -128,6 +130,7 @@ export function InboxDetails({ event }: { event: InboxEvent }) {
   ];
   return (
     <ActivityDetails
+      onClose={onClose}
       title={t("apiCloud.activity.detailPanel.incoming")}
       summary={
         <>
@@ -139,7 +142,7 @@ export function InboxDetails({ event }: { event: InboxEvent }) {
   );
 }
 
-export function LogDetails({ entry }: { entry: SyncLogEntry }) {
+export function LogDetails({ row: entry, onClose }: DetailsProps<SyncLogEntry>) {
   const { t } = useI18n();
   const group: DetailGroup = {
     title: "apiCloud.activity.detailPanel.event",
@@ -151,6 +154,7 @@ export function LogDetails({ entry }: { entry: SyncLogEntry }) {
   };
   return (
     <ActivityDetails
+      onClose={onClose}
       title={t("apiCloud.activity.detailPanel.log")}
       summary={<StatusBadge of="syncLog" status={entry.level} />}
       groups={[group]}

@@ -30,6 +30,7 @@ export function LogView({ activity, refreshCount }: { activity: Activity; refres
   const answer = useLatest(
     () => service.cloudApi.listLogs({ token, pageSize: activityPageSize, ...log, search, ...givenDays(log) }),
     [token, log, refreshCount],
+    { followsWrites: true },
   );
   const columns: Column<SyncLogEntry>[] = [
     { key: "date", header: t("tables.columns.date"), render: ({ createdAt }) => dateTime(createdAt) },
@@ -44,7 +45,6 @@ export function LogView({ activity, refreshCount }: { activity: Activity; refres
       kind: "name",
       render: ({ message }) => <MessageCell>{syncMessage(message)}</MessageCell>,
     },
-    { key: "details", header: t("tables.columns.metadata"), render: (entry) => <LogDetails entry={entry} /> },
   ];
   return (
     <Panel flush title={t("apiCloud.tables.logTitle")}>
@@ -54,6 +54,7 @@ export function LogView({ activity, refreshCount }: { activity: Activity; refres
       <ActivityTable
         answer={answer}
         columns={columns}
+        details={{ header: t("tables.columns.metadata"), Dialog: LogDetails }}
         texts={{
           loading: t("apiCloud.loading.log"),
           emptyTitle: t("apiCloud.empty.noLog"),

@@ -10,7 +10,6 @@ import {
   ShieldAlert,
   SkipForward,
 } from "lucide-react";
-import type { ReactNode } from "react";
 import {
   type InboxStatus,
   type OutboxStatus,
@@ -19,6 +18,7 @@ import {
   syncInboxStatuses,
   syncOutboxStatuses,
 } from "../../../../shared/cloud/queue-statuses.ts";
+import type { Translate } from "../../../../shared/translations/index.ts";
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
@@ -45,6 +45,7 @@ export function OutboxView({ records, filter, onFilter }: QueueViewProps<OutboxS
   const answer = useLatest(
     () => service.cloudApi.listOutbox({ token, pageSize: activityPageSize, ...filter }),
     [token, filter, records.refreshCount],
+    { followsWrites: true },
   );
   const columns: Column<OutboxEvent>[] = [
     { key: "type", header: t("tables.columns.type"), render: ({ eventType }) => eventType },
@@ -66,12 +67,11 @@ export function OutboxView({ records, filter, onFilter }: QueueViewProps<OutboxS
       dispensable: "early",
       render: ({ retryCount }) => retryCount,
     },
-    ...useRepairColumns<OutboxEvent>(records, {
-      details: (event) => <OutboxDetails event={event} />,
-      retryable: retryableOutboxStatuses,
-      retry: (outboxId) => service.cloudApi.retryOutbox({ token, outboxId }),
-    }),
+    errorColumn(t),
   ];
+  const actions = useRetryColumn<OutboxEvent>(records, retryableOutboxStatuses, (outboxId) =>
+    service.cloudApi.retryOutbox({ token, outboxId }),
+  );
   return (
     <Panel flush title={t("apiCloud.workspace.views.outbox")}>
       <StatusFilter
@@ -82,6 +82,8 @@ export function OutboxView({ records, filter, onFilter }: QueueViewProps<OutboxS
       <ActivityTable
         answer={answer}
         columns={columns}
+        details={{ header: t("apiCloud.activity.details"), Dialog: OutboxDetails }}
+        actions={actions}
         texts={{
           loading: t("apiCloud.loading.queue"),
           emptyTitle: t("apiCloud.empty.noEvent"),
@@ -100,6 +102,7 @@ export function InboxView({ records, filter, onFilter }: QueueViewProps<InboxSta
   const answer = useLatest(
     () => service.cloudApi.listInbox({ token, pageSize: activityPageSize, ...filter }),
     [token, filter, records.refreshCount],
+    { followsWrites: true },
   );
   const columns: Column<InboxEvent>[] = [
     { key: "type", header: t("tables.columns.type"), render: ({ changeType }) => changeType },
@@ -110,18 +113,19 @@ export function InboxView({ records, filter, onFilter }: QueueViewProps<InboxSta
       dispensable: true,
       render: ({ createdAt }) => dateTime(createdAt),
     },
-    ...useRepairColumns<InboxEvent>(records, {
-      details: (event) => <InboxDetails event={event} />,
-      retryable: retryableInboxStatuses,
-      retry: (inboxId) => service.cloudApi.retryInbox({ token, inboxId }),
-    }),
+    errorColumn(t),
   ];
+  const actions = useRetryColumn<InboxEvent>(records, retryableInboxStatuses, (inboxId) =>
+    service.cloudApi.retryInbox({ token, inboxId }),
+  );
   return (
     <Panel flush title={t("apiCloud.workspace.views.inbox")}>
       <StatusFilter label={t("apiCloud.activity.inboxStatus")} statuses={syncInboxStatuses} {...{ filter, onFilter }} />
       <ActivityTable
         answer={answer}
         columns={columns}
+        details={{ header: t("apiCloud.activity.details"), Dialog: InboxDetails }}
+        actions={actions}
         texts={{
           loading: t("apiCloud.loading.inbox"),
           emptyTitle: t("apiCloud.empty.noReceivedEvent"),
@@ -134,17 +138,18 @@ export function InboxView({ records, filter, onFilter }: QueueViewProps<InboxSta
   );
 }
 
-interface Repair<Event> {
-  details: (event: Event) => ReactNode;
-  retryable: readonly string[];
-  retry: (id: string) => Promise<unknown>;
-}
+const errorColumn = (t: Translate): Column<OutboxEvent | InboxEvent> => ({
+  key: "error",
+  header: t("tables.columns.lastError"),
+  kind: "name",
+  render: ({ lastError }) => <MessageCell>{lastError && syncMessage(lastError)}</MessageCell>,
+});
 
-/** The last columns of both queues: what went wrong, the details, and another attempt. */
-function useRepairColumns<Event extends OutboxEvent | InboxEvent>(
+function useRetryColumn<Event extends OutboxEvent | InboxEvent>(
   { reload, failure }: ConsoleRecords,
-  { details, retryable, retry }: Repair<Event>,
-): Column<Event>[] {
+  retryable: readonly string[],
+  retry: (id: string) => Promise<unknown>,
+): Column<Event> {
   const { t } = useI18n();
   const { can } = useAuth();
   const retryButton = ({ id, status }: Event) =>
@@ -158,16 +163,7 @@ function useRepairColumns<Event extends OutboxEvent | InboxEvent>(
         {t("common.actions.retry")}
       </Button>
     );
-  return [
-    {
-      key: "error",
-      header: t("tables.columns.lastError"),
-      kind: "name",
-      render: ({ lastError }) => <MessageCell>{lastError && syncMessage(lastError)}</MessageCell>,
-    },
-    { key: "details", header: t("apiCloud.activity.details"), render: details },
-    { key: "actions", header: t("tables.columns.actions"), render: retryButton },
-  ];
+  return { key: "actions", header: t("tables.columns.actions"), render: retryButton };
 }
 
 const statusIcons: Readonly<Record<OutboxStatus | InboxStatus, Icon>> = {

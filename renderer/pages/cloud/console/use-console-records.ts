@@ -10,7 +10,7 @@ export type ConsoleRecords = ReturnType<typeof useConsoleRecords>;
 /** What every tab of the console shows, and the console's one error line. */
 export function useConsoleRecords() {
   const token = useToken();
-  const records = useLatest(() => readRecords(token), [token]);
+  const records = useLatest(() => readRecords(token), [token], { followsWrites: true });
   const failure = useFailure(records.error);
   const [refreshCount, setRefreshCount] = useState(0);
 

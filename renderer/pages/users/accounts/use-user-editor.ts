@@ -24,7 +24,7 @@ export type UserEditor = ReturnType<typeof useUserEditor>;
 /** The selected account, its form and its writes. */
 export function useUserEditor(lists: AccessLists, failure: Failure) {
   const { t } = useI18n();
-  const { can } = useAuth();
+  const { can, user: signedIn, refreshUser } = useAuth();
   const token = useToken();
   const notify = useToast();
   const saving = useAction(failure);
@@ -67,6 +67,7 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
       if (!saved) return;
       selection.show(saved);
       notify(t(user ? "users.toasts.userUpdated" : "users.toasts.userCreated"), "good");
+      if (saved.id === signedIn?.id) await refreshUser();
       await reloadUsers();
     });
 
