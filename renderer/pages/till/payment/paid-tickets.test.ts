@@ -188,9 +188,11 @@ test.each<[string, Change, number]>([
     await quoted(till);
     answerPricesLate(till);
     await change(till);
+    const notify = vi.spyOn(till, "notify");
     // Nobody waits for the price.
     pay(till);
     await validateSale(till);
+    expect(notify.mock.calls[0]?.[0]).toMatch(/^Montant exact : /);
     const sale = activeRecovery(till.get())?.sale;
     const { payments } = await till.service.sales.get({ token: till.token, id: sale?.id ?? "" });
     const changeCents = sumCents(payments.map((payment) => payment.changeAmountCents ?? 0));

@@ -57,7 +57,7 @@ export function addPayment(till: Till): void {
 export function confirmMobileMoneyReceived(till: Till, form: MobileMoneyForm): void {
   const payment = mobileMoneyPayment(till.get(), form);
   if (!payment || !appendPayment(till, payment, form.amount)) return;
-  // Its amount is still to come.
+  // Its amount is told when it is known.
   if (till.get().ticket.exactPayment) return;
   const amount = money(payment.amountCents, till.get().settings.currency);
   till.notify(till.t("sales.posUi.mobileMoney.paymentAdded", { provider: payment.reference, amount }), "good");

@@ -1,3 +1,4 @@
+import { receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { applicationErrorCode, errorMessage, isRefusedByLock, serviceSentence } from "../../../shell/errors.ts";
 import { money } from "../../../shell/format.ts";
@@ -6,7 +7,7 @@ import type { TillState } from "../store/state.ts";
 import { runAfter, type Till, watch } from "../store/till.ts";
 import { discountCentsOf } from "./discount.ts";
 import { isService } from "./sellable.ts";
-import { findLine, pricingItem, type TicketLine } from "./ticket.ts";
+import { findLine, pricingItem, type Ticket, type TicketLine } from "./ticket.ts";
 import { changeTicket } from "./ticket-actions.ts";
 import { discountableCents, globalDiscountCents, hasPercentDiscount, pricingKey } from "./totals.ts";
 
@@ -69,6 +70,7 @@ export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void 
   const lines = ticket.lines.map((line, index) => atPrice(line, items[index]?.unitPriceCents));
   const changed = lines.filter((line, index) => line !== ticket.lines[index]);
   till.set({ quote, servicePriceStale: false });
+  if (ticket.exactPayment) reportExactPayment(till, ticket);
   if (changed.length > 0) {
     const error = newPricesText(till, ticket.lines, changed);
     changeTicket(till, { lines }, { error });
@@ -85,6 +87,14 @@ export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void 
 
 const atPrice = (line: TicketLine, priceCents = line.sellable.priceCents): TicketLine =>
   priceCents === line.sellable.priceCents ? line : { ...line, sellable: { ...line.sellable, priceCents } };
+
+/** Another amount may have stood in its field when it was confirmed. */
+function reportExactPayment({ get, notify, t }: Till, before: Ticket): void {
+  const { ticket, settings } = get();
+  const taken = ticket.payments[before.payments.length];
+  if (taken)
+    notify(t("sales.posUi.payment.exactTaken", { amount: money(receivedCents(taken), settings.currency) }), "neutral");
+}
 
 function newPricesText({ t, get }: Till, before: readonly TicketLine[], changed: readonly TicketLine[]): string {
   const [line] = changed;
