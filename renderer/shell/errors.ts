@@ -27,6 +27,17 @@ export class FieldError extends TranslatedError {
   }
 }
 
+/** Stops a save once: others have changed what was edited here too. The texts stand at their fields. */
+export class ChangedElsewhere extends FieldError {
+  override name = "ChangedElsewhere";
+  readonly texts: ReadonlyMap<string, string>;
+  constructor(texts: ReadonlyMap<string, string>) {
+    const [[field, text] = ["", ""]] = texts;
+    super(field, text);
+    this.texts = texts;
+  }
+}
+
 /** A refusal of the service that belongs to one field of the form. Its `cause` is the refusal as it arrived. */
 class FieldRefusal extends TranslatedError {
   override name = "FieldRefusal";
@@ -40,6 +51,13 @@ class FieldRefusal extends TranslatedError {
 /** The name of the field that a failure belongs to. */
 export function wrongFieldOf(error: unknown): string | null {
   return error instanceof FieldError || error instanceof FieldRefusal ? error.field : null;
+}
+
+/** What a failure says at the fields that it belongs to, by their names. */
+export function fieldTexts(error: unknown): ReadonlyMap<string, string> {
+  if (error instanceof ChangedElsewhere) return error.texts;
+  const field = wrongFieldOf(error);
+  return new Map(field === null ? [] : [[field, errorMessage(error)]]);
 }
 
 /** Gives refusals their field, by code: `await service.products.save(…).catch(refusalsAt({ PRODUCT_SKU_CONFLICT: "sku" }))`. */

@@ -2,18 +2,23 @@
 import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Channel } from "../../bridge/types.ts";
+import { getSettingsForStore } from "../../main/access/settings/settings.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { announceReceivedEvents, countReceivedEvent } from "../../main/sync/news.ts";
 import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
+import type { SettingsUpdate } from "../../shared/settings/settings.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
 import { insertProduct, storeId } from "../fixtures/products.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
+import { sell } from "../fixtures/sales.ts";
 import { addRole, addUser, openSession } from "../fixtures/users.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
 import {
   button,
+  checkbox,
   dialog,
+  expectText,
   field,
   goTo,
   heading,
@@ -252,6 +257,114 @@ function announceNews(): void {
   countReceivedEvent();
   announceReceivedEvents();
 }
+
+test("what two tills have changed is told before it is replaced, and what is put back stays as it is", async () => {
+  const { id } = insertProduct({ name: "Mil", salePriceCents: 60_000 });
+  const price = () => db().get("Product", { id }).salePriceCents;
+  const setPrice = (salePriceCents: number) => db().update("Product", { id }, { salePriceCents });
+  const save = () => button("Sauvegarder les informations");
+  await openSignedInPage(shop, { path: "/products", touch: false });
+  await row("Mil").click();
+  await waitForValue("Prix vente", "600,00");
+  await field("Prix vente").fill("650");
+  setPrice(75_000);
+  await save().click();
+  await waitForText(/^Changé à un autre poste : «\s750,00\s»/);
+  expect(price()).toBe(75_000);
+  await save().click();
+  await waitForToast("Produit sauvegardé.");
+  expect(price()).toBe(65_000);
+
+  await field("Prix vente").fill("700");
+  setPrice(80_000);
+  announceNews();
+  await expectText(row("Mil"), "800");
+  await field("Prix vente").fill("650");
+  await field("Seuil bas").fill("3");
+  await save().click();
+  await expect.poll(() => db().get("Product", { id }).lowStockThreshold).toBe(3);
+  expect(price()).toBe(80_000);
+});
+
+test("one box of the taxes or of the settings leaves the rest as another till has set it", async () => {
+  const settings = () => getSettingsForStore(storeId());
+  const { id } = settings();
+  const token = shop.signInWith(allPermissionKeys);
+  const change = (settings: SettingsUpdate) => shop.request("settings:update", { token, settings });
+  db().update("CompanySettings", { id }, { taxMode: "ADDED" });
+  await change({ enabledPaymentMethods: ["CASH", "CARD", "BANK_TRANSFER", "CUSTOMER_CREDIT"] });
+
+  await openSignedInPage(shop, { path: "/taxes", touch: false });
+  await checkbox("Afficher le détail des taxes sur le reçu").uncheck();
+  db().update("CompanySettings", { id }, { taxMode: "INCLUDED" });
+  announceNews();
+  await button(/^Incluses dans le prix/, page.locator("[aria-pressed=true]").locator("..")).waitFor();
+  await button("Enregistrer les réglages").click();
+  await waitForText("Réglages à jour");
+  expect(settings()).toMatchObject({ taxMode: "INCLUDED", showTaxOnReceipt: false });
+
+  await goTo("/settings");
+  await button("Paiements").click();
+  await checkbox("Carte").uncheck();
+  await change({ enabledPaymentMethods: ["CASH", "CARD", "BANK_TRANSFER"] });
+  announceNews();
+  await expect.poll(() => checkbox(/^Crédit client/).isChecked()).toBe(false);
+  await button("Enregistrer ce bloc").last().click();
+  await waitForToast("Méthodes visibles");
+  expect(settings().enabledPaymentMethods).toEqual(["CASH", "BANK_TRANSFER"]);
+
+  await button("Reçu").click();
+  await checkbox(/^Caissier$/).uncheck();
+  const { receiptConfig } = settings();
+  await change({
+    receiptConfig: { ...receiptConfig, identity: { ...receiptConfig.identity, thankYouMessage: "Bonne année !" } },
+  });
+  await button("Enregistrer la section").click();
+  await waitForText("Section à jour");
+  expect(settings().receiptConfig).toMatchObject({
+    identity: { thankYouMessage: "Bonne année !" },
+    content: { showCashier: false },
+  });
+});
+
+test("a typed count stays with its article and goes with its day, and a settlement follows the debt", async () => {
+  const { id } = insertProduct({ name: "Huile", sku: "HUILE", salePriceCents: 60_000, stockQuantity: 40 });
+  await openSignedInPage(shop, { path: `/inventory?productId=${id}`, touch: false });
+  await button("Ajuster").first().click();
+  await field("Stock réel compté").fill("38");
+  db().update("Product", { id }, { name: "Huile rouge" });
+  announceNews();
+  await waitForText("Huile rouge");
+  expect(await field("Stock réel compté").inputValue()).toBe("38");
+
+  const otherTill = { request: shop.request, token: shop.signInWith(allPermissionKeys) };
+  await openCashDay(otherTill);
+  await openSignedInPage(shop, { path: "/cash", touch: false });
+  await field("Espèces comptées").fill("195");
+  await closeCashDay(otherTill);
+  announceNews();
+  await heading("Commencer la journée").waitFor();
+  await openCashDay(otherTill);
+  announceNews();
+  await heading("Clôturer la journée").waitFor();
+  expect(await field("Espèces comptées").inputValue()).toBe("");
+
+  const { id: customerId } = insertCustomer({ name: "Kodjo Ayi", creditLimitCents: 9_000_000 });
+  const payments = [{ method: "CUSTOMER_CREDIT" as const, amountCents: 60_000 }];
+  await sell(otherTill, [{ productId: id, quantity: 1 }], { customerId, payments });
+  await openSignedInPage(shop, { path: `/customers?customerId=${customerId}`, touch: false });
+  await button("Crédit").click();
+  await button("Régler crédit").click();
+  await waitForValue("Montant", "600,00");
+  const payment = { customerId, amountCents: 40_000, method: "CASH" as const };
+  await shop.request("customers:recordCreditPayment", { token: otherTill.token, payment });
+  await button("Enregistrer le règlement").click();
+  await waitForValue("Montant", "200,00");
+  await button("Enregistrer le règlement").click();
+  await dialog().waitFor({ state: "detached" });
+  expect(db().get("Customer", { id: customerId }).balanceDueCents).toBe(0);
+  await closeCashDay(otherTill);
+});
 
 test("an open page shows what arrives from another till, and keeps what is open and typed", async () => {
   const { id } = insertProduct({ name: "Sorgho", salePriceCents: 50_000 });

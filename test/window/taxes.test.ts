@@ -105,7 +105,7 @@ test("remembers the mode while taxes are off, and follows what a deactivation ch
   await button("Désactiver", dialog()).click();
   await waitForToast("Taux désactivé.");
   await checkbox(/^Accise.*inactif/).waitFor();
-  expect([await field("Nom", rates()).inputValue(), await checkbox(/^Accise/).isChecked()]).toEqual(["", true]);
+  expect([await field("Nom", rates()).inputValue(), await checkbox(/^Accise/).isChecked()]).toEqual(["", false]);
   await expectPreview("100", "100", "100");
 
   await checkbox(/^Catégorie active/).uncheck();

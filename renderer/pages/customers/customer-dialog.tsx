@@ -37,6 +37,7 @@ export function CustomerDialog({ customer, onClose, onSaved }: CustomerDialogPro
     read: (customerId) => service.customers.getById({ token, customerId }),
     failure,
     together: ["lastName", "postName", "otherName"],
+    amounts: ["creditLimit"],
   });
   const { form, setForm } = record;
   const field = textFields(record);

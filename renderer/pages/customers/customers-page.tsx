@@ -26,7 +26,7 @@ import { customerDisplayName } from "./customer-identity.ts";
 import { CustomerList } from "./customer-list.tsx";
 import { CustomerFigures, CustomerSearch, everyCustomer } from "./customer-search.tsx";
 import styles from "./customers.module.css";
-import type { CustomerRecord } from "./records.ts";
+import { accountFigure, type CustomerDetail, type CustomerRecord } from "./records.ts";
 import { SettlementDialog } from "./settlement-dialog.tsx";
 import { useSelectedCustomer } from "./use-selected-customer.ts";
 
@@ -155,14 +155,19 @@ export function CustomersPage() {
       {dialog?.kind === "settlement" && (
         <SettlementDialog
           customer={dialog.customer}
-          balanceCents={dialog.balanceCents}
+          balanceCents={balanceOf(selected.data, dialog.customer) ?? dialog.balanceCents}
           onClose={close}
           onSettled={reload}
+          onRefused={selected.reload}
         />
       )}
     </main>
   );
 }
+
+/** What the customer owes now; null while that is not known. */
+const balanceOf = (detail: CustomerDetail | null, { id }: CustomerRecord): number | null =>
+  detail?.customer.id === id ? accountFigure(detail, "creditBalanceCents") : null;
 
 function NoCustomer({ isLoading }: { isLoading: boolean }) {
   const { t } = useI18n();

@@ -4,7 +4,7 @@ import { useAmountText } from "../../shell/amount.tsx";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
-import { hasEdits } from "../../shell/form-edits.ts";
+import { hasEdits, withEdits } from "../../shell/form-edits.ts";
 import { textFields } from "../../shell/form-fields.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
@@ -32,13 +32,15 @@ const settlementMethods = ["CASH", "CARD", "MOBILE_MONEY", "BANK_TRANSFER"] as c
 
 interface SettlementDialogProps {
   customer: CustomerRecord;
-  /** What the customer owes. */
+  /** What the customer owes now. */
   balanceCents: number;
   onClose: () => void;
   onSettled: () => void;
+  /** Another till may have taken a payment meanwhile. */
+  onRefused: () => void;
 }
 
-export function SettlementDialog({ customer, balanceCents, onClose, onSettled }: SettlementDialogProps) {
+export function SettlementDialog({ customer, balanceCents, onClose, onSettled, onRefused }: SettlementDialogProps) {
   const { t } = useI18n();
   const token = useToken();
   const notify = useToast();
@@ -46,9 +48,8 @@ export function SettlementDialog({ customer, balanceCents, onClose, onSettled }:
   const failure = useFailure();
   const saving = useAction(failure);
   const [method, setMethod] = useState<(typeof settlementMethods)[number]>("CASH");
-  const [filled] = useState({ amount: decimalFromCents(balanceCents), reference: "", note: "" });
-  const [form, setForm] = useState(filled);
-  const leave = useLeaveGuard(hasEdits(filled, form), unsavedChangesQuestion(t));
+  const { form, setForm, isEdited } = usePaymentForm(balanceCents);
+  const leave = useLeaveGuard(isEdited, unsavedChangesQuestion(t));
   const field = textFields({ form, setForm, failure });
   const amountLabel = t("customers.form.amount");
   const typed = readAmount(form.amount, {
@@ -84,7 +85,7 @@ export function SettlementDialog({ customer, balanceCents, onClose, onSettled }:
       closeDisabled={saving.isBusy}
       firstFocus="[name=amount]"
       onClose={() => leave(onClose)}
-      onSubmit={() => saving.run(settle)}
+      onSubmit={() => saving.run(settle, { onFailure: onRefused })}
       footer={
         <>
           <CancelButton disabled={saving.isBusy} onClick={onClose} />
@@ -131,4 +132,18 @@ export function SettlementDialog({ customer, balanceCents, onClose, onSettled }:
       </div>
     </Modal>
   );
+}
+
+const paymentOf = (balanceCents: number) => ({ amount: decimalFromCents(balanceCents), reference: "", note: "" });
+
+/** Offers the whole balance, also after it has changed, until another amount is typed. */
+function usePaymentForm(balanceCents: number) {
+  const filled = paymentOf(balanceCents);
+  const [typed, setTyped] = useState({ balanceCents, form: filled });
+  if (typed.balanceCents !== balanceCents) {
+    setTyped({ balanceCents, form: withEdits(filled, paymentOf(typed.balanceCents), typed.form) });
+  }
+  const setForm = (change: (form: typeof filled) => typeof filled) =>
+    setTyped((now) => ({ ...now, form: change(now.form) }));
+  return { form: typed.form, setForm, isEdited: hasEdits(filled, typed.form) };
 }

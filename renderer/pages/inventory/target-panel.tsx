@@ -63,19 +63,20 @@ export function TargetPanel({
   const [form, setForm] = useState<StockChangeForm>({ mode: "SUPPLY", ...untyped });
   const changed = writableTarget(target, variantKey, targets);
   const change = useStockChange(changed, form, failure);
-  const difference = useRef<number | null>(null);
+  const typedFor = useRef({ product: "", difference: null as number | null });
   const notify = useToast();
-  const { key, label: product = "" } = target ?? {};
-  const dropAmount = useEffectEvent((typedFor: string) => {
+  const key = target?.key;
+  const dropAmount = useEffectEvent(() => {
     if (form.amount.trim() === "") return;
+    const { product, difference } = typedFor.current;
     // A count that was right leaves nothing to record.
-    if (difference.current !== 0) notify(t("inventory.toasts.notRecorded", { product: typedFor }), "bad");
+    if (difference !== 0) notify(t("inventory.toasts.notRecorded", { product }), "bad");
     setForm({ ...form, amount: "" });
   });
-  useEffect(() => (key ? () => dropAmount(product) : undefined), [key, product]);
-  // `dropAmount` runs before this, and so still finds the difference of the target that it was typed for.
+  useEffect(() => (key ? () => dropAmount() : undefined), [key]);
+  // `dropAmount` runs before this, and so still finds the target that the amount was typed for.
   useEffect(() => {
-    difference.current = change.difference;
+    typedFor.current = { product: target?.label ?? "", difference: change.difference };
   });
   if (!target) return <NoTarget />;
 

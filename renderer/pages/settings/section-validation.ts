@@ -1,6 +1,6 @@
 import { isSupportedCurrencyCode } from "../../../shared/settings/currencies.ts";
 import { shouldPrintReceiptSilently } from "../../../shared/settings/peripheral-config.ts";
-import { maxLogoPathLength, type SettingsDetail } from "../../../shared/settings/settings.ts";
+import { maxLogoPathLength, maxQuickAmounts, type SettingsDetail } from "../../../shared/settings/settings.ts";
 import { settingsUpdateRequiredPermissions } from "../../../shared/settings/settings-permissions.ts";
 import type { LabelKey } from "../../../shared/translations/index.ts";
 import { applySectionSnapshot, changedSectionPayload } from "./section-changes.ts";
@@ -60,6 +60,10 @@ export function settingsSectionValidationError(
 
   if (changed.paymentQuickAmountsCents?.length === 0) {
     return { field: "quickAmount", key: "settings.validation.quickAmountRequired" };
+  }
+  // Two people may each have added the last one.
+  if ((changed.paymentQuickAmountsCents?.length ?? 0) > maxQuickAmounts) {
+    return { field: "quickAmount", key: "settings.validation.quickAmountMaximum" };
   }
   if (changed.enabledPaymentMethods?.length === 0) {
     return { field: "enabledPaymentMethods", key: "settings.validation.paymentMethodRequired" };

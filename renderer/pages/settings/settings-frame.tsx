@@ -26,6 +26,7 @@ import { useSettingsEditor } from "./use-settings-editor.ts";
 
 interface SettingsFrameProps {
   loaded: SettingsDetail;
+  onSaved: (settings: SettingsDetail) => void;
   /** Those that the user may open. */
   sections: readonly [SectionId, ...SectionId[]];
   failure: Failure;
@@ -34,10 +35,10 @@ interface SettingsFrameProps {
 }
 
 /** Shows one section at a time, and saves or drops its changes before another one opens. */
-export function SettingsFrame({ loaded, sections, failure, updates, devices }: SettingsFrameProps) {
+export function SettingsFrame({ loaded, onSaved, sections, failure, updates, devices }: SettingsFrameProps) {
   const { t } = useI18n();
   const { can } = useAuth();
-  const editor = useSettingsEditor(loaded, failure);
+  const editor = useSettingsEditor(loaded, failure, onSaved);
   const [visit, setVisit] = useState<{ section: SectionId; from?: SectionId }>({ section: sections[0] });
   const [asksAboutCurrency, setAsksAboutCurrency] = useState(false);
 

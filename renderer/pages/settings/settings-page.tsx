@@ -14,7 +14,7 @@ export function SettingsPage() {
   const { t } = useI18n();
   const token = useToken();
   const [firstSection, ...otherSections] = reachableSections(useAuth().can);
-  const settings = useLatest(() => service.settings.get({ token }), [token], { forgets: true, ignoresNews: true });
+  const settings = useLatest(() => service.settings.get({ token }), [token], { forgets: true });
   const failure = useFailure();
   const updates = useUpdates(failure);
   const devices = useDevices();
@@ -23,6 +23,7 @@ export function SettingsPage() {
     return (
       <SettingsFrame
         loaded={settings.data}
+        onSaved={settings.setData}
         sections={[firstSection, ...otherSections]}
         failure={failure}
         updates={updates}

@@ -1,28 +1,19 @@
 import { useEffect, useEffectEvent } from "react";
-import type { SettingsDetail, SettingsUpdate } from "../../../shared/settings/settings.ts";
 import { normalizeLanguageCode, translate } from "../../../shared/translations/index.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
-import type { Copies, UpdateCopies } from "./use-copies.ts";
-
-interface TrialOptions {
-  copies: Copies;
-  updateCopies: UpdateCopies;
-  send: (settings: SettingsUpdate) => Promise<SettingsDetail>;
-  failure: Failure;
-}
+import type { SettingsDraft } from "./use-settings-draft.ts";
 
 export type LanguageTrial = ReturnType<typeof useLanguageTrial>;
 
 /** The screen tries a language at once; it becomes the shop's only with its own save. */
-export function useLanguageTrial({ copies, updateCopies, send, failure }: TrialOptions) {
+export function useLanguageTrial({ draft, saved, updateDraft, savePart }: SettingsDraft, failure: Failure) {
   const { setLanguage } = useI18n();
   const notify = useToast();
   const saving = useAction(failure);
-  const { draft, saved } = copies;
-  const isPending = isTrying(copies);
+  const isPending = draft.displayLanguage !== saved.displayLanguage;
 
   const restore = useEffectEvent(() => {
     if (isPending) setLanguage(saved.displayLanguage);
@@ -34,17 +25,16 @@ export function useLanguageTrial({ copies, updateCopies, send, failure }: TrialO
     isSaving: saving.isBusy,
     choose(code: string) {
       const displayLanguage = normalizeLanguageCode(code);
-      updateCopies((now) => ({ ...now, draft: { ...now.draft, displayLanguage } }));
+      updateDraft((now) => ({ ...now, displayLanguage }));
       setLanguage(displayLanguage);
     },
     save: () =>
       saving.run(
         async () => {
-          const { displayLanguage } = await send({ displayLanguage: draft.displayLanguage });
-          updateCopies((now) => ({
-            draft: { ...now.draft, displayLanguage },
-            saved: { ...now.saved, displayLanguage },
-          }));
+          const { displayLanguage } = await savePart({
+            part: (target, source) => ({ ...target, displayLanguage: source.displayLanguage }),
+            changes: (next) => ({ displayLanguage: next.displayLanguage }),
+          });
           setLanguage(displayLanguage);
           notify(translate(displayLanguage, "settings.general.languageSaved"), "good");
         },
@@ -52,9 +42,3 @@ export function useLanguageTrial({ copies, updateCopies, send, failure }: TrialO
       ),
   };
 }
-
-const isTrying = ({ draft, saved }: Copies): boolean => draft.displayLanguage !== saved.displayLanguage;
-
-/** Another save returns the shop's language, and does not end the trial. */
-export const withTriedLanguage = (reply: SettingsDetail, now: Copies): SettingsDetail =>
-  isTrying(now) ? { ...reply, displayLanguage: now.draft.displayLanguage } : reply;

@@ -6,19 +6,17 @@ import {
   settingsUpdateRequiredPermissions,
 } from "../../../shared/settings/settings-permissions.ts";
 import { translate } from "../../../shared/translations/index.ts";
-import { type Can, useAuth, useToken } from "../../shell/contexts/auth.tsx";
+import { type Can, useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useToast } from "../../shell/contexts/toast.tsx";
 import { FieldError } from "../../shell/errors.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
-import { service } from "../../shell/service.ts";
-import { emitWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
 import { applySectionSnapshot, changedSectionPayload } from "./section-changes.ts";
 import { settingsSectionValidationError } from "./section-validation.ts";
 import type { SectionId } from "./sections.ts";
-import { type Copies, useCopies } from "./use-copies.ts";
-import { type LanguageTrial, useLanguageTrial, withTriedLanguage } from "./use-language-trial.ts";
+import { type LanguageTrial, useLanguageTrial } from "./use-language-trial.ts";
+import { type PartSave, type SettingsDraft, useSettingsDraft } from "./use-settings-draft.ts";
 
 type Patch = Partial<EditableSettings>;
 
@@ -29,7 +27,7 @@ interface RefusedText {
 }
 
 /** What every section is given. */
-export interface SettingsEditor extends Copies {
+export interface SettingsEditor extends Pick<SettingsDraft, "draft" | "saved"> {
   failure: Failure;
   language: LanguageTrial;
   /** What is being saved: a section's id, or the name that a block gave to `saveBlock`. */
@@ -44,77 +42,84 @@ export interface SettingsEditor extends Copies {
   /** Without a refusal, forgets the last one. */
   refuseText: (name: string, refused?: RefusedText) => void;
   /** Changes the latest draft. The caller checks the permissions. */
-  updateDraft: (update: (draft: SettingsDetail) => SettingsDetail) => void;
+  updateDraft: SettingsDraft["updateDraft"];
   cancel: (section: SectionId) => void;
-  /** Shows the first problem, if there is one. `draft` narrows the check to a part of the changes. */
-  validate: (section: SectionId, draft?: SettingsDetail) => boolean;
+  /** Shows the first problem, if there is one. */
+  validate: (section: SectionId) => boolean;
+  /** What a section has to send. It throws where these changes can't be saved. */
+  validChanges: (section: SectionId, changed: SettingsDetail, before: SettingsDetail) => SettingsUpdate;
   saveSection: (section: SectionId) => Promise<boolean>;
   saveBlock: (block: BlockSave) => Promise<boolean>;
 }
 
-/** A part of a section that is saved alone, while the other changes stay pending. */
-interface BlockSave {
+/** A part of a section that is saved alone. */
+interface BlockSave extends PartSave {
   name: string;
-  settings: SettingsUpdate;
-  /** Puts the block of the reply into one copy. It throws when the reply does not hold what was sent. */
-  merge: (copy: SettingsDetail, reply: SettingsDetail) => SettingsDetail;
   done: string;
 }
 
-export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): SettingsEditor {
-  const { t, setLanguage } = useI18n();
+export function useSettingsEditor(
+  loaded: SettingsDetail,
+  failure: Failure,
+  onSaved: (settings: SettingsDetail) => void,
+): SettingsEditor {
+  const { t } = useI18n();
   const { can } = useAuth();
-  const token = useToken();
   const notify = useToast();
-  const [copies, updateCopies] = useCopies(loaded, () => service.settings.get({ token }));
-  const { draft, saved } = copies;
+  const settings = useSettingsDraft(loaded, { failure, onSaved });
+  const { draft, saved, updateDraft, resetPart, savePart } = settings;
   const writing = useAction(failure);
   const [lastWritten, setLastWritten] = useState<string | null>(null);
   const [refusedTexts, setRefusedTexts] = useState<SettingsEditor["refusedTexts"]>({});
+  const language = useLanguageTrial(settings, failure);
 
   const canEdit = (key: PermissionKey) => canEditSettingsPermission(can, key);
-  const updateDraft: SettingsEditor["updateDraft"] = (update) =>
-    updateCopies((now) => ({ ...now, draft: update(now.draft) }));
 
-  async function send(settings: SettingsUpdate) {
-    const reply = await service.settings.update({ token, settings });
-    emitWindowEvent(settingsRefreshEvent);
-    return reply;
-  }
-  const language = useLanguageTrial({ copies, updateCopies, send, failure });
-
-  function validate(section: SectionId, checked = draft) {
+  function assertValid(section: SectionId, changed: SettingsDetail, before: SettingsDetail): void {
     const [refused] = Object.entries(refusedTexts);
-    const problem = settingsSectionValidationError(checked, saved, section);
-    if (refused) failure.report(new FieldError(refused[0], refused[1].fault));
-    else failure.report(problem && new FieldError(problem.field, t(problem.key)));
-    return !refused && !problem;
+    if (refused) throw new FieldError(refused[0], refused[1].fault);
+    const problem = settingsSectionValidationError(changed, before, section);
+    if (problem) throw new FieldError(problem.field, t(problem.key));
+  }
+  const validChanges: SettingsEditor["validChanges"] = (section, changed, before) => {
+    assertValid(section, changed, before);
+    return changedSectionPayload(changed, before, section);
+  };
+  const partOf = (section: SectionId) => (target: SettingsDetail, source: SettingsDetail) =>
+    applySectionSnapshot(target, source, section);
+
+  function validate(section: SectionId): boolean {
+    try {
+      assertValid(section, draft, saved);
+      failure.report(null);
+      return true;
+    } catch (error) {
+      failure.report(error);
+      return false;
+    }
   }
 
-  async function saveSection(section: SectionId) {
-    if (!validate(section)) return false;
-    return writing.run(async () => {
+  const saveSection = (section: SectionId) =>
+    writing.run(async () => {
       setLastWritten(section);
-      const reply = await send(changedSectionPayload(draft, saved, section));
-      const merged = updateCopies((now) => ({ draft: withTriedLanguage(reply, now), saved: reply }));
-      if (merged) setLanguage(merged.draft.displayLanguage);
-      const label = translate(reply.displayLanguage, `settings.sections.${section}.label`);
-      notify(translate(reply.displayLanguage, "settings.page.saved", { section: label }), "good");
+      const changes = (changed: SettingsDetail, before: SettingsDetail) => validChanges(section, changed, before);
+      const { displayLanguage } = await savePart({ part: partOf(section), changes });
+      const label = translate(displayLanguage, `settings.sections.${section}.label`);
+      notify(translate(displayLanguage, "settings.page.saved", { section: label }), "good");
     });
-  }
 
-  const saveBlock = ({ name, settings, merge, done }: BlockSave) =>
+  const saveBlock = ({ name, done, ...block }: BlockSave) =>
     writing.run(
-      async () => {
+      () => {
         setLastWritten(name);
-        const reply = await send(settings);
-        updateCopies((now) => ({ draft: merge(now.draft, reply), saved: merge(now.saved, reply) }));
+        return savePart(block);
       },
       { done },
     );
 
   return {
-    ...copies,
+    draft,
+    saved,
     failure,
     language,
     saving: writing.isBusy ? lastWritten : null,
@@ -128,10 +133,11 @@ export function useSettingsEditor(loaded: SettingsDetail, failure: Failure): Set
     updateDraft,
     cancel(section) {
       setRefusedTexts({});
-      updateDraft((now) => applySectionSnapshot(now, saved, section));
+      resetPart(partOf(section));
       failure.report(null);
     },
     validate,
+    validChanges,
     saveSection,
     saveBlock,
   };

@@ -11,7 +11,7 @@ import { ask, Button, Card, Check, EmptyState, FieldLabel, Records, TextAreaFiel
 import { service } from "../../shell/service.ts";
 import { CategoryRecord } from "./category-record.tsx";
 import { checkCode, type EditingProps, Editor } from "./editor.tsx";
-import { RateAssignment } from "./rate-assignment.tsx";
+import { categoryToTicks, RateAssignment } from "./rate-assignment.tsx";
 import type { TaxCategory, TaxRate } from "./records.ts";
 
 /** Without a category, returns the empty form. */
@@ -43,28 +43,34 @@ export function CategoriesCard({
   const saving = useAction(failure);
   const [openings, setOpenings] = useState(0);
   const [edited, setEdited] = useState<TaxCategory | null>(null);
+  const [selected, select] = useSelectedCategory(categories);
+  const find = async (id: string) =>
+    (await service.taxes.listCategories({ token })).find((category) => category.id === id);
   const record = useRecordForm({
     stored: edited,
     toForm: categoryToForm,
-    read: async (id) =>
-      (await service.taxes.listCategories({ token })).find((category) => category.id === id) ?? edited,
+    read: async (id) => (await find(id)) ?? edited,
     failure,
+    fieldOf: ([name]) => `category-${name}`,
+  });
+  const ticks = useRecordForm({
+    stored: selected,
+    toForm: categoryToTicks,
+    read: async (id) => (await find(id)) ?? selected,
+    failure,
+    isFresh: true,
   });
   const { form, setForm } = record;
   const field = textFields(record, "category-");
-  const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));
-  const { selected, rateIds, select, setRateIds } = useSelectedCategory(categories);
-
-  function hold(category: TaxCategory | null) {
-    setEdited(category);
-    select(category ?? undefined);
-  }
+  const leave = useLeaveGuard(record.isEdited || ticks.isEdited, unsavedChangesQuestion(t));
 
   const edit = (category: TaxCategory | null) => leave(() => open(category));
   function open(category: TaxCategory | null) {
     failure.unmark("category-code");
-    hold(category);
+    setEdited(category);
+    select(category);
     record.reset();
+    ticks.reset();
     if (category?.active) onPreview(category.id);
     setOpenings(openings + 1);
   }
@@ -78,7 +84,8 @@ export function CategoriesCard({
         : service.taxes.createCategory({ token, category });
       return sent.catch(refusalsAt({ TAX_CATEGORY_CODE_CONFLICT: "category-code" }));
     });
-    hold(saved);
+    setEdited(saved);
+    if (!ticks.isEdited) select(saved);
     await reload();
   }
 
@@ -151,30 +158,19 @@ export function CategoriesCard({
           <small>{t("taxes.categories.stateDescription")}</small>
         </div>
       </Editor>
-      <RateAssignment
-        category={selected}
-        rates={rates}
-        rateIds={rateIds}
-        onRateIds={setRateIds}
-        failure={failure}
-        reload={reload}
-      />
+      <RateAssignment category={selected} rates={rates} ticks={ticks} reload={reload} />
     </Card>
   );
 }
 
-/** The category whose rates are being chosen. Selecting one, and every reload, puts its saved rates back. */
+/** The category whose rates are being chosen, as it was loaded last. */
 function useSelectedCategory(categories: readonly TaxCategory[]) {
-  const selectionOf = (selected?: TaxCategory) => ({ selected, rateIds: selected?.rates.map(({ id }) => id) ?? [] });
-  const [selection, setSelection] = useState(() => selectionOf(categories[0]));
+  const [first = null] = categories;
+  const [selected, select] = useState(first);
   const [loaded, setLoaded] = useState(categories);
   if (loaded !== categories) {
     setLoaded(categories);
-    setSelection(selectionOf(categories.find(({ id }) => id === selection.selected?.id) ?? categories[0]));
+    select(categories.find(({ id }) => id === selected?.id) ?? first);
   }
-  return {
-    ...selection,
-    select: (category?: TaxCategory) => setSelection(selectionOf(category)),
-    setRateIds: (rateIds: string[]) => setSelection({ ...selection, rateIds }),
-  };
+  return [selected, select] as const;
 }

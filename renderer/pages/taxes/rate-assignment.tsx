@@ -2,25 +2,29 @@ import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { percentFromBps } from "../../shell/format.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
+import type { RecordForm } from "../../shell/hooks/use-record-form.ts";
 import { Button, Check, EmptyState, Section, submitOnly } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
 import type { EditingProps } from "./editor.tsx";
 import { rateLabel, type TaxCategory, type TaxRate } from "./records.ts";
 
-interface RateAssignmentProps extends EditingProps {
-  category: TaxCategory | undefined;
+/** The rates that a category applies, in the order in which they were ticked. */
+export const categoryToTicks = (category: TaxCategory | null) => ({
+  rateIds: category?.rates.map(({ id }) => id) ?? [],
+});
+
+interface RateAssignmentProps extends Pick<EditingProps, "reload"> {
+  category: TaxCategory | null;
   rates: readonly TaxRate[];
-  /** The ticked rates, in the order in which they were ticked. */
-  rateIds: string[];
-  onRateIds: (rateIds: string[]) => void;
+  ticks: RecordForm<TaxCategory | null, ReturnType<typeof categoryToTicks>>;
 }
 
 /** Chooses the rates that a category applies. */
-export function RateAssignment({ category, rates, rateIds, onRateIds, failure, reload }: RateAssignmentProps) {
+export function RateAssignment({ category, rates, ticks, reload }: RateAssignmentProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   const token = useToken();
-  const saving = useAction(failure);
+  const saving = useAction(ticks.failure);
   if (!category) {
     return (
       <Section>
@@ -32,11 +36,18 @@ export function RateAssignment({ category, rates, rateIds, onRateIds, failure, r
   const save = () =>
     saving.run(
       async () => {
-        await service.taxes.assignRatesToCategory({ token, input: { categoryId: category.id, rateIds } });
+        await ticks.save(({ rateIds }) =>
+          service.taxes.assignRatesToCategory({ token, input: { categoryId: category.id, rateIds } }),
+        );
         await reload();
       },
       { done: t("taxes.toasts.assignmentsSaved") },
     );
+
+  const tick = (id: string, isTicked: boolean) =>
+    ticks.setForm(({ rateIds }) => ({
+      rateIds: isTicked ? [...rateIds, id] : rateIds.filter((other) => other !== id),
+    }));
 
   const title = t("taxes.rates.linkedTitle", { category: category.name });
   const summary = category.rates.map(rateLabel).join(" + ") || t("taxes.rates.none");
@@ -55,8 +66,8 @@ export function RateAssignment({ category, rates, rateIds, onRateIds, failure, r
                 label={name}
                 hint={[percentFromBps(rateBps), code, !active && t("taxes.rates.inactive")].filter(Boolean).join(" · ")}
                 disabled={!can("taxes.update")}
-                checked={rateIds.includes(id)}
-                onCheck={(checked) => onRateIds(checked ? [...rateIds, id] : rateIds.filter((other) => other !== id))}
+                checked={ticks.form.rateIds.includes(id)}
+                onCheck={(checked) => tick(id, checked)}
               />
             ))}
           </div>

@@ -47,6 +47,8 @@ export function RatesCard({ rates, failure, reload }: EditingProps & { rates: re
     toForm: rateToForm,
     read: async (id) => (await service.taxes.listRates({ token })).find((rate) => rate.id === id) ?? edited,
     failure,
+    amounts: ["ratePercent"],
+    fieldOf: ([name]) => `rate-${name}`,
   });
   const field = textFields(record, "rate-");
   const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));

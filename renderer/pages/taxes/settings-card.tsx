@@ -26,7 +26,7 @@ interface SettingsCardProps {
 
 export function SettingsCard({ settings, categories }: SettingsCardProps) {
   const { t } = useI18n();
-  const { form, change, isDirty, isSaving, canUpdate } = settings;
+  const { form, change, isDirty, isSaving, canUpdate, errorOf } = settings;
   const isEnabled = form.mode !== "DISABLED";
   const canSave = canUpdate && isDirty && !isSaving;
   const state = isDirty ? "unsaved" : "upToDate";
@@ -47,13 +47,15 @@ export function SettingsCard({ settings, categories }: SettingsCardProps) {
             }
           />
           <Section heading={t("taxes.settings.modeTitle")} description={t("taxes.settings.modeDescription")}>
-            <TaxModeSelector current={form.mode} onSelect={(mode) => change({ mode })} />
+            <TaxModeSelector current={form.mode} error={errorOf("mode")} onSelect={(mode) => change({ mode })} />
           </Section>
           <Sections>
             <Section>
               <SelectField
                 label={t("taxes.settings.defaultCategory")}
                 hint={t("taxes.settings.defaultHelp")}
+                name="defaultTaxCategoryId"
+                error={errorOf("defaultTaxCategoryId")}
                 value={form.defaultTaxCategoryId}
                 onValue={(defaultTaxCategoryId) => change({ defaultTaxCategoryId })}
               >
@@ -91,18 +93,27 @@ export function SettingsCard({ settings, categories }: SettingsCardProps) {
   );
 }
 
-function TaxModeSelector({ current, onSelect }: { current: TaxMode; onSelect: (mode: TaxMode) => void }) {
+interface TaxModeSelectorProps {
+  current: TaxMode;
+  error: string | undefined;
+  onSelect: (mode: TaxMode) => void;
+}
+
+function TaxModeSelector({ current, error, onSelect }: TaxModeSelectorProps) {
   const { t } = useI18n();
   return (
-    <div className={styles.modes}>
-      {taxModes.map((mode) => (
-        <button key={mode} type="button" aria-pressed={mode === current} onClick={() => onSelect(mode)}>
-          <b>{t(`taxes.mode.${mode}.title`)}</b>
-          <span className="soft">{t(`taxes.mode.${mode}.description`)}</span>
-          <span>{t(`taxes.mode.${mode}.formula`)}</span>
-          {mode === current && <Badge tone="success">{t("taxes.mode.current")}</Badge>}
-        </button>
-      ))}
+    <div className="field">
+      <fieldset name="mode" className={styles.modes}>
+        {taxModes.map((mode) => (
+          <button key={mode} type="button" value={mode} aria-pressed={mode === current} onClick={() => onSelect(mode)}>
+            <b>{t(`taxes.mode.${mode}.title`)}</b>
+            <span className="soft">{t(`taxes.mode.${mode}.description`)}</span>
+            <span>{t(`taxes.mode.${mode}.formula`)}</span>
+            {mode === current && <Badge tone="success">{t("taxes.mode.current")}</Badge>}
+          </button>
+        ))}
+      </fieldset>
+      {error && <small role="alert">{error}</small>}
     </div>
   );
 }

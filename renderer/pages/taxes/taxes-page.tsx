@@ -9,7 +9,7 @@ import { service } from "../../shell/service.ts";
 import { CategoriesCard } from "./categories-card.tsx";
 import { TaxPreviewPanel } from "./preview-panel.tsx";
 import { RatesCard } from "./rates-card.tsx";
-import { isActive } from "./records.ts";
+import { isActive, readTaxSettings } from "./records.ts";
 import { SettingsCard } from "./settings-card.tsx";
 import { TaxSetupGuide } from "./setup-guide.tsx";
 import { TaxSummary } from "./tax-summary.tsx";
@@ -17,7 +17,7 @@ import { useSettingsForm } from "./use-settings-form.ts";
 
 async function loadTaxes(token: string) {
   const [settings, rates, categories] = await Promise.all([
-    service.taxes.getSettings({ token }),
+    readTaxSettings(token),
     service.taxes.listRates({ token }),
     service.taxes.listCategories({ token }),
   ]);

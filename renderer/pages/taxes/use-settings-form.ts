@@ -2,13 +2,14 @@ import { useState } from "react";
 import type { TaxMode } from "../../../shared/pricing/taxes.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { withEdits } from "../../shell/form-edits.ts";
+import { hasEdits } from "../../shell/form-edits.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-leave-guard.ts";
+import { useRecordForm } from "../../shell/hooks/use-record-form.ts";
 import { service } from "../../shell/service.ts";
 import { emitWindowEvent, settingsRefreshEvent } from "../../shell/window-events.ts";
-import { isActive, type TaxCategory, type TaxSettings } from "./records.ts";
+import { asTaxSettings, isActive, readTaxSettings, type TaxCategory, type TaxSettings } from "./records.ts";
 
 export interface SettingsForm {
   mode: TaxMode;
@@ -23,11 +24,6 @@ const settingsToForm = ({ mode, defaultTaxCategoryId, showTaxOnReceipt }: TaxSet
   showTaxOnReceipt,
 });
 
-const equalSettingsForm = (one: SettingsForm, other: SettingsForm) =>
-  one.mode === other.mode &&
-  one.defaultTaxCategoryId === other.defaultTaxCategoryId &&
-  one.showTaxOnReceipt === other.showTaxOnReceipt;
-
 interface SavedTaxes {
   settings: TaxSettings;
   categories: readonly TaxCategory[];
@@ -39,12 +35,8 @@ interface SettingsFormEvents {
   onRefused: () => void;
 }
 
-/**
- * The form follows the saved settings, except while it has unsaved edits: those survive every reload. Only a default
- * category that is no longer active is dropped.
- */
 export function useSettingsForm(
-  { settings: saved, categories }: SavedTaxes,
+  { settings: stored, categories }: SavedTaxes,
   { onSaved, onRefused }: SettingsFormEvents,
   failure: Failure,
 ) {
@@ -52,45 +44,52 @@ export function useSettingsForm(
   const { can } = useAuth();
   const token = useToken();
   const saving = useAction(failure);
-  const [edits, setEdits] = useState<SettingsForm | null>(null);
+  const record = useRecordForm({
+    stored,
+    toForm: settingsToForm,
+    read: () => readTaxSettings(token),
+    failure,
+    isFresh: true,
+  });
+  /** A default category that is no longer active is dropped. */
   const withActiveDefault = (form: SettingsForm): SettingsForm =>
     categories.some((category) => category.id === form.defaultTaxCategoryId && isActive(category))
       ? form
       : { ...form, defaultTaxCategoryId: "" };
-  const savedForm = withActiveDefault(settingsToForm(saved));
-  const form = edits ? withActiveDefault(edits) : savedForm;
-  if (edits && equalSettingsForm(form, savedForm)) setEdits(null);
+  const form = withActiveDefault(record.form);
+  const isDirty = record.isEdited && hasEdits(withActiveDefault(record.filled), form);
   // The service forgets the mode when taxes are switched off, so it is remembered only while the page is open.
   const [lastEnabledMode, setLastEnabledMode] = useState<Exclude<TaxMode, "DISABLED">>("ADDED");
   if (form.mode !== "DISABLED" && form.mode !== lastEnabledMode) setLastEnabledMode(form.mode);
 
-  useLeaveGuard(edits !== null, unsavedChangesQuestion(t));
+  useLeaveGuard(isDirty, unsavedChangesQuestion(t));
 
-  const change = (changes: Partial<SettingsForm>) => setEdits({ ...form, ...changes });
+  const change = (changes: Partial<SettingsForm>) => record.setForm((now) => ({ ...now, ...changes }));
 
   async function send() {
-    // Another till may have changed what was not edited here.
-    const current = settingsToForm(await service.taxes.getSettings({ token }));
-    const { mode, showTaxOnReceipt, defaultTaxCategoryId } = withEdits(current, settingsToForm(saved), form);
-    const settings = {
-      enabled: mode !== "DISABLED",
-      mode: mode === "DISABLED" ? lastEnabledMode : mode,
-      showTaxOnReceipt,
-      defaultTaxCategoryId: defaultTaxCategoryId || null,
-    };
-    onSaved(await service.taxes.updateSettings({ token, settings }));
-    setEdits(null);
+    const saved = await record.save(async (typed) => {
+      const { mode, showTaxOnReceipt, defaultTaxCategoryId } = withActiveDefault(typed);
+      const settings = {
+        enabled: mode !== "DISABLED",
+        mode: mode === "DISABLED" ? lastEnabledMode : mode,
+        showTaxOnReceipt,
+        defaultTaxCategoryId: defaultTaxCategoryId || null,
+      };
+      return asTaxSettings(await service.taxes.updateSettings({ token, settings }));
+    });
+    onSaved(saved);
     emitWindowEvent(settingsRefreshEvent);
   }
 
   return {
     form,
-    isDirty: edits !== null,
+    isDirty,
     isSaving: saving.isBusy,
     canUpdate: can("taxes.update"),
+    errorOf: failure.errorOf,
     change,
     setEnabled: (isEnabled: boolean) => change({ mode: isEnabled ? lastEnabledMode : "DISABLED" }),
-    reset: () => setEdits(null),
+    reset: () => record.reset(),
     save: () => saving.run(send, { done: t("taxes.toasts.settingsSaved"), onFailure: onRefused }),
   };
 }

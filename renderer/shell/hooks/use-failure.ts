@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { useToast } from "../contexts/toast.tsx";
-import { errorMessage, wrongFieldOf } from "../errors.ts";
-import { focusField } from "../kit/fields/focus-field.ts";
+import { ChangedElsewhere, errorMessage, fieldTexts, wrongFieldOf } from "../errors.ts";
+import { fieldFrame, focusField } from "../kit/fields/focus-field.ts";
 import { useIsMounted } from "./use-is-mounted.ts";
 
 export interface Failure {
@@ -22,31 +22,49 @@ export interface Failure {
  */
 export function useFailure(loadError: unknown = null): Failure {
   const [error, setError] = useState<unknown>(null);
-  const [lacksField, setLacksField] = useState(false);
+  /** Texts that can't be seen at their fields: the error line takes them over. */
+  const [hidden, setHidden] = useState<readonly string[]>([]);
   const unmark = useCallback(
-    (name: string) => setError((now: unknown) => (wrongFieldOf(now) === name ? null : now)),
+    (name: string) =>
+      // What others have changed stays in sight while the answer to it is being typed.
+      setError((now: unknown) => (now instanceof ChangedElsewhere || wrongFieldOf(now) !== name ? now : null)),
     [],
   );
 
   useReportedError(loadError, setError);
   useEffect(() => () => setError((now: unknown) => (now === loadError ? null : now)), [loadError]);
   useLayoutEffect(() => {
-    const name = wrongFieldOf(error);
-    const field = name === null ? undefined : findField(name);
-    // The error line takes over where the field is not on the screen, or shows no errors.
-    setLacksField(name !== null && !field?.closest(".field")?.querySelector("[role=alert]"));
-    if (field) focusField(field);
+    const [first, ...others] = [...fieldTexts(error)].map(([name, text]) => ({ field: findField(name), text }));
+    if (first?.field) focusField(first.field);
+    const isHidden = first && !errorOf(first.field);
+    const below = others.filter(({ field }) => !isInSight(errorOf(field)));
+    setHidden([...(isHidden ? [first.text] : []), ...below.map(({ field, text }) => withLabel(field, text))]);
   }, [error]);
 
-  return useMemo(
-    () => ({
-      text: error === null || (wrongFieldOf(error) !== null && !lacksField) ? null : errorMessage(error),
-      errorOf: (name) => (wrongFieldOf(error) === name ? errorMessage(error) : undefined),
+  return useMemo(() => {
+    const texts = fieldTexts(error);
+    const isGeneral = error !== null && texts.size === 0;
+    return {
+      text: isGeneral ? errorMessage(error) : hidden.join(" ") || null,
+      errorOf: (name) => texts.get(name),
       report: setError,
       unmark,
-    }),
-    [error, lacksField, unmark],
-  );
+    };
+  }, [error, hidden, unmark]);
+}
+
+const errorOf = (field: HTMLElement | undefined) => field && fieldFrame(field).querySelector("[role=alert]");
+
+/** Not scrolled away: a long form shows the first of its errors. */
+function isInSight(element: Element | null | undefined): boolean {
+  if (!element) return false;
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+}
+
+function withLabel(field: HTMLElement | undefined, text: string): string {
+  const label = field && fieldFrame(field).querySelector(":scope > span > span")?.textContent;
+  return label ? `${label} · ${text}` : text;
 }
 
 /** The failure of a dialog that can be closed while it works: whatever fails after that is a toast. */
@@ -70,7 +88,7 @@ export function useReportedError(error: unknown, report: Failure["report"]): voi
 }
 
 /** A page and its dialog may both have a field of this name: the one that shows the error is meant. */
-function findField(name: string): HTMLElement | undefined {
+export function findField(name: string): HTMLElement | undefined {
   const fields = [...document.getElementsByName(name)];
   return fields.findLast((field) => field.ariaInvalid === "true") ?? fields.at(-1);
 }

@@ -1,6 +1,9 @@
 import { useCallback, useState } from "react";
-import { hasEdits, withEdits } from "../form-edits.ts";
-import type { FormProps } from "../form-fields.ts";
+import { changedElsewhere } from "../changed-elsewhere.ts";
+import { useI18n } from "../contexts/i18n.tsx";
+import { type Clash, clashesOf, follow, hasEdits, withEdits } from "../form-edits.ts";
+import type { FormProps, TextFieldOf } from "../form-fields.ts";
+import { readAmount } from "../typed-numbers.ts";
 import { type Failure, useReportedError } from "./use-failure.ts";
 import { useLatest } from "./use-latest.ts";
 
@@ -17,16 +20,26 @@ interface RecordFormOptions<Stored, Form> {
   isFresh?: boolean;
   /** Fields that say something only together: whoever edits one of them decides on all. */
   together?: readonly (keyof Form)[];
+  /** Fields that are filled with an amount, such as "600.00": whoever types "600" there has edited nothing. */
+  amounts?: readonly TextFieldOf<Form>[];
+  /** The name of the field that shows a value. */
+  fieldOf?: (path: Clash["path"]) => string;
 }
+
+/** Takes a part of a form from another one, as where a page saves its sections one by one. */
+export type Part<Form> = (target: Form, source: Form) => Form;
 
 export interface RecordForm<Stored, Form> extends FormProps<Form> {
   /** The form without the edits. */
   filled: Form;
   isEdited: boolean;
-  /** Puts the edits on the record as it is now, and gives both to `write`. */
-  save: <Saved>(write: (form: Form, current: Stored) => Promise<Saved>) => Promise<Saved>;
+  /**
+   * Puts the edits on the record as it is now, and gives both to `write`. Where others have changed a value that was
+   * edited here too, it says so instead, and the next save goes through.
+   */
+  save: <Saved>(write: (form: Form, current: Stored) => Promise<Saved>, part?: Part<Form>) => Promise<Saved>;
   /** Drops the edits. */
-  reset: () => void;
+  reset: (part?: Part<Form>) => void;
 }
 
 /**
@@ -40,9 +53,15 @@ export function useRecordForm<Stored extends { id: string } | null, Form extends
   read,
   failure,
   isFresh = false,
-  together = [],
+  together,
+  amounts = [],
+  fieldOf = ([name = ""]) => name,
 }: RecordFormOptions<Stored, Form>): RecordForm<Stored, Form> {
-  const fill = (record: Stored) => ({ record, filled: toForm(record), form: toForm(record) });
+  const { t } = useI18n();
+  function fill(record: Stored) {
+    const filled = toForm(record);
+    return { record, filled, seen: filled, form: filled };
+  }
   const [state, setState] = useState(() => ({
     stored,
     basis,
@@ -52,47 +71,59 @@ export function useRecordForm<Stored extends { id: string } | null, Form extends
     ...fill(stored),
   }));
   const { filled, form } = state;
-
   /** The form of the record as it is now, with what has been edited so far. */
-  function follow(record: Stored, edited: Pick<typeof state, "filled" | "form">) {
-    const current = toForm(record);
-    const next = withEdits(current, edited.filled, edited.form);
-    if (together.some((name) => hasEdits(edited.filled[name], edited.form[name]))) {
-      for (const name of together) next[name] = edited.form[name];
-    }
-    return { record, filled: current, form: next };
-  }
+  const onto = (record: Stored, editing: typeof state) => ({ record, ...follow(editing, toForm(record), together) });
 
   const { data: opened, error } = useLatest(stored && !isFresh ? () => read(stored.id) : null, [stored?.id]);
   useReportedError(error, failure.report);
   if (state.stored?.id !== stored?.id) setState({ ...state, stored, ...fill(stored) });
   // After a save the texts stay as they were typed.
   else if (state.stored !== stored && state.saved === stored) setState({ ...state, stored, record: stored });
-  else if (state.stored !== stored) setState({ ...state, stored, ...follow(stored, state) });
-  else if (state.opened !== opened) setState({ ...state, opened, ...(opened && follow(opened, state)) });
-  else if (state.basis !== basis) setState({ ...state, basis, ...follow(state.record, state) });
+  else if (state.stored !== stored) setState({ ...state, stored, ...onto(stored, state) });
+  else if (state.opened !== opened) setState({ ...state, opened, ...(opened && onto(opened, state)) });
+  else if (state.basis !== basis) setState({ ...state, basis, ...onto(state.record, state) });
 
-  async function save<Saved>(write: (form: Form, current: Stored) => Promise<Saved>): Promise<Saved> {
+  async function save<Saved>(
+    write: (form: Form, current: Stored) => Promise<Saved>,
+    part: Part<Form> = (_, source) => source,
+  ): Promise<Saved> {
     const current = stored ? await read(stored.id) : stored;
-    const sent = follow(current, state);
+    const now = onto(current, state);
+    const clashes = clashesOf({ filled: now.filled, seen: part(now.filled, now.seen) });
     // Shown before it is sent, so that a refusal speaks of what is on the screen.
-    setState((now) => ({ ...now, ...follow(current, now) }));
-    const saved = await write(sent.form, current);
-    setState((now) => ({ ...now, saved, filled: sent.form }));
+    setState((before) => {
+      const next = { ...before, ...onto(current, before) };
+      return clashes.length > 0 ? { ...next, seen: part(next.seen, next.filled) } : next;
+    });
+    if (clashes.length > 0)
+      throw changedElsewhere(new Map(clashes.map(({ path, value }) => [fieldOf(path), value])), t);
+    const sent = part(now.filled, now.form);
+    const saved = await write(sent, current);
+    setState((after) => ({ ...after, saved, filled: part(after.filled, sent), seen: part(after.seen, sent) }));
     return saved;
   }
 
+  const [amountFields] = useState(amounts);
   const setForm = useCallback(
-    (change: (form: Form) => Form) => setState((now) => ({ ...now, form: change(now.form) })),
-    [],
+    (change: (form: Form) => Form) =>
+      setState((now) => ({ ...now, form: withSameAmounts(change(now.form), now.seen, amountFields) })),
+    [amountFields],
   );
   return {
     form,
     filled,
     setForm,
     failure,
-    isEdited: hasEdits(filled, form),
+    isEdited: hasEdits(filled, withEdits(filled, state.seen, form)),
     save,
-    reset: () => setState((now) => ({ ...now, form: now.filled })),
+    reset: (part = (_, source) => source) =>
+      setState((now) => ({ ...now, form: part(now.form, now.filled), seen: part(now.seen, now.filled) })),
   };
+}
+
+/** An amount that has been typed as it was keeps the text that it was filled with. */
+function withSameAmounts<Form>(form: Form, seen: Form, names: readonly TextFieldOf<Form>[]): Form {
+  const amountOf = (one: Form, name: TextFieldOf<Form>) => readAmount(one[name] as string).value;
+  const same = names.filter((name) => amountOf(form, name) !== null && amountOf(form, name) === amountOf(seen, name));
+  return { ...form, ...Object.fromEntries(same.map((name) => [name, seen[name]])) };
 }

@@ -36,10 +36,12 @@ async function loadCashDay(token: string) {
   };
 }
 
-function useCountForm(expectedCents: number | null) {
-  const [form, setForm] = useState(emptyCountForm);
-  const onChange = (change: Partial<CountForm>) => setForm((now) => ({ ...now, ...change }));
-  return { form, count: readCount(form, expectedCents), onChange };
+/** What is typed belongs to the count that is due, and goes when another till has done that one. */
+function useCountForm(expectedCents: number | null, due: string | null) {
+  const [typed, setTyped] = useState({ form: emptyCountForm, due });
+  if (due !== null && due !== typed.due) setTyped({ form: emptyCountForm, due });
+  const onChange = (change: Partial<CountForm>) => setTyped((now) => ({ ...now, form: { ...now.form, ...change } }));
+  return { form: typed.form, count: readCount(typed.form, expectedCents), onChange };
 }
 
 export function CashSessionsPage() {
@@ -51,10 +53,12 @@ export function CashSessionsPage() {
   const failure = useFailure(day.error);
   const submitting = useAction(failure);
   const { current = null, context = null, sessions = day.error ? null : [], historyError } = day.data ?? {};
-  const opening = useCountForm(expectedAtOpening(context));
-  const closing = useCountForm(current?.expectedCashCents ?? 0);
-  const [isConfirming, setConfirming] = useState(false);
-  // Another till may have opened or closed the day since, and the count for that is no longer shown.
+  /** The closing of the open day, or the opening after the last one; null while neither is known. */
+  const due = current?.id ?? context?.previousCashSessionReference ?? null;
+  const opening = useCountForm(expectedAtOpening(context), due);
+  const closing = useCountForm(current?.expectedCashCents ?? 0, due);
+  /** The day whose closing waits for a last yes. */
+  const [confirmedId, setConfirmedId] = useState<string | null>(null);
   const { form: shownForm } = current ? closing : opening;
   useLeaveGuard(hasEdits(emptyCountForm, shownForm), unsavedChangesQuestion(t));
 
@@ -79,7 +83,7 @@ export function CashSessionsPage() {
     const latest = await loadCashDay(token);
     day.setData(latest);
     const count = latest.current && readCount(closing.form, latest.current.expectedCashCents);
-    setConfirming(isComplete(count));
+    setConfirmedId(isComplete(count) && latest.current ? latest.current.id : null);
     return count;
   }
 
@@ -88,9 +92,8 @@ export function CashSessionsPage() {
     if (latest?.differenceCents !== differenceCents) throw new TranslatedError(t("cashSession.close.changed"));
     const session = { cashSessionId: id, closingCountedCashCents: countedCents, closingNote: note };
     const cents = (await service.cashSessions.close({ token, session })).closingDifferenceCents ?? 0;
-    setConfirming(false);
+    setConfirmedId(null);
     await day.reload();
-    opening.onChange(emptyCountForm);
     closing.onChange(emptyCountForm);
     if (cents === 0) notify(t("cashSession.toasts.closedBalanced"), "good");
     else notify(t("cashSession.toasts.closedDifference", { difference: signedMoney(cents, currency) }));
@@ -137,14 +140,14 @@ export function CashSessionsPage() {
       ) : (
         <ErrorLine>{errorMessageIfAny(historyError)}</ErrorLine>
       )}
-      {isConfirming && current && closingCount && (
+      {current && current.id === confirmedId && closingCount && (
         <ClosingDialog
           session={current}
           count={closingCount}
           isBusy={submitting.isBusy}
           error={failure.text}
           onConfirm={() => submitting.run(() => closeDay(current, closingCount))}
-          onCancel={() => setConfirming(false)}
+          onCancel={() => setConfirmedId(null)}
         />
       )}
     </main>

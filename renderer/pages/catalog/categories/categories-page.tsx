@@ -12,7 +12,7 @@ import {
   Segmented,
   Sign,
 } from "../../../shell/kit/index.ts";
-import { hasForm } from "./category-editor.ts";
+import { hasForm, selectedId } from "./category-editor.ts";
 import { CategoryFormCard } from "./category-form-card.tsx";
 import { CategoryView } from "./category-view.tsx";
 import { PanelHead } from "./panel-head.tsx";
@@ -94,8 +94,7 @@ function CategoryPanel({ workspace }: { workspace: CategoryWorkspace }) {
   const { t } = useI18n();
   const changes = useCategoryChanges(workspace);
   const { editor, node } = workspace;
-  if (hasForm(editor))
-    return <CategoryFormCard key={editor.id ?? editor.baseline.parentId} {...{ editor, workspace, changes }} />;
+  if (hasForm(editor)) return <CategoryFormCard key={selectedId(editor)} {...{ editor, workspace, changes }} />;
   if (node) return <CategoryView {...{ node, workspace, changes }} />;
   return (
     <Card as="aside">

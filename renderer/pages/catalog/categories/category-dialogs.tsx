@@ -1,12 +1,15 @@
-import { useState } from "react";
+import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
+import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import { Button, CancelButton, Modal, Notice } from "../../../shell/kit/index.ts";
 import type { CategoryTreeModel, CategoryTreeNode } from "../category-tree/category-tree.ts";
-import { firstInactive } from "./category-editor.ts";
+import { categoryToForm, firstInactive } from "./category-editor.ts";
 import { ParentSelect } from "./parent-select.tsx";
 import type { CategoryChanges } from "./use-category-changes.ts";
+import { readCategory } from "./use-category-workspace.ts";
 
 interface CategoryDialogProps {
   node: CategoryTreeNode;
@@ -16,12 +19,28 @@ interface CategoryDialogProps {
 
 export function MoveDialog({ node, tree, changes, onClose }: CategoryDialogProps & { tree: CategoryTreeModel }) {
   const { t } = useI18n();
+  const token = useToken();
   const failure = useFailure();
   const { isBusy: isMoving, run } = useAction(failure);
   const { category, descendantCount } = node;
-  const storedParentId = category.parentId ?? "";
-  const [parentId, setParentId] = useState(storedParentId);
-  const move = () => run(() => changes.move(category, parentId), { done: t("categories.toasts.moved") });
+  const record = useRecordForm({
+    stored: category,
+    toForm: ({ parentId }) => ({ parentId: parentId ?? "" }),
+    read: async (id) => (await readCategory(token, id)) ?? category,
+    failure,
+    isFresh: true,
+  });
+  const field = textFields(record);
+  const move = () =>
+    run(
+      async () => {
+        const saving = record.save((place, current) =>
+          changes.store(current.id, { ...categoryToForm(current), ...place }),
+        );
+        changes.showSaved(await saving);
+      },
+      { done: t("categories.toasts.moved") },
+    );
   return (
     <Modal
       open
@@ -33,7 +52,7 @@ export function MoveDialog({ node, tree, changes, onClose }: CategoryDialogProps
       footer={
         <>
           <CancelButton disabled={isMoving} onClick={onClose} />
-          <Button loading={isMoving} disabled={parentId === storedParentId} onClick={move}>
+          <Button loading={isMoving} disabled={!record.isEdited} onClick={move}>
             {t("categories.move.confirm")}
           </Button>
         </>
@@ -46,11 +65,10 @@ export function MoveDialog({ node, tree, changes, onClose }: CategoryDialogProps
         tree={tree}
         node={node}
         disabled={isMoving}
-        value={parentId}
-        onValue={setParentId}
+        {...field("parentId")}
       />
       {descendantCount > 0 && <Notice slim>{t("categories.move.branchImpact", { count: descendantCount })}</Notice>}
-      {firstInactive(tree.byId.get(parentId)?.path) && (
+      {firstInactive(tree.byId.get(record.form.parentId)?.path) && (
         <Notice tone="warning" slim>
           {t("categories.move.inactiveTarget")}
         </Notice>

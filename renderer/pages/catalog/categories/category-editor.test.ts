@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { buildCategoryTree, categoryPathLabel } from "../category-tree/category-tree.ts";
 import type { CategoryRow } from "../records.ts";
-import { availableParentNodes, creating, editing, idle, isDirty, viewing, withoutCategory } from "./category-editor.ts";
+import { availableParentNodes, creating, editing, idle, viewing, withoutCategory } from "./category-editor.ts";
 
 const row = (name: string, parentId: string | null = null) =>
   ({ id: name, name, parentId, description: null, active: true, productCount: 0 }) as CategoryRow;
@@ -16,7 +16,5 @@ test("offers every place outside the category's own branch, with digits in the o
 test("a deletion closes only its own category, and no form keeps it as its parent", () => {
   expect(withoutCategory(editing(row("Eaux")), "Eaux")).toEqual(idle);
   expect(withoutCategory(viewing("Jus"), "Eaux")).toEqual(viewing("Jus"));
-  const orphan = withoutCategory(creating("Eaux"), "Eaux");
-  expect(orphan).toEqual(creating());
-  expect(isDirty(orphan)).toBe(false);
+  expect(withoutCategory(creating("Eaux"), "Eaux")).toEqual(creating());
 });

@@ -16,51 +16,47 @@ type CategoryDialog = "move" | "delete";
 export type CategoryEditor =
   | { mode: "idle" }
   | { mode: "viewing"; id: string; dialog?: CategoryDialog }
-  | { mode: "editing"; id: string; form: CategoryForm; baseline: CategoryForm }
-  | { mode: "creating"; id?: undefined; form: CategoryForm; baseline: CategoryForm };
+  /** The category stands as it was opened: another till may have deleted it since. */
+  | { mode: "editing"; id: string; category: CategoryRow }
+  | { mode: "creating"; id?: undefined; parentId: string };
 
-export type FormEditor = Extract<CategoryEditor, { form: CategoryForm }>;
+export type FormEditor = Extract<CategoryEditor, { mode: "editing" | "creating" }>;
 
 export const idle: CategoryEditor = { mode: "idle" };
 
 export const viewing = (id: string, dialog?: CategoryDialog): CategoryEditor => ({ mode: "viewing", id, dialog });
 
-export function editing({ id, name, parentId, description, active }: CategoryRow): FormEditor {
-  const form = { name, parentId: parentId ?? "", description: description ?? "", active };
-  return { mode: "editing", id, form, baseline: form };
-}
+export const editing = (category: CategoryRow): FormEditor => ({ mode: "editing", id: category.id, category });
 
-export function creating(parentId = ""): CategoryEditor {
-  const form = { name: "", parentId, description: "", active: true };
-  return { mode: "creating", form, baseline: form };
-}
+/** An empty `parentId` is the root. */
+export const creating = (parentId = ""): CategoryEditor => ({ mode: "creating", parentId });
 
-export const hasForm = (editor: CategoryEditor): editor is FormEditor => "form" in editor;
+export const hasForm = (editor: CategoryEditor): editor is FormEditor =>
+  editor.mode === "editing" || editor.mode === "creating";
+
+/** A new category starts under `newParentId`. */
+export const categoryToForm = (category: CategoryRow | null, newParentId = ""): CategoryForm => ({
+  name: category?.name ?? "",
+  parentId: category ? (category.parentId ?? "") : newParentId,
+  description: category?.description ?? "",
+  active: category?.active ?? true,
+});
 
 /** The stored category that is viewed or edited. */
 export const shownId = (editor: CategoryEditor) => (editor.mode === "idle" ? undefined : editor.id);
 
 /** While a subcategory is created, the row that it was started from stays selected. */
-export const selectedId = (editor: CategoryEditor) =>
-  editor.mode === "creating" ? editor.baseline.parentId : shownId(editor);
-
-const formFields = ["name", "parentId", "description", "active"] as const;
-
-export const isDirty = (editor: CategoryEditor): boolean =>
-  hasForm(editor) && formFields.some((name) => editor.form[name] !== editor.baseline[name]);
+export const selectedId = (editor: CategoryEditor) => (editor.mode === "creating" ? editor.parentId : shownId(editor));
 
 /** A deletion can end when the user has gone on to another category, which then stays open. */
 export function withoutCategory(editor: CategoryEditor, deletedId: string): CategoryEditor {
   if (shownId(editor) === deletedId) return idle;
-  if (!hasForm(editor)) return editor;
-  const placed = (form: CategoryForm, parentId: string) => (form.parentId === deletedId ? { ...form, parentId } : form);
-  const baseline = placed(editor.baseline, "");
-  return { ...editor, baseline, form: placed(editor.form, baseline.parentId) };
+  return editor.mode === "creating" && editor.parentId === deletedId ? creating() : editor;
 }
 
 export type CategoryInput = PayloadOf<"categories:save">["category"];
 
-export const categoryInput = ({ id, form }: Pick<FormEditor, "id" | "form">): CategoryInput => ({
+export const categoryInput = (id: string | undefined, form: CategoryForm): CategoryInput => ({
   id,
   name: form.name,
   parentId: form.parentId || null,

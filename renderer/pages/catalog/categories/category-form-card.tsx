@@ -16,7 +16,7 @@ import {
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import type { CategoryTreeNode } from "../category-tree/category-tree.ts";
-import { type CategoryForm, type FormEditor, firstInactive, hasForm, idle, isDirty } from "./category-editor.ts";
+import { type FormEditor, firstInactive, idle } from "./category-editor.ts";
 import { InactiveParentNotice, PanelHead } from "./panel-head.tsx";
 import { ParentSelect } from "./parent-select.tsx";
 import type { CategoryChanges } from "./use-category-changes.ts";
@@ -30,14 +30,12 @@ interface CategoryFormCardProps {
 
 export function CategoryFormCard({ editor, workspace, changes: { save, isSaving } }: CategoryFormCardProps) {
   const { t } = useI18n();
-  const { tree, node, failure } = workspace;
-  const { form } = editor;
+  const { tree, node, record } = workspace;
+  const { form, setForm } = record;
   const parent = tree.byId.get(form.parentId);
   const card = useRef<HTMLFormElement>(null);
   useFormFocus(card);
-  const setForm = (change: (form: CategoryForm) => CategoryForm) =>
-    workspace.setEditor((now) => (hasForm(now) ? { ...now, form: change(now.form) } : now));
-  const field = textFields({ form, setForm, failure });
+  const field = textFields(record);
 
   function cancel() {
     const next = node ?? parent;
@@ -46,7 +44,7 @@ export function CategoryFormCard({ editor, workspace, changes: { save, isSaving 
   }
 
   return (
-    <Card as="form" ref={card} onSubmit={submitOnly(() => save(editor))}>
+    <Card as="form" ref={card} onSubmit={submitOnly(() => save(editor.id))}>
       <ScrollArea>
         <FormHead workspace={workspace} parent={parent} />
         <Section>
@@ -87,7 +85,7 @@ export function CategoryFormCard({ editor, workspace, changes: { save, isSaving 
         <Button type="button" variant="ghost" className="push" disabled={isSaving} onClick={cancel}>
           {t("common.actions.cancel")}
         </Button>
-        <Button loading={isSaving} disabled={workspace.isLoading || !isDirty(editor)}>
+        <Button loading={isSaving} disabled={workspace.isLoading || !record.isEdited}>
           {t(node ? "categories.actions.update" : "categories.actions.create")}
         </Button>
       </footer>

@@ -3,18 +3,15 @@ import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { refusalsAt } from "../../../shell/errors.ts";
-import { withEdits } from "../../../shell/form-edits.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { ask, type Question } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import type { CategoryTreeNode } from "../category-tree/category-tree.ts";
 import type { CategoryRow } from "../records.ts";
 import {
-  type CategoryInput,
+  type CategoryForm,
   categoryInput,
   deactivatesUsedCategory,
-  editing,
-  type FormEditor,
   viewing,
   withoutCategory,
 } from "./category-editor.ts";
@@ -23,37 +20,30 @@ import type { CategoryWorkspace } from "./use-category-workspace.ts";
 export type CategoryChanges = ReturnType<typeof useCategoryChanges>;
 
 /** Saves, moves and deletes. Each answer changes one row of the workspace. */
-export function useCategoryChanges({ node, failure, expansion, changeRows, setEditor }: CategoryWorkspace) {
+export function useCategoryChanges({ node, record, failure, expansion, changeRows, setEditor }: CategoryWorkspace) {
   const { t } = useI18n();
   const token = useToken();
   const notify = useToast();
   const saving = useAction(failure);
   const deleting = useAction(failure);
 
-  /** Puts the edits on the category as it is now: another till may have changed it since the page read it. */
-  async function send({ id, baseline, form }: FormEditor) {
-    const row = (await service.categories.list({ token })).find((category) => category.id === id);
-    const current = row ? editing(row).form : baseline;
-    await store(categoryInput({ id, form: withEdits(current, baseline, form) }));
-  }
+  /** Without an id, creates a category. */
+  const store = (id: string | undefined, form: CategoryForm) =>
+    service.categories
+      .save({ token, category: categoryInput(id, form) })
+      .catch(refusalsAt({ CATEGORY_NAME_CONFLICT: "name" }));
 
-  async function store(category: CategoryInput) {
-    const saved = await service.categories.save({ token, category });
+  function showSaved(saved: CategoryRow) {
     changeRows((rows) => upsertCategoryRow(rows, saved));
     if (saved.parentId) expansion.expand([saved.parentId]);
     setEditor(viewing(saved.id));
   }
 
-  async function save(editor: FormEditor) {
-    if (node && deactivatesUsedCategory(node, editor.form) && !(await ask(deactivationQuestion(node, t)))) return;
-    await saving.run(() => send(editor).catch(refusalsAt({ CATEGORY_NAME_CONFLICT: "name" })), {
-      done: t(editor.id ? "categories.toasts.updated" : "categories.toasts.created"),
+  async function save(id: string | undefined) {
+    if (node && deactivatesUsedCategory(node, record.form) && !(await ask(deactivationQuestion(node, t)))) return;
+    await saving.run(async () => showSaved(await record.save((form) => store(id, form))), {
+      done: t(id ? "categories.toasts.updated" : "categories.toasts.created"),
     });
-  }
-
-  function move(category: CategoryRow, parentId: string) {
-    const editor = editing(category);
-    return send({ ...editor, form: { ...editor.form, parentId } });
   }
 
   const remove = (categoryId: string) =>
@@ -62,6 +52,7 @@ export function useCategoryChanges({ node, failure, expansion, changeRows, setEd
         const { detachedProductCount } = await service.categories.remove({ token, categoryId });
         changeRows((rows) => rows.filter(({ id }) => id !== categoryId));
         setEditor((now) => withoutCategory(now, categoryId));
+        record.setForm((now) => (now.parentId === categoryId ? { ...now, parentId: record.filled.parentId } : now));
         notify(t("categories.toasts.deleted", { count: detachedProductCount }), "good");
       },
       {
@@ -70,7 +61,7 @@ export function useCategoryChanges({ node, failure, expansion, changeRows, setEd
       },
     );
 
-  return { save, move, remove, isSaving: saving.isBusy, isDeleting: deleting.isBusy };
+  return { save, store, showSaved, remove, isSaving: saving.isBusy, isDeleting: deleting.isBusy };
 }
 
 function upsertCategoryRow(rows: readonly CategoryRow[], saved: CategoryRow): CategoryRow[] {

@@ -4,6 +4,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
+import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import type { Question } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import {
@@ -14,7 +15,16 @@ import {
   toggledIds,
 } from "../category-tree/category-tree.ts";
 import type { CategoryRow } from "../records.ts";
-import { type CategoryEditor, creating, idle, isDirty, shownId, viewing } from "./category-editor.ts";
+import {
+  type CategoryEditor,
+  categoryToForm,
+  creating,
+  hasForm,
+  idle,
+  selectedId,
+  shownId,
+  viewing,
+} from "./category-editor.ts";
 
 interface CategorySearch {
   query: string;
@@ -24,6 +34,10 @@ interface CategorySearch {
 export const everyCategory: CategorySearch = { query: "", status: "ALL" };
 
 const noRows: readonly CategoryRow[] = [];
+
+/** The category as it is now; undefined after it has been deleted. */
+export const readCategory = async (token: string, categoryId: string) =>
+  (await service.categories.list({ token })).find(({ id }) => id === categoryId);
 
 export type CategoryWorkspace = ReturnType<typeof useCategoryWorkspace>;
 
@@ -41,8 +55,21 @@ export function useCategoryWorkspace() {
   const filter = useMemo(() => filterCategoryTree(tree, search.query, search.status), [tree, search]);
   const expansion = useExpansion(tree.roots);
 
+  const node = tree.byId.get(shownId(editor) ?? "");
+  const stored = node?.category ?? (editor.mode === "editing" ? editor.category : null);
+  const record = useRecordForm({
+    stored,
+    toForm: (category) => categoryToForm(category, selectedId(editor)),
+    // A new category gets an empty form.
+    basis: editor,
+    read: async (id) => (await readCategory(token, id)) ?? stored,
+    failure,
+    isFresh: true,
+  });
+
   function show(next: CategoryEditor) {
     failure.report(null);
+    record.reset();
     setEditor(next);
   }
 
@@ -67,7 +94,7 @@ export function useCategoryWorkspace() {
     confirmLabel: t("categories.discard.confirm"),
     tone: "danger",
   };
-  const leave = useLeaveGuard(isDirty(editor), discardQuestion);
+  const leave = useLeaveGuard(hasForm(editor) && record.isEdited, discardQuestion);
 
   return {
     mayCreate: can("products.create"),
@@ -96,7 +123,9 @@ export function useCategoryWorkspace() {
     editor,
     setEditor,
     /** The category that is viewed or edited. */
-    node: tree.byId.get(shownId(editor) ?? ""),
+    node,
+    /** Its form, while it is edited, or that of a new one. */
+    record,
     show,
     view,
     // These three ask before they drop what was typed.

@@ -60,6 +60,7 @@ export const ProductPanel = memo(function ProductPanel(props: ProductPanelProps)
       return stored;
     },
     failure,
+    amounts: ["salePrice", "purchasePrice"],
   });
   const { form, setForm } = record;
   const rules = { taxes, seesCost, t };

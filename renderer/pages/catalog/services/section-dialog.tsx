@@ -7,8 +7,14 @@ import { textFields } from "../../../shell/form-fields.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { unsavedChangesQuestion, useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
+import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import { Button, CancelButton, Field, Modal, Section } from "../../../shell/kit/index.ts";
-import { deleteServiceSection, type ServiceSection, saveServiceSection } from "./services-client.ts";
+import {
+  deleteServiceSection,
+  listServiceSections,
+  type ServiceSection,
+  saveServiceSection,
+} from "./services-client.ts";
 
 interface SectionDialogProps {
   /** Null for a new one. */
@@ -24,17 +30,24 @@ export function SectionDialog({ section, onClose, onChanged }: SectionDialogProp
   const token = useToken();
   const failure = useFailure();
   const sending = useAction(failure);
-  const [form, setForm] = useState({ name: section?.name ?? "" });
+  const record = useRecordForm({
+    stored: section,
+    toForm: (stored) => ({ name: stored?.name ?? "" }),
+    read: async (id) => (await listServiceSections({ token })).find((stored) => stored.id === id) ?? section,
+    failure,
+  });
   const [isConfirming, setConfirming] = useState(false);
-  const field = textFields({ form, setForm, failure });
-  const leave = useLeaveGuard(form.name !== (section?.name ?? ""), unsavedChangesQuestion(t));
+  const field = textFields(record);
+  const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));
 
   const save = () =>
     sending.run(
       async () => {
-        if (form.name.trim() === "") throw new FieldError("name", t("services.sectionNameRequired"));
-        const saved = await saveServiceSection({ token, section: { id: section?.id, name: form.name } }).catch(
-          refusalsAt({ SERVICE_SECTION_DUPLICATE: "name" }),
+        if (record.form.name.trim() === "") throw new FieldError("name", t("services.sectionNameRequired"));
+        const saved = await record.save(({ name }) =>
+          saveServiceSection({ token, section: { id: section?.id, name } }).catch(
+            refusalsAt({ SERVICE_SECTION_DUPLICATE: "name" }),
+          ),
         );
         onChanged(saved.id);
       },

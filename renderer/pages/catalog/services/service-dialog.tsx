@@ -71,6 +71,7 @@ export function ServiceDialog({ service, sections, shownSectionId, canSave, onCl
     basis: taxes.options,
     read: (id) => readService({ token, id }),
     failure,
+    amounts: ["price"],
   });
   const { form, setForm } = record;
   const [isReadingImage, setReadingImage] = useState(false);

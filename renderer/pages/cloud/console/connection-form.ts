@@ -1,11 +1,11 @@
 import { type ModuleFlags, normalizeModules } from "../../../../shared/cloud/modules.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { FieldError } from "../../../shell/errors.ts";
+import type { Part } from "../../../shell/hooks/use-record-form.ts";
 import { readWholeNumber, requireNumber } from "../../../shell/typed-numbers.ts";
 import type { CloudSettings } from "../records.ts";
-import { cloudModulesEqual } from "./module-groups.ts";
 
-interface ConnectionForm {
+export interface ConnectionForm {
   enabled: boolean;
   apiUrl: string;
   organizationId: string;
@@ -18,7 +18,7 @@ interface ConnectionForm {
   modules: ModuleFlags;
 }
 
-export const formFromSettings = (settings?: CloudSettings): ConnectionForm => ({
+export const formFromSettings = (settings: CloudSettings | null): ConnectionForm => ({
   enabled: settings?.enabled ?? false,
   apiUrl: settings?.apiUrl ?? "",
   organizationId: settings?.organizationId ?? "",
@@ -30,11 +30,11 @@ export const formFromSettings = (settings?: CloudSettings): ConnectionForm => ({
   modules: settings?.modules ?? normalizeModules(),
 });
 
-export function isFormChanged(form: ConnectionForm, settings: CloudSettings): boolean {
-  const { modules, ...saved } = formFromSettings(settings);
-  const differs = Object.entries(saved).some(([name, value]) => form[name as keyof typeof saved] !== value);
-  return differs || !cloudModulesEqual(form.modules, modules);
-}
+/** Each tab saves its own part, and leaves the unsaved changes of the other in the form. */
+export const formParts = {
+  configuration: (target, source) => ({ ...source, modules: target.modules }),
+  modules: (target, source) => ({ ...target, modules: source.modules }),
+} as const satisfies Record<string, Part<ConnectionForm>>;
 
 /** What a connection test tries, saved or not. */
 export const typedConnection = (form: ConnectionForm) => ({

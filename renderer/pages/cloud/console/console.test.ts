@@ -78,7 +78,7 @@ test("a till that shares nothing is not called in sync", () => {
 });
 
 test("a save holds only the fields that the user may change, and empty texts as null", () => {
-  const form = { ...formFromSettings(), enabled: true, apiUrl: "https://cloud.example.com" };
+  const form = { ...formFromSettings(null), enabled: true, apiUrl: "https://cloud.example.com" };
   expect(configurationPayload(form, { connect: false, schedule: true }, t)).toEqual({
     autoSyncEnabled: false,
     autoSyncIntervalMinutes: 5,
@@ -94,10 +94,10 @@ test("a save holds only the fields that the user may change, and empty texts as 
 });
 
 test("an interval that can't be kept stops the save, and so does a code without an address", () => {
-  const form = { ...formFromSettings(), autoSyncIntervalMinutes: "75" };
+  const form = { ...formFromSettings(null), autoSyncIntervalMinutes: "75" };
   expect(() => configurationPayload(form, { connect: false, schedule: true }, t)).toThrow("de 1 à 60");
   expect(configurationPayload(form, { connect: true, schedule: false }, t)).toMatchObject({ enabled: false });
-  const code = { ...formFromSettings(), activationCode: "ABC" };
+  const code = { ...formFromSettings(null), activationCode: "ABC" };
   expect(() => configurationPayload(code, { connect: true, schedule: true }, t)).toThrow(
     "URL API Cloud est obligatoire",
   );

@@ -1,4 +1,4 @@
-import { type ModuleFlags, type ModuleKey, moduleKeys, normalizeModules } from "../../../../shared/cloud/modules.ts";
+import { type ModuleFlags, type ModuleKey, normalizeModules } from "../../../../shared/cloud/modules.ts";
 
 /** The flags that a user can choose, each with the key of its note. The two legacy flags are only carried along. */
 export const moduleGroups = [
@@ -52,6 +52,3 @@ export const countEnabled = (modules: ModuleFlags, options: readonly { flag: Mod
 /** Also switches on what the enabled modules need, so a module that another one needs can't be switched off. */
 export const updateCloudModuleSelection = (modules: ModuleFlags, flag: ModuleKey, isOn: boolean): ModuleFlags =>
   normalizeModules({ ...modules, [flag]: isOn });
-
-export const cloudModulesEqual = (one: ModuleFlags, other: ModuleFlags): boolean =>
-  moduleKeys.every((flag) => one[flag] === other[flag]);

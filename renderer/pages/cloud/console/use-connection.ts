@@ -3,13 +3,20 @@ import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { errorMessage, FieldError } from "../../../shell/errors.ts";
+import { changedMembers, hasEdits } from "../../../shell/form-edits.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useIsMounted } from "../../../shell/hooks/use-is-mounted.ts";
+import { useRecordForm } from "../../../shell/hooks/use-record-form.ts";
 import { service } from "../../../shell/service.ts";
-import type { ConnectionTest } from "../records.ts";
+import type { CloudSettings, ConnectionTest } from "../records.ts";
 import { syncMessage } from "../sync-message.ts";
-import { configurationPayload, formFromSettings, isFormChanged, typedConnection } from "./connection-form.ts";
-import { cloudModulesEqual } from "./module-groups.ts";
+import {
+  type ConnectionForm,
+  configurationPayload,
+  formFromSettings,
+  formParts,
+  typedConnection,
+} from "./connection-form.ts";
 import type { ConsoleRecords } from "./use-console-records.ts";
 
 export type Connection = ReturnType<typeof useConnection>;
@@ -25,14 +32,15 @@ export function useConnection({ settings, setSettings, failure, reload }: Consol
   const testing = useAction(failure);
   const syncing = useAction(failure);
   const rotating = useAction(failure);
-  const [form, setForm] = useState(formFromSettings);
-  const [isFilled, setFilled] = useState(false);
   const [lastTest, setLastTest] = useState<ConnectionTest | null>(null);
-  // Only the first answer fills the form, so that unsaved changes outlast a refresh.
-  if (settings && !isFilled) {
-    setFilled(true);
-    setForm(formFromSettings(settings));
-  }
+  const record = useRecordForm<CloudSettings | null, ConnectionForm>({
+    stored: settings ?? null,
+    toForm: formFromSettings,
+    read: () => service.cloudApi.getSettings({ token }),
+    failure,
+    isFresh: true,
+  });
+  const { form, filled, setForm } = record;
 
   const may = {
     connect: can("cloud_api.connection.update"),
@@ -41,17 +49,25 @@ export function useConnection({ settings, setSettings, failure, reload }: Consol
   };
   const addressToTest = may.connect ? form.apiUrl.trim() : settings?.apiUrl;
 
-  /** Each scope leaves the unsaved changes of the other in the form. */
-  async function save(scope: "configuration" | "modules") {
+  function changesOf(scope: keyof typeof formParts, typed: ConnectionForm, stored: ConnectionForm) {
+    if (scope === "modules") return { modules: changedMembers(stored.modules, typed.modules) };
+    const configuration = configurationPayload(typed, may, t);
+    // A code connects this till anew, with all that stands beside it.
+    if (typed.activationCode) return configuration;
+    return changedMembers(configurationPayload(stored, may, t), configuration);
+  }
+
+  async function save(scope: keyof typeof formParts) {
     if (!settings) return;
     await saving.run(async () => {
-      const changes = scope === "modules" ? { modules: form.modules } : configurationPayload(form, may, t);
-      const saved = await service.cloudApi.updateSettings({ token, settings: changes });
-      if (!isMounted()) return;
-      setSettings(saved);
-      setForm((now) =>
-        scope === "modules" ? { ...now, modules: saved.modules } : { ...formFromSettings(saved), modules: now.modules },
+      const saved = await record.save(
+        (typed, stored) =>
+          service.cloudApi.updateSettings({ token, settings: changesOf(scope, typed, formFromSettings(stored)) }),
+        formParts[scope],
       );
+      if (!isMounted()) return;
+      // A copy counts as news: the form shows what the cloud has made of it, without the code.
+      setSettings({ ...saved });
       setLastTest(null);
       await reload();
       if (scope === "configuration" && may.connect && saved.enabled && !saved.hasDeviceToken) {
@@ -101,8 +117,8 @@ export function useConnection({ settings, setSettings, failure, reload }: Consol
     lastTest,
     isLoaded: settings !== undefined,
     hasDeviceToken: settings?.hasDeviceToken ?? false,
-    isChanged: settings !== undefined && isFormChanged(form, settings),
-    areModulesChanged: settings !== undefined && !cloudModulesEqual(form.modules, settings.modules),
+    isChanged: settings !== undefined && record.isEdited,
+    areModulesChanged: settings !== undefined && hasEdits(filled.modules, form.modules),
     save,
     isSaving: saving.isBusy,
     test: { onClick: test, loading: testing.isBusy, disabled: !can("cloud_api.connection.test") || !addressToTest },

@@ -35,6 +35,7 @@ export function PromotionDialog({ promotion, categories, onSaved, onClose }: Pro
     read: (id) => service.promotions.get({ token, id }),
     failure,
     together: ["discountType", "discountValue"],
+    amounts: ["discountValue", "minCartSubtotal"],
   });
   const { form, setForm } = record;
   const leave = useLeaveGuard(record.isEdited, unsavedChangesQuestion(t));

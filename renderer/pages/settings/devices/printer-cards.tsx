@@ -1,4 +1,5 @@
 import { Printer, RefreshCw } from "lucide-react";
+import type { ComponentProps } from "react";
 import { getPrinterStatusDiagnostics } from "../../../../shared/printing/printer-status.ts";
 import { shouldPrintReceiptSilently } from "../../../../shared/settings/peripheral-config.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -42,7 +43,9 @@ export function ReceiptPrinterCard({ editor, devices }: PrinterCardProps) {
           <PrinterSelect
             label={t("settings.devices.printerName")}
             devices={devices}
-            name={draft.defaultPrinter}
+            name="defaultPrinter"
+            printer={draft.defaultPrinter}
+            error={failure.errorOf("defaultPrinter")}
             disabled={isLocked}
             onName={(name) => editor.change(receiptPrinterPatch(draft, name))}
           />
@@ -139,7 +142,9 @@ export function LabelPrinterCard({ editor, devices }: PrinterCardProps) {
           <PrinterSelect
             label={t("settings.devices.labelPrinterName")}
             devices={devices}
-            name={name}
+            name="labelPrinterName"
+            printer={name}
+            error={editor.failure.errorOf("labelPrinterName")}
             disabled={editor.isLocked("settings.peripherals.label_printer.update")}
             onName={(labelPrinterName) =>
               editor.change(peripheralPatch(editor.draft, { printer: { labelPrinterName } }))
@@ -160,26 +165,24 @@ export function LabelPrinterCard({ editor, devices }: PrinterCardProps) {
   );
 }
 
-interface PrinterSelectProps {
-  label: string;
+interface PrinterSelectProps extends Pick<ComponentProps<typeof SelectField>, "name" | "label" | "error" | "disabled"> {
   devices: Devices;
   /** Null for the system's default printer, which is reported as the empty name. */
-  name: string | null;
-  disabled: boolean;
+  printer: string | null;
   onName: (name: string) => void;
 }
 
 /** A stored printer that the system no longer lists stays chosen. */
-function PrinterSelect({ label, devices, name, disabled, onName }: PrinterSelectProps) {
+function PrinterSelect({ devices, printer, disabled, onName, ...field }: PrinterSelectProps) {
   const { t } = useI18n();
-  const isMissing = name !== null && !devices.printers.some((printer) => printer.name === name);
+  const isMissing = printer !== null && !devices.printers.some(({ name }) => name === printer);
   return (
-    <SelectField label={label} value={name ?? ""} disabled={disabled || devices.isListingPrinters} onValue={onName}>
+    <SelectField {...field} value={printer ?? ""} disabled={disabled || devices.isListingPrinters} onValue={onName}>
       <option value="">{t("settings.devices.systemDefault")}</option>
-      {isMissing && <option value={name}>{`${name} · ${t("settings.devices.printerNotDetected")}`}</option>}
-      {devices.printers.map((printer) => (
-        <option key={printer.name} value={printer.name}>
-          {printer.isDefault ? `${printer.displayName} · ${t("settings.devices.defaultBadge")}` : printer.displayName}
+      {isMissing && <option value={printer}>{`${printer} · ${t("settings.devices.printerNotDetected")}`}</option>}
+      {devices.printers.map(({ name, displayName, isDefault }) => (
+        <option key={name} value={name}>
+          {isDefault ? `${displayName} · ${t("settings.devices.defaultBadge")}` : displayName}
         </option>
       ))}
     </SelectField>

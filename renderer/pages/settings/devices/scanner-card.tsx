@@ -69,6 +69,8 @@ export function ScannerCard({ editor, test }: { editor: SettingsEditor; test: De
         <div className="form-grid three">
           <SelectField
             label={t("settings.devices.scannerSuffix")}
+            name="submitKey"
+            error={editor.failure.errorOf("submitKey")}
             value={scanner.submitKey}
             disabled={disabled}
             onValue={(submitKey) => change({ submitKey })}

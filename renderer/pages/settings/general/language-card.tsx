@@ -13,7 +13,14 @@ export function LanguageCard({ editor }: { editor: SettingsEditor }) {
   return (
     <Card heading={t("settings.general.languageTitle")} description={t("settings.general.languageDescription")}>
       <div className={classNames("form-grid three", styles.onBaseLine)}>
-        <SelectField label={t("settings.general.languageField")} value={chosen} disabled={isLocked} onValue={choose}>
+        <SelectField
+          label={t("settings.general.languageField")}
+          name="displayLanguage"
+          error={editor.failure.errorOf("displayLanguage")}
+          value={chosen}
+          disabled={isLocked}
+          onValue={choose}
+        >
           {languageOptions.map(({ code, label }) => (
             <option key={code} value={code}>
               {label}

@@ -53,7 +53,7 @@ export function MobileMoneySettings({ editor }: { editor: SettingsEditor }) {
           icon={Save}
           disabled={isOrderSettled}
           loading={networks.isSavingOrder}
-          onClick={() => networks.saveOrder(ids)}
+          onClick={networks.saveOrder}
         >
           {t("settings.pos.mobileMoney.saveOrder")}
         </Button>

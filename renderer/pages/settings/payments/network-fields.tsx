@@ -8,6 +8,7 @@ import {
   mobileMoneyQrCodeMimeTypes,
 } from "../../../../shared/settings/mobile-money-config.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Button, Field, FieldLabel, type Icon } from "../../../shell/kit/index.ts";
 import type { Network, NetworkChange } from "./networks.ts";
 import styles from "./payments.module.css";
@@ -17,13 +18,18 @@ interface NetworkFieldsProps {
   network: Network;
   displayName: string;
   locks: { isProviderLocked: boolean; isAccountLocked: boolean };
+  errorOf: Failure["errorOf"];
   imports: ReturnType<typeof useImageImports>;
   onChange: (change: NetworkChange) => void;
 }
 
-export function NetworkFields({ network, displayName, locks, imports, onChange }: NetworkFieldsProps) {
+export function NetworkFields({ network, displayName, locks, errorOf, imports, onChange }: NetworkFieldsProps) {
   const { t } = useI18n();
   const { provider, account } = network;
+  const errorField = (name: string) => ({
+    name: `${provider.id}-${name}`,
+    error: errorOf(`${provider.id}-${name}`),
+  });
 
   function removeQrCode() {
     imports.cancel("qr");
@@ -35,6 +41,7 @@ export function NetworkFields({ network, displayName, locks, imports, onChange }
       {!isBuiltInMobileMoneyProviderId(provider.id) && (
         <>
           <Field
+            {...errorField("name")}
             label={t("settings.pos.mobileMoney.networkName")}
             required
             autoFocus={provider.name === ""}
@@ -57,6 +64,7 @@ export function NetworkFields({ network, displayName, locks, imports, onChange }
         </>
       )}
       <Field
+        {...errorField("merchantPhone")}
         label={t("settings.pos.mobileMoney.merchantPhone")}
         type="tel"
         required={provider.enabled}
@@ -66,6 +74,7 @@ export function NetworkFields({ network, displayName, locks, imports, onChange }
         onValue={(merchantPhone) => onChange({ account: { merchantPhone } })}
       />
       <Field
+        {...errorField("merchantNumber")}
         label={t("settings.pos.mobileMoney.merchantNumber")}
         keyboard="code"
         maxLength={merchantNumberMaxLength}

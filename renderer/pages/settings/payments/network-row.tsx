@@ -110,6 +110,7 @@ export function NetworkRow({ network, networks, order }: NetworkRowProps) {
             network={network}
             displayName={provider}
             locks={networks}
+            errorOf={networks.errorOf}
             imports={imports}
             onChange={change}
           />

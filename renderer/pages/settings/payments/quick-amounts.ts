@@ -19,7 +19,10 @@ export function withQuickAmount(
   const invalid = t("validation.invalidMoney", { field: t("validation.thisField") });
   const typed = readAmount(text, { min: 1, max: maxQuickAmountCents, missing: tooLow, tooLow, invalid });
   const cents = requireNumber("quickAmount", typed);
-  if (editedCents !== null) return [...new Set(amounts.map((amount) => (amount === editedCents ? cents : amount)))];
+  // Somebody else may have removed it meanwhile.
+  if (editedCents !== null && amounts.includes(editedCents)) {
+    return [...new Set(amounts.map((amount) => (amount === editedCents ? cents : amount)))];
+  }
   if (amounts.length >= maxQuickAmounts)
     throw new FieldError("quickAmount", t("settings.validation.quickAmountMaximum"));
   return [...new Set([...amounts, cents])];

@@ -17,16 +17,13 @@ export function SaveBlockButton({ editor, name, title, disabled }: SaveBlockButt
   const { t } = useI18n();
   const { draft, saved } = editor;
 
-  async function save() {
-    const settings = { [name]: draft[name] };
-    if (!editor.validate("payments", { ...saved, ...settings })) return;
-    await editor.saveBlock({
+  const save = () =>
+    editor.saveBlock({
       name,
-      settings,
-      merge: (copy, reply) => ({ ...copy, [name]: reply[name] }),
+      part: (target, source) => ({ ...target, [name]: source[name] }),
+      changes: (changed, before) => editor.validChanges("payments", changed, before),
       done: t("settings.page.saved", { section: title }),
     });
-  }
 
   return (
     <Button

@@ -6,6 +6,7 @@ import { isSameValue } from "../../../shell/same-value.ts";
 import type { SettingsEditor } from "../use-settings-editor.ts";
 import {
   applyMobileMoneyProviderOrder,
+  findNetwork,
   mobileMoneyProviderSaveApplied,
   type Network,
   providerIdsOf,
@@ -27,24 +28,28 @@ export function useNetworks(editor: SettingsEditor) {
   const { t } = useI18n();
   const notApplied = () => new TranslatedError(t("settings.pos.mobileMoney.saveNotApplied"));
 
-  const saveNetwork = (network: Network) =>
-    editor.saveBlock({
-      name: networkBlock(network.provider.id),
-      settings: { mobileMoneyProvider: network },
-      merge(copy, { mobileMoneyConfig: stored }) {
-        if (!mobileMoneyProviderSaveApplied(stored, network)) throw notApplied();
-        return withConfig(copy, (config) => withSavedNetwork(config, stored, network.provider.id));
+  function saveNetwork({ provider: { id, name } }: Network) {
+    const networkOf = ({ mobileMoneyConfig }: SettingsDetail) => findNetwork(mobileMoneyConfig, id);
+    return editor.saveBlock({
+      name: networkBlock(id),
+      part: (target, source) => withConfig(target, (config) => withSavedNetwork(config, source.mobileMoneyConfig, id)),
+      changes: (draft) => ({ mobileMoneyProvider: networkOf(draft) }),
+      check(reply, draft) {
+        const sent = networkOf(draft);
+        if (sent && !mobileMoneyProviderSaveApplied(reply.mobileMoneyConfig, sent)) throw notApplied();
       },
-      done: t("settings.pos.mobileMoney.saved", { provider: network.provider.name.trim() }),
+      done: t("settings.pos.mobileMoney.saved", { provider: name.trim() }),
     });
+  }
 
-  const saveOrder = (ids: string[]) =>
+  const idsOf = ({ mobileMoneyConfig }: SettingsDetail) => providerIdsOf(mobileMoneyConfig);
+  const saveOrder = () =>
     editor.saveBlock({
       name: orderBlock,
-      settings: { mobileMoneyProviderOrder: ids },
-      merge(copy, { mobileMoneyConfig: stored }) {
-        if (!isSameValue(providerIdsOf(stored), ids)) throw notApplied();
-        return withConfig(copy, (config) => applyMobileMoneyProviderOrder(config, ids));
+      part: (target, source) => withConfig(target, (config) => applyMobileMoneyProviderOrder(config, idsOf(source))),
+      changes: (draft) => ({ mobileMoneyProviderOrder: idsOf(draft) }),
+      check(reply, draft) {
+        if (!isSameValue(idsOf(reply), idsOf(draft))) throw notApplied();
       },
       done: t("settings.pos.mobileMoney.orderSaved"),
     });
@@ -52,6 +57,7 @@ export function useNetworks(editor: SettingsEditor) {
   return {
     config: editor.draft.mobileMoneyConfig,
     savedConfig: editor.saved.mobileMoneyConfig,
+    errorOf: editor.failure.errorOf,
     isProviderLocked: editor.isLocked("settings.payments.mobile_money.providers.update"),
     isAccountLocked: editor.isLocked("settings.payments.mobile_money.accounts.update"),
     isOrderLocked: editor.isLocked("settings.payments.mobile_money.order.update"),

@@ -17,16 +17,27 @@ export function groupControls<Group extends keyof ReceiptConfig>(
   const set = (name: Name) => (value: unknown) =>
     editor.change(receiptPatch(editor.draft, { [group]: { [name]: value } }));
   return {
-    choice: <Chosen extends Name>(name: Chosen) => ({ value: values[name], disabled, onValue: set(name) }),
+    choice: <Chosen extends Name & string>(name: Chosen) => ({
+      name,
+      value: values[name],
+      error: editor.failure.errorOf(name),
+      disabled,
+      onValue: set(name),
+    }),
     check: (name: Name) => ({ checked: values[name] === true, disabled, onCheck: set(name) }),
   };
 }
 
-export function ReceiptChoice<Value extends string>(props: ComponentProps<typeof Segmented<Value>>) {
+interface ReceiptChoiceProps<Value extends string> extends ComponentProps<typeof Segmented<Value>> {
+  error: string | undefined;
+}
+
+export function ReceiptChoice<Value extends string>({ error, ...props }: ReceiptChoiceProps<Value>) {
   return (
     <div className="field">
       <FieldLabel label={props.label} />
       <Segmented {...props} />
+      {error && <small role="alert">{error}</small>}
     </div>
   );
 }

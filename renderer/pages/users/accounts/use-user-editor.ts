@@ -3,6 +3,7 @@ import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { FieldError } from "../../../shell/errors.ts";
+import { changedMembers } from "../../../shell/form-edits.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { service } from "../../../shell/service.ts";
@@ -50,8 +51,11 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
 
   const reloadUsers = () => lists.load("users").then(selection.follow);
 
-  async function update({ id: userId }: UserDetail, typed: UserForm, changesRole: boolean) {
-    const updated = await service.users.update({ token, userId, user: updateUserInputFromForm(typed) });
+  async function update(stored: UserDetail, typed: UserForm, changesRole: boolean) {
+    const userId = stored.id;
+    const before = updateUserInputFromForm(populateUserForm(stored));
+    const changes = changedMembers(before, updateUserInputFromForm(typed));
+    const updated = await service.users.update({ token, userId, user: changes });
     const roleId = typed.roleId || null;
     return changesRole && updated.roleId !== roleId ? service.users.assignRole({ token, userId, roleId }) : updated;
   }

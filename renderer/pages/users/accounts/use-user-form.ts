@@ -13,7 +13,7 @@ import {
 } from "./user-form.ts";
 
 /** The marked fields of the typed account. Unlike other forms, this one marks every wrong field at once. */
-export function useUserForm({ form: values, setForm: setValues }: Pick<FormProps<UserForm>, "form" | "setForm">) {
+export function useUserForm({ form: values, setForm: setValues, failure }: FormProps<UserForm>) {
   const { t, language } = useI18n();
   const [issues, setIssues] = useState<FieldIssues>({});
   const [isUsernameTaken, setUsernameTaken] = useState(false);
@@ -50,7 +50,7 @@ export function useUserForm({ form: values, setForm: setValues }: Pick<FormProps
     return {
       name,
       value: values[name],
-      error: conflict ?? (issue && userValidationIssueMessage(issue, language)),
+      error: conflict ?? (issue ? userValidationIssueMessage(issue, language) : failure.errorOf(name)),
       onValue(value) {
         setValues((now) => ({ ...now, [name]: value }));
         if (name === "username") setUsernameTaken(false);

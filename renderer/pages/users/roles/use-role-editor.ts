@@ -4,7 +4,7 @@ import { hasResolvedPermission } from "../../../../shared/access/permissions.ts"
 import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
-import { FieldError, refusalsAt, TranslatedError } from "../../../shell/errors.ts";
+import { ChangedElsewhere, FieldError, refusalsAt, TranslatedError } from "../../../shell/errors.ts";
 import { useAction } from "../../../shell/hooks/use-action.ts";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { service } from "../../../shell/service.ts";
@@ -100,18 +100,24 @@ export function useRoleEditor(lists: AccessLists) {
     return action === "delete" ? service.roles.delete(target).then(() => null) : service.roles[action](target);
   }
 
+  /** A confirmation covers the fields at which the changes of others are told. */
+  const uncoverFields = (error: unknown) => error instanceof ChangedElsewhere && setPending(null);
+
   const write = (action: keyof typeof doneTexts) =>
-    saving.run(async () => {
-      setOutdated(false);
-      const written = await send(action);
-      selection.show(written);
-      lists.change("roles", (roles) =>
-        written ? withRole(roles, written) : roles.filter(({ id }) => id !== selectedId),
-      );
-      setPending(null);
-      notify(t(doneTexts[action]), "good");
-      await refreshAfterWrite().catch(() => setOutdated(true));
-    });
+    saving.run(
+      async () => {
+        setOutdated(false);
+        const written = await send(action);
+        selection.show(written);
+        lists.change("roles", (roles) =>
+          written ? withRole(roles, written) : roles.filter(({ id }) => id !== selectedId),
+        );
+        setPending(null);
+        notify(t(doneTexts[action]), "good");
+        await refreshAfterWrite().catch(() => setOutdated(true));
+      },
+      { onFailure: uncoverFields },
+    );
 
   function setQuestion(action: RoleAction | null) {
     failure.report(null);

@@ -19,6 +19,8 @@ export interface Choice<Value extends string> {
 interface ChoicesProps<Value extends string> {
   /** What is chosen here, for screen readers. */
   label: string;
+  /** Lets a failure of the form find this field. */
+  name?: string;
   choices: readonly Choice<Value>[];
   value: Value;
   onValue: (value: Value) => void;
@@ -53,6 +55,7 @@ export function Stages<Value extends string>(props: ChoicesProps<Value> & { chil
 function Choices<Value extends string>({
   kind,
   label,
+  name,
   choices,
   value,
   onValue,
@@ -64,6 +67,7 @@ function Choices<Value extends string>({
 }: ChoicesProps<Value> & { kind: "segmented" | "tabs" | "chips" | "stages"; children?: ReactNode }) {
   return (
     <fieldset
+      name={name}
       className={classNames(kind, wraps && "wraps", className)}
       aria-label={label}
       aria-describedby={describedBy}
@@ -73,6 +77,7 @@ function Choices<Value extends string>({
         <button
           key={choice.value}
           type="button"
+          value={choice.value}
           aria-pressed={choice.value === value}
           disabled={choice.disabled}
           title={choice.title}
