@@ -42,6 +42,13 @@ afterAll(() => shop.close());
 
 const db = getDatabaseClient;
 const waitForValue = (label: string, value: string) => expect.poll(() => field(label).inputValue()).toBe(value);
+const otherTill = () => ({ request: shop.request, token: shop.signInWith(allPermissionKeys) });
+
+/** As at the end of a synchronisation that has brought something. */
+function announceNews(): void {
+  countReceivedEvent();
+  announceReceivedEvents();
+}
 
 test("a product's threshold leaves the price and the variants as another till set them", async () => {
   const { id } = insertProduct({ name: "Riz", salePriceCents: 60_000 }, [{ name: "5 kg", priceCents: 100 }]);
@@ -252,12 +259,6 @@ test("a new name leaves a category, a tax rate and a service as another till set
   expect(db().get("Product", { id: haircut.id })).toMatchObject({ name: "Coupe homme", salePriceCents: 150_000 });
 });
 
-/** As at the end of a synchronisation that has brought something. */
-function announceNews(): void {
-  countReceivedEvent();
-  announceReceivedEvents();
-}
-
 test("what two tills have changed is told before it is replaced, and what is put back stays as it is", async () => {
   const { id } = insertProduct({ name: "Mil", salePriceCents: 60_000 });
   const price = () => db().get("Product", { id }).salePriceCents;
@@ -286,10 +287,13 @@ test("what two tills have changed is told before it is replaced, and what is put
   expect(price()).toBe(80_000);
 });
 
-test("one box of the taxes or of the settings leaves the rest as another till has set it", async () => {
+test("one box of the taxes or of the settings leaves the rest as another till has set it", async ({
+  onTestFinished,
+}) => {
+  const { id, ...before } = db().get("CompanySettings", {});
+  onTestFinished(() => void db().updateOne("CompanySettings", { id }, before));
   const settings = () => getSettingsForStore(storeId());
-  const { id } = settings();
-  const token = shop.signInWith(allPermissionKeys);
+  const { token } = otherTill();
   const change = (settings: SettingsUpdate) => shop.request("settings:update", { token, settings });
   db().update("CompanySettings", { id }, { taxMode: "ADDED" });
   await change({ enabledPaymentMethods: ["CASH", "CARD", "BANK_TRANSFER", "CUSTOMER_CREDIT"] });
@@ -298,7 +302,7 @@ test("one box of the taxes or of the settings leaves the rest as another till ha
   await checkbox("Afficher le détail des taxes sur le reçu").uncheck();
   db().update("CompanySettings", { id }, { taxMode: "INCLUDED" });
   announceNews();
-  await button(/^Incluses dans le prix/, page.locator("[aria-pressed=true]").locator("..")).waitFor();
+  await page.locator("[aria-pressed=true]", { hasText: "Incluses dans le prix" }).waitFor();
   await button("Enregistrer les réglages").click();
   await waitForText("Réglages à jour");
   expect(settings()).toMatchObject({ taxMode: "INCLUDED", showTaxOnReceipt: false });
@@ -337,33 +341,33 @@ test("a typed count stays with its article and goes with its day, and a settleme
   await waitForText("Huile rouge");
   expect(await field("Stock réel compté").inputValue()).toBe("38");
 
-  const otherTill = { request: shop.request, token: shop.signInWith(allPermissionKeys) };
-  await openCashDay(otherTill);
+  const other = otherTill();
+  await openCashDay(other);
   await openSignedInPage(shop, { path: "/cash", touch: false });
   await field("Espèces comptées").fill("195");
-  await closeCashDay(otherTill);
+  await closeCashDay(other);
   announceNews();
   await heading("Commencer la journée").waitFor();
-  await openCashDay(otherTill);
+  await openCashDay(other);
   announceNews();
   await heading("Clôturer la journée").waitFor();
   expect(await field("Espèces comptées").inputValue()).toBe("");
 
   const { id: customerId } = insertCustomer({ name: "Kodjo Ayi", creditLimitCents: 9_000_000 });
   const payments = [{ method: "CUSTOMER_CREDIT" as const, amountCents: 60_000 }];
-  await sell(otherTill, [{ productId: id, quantity: 1 }], { customerId, payments });
+  await sell(other, [{ productId: id, quantity: 1 }], { customerId, payments });
   await openSignedInPage(shop, { path: `/customers?customerId=${customerId}`, touch: false });
   await button("Crédit").click();
   await button("Régler crédit").click();
   await waitForValue("Montant", "600,00");
   const payment = { customerId, amountCents: 40_000, method: "CASH" as const };
-  await shop.request("customers:recordCreditPayment", { token: otherTill.token, payment });
+  await shop.request("customers:recordCreditPayment", { token: other.token, payment });
   await button("Enregistrer le règlement").click();
   await waitForValue("Montant", "200,00");
   await button("Enregistrer le règlement").click();
   await dialog().waitFor({ state: "detached" });
   expect(db().get("Customer", { id: customerId }).balanceDueCents).toBe(0);
-  await closeCashDay(otherTill);
+  await closeCashDay(other);
 });
 
 test("an open page shows what arrives from another till, and keeps what is open and typed", async () => {
@@ -393,8 +397,6 @@ test("an open page shows what arrives from another till, and keeps what is open 
   await row("Bananes").waitFor();
   expect(readCount).toBe(1);
 });
-
-const otherTill = () => ({ request: shop.request, token: shop.signInWith(allPermissionKeys) });
 
 test("a till takes payments once another has opened the day, also when only a refusal tells it", async () => {
   const opening = () => button("Ouvrir la journée");
