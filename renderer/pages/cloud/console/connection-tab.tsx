@@ -111,6 +111,8 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
   );
 }
 
+const verdictTones = { connectionValid: "success", connectionInvalid: "warning", addressAnswers: "info" } as const;
+
 /** The test can't try a code: only a till that is connected learns from it whether the connection works. */
 function TestResult({ test, isConnected }: { test: ConnectionTest; isConnected: boolean }) {
   const { t } = useI18n();
@@ -124,7 +126,7 @@ function TestResult({ test, isConnected }: { test: ConnectionTest; isConnected: 
     test.r2Configured !== null && t(test.r2Configured ? "apiCloud.config.r2Configured" : "apiCloud.config.r2Missing"),
   ];
   return (
-    <Notice slim tone={verdict === "connectionValid" ? "success" : "warning"} title={t(`apiCloud.config.${verdict}`)}>
+    <Notice slim tone={verdictTones[verdict]} title={t(`apiCloud.config.${verdict}`)}>
       {findings.filter(Boolean).join(" · ")}
     </Notice>
   );
