@@ -7,6 +7,7 @@ import { recordedPackagePath } from "../../backup/packages.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
+import { technicalLogger } from "../../runtime/technical-log.ts";
 import { envelopeOf } from "../contract/envelope.ts";
 import { eventTypes } from "../contract/event-types.ts";
 import type { OutgoingModule, Round } from "../outgoing/module.ts";
@@ -45,7 +46,7 @@ export const backupModule: OutgoingModule = {
     const [marked] = round.idPages(watchedBackups);
     if (!marked) return;
     const backup = newestOwnBackup();
-    const isQueuedWhole = !backup || (await queueNextChunks(backup, round));
+    const isQueuedWhole = !backup || (await queueNextChunks(backup, round).catch(giveUpUnreadable));
     setOwed(watchedBackups, "newest", !isQueuedWhole);
   },
 };
@@ -58,6 +59,18 @@ function newestOwnBackup(): Row<"BackupRecord"> | null {
     SELECT id FROM BackupRecord WHERE status = 'CREATED' AND fileName NOT GLOB ${receivedPackageName("*")}
     ORDER BY createdAt > ${now()}, createdAt DESC, id DESC LIMIT 1`);
   return newest ? db.get("BackupRecord", { id: newest.id }) : null;
+}
+
+/** As a copy that belongs to another user of the computer. The sales don't wait for it, and the next backup is tried again. */
+function giveUpUnreadable(error: unknown): true {
+  if (!(error instanceof Error && "syscall" in error)) throw error;
+  void technicalLogger.warn({
+    category: "cloud-sync",
+    event: "cloud_sync.backup_unreadable",
+    message: "The newest backup could not be read, and is not sent.",
+    error,
+  });
+  return true;
 }
 
 /** Returns false if chunks are left for a later materialization. */

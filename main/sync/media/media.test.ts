@@ -6,6 +6,7 @@ import { modulesJsonOf } from "../../../test/cloud/connect.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { answering, changingReply, type Fault } from "../../../test/cloud/faults.ts";
 import type { Json } from "../../../test/cloud/route.ts";
+import { refuseOpeningOf } from "../../../test/fixtures/file-system.ts";
 import { imageFileOf, imageLabelOf, png, pngDataUrl } from "../../../test/fixtures/images.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
 import type { TestShop } from "../../../test/shop.ts";
@@ -267,7 +268,10 @@ test("a backup that the till may not send gives the scheduler nothing to do, and
   expect([new Set(chunks()), chunks().length > 10]).toEqual([new Set(["SYNCED"]), true]);
 });
 
-test("a newest backup without a readable manifest does not stop the synchronisation", async () => {
+test("a newest backup that can't be read does not stop the synchronisation", async () => {
+  refuseOpeningOf("orvela-pos.db");
+  await shop.request("backup:create", { token: shop.token });
+  expect((await sync()).success).toBe(true);
   const { fileName } = await shop.request("backup:create", { token: shop.token });
   const manifest = path.join(getBackupDirectory(), fileName, "manifest.json");
   rmSync(manifest);
