@@ -92,8 +92,8 @@ const atPrice = (line: TicketLine, priceCents = line.sellable.priceCents): Ticke
 function reportExactPayment({ get, notify, t }: Till, before: Ticket): void {
   const { ticket, settings } = get();
   const taken = ticket.payments[before.payments.length];
-  if (taken)
-    notify(t("sales.posUi.payment.exactTaken", { amount: money(receivedCents(taken), settings.currency) }), "neutral");
+  const amount = taken && money(receivedCents(taken), settings.currency);
+  if (amount) notify(t("sales.posUi.payment.exactTaken", { amount }), "neutral");
 }
 
 function newPricesText({ t, get }: Till, before: readonly TicketLine[], changed: readonly TicketLine[]): string {
