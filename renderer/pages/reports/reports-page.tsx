@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useToken } from "../../shell/contexts/auth.tsx";
+import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { errorMessageIfAny, isForbidden } from "../../shell/errors.ts";
 import { useLatest } from "../../shell/hooks/use-latest.ts";
@@ -16,6 +16,7 @@ import { type ReportView, reportViews, ViewPanels } from "./report-views.tsx";
 export function ReportsPage() {
   const { t } = useI18n();
   const token = useToken();
+  const mayRead = useAuth().can("reports.sales.view");
   const [period, setPeriod] = useState(() => periodOf("TODAY"));
   const [view, setView] = useState<ReportView>("direction");
   const {
@@ -23,7 +24,7 @@ export function ReportsPage() {
     error,
     isLoading,
     reload,
-  } = useLatest(() => loadReport(token, period), [token], { ignoresNews: true });
+  } = useLatest(() => loadReport(token, period), [token, mayRead], { ignoresNews: true, forgets: true });
   const showsServices = view === "services";
   const tabs = reportViews.map((tab) => {
     const label = t(`reports.views.${tab.value}`);
