@@ -3,6 +3,7 @@ import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import type { Answer } from "../../main/runtime/dispatcher.ts";
+import { insertCustomer } from "../fixtures/customers.ts";
 import { insertProduct } from "../fixtures/products.ts";
 import { sell } from "../fixtures/sales.ts";
 import { openTestShop, type TestShop } from "../shop.ts";
@@ -189,6 +190,28 @@ test("what is pressed next, or again, stays where it is", async () => {
   await scan(reference);
   await tapQuickly(button("Ajouter une unité : Riz 25 kg"), 4);
   await expect.poll(() => field("Quantité à retourner : Riz 25 kg").inputValue()).toBe("4");
+});
+
+test("the buttons that turn the pages of a list stay under the finger, up to a short last page", async () => {
+  const till = { request: shop.request, token: shop.signInWith(["sales.create"]) };
+  const { id: productId } = insertProduct({ name: "Pain", stockQuantity: 99 });
+  for (let count = 0; count < 26; count++) {
+    await sell(till, [{ productId, quantity: 1 }]);
+    insertProduct({ name: `Livraison ${count}`, kind: "SERVICE" });
+    insertCustomer({ name: `Client ${count}` });
+  }
+  await openSignedInPage(shop, { touch: true });
+  for (const path of ["/sales/history", "/inventory", "/customers", "/services"]) {
+    await goTo(path);
+    const pages = Number((await page.getByText(/^Page 1 \/ [2-9]$/).innerText()).at(-1));
+    const place = await button("Suivant").boundingBox();
+    for (let number = 2; number <= pages; number++) {
+      await button("Suivant").tap();
+      await waitForText(`Page ${number} / ${pages}`);
+      expect(await button("Suivant").boundingBox(), path).toEqual(place);
+    }
+    expect(await isUncovered(button("Suivant")), path).toBe(true);
+  }
 });
 
 test("a touched amount is replaced, and a scan into the name neither changes nor saves it", async () => {

@@ -123,6 +123,9 @@ function Valuation() {
         scopeLabel={scopeLabel}
         hasSubcategories={!hasSelection && list.shown.categoryId !== ""}
       />
+      <p className="small soft">
+        <b>{t("inventory.valuation.method.title")}</b> · {t("inventory.valuation.method.description")}
+      </p>
       <Card
         ref={listCard}
         flush
@@ -151,9 +154,6 @@ function Valuation() {
         />
         <Pager {...list.pager} onPage={turnTo} />
       </Card>
-      <p className="footnote">
-        <b>{t("inventory.valuation.method.title")}</b> · {t("inventory.valuation.method.description")}
-      </p>
     </main>
   );
 }

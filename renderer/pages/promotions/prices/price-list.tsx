@@ -1,7 +1,7 @@
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../../shell/contexts/runtime-settings.tsx";
 import { money } from "../../../shell/format.ts";
-import { Badge, InlineRecord, Money, Records, Thumb } from "../../../shell/kit/index.ts";
+import { Badge, classNames, InlineRecord, Money, Records, Thumb } from "../../../shell/kit/index.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
 import { itemCodeLabels, shortPercent } from "../labels.ts";
 import { PageTurner } from "../page-turner.tsx";
@@ -37,7 +37,11 @@ export function PriceList({ label, prices: { items, page, totalPages }, busy, on
           ))}
         </Records>
       )}
-      {totalPages > 1 && <PageTurner byProduct page={page} totalPages={totalPages} busy={busy} onPage={onPage} />}
+      {totalPages > 1 && (
+        <footer className={classNames("pager", styles.turner)}>
+          <PageTurner byProduct page={page} totalPages={totalPages} busy={busy} onPage={onPage} />
+        </footer>
+      )}
     </div>
   );
 }
