@@ -163,14 +163,13 @@ export function CategoriesCard({
   );
 }
 
-/** The category whose rates are being chosen, as it was loaded last. */
+/** The category whose rates are being chosen, as it was loaded last; at first the first one. */
 function useSelectedCategory(categories: readonly TaxCategory[]) {
-  const [first = null] = categories;
-  const [selected, select] = useState(first);
+  const [selected, select] = useState(categories[0] ?? null);
   const [loaded, setLoaded] = useState(categories);
   if (loaded !== categories) {
     setLoaded(categories);
-    select(categories.find(({ id }) => id === selected?.id) ?? first);
+    select(categories.find(({ id }) => id === selected?.id) ?? null);
   }
   return [selected, select] as const;
 }
