@@ -57,8 +57,11 @@ function sharedRows(db: DatabaseClient, table: string): Map<string, Json> {
     if (table === "TaxCategoryRate") return { id: `${row.taxCategoryId} ${row.taxRateId}` };
     // Of two records with the same reference, each till gives a suffix to the one that came second.
     if (row.reference) row.reference = row.reference.replace(`-${row.id.slice(-8).toUpperCase()}`, "");
-    // Two tills that cancel the same sale agree on the goods, but each keeps its own record of who did it and when.
-    if (row.id.startsWith("sale-cancel:")) return { id: row.id, quantity: row.quantity };
+    // Two tills that cancel the same sale or return agree on the goods and the debt, but each keeps its own record of who
+    // did it and when.
+    if (/^(sale|return)-cancel:/.test(row.id)) {
+      return { id: row.id, quantity: row.quantity, amountCents: row.amountCents, pointsDelta: row.pointsDelta };
+    }
     // Two tills that delete the same section of services each keep their own date.
     if (table === "Category") row.deletedAt = row.deletedAt !== null;
     if (row.supplierId) row.supplierId = db.get("Supplier", { id: row.supplierId as string }).supplierCode;

@@ -49,7 +49,7 @@ export function recordCancellation(
   const { id: returnId, reference: returnReference, saleId, customerId } = stored;
   const reversedStockMovements = stored.items
     .filter(({ restockable }) => restockable)
-    .map((item) => takeOffShelf(session, stored, item, reason));
+    .flatMap((item) => takeOffShelf(session, stored, item, reason) ?? []);
   const amounts = accountRefunds(stored.refunds);
   if (customerId) {
     reverseCustomerReturnAdjustments(
@@ -81,11 +81,17 @@ export function recordCancellation(
   });
 }
 
-/** Returns the movement as the audit log describes it. */
+/**
+ * Returns the movement as the audit log describes it. Two workstations can cancel the same return, but the goods leave the
+ * shelf once: null if the other's movement has arrived before its cancellation.
+ */
 function takeOffShelf(session: SessionContext, stored: StoredReturn, item: Row<"ReturnItem">, reason: string) {
   const { id: returnItemId, returnId, saleItemId, productId, variantId } = item;
+  const movementId = `return-cancel:${returnItemId}`;
+  if (getDatabaseClient().count("StockMovement", { id: movementId }) > 0) return null;
   const quantity = -item.quantity;
   const { id, previousStock, newStock } = createMovementInTransaction({
+    movementId,
     storeId: session.storeId,
     productId,
     variantId,

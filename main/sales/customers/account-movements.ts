@@ -97,13 +97,15 @@ export function reverseCustomerReturnAdjustments(input: ReturnAdjustment, { stor
     );
   }
   const cause = returnCause("Annulation retour", input);
+  // Two workstations can cancel the same return, but its money moves once.
+  if (input.returnId) cause.row.id = `return-cancel:${input.returnId}`;
   bookCredit(customer, cause, "RETURN_CREDIT_REVERSAL", creditAmountCents);
   bookLoyalty(customer, cause, "RETURN_RESTORED_REVERSAL", { amountCents: -loyaltyAmountCents, pointsDelta: -points });
 }
 
 /** The sale or return behind a movement, as its ledger row and its audit row name it. */
 interface Cause {
-  row: { saleId: string | null; reason: string; createdById: string | null };
+  row: { id?: string; saleId: string | null; reason: string; createdById: string | null };
   metadata: object;
 }
 
@@ -115,10 +117,13 @@ const returnCause = (
   metadata: { customerId, returnId, returnReference },
 });
 
+const isBooked = (table: "CustomerCreditMovement" | "CustomerLoyaltyMovement", { row: { id } }: Cause): boolean =>
+  id !== undefined && getDatabaseClient().byName.count(table, { id }) > 0;
+
 type CreditMovement = Row<"CustomerCreditMovement">;
 
 /** The only way in which the balance due changes. A positive amount raises the debt. */
-export function moveCredit(movement: Omit<CreditMovement, "id" | "createdAt">): CreditMovement {
+export function moveCredit(movement: Omit<CreditMovement, "id" | "createdAt"> & { id?: string }): CreditMovement {
   const db = getDatabaseClient();
   db.updateOne("Customer", { id: movement.customerId }, { balanceDueCents: increment(movement.amountCents) });
   return db.insert("CustomerCreditMovement", movement);
@@ -131,7 +136,7 @@ const creditActions = {
 } as const;
 
 function bookCredit(customer: Customer, cause: Cause, type: keyof typeof creditActions, amountCents: number): void {
-  if (amountCents === 0) return;
+  if (amountCents === 0 || isBooked("CustomerCreditMovement", cause)) return;
   const movement = moveCredit({ ...cause.row, customerId: customer.id, type, amountCents });
   writeAuditLog({
     storeId: customer.storeId,
@@ -157,7 +162,7 @@ function bookLoyalty(
   type: keyof typeof loyaltyAudits,
   { amountCents, pointsDelta }: { amountCents: number; pointsDelta: number },
 ): void {
-  if (pointsDelta === 0) return;
+  if (pointsDelta === 0 || isBooked("CustomerLoyaltyMovement", cause)) return;
   const db = getDatabaseClient();
   const customerId = customer.id;
   db.updateOne("Customer", { id: customerId }, { loyaltyPoints: increment(pointsDelta) });
