@@ -34,6 +34,7 @@ export const comparedMembers = {
   priority: "text",
   quantityReceived: "text",
   closingCountedCashCents: "money",
+  closingDifferenceCents: "money",
   closingNote: "text",
   startsAt: "date",
   endsAt: "date",

@@ -1,3 +1,4 @@
+import { transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { applyUsersRbac } from "../access/import.ts";
 import { aliasingDevice, type EventType, isSupportedEventType } from "../contract/event-types.ts";
@@ -50,6 +51,32 @@ const appliers: Record<EventType, Applier> = {
 
 /** Writes a received event into the shop's tables, whole or not at all. What it writes is not sent back. */
 export function applyInboxPayload(event: ReceivedEvent, files: EventFiles = []): void {
+  writePayload(event, files);
+  countReceivedEvent();
+}
+
+class TakenBack<Result> extends Error {
+  readonly result: Result;
+  constructor(result: Result) {
+    super("The event was only tried");
+    this.result = result;
+  }
+}
+
+/** What `read` finds once the event is applied. The event is then taken back. */
+export function readAsIfApplied<Result>(event: ReceivedEvent, read: () => Result): Result {
+  try {
+    return transaction(() => {
+      writePayload(event, []);
+      throw new TakenBack(read());
+    });
+  } catch (error) {
+    if (error instanceof TakenBack) return error.result;
+    throw error;
+  }
+}
+
+function writePayload(event: ReceivedEvent, files: EventFiles): void {
   const type = event.changeType;
   if (!isSupportedEventType(type)) {
     throw new AppError("SYNC_EVENT_UNSUPPORTED", `Événement de synchronisation non supporté: ${type}.`);
@@ -57,5 +84,4 @@ export function applyInboxPayload(event: ReceivedEvent, files: EventFiles = []):
   const apply = appliers[type];
   const senderId = aliasingDevice(type, event.sourceDeviceId);
   writeCloudData(() => withSyncSourceDevice(senderId, () => apply(event, files)), event);
-  countReceivedEvent();
 }

@@ -3,20 +3,20 @@
 // differently needs a person.
 import { decidedMessages } from "../../../shared/cloud/messages.ts";
 import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
-import { transaction } from "../../database/client.ts";
-import { applyInboxPayload } from "../appliers/dispatch.ts";
+import { readAsIfApplied } from "../appliers/dispatch.ts";
 import { envelopeOf, payloadRows } from "../contract/envelope.ts";
 import type { EnvelopedEventType } from "../contract/event-types.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { isMergedByRow, rowsByKind } from "../outgoing/merged-collections.ts";
-import { noteTypes, readNote, readNotes } from "../outgoing/notes.ts";
+import { noteTypes, readNotes } from "../outgoing/notes.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import type { RecordKind } from "../outgoing/record-kind.ts";
 import { hasUnsentEdits, noteHeldEdit, unsentEdits } from "../outgoing/unsent-edits.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { isOwnEvent } from "../queue/stored-events.ts";
 import { closeRowConflict, openRowConflict, rowKey } from "./row-conflicts.ts";
+import { isSameAct } from "./same-acts.ts";
 import { endMergedStates } from "./version-conflict.ts";
 
 /**
@@ -40,10 +40,16 @@ interface Contested {
   row: JsonObject;
   kind: RecordKind;
   id: string;
-  /** The record as the cloud held it, as the received version leaves it, and as it is here. */
+  /** The note of the record as the cloud held it. */
   before: string;
-  theirs: string;
-  ours: string;
+  /** The record as the received version leaves it, and as it is here. */
+  theirs: State;
+  ours: State;
+}
+
+interface State {
+  note: string;
+  row: JsonObject | undefined;
 }
 
 /** The event without the rows that stay as they are here. Call it in the transaction that applies the event. */
@@ -52,67 +58,56 @@ export function withoutUnsentEdits(event: InboxRow): InboxRow {
   const rows = payloadRows(event.payloadJson);
   const kept = new Set<JsonObject>();
   for (const { row, kind, id, before, theirs, ours } of contestedRows(event, rows)) {
-    const isEdited = ours !== before && ours !== theirs;
+    const isEdited = ours.note !== before && ours.note !== theirs.note && !isSameAct(ours.row, theirs.row);
     if (isEdited) kept.add(row);
     if (!isEdited) closeRowConflict(event.changeType, rowKey(kind, id));
-    else if (theirs !== before) askAbout(event, kind, id, row);
-    noteHeldEdit(kind, id, theirs, isEdited ? ours : theirs);
+    else if (theirs.note !== before) askAbout(event, kind, id, row, ours);
+    noteHeldEdit(kind, id, theirs.note, isEdited ? ours.note : theirs.note);
   }
   if (kept.size === 0) return event;
   const payload = { ...recordOrEmpty(readJson(event.payloadJson)), rows: rows.filter((row) => !kept.has(row)) };
   return { ...event, payloadJson: JSON.stringify(payload) };
 }
 
-function askAbout(event: InboxRow, kind: RecordKind, id: string, row: JsonObject): void {
+function askAbout(event: InboxRow, kind: RecordKind, id: string, row: JsonObject, ours: State): void {
   const type = event.changeType as EnvelopedEventType;
-  const cloudStoreId = event.sourceStoreId ?? "";
-  const ours = kind.read([id], boundStoreId(cloudStoreId) ?? "").map((record) => record.row);
   // Both can have entered the same new record.
   if (kind.name === kind.table) rememberCloudEntityId(kind.table, String(row.id), id);
-  openRowConflict(event, rowKey(kind, id), envelopeOf(type, cloudStoreId, ours), envelopeOf(type, cloudStoreId, [row]));
+  const envelopeWith = (rows: JsonObject[]) => envelopeOf(type, event.sourceStoreId ?? "", rows);
+  openRowConflict(event, rowKey(kind, id), envelopeWith(ours.row ? [ours.row] : []), envelopeWith([row]));
 }
 
-/** The version is applied and taken back: the rows then compare as they are stored here, not as they were sent. */
+/** The rows compare as they are stored here, not as they were sent. */
 function contestedRows(event: InboxRow, rows: readonly JsonObject[]): Contested[] {
   const byKind = rowsByKind(event.changeType, rows).filter(({ kind }) => hasUnsentEdits(kind));
   if (byKind.length === 0) return [];
-  const received = tried(() => {
-    applyInboxPayload(event);
-    return byKind.flatMap(({ kind, rows }) => {
+  const storeId = boundStoreId(event.sourceStoreId ?? "") ?? "";
+  const contested = readAsIfApplied(event, () =>
+    byKind.map(({ kind, rows }) => {
       const byId = new Map(rows.map((row) => [localIdOf(kind, row, event), row]));
       const unsent = unsentEdits(kind, [...byId.keys()]);
-      const notes = readNotes(noteTypes.record(kind), [...unsent.keys()]);
-      return [...unsent].map(([id, before]) => ({
-        row: byId.get(id) ?? {},
-        kind,
-        id,
-        before,
-        theirs: notes.get(id) ?? "",
-      }));
-    });
+      return { kind, byId, unsent, theirs: statesOf(kind, [...unsent.keys()], storeId) };
+    }),
+  );
+  return contested.flatMap(({ kind, byId, unsent, theirs }) => {
+    const ours = statesOf(kind, [...unsent.keys()], storeId);
+    return [...unsent].map(([id, before]) => ({
+      row: byId.get(id) ?? {},
+      kind,
+      id,
+      before,
+      theirs: theirs(id),
+      ours: ours(id),
+    }));
   });
-  return received.map((entry) => ({ ...entry, ours: readNote(noteTypes.record(entry.kind), entry.id) ?? "" }));
+}
+
+function statesOf(kind: RecordKind, ids: readonly string[], storeId: string): (id: string) => State {
+  const notes = readNotes(noteTypes.record(kind), ids);
+  const rows = new Map(kind.read(ids, storeId).map(({ id, row }) => [id, row]));
+  return (id) => ({ note: notes.get(id) ?? "", row: rows.get(id) });
 }
 
 /** A row about the store itself names the sender's. */
 const localIdOf = ({ table }: RecordKind, { id }: JsonObject, { sourceStoreId }: InboxRow): string =>
   (table === "Store" ? boundStoreId(sourceStoreId ?? "") : mappedLocalId(table, id)) ?? String(id);
-
-class TakenBack<Result> extends Error {
-  readonly result: Result;
-  constructor(result: Result) {
-    super("The work was only tried");
-    this.result = result;
-  }
-}
-
-function tried<Result>(work: () => Result): Result {
-  try {
-    return transaction(() => {
-      throw new TakenBack(work());
-    });
-  } catch (error) {
-    if (error instanceof TakenBack) return error.result;
-    throw error;
-  }
-}

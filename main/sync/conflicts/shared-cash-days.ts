@@ -1,6 +1,6 @@
 // Several workstations add to one cash day. A received version of it need not wait for changes that are still unsent:
 // applying keeps the operations and drawer events of both sides, and a closed day stays closed. The merged day is then
-// sent in place of the waiting rows. Only two closings need a person.
+// sent in place of the waiting rows. Only two different closings need a person.
 import { getDatabaseClient } from "../../database/client.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { aggregateEvent } from "../outgoing/aggregates.ts";
@@ -21,11 +21,14 @@ export function beginCashDayMerge(row: InboxRow) {
   return { isOwnReceipt: false, finish: () => sendMergedDay(row) };
 }
 
+/** Two people who closed the day alike have nothing to choose between. */
 function bringsAnotherClosing({ aggregateId, payloadJson }: InboxRow): boolean {
   const local = getDatabaseClient().one("CashSession", { id: aggregateId ?? "", status: "CLOSED" });
   const [received] = payloadRows(payloadJson);
   if (!local || received?.status !== "CLOSED") return false;
-  return received.closedAt !== local.closedAt?.toISOString() || received.countedCashCents !== local.countedCashCents;
+  return (["countedCashCents", "differenceCents", "closingNote"] as const).some(
+    (name) => received[name] !== local[name],
+  );
 }
 
 function sendMergedDay(row: InboxRow): void {

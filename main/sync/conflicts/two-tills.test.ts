@@ -11,6 +11,7 @@ import { promotionForm } from "../../../test/fixtures/promotion-form.ts";
 import { cancelReturn, returnGoods } from "../../../test/fixtures/returns.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
 import { addUserWith, pin } from "../../../test/fixtures/users.ts";
+import { differences } from "../../../test/histories/differences.ts";
 import { is } from "../../database/layer/index.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import { localMembers } from "../contract/projections.ts";
@@ -217,6 +218,15 @@ describe("a cash day of two tills", () => {
     },
   );
 
+  test("that both closed alike asks nobody", async () => {
+    const { id: cashSessionId } = await openCashDay(a);
+    await settle();
+    for (const till of [a, b]) await closeCashDay(till);
+    await settle();
+    expect(await openConflicts(b)).toEqual([]);
+    expect(await expectEqualDays()).toContainEqual(expect.objectContaining({ id: cashSessionId, status: "CLOSED" }));
+  });
+
   test("a sale of which each till takes back another article needs no operator", async () => {
     if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);
     const manager = { managerUsername: "manager", managerPin: pin };
@@ -401,6 +411,60 @@ test("a till that was just updated sends no promotion again, and asks nothing ab
 });
 
 describe("the same change on both tills", () => {
+  const manager = { managerUsername: "manager", managerPin: pin };
+  type Goods = { productId: string; sale: Parameters<typeof returnGoods>[1] };
+  const addPromotion = async ({ request, token }: Till) =>
+    (await request("promotions:create", { token, promotion: promotionForm() })).id;
+
+  test.each<
+    [string, (till: Till, goods: Goods) => Promise<string>, (till: Till, id: string, goods: Goods) => Promise<unknown>]
+  >([
+    [
+      "a category removed",
+      async ({ request, token }) => (await request("categories:save", { token, category: { name: "Cahiers" } })).id,
+      ({ request, token }, categoryId) => request("categories:remove", { token, categoryId }),
+    ],
+    [
+      "a promotion archived",
+      addPromotion,
+      ({ request, token }, promotionId) => request("promotions:archive", { token, promotionId }),
+    ],
+    [
+      "a promotion aimed at the same goods",
+      addPromotion,
+      ({ request, token }, promotionId, { productId }) => {
+        const targets = [{ productId, variantId: null, categoryId: null }];
+        const promotion = promotionForm({ scope: "PRODUCT", targets });
+        return request("promotions:update", { token, promotionId, promotion });
+      },
+    ],
+    [
+      "an order cancelled",
+      async ({ request, token }, { productId }) => {
+        const { id: supplierId } = await request("suppliers:create", { token, supplier: { name: "Papeterie" } });
+        const items = [{ productId, quantityOrdered: 6, unitCostCents: 200 }];
+        return (await request("purchases:create", { token, purchase: { supplierId, items } })).id;
+      },
+      ({ request, token }, purchaseId) => request("purchases:cancel", { token, purchase: { purchaseId } }),
+    ],
+    [
+      "a return cancelled, whose goods leave the shelf once",
+      async (till, { sale }) => (await returnGoods(till, sale, [2], manager)).returnId,
+      (till, returnId) => cancelReturn(till, returnId, manager),
+    ],
+  ])("needs no operator, although each notes its own moment: %s", async (_, make, change) => {
+    if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);
+    const { id: productId } = insertProduct({ name: "Ardoise", salePriceCents: 500, stockQuantity: 9 });
+    const goods = { productId, sale: await sell(a, [{ productId, quantity: 2 }]) };
+    const id = await make(a, goods);
+    await settle();
+    for (const till of [a, b]) await change(till, id, goods);
+    await settle();
+    expect([...(await openConflicts(a)), ...(await openConflicts(b))]).toEqual([]);
+    expect(differences(a.database, b.database).filter((line) => line.includes(id))).toEqual([]);
+    expect([a, b].map(({ database }) => database.get("Product", { id: productId }).stockQuantity)).toEqual([7, 7]);
+  });
+
   test("a price needs no operator, unless the two prices differ", async () => {
     const { id } = insertProduct({ name: "Riz" });
     await settle();

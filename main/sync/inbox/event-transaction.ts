@@ -10,6 +10,7 @@ import { accessEventType } from "../access/payload.ts";
 import { type AccessRecovery, beginAccessRecovery } from "../access/reconciliation.ts";
 import type { EventFiles } from "../appliers/received-event.ts";
 import { beginRowMerge } from "../conflicts/row-merge.ts";
+import { beginSameActMerge } from "../conflicts/same-acts.ts";
 import { beginCashDayMerge } from "../conflicts/shared-cash-days.ts";
 import { beginSettingsMerge } from "../conflicts/shared-settings.ts";
 import type { CloudSettings } from "../connection/settings.ts";
@@ -74,7 +75,11 @@ function applyUnlessHeld(row: InboxRow, files: EventFiles, context: ApplyContext
   }
   const merge: Merge | null =
     obstacle === "HELD_BY_OUTBOX"
-      ? (beginAccessRecovery(row, settings) ?? beginCashDayMerge(row) ?? beginSettingsMerge(row) ?? beginRowMerge(row))
+      ? (beginAccessRecovery(row, settings) ??
+        beginCashDayMerge(row) ??
+        beginSettingsMerge(row) ??
+        beginRowMerge(row) ??
+        beginSameActMerge(row))
       : null;
   if (obstacle && !merge) return obstacle;
   if (!merge?.isOwnReceipt) applyUnlessOvertaken(merge?.event ?? row, files);

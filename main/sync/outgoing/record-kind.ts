@@ -60,7 +60,7 @@ export function* allIdPages(watched: Watched): Generator<string[]> {
 }
 
 /** Nobody applies the name of the last editor, so it tells nothing about the data. */
-const ownMembers = [...localMembers, "updatedByUserId"];
+export const ownMembers = [...localMembers, "updatedByUserId"];
 
 function sharedPart(value: unknown, own: readonly string[]): unknown {
   if (Array.isArray(value)) return value.map((item) => sharedPart(item, own));

@@ -120,7 +120,7 @@ const mediaDetails = (media: MediaReconciliation) => ({
 const convergedCount = (outboxIds: string[]): number =>
   getDatabaseClient().countFrom(sql`SyncConflict
     WHERE outboxId ${among(outboxIds)} AND +status = 'RESOLVED'
-      AND resolution IN ('CASH_DAY_MERGED', 'ROWS_MERGED', 'SAME_IMAGE', 'SALE_CANCELLATION_EQUIVALENT', 'SALE_EQUIVALENT')`);
+      AND resolution IN ('CASH_DAY_MERGED', 'ROWS_MERGED', 'SAME_ACT', 'SAME_IMAGE', 'SALE_CANCELLATION_EQUIVALENT', 'SALE_EQUIVALENT')`);
 
 interface Summary extends Pick<SyncRunResult, "success" | "skipped" | "message"> {
   at: Date;

@@ -89,6 +89,7 @@ const memberLabels: Record<ComparedMember, LabelKey> = {
   priority: "promotions.form.priority",
   quantityReceived: "purchases.detail.received",
   closingCountedCashCents: "cashSession.close.countedCash",
+  closingDifferenceCents: "cashSession.difference.closing",
   closingNote: "cashSession.close.note",
   startsAt: "promotions.form.start",
   endsAt: "promotions.form.end",
