@@ -1,20 +1,30 @@
-// A backup can come from anywhere, so its database decides neither where this till's data go nor which files are read.
+// A backup can come from anywhere, so its database decides neither where this till's data go nor which files are read. Nor does
+// it decide against what was sent after it.
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { expect, test } from "vitest";
 import type { TestCloud } from "../../test/cloud/cloud.ts";
 import { connectShopForEachTest } from "../../test/cloud/connected-shop.ts";
+import type { Json } from "../../test/cloud/route.ts";
 import { changePackagedDatabase } from "../../test/fixtures/backups.ts";
 import { startHttpServer } from "../../test/fixtures/http-server.ts";
 import { png, pngDataUrl } from "../../test/fixtures/images.ts";
 import { newDataDirectory } from "../../test/setup.ts";
 import { openTestShop, type TestShop } from "../../test/shop.ts";
+import { getDatabaseClient } from "../database/client.ts";
 import { getBackupDirectory } from "../runtime/profile.ts";
 import { syncNowFromScheduler } from "./run/sync-run.ts";
 
 let shop: TestShop;
 let cloud: TestCloud;
-connectShopForEachTest(["receiveProductsCatalog", "syncProductImages", "syncStoreLogo", "cloudBackup"], (ready) => {
+const modules = [
+  "syncStoreSettings",
+  "receiveProductsCatalog",
+  "syncProductImages",
+  "syncStoreLogo",
+  "cloudBackup",
+] as const;
+connectShopForEachTest(modules, (ready) => {
   ({ shop, cloud } = ready);
 });
 
@@ -38,6 +48,29 @@ test("an ordinary restore goes on with the connection", async () => {
   await shop.request("products:save", { token: shop.token, product: { name: "Riz", salePriceCents: 500 } });
   await syncNowFromScheduler();
   expect(JSON.stringify(cloud.store.journal)).toContain("Riz");
+});
+
+test.each([
+  ["takes what was sent after the backup", true, ["B", "B"], 0],
+  ["asks about it where the backup has a change that was never sent", false, ["C", "B"], 1],
+])("a till that had typed the same setting once before %s", async (_, isSentBefore, footers, questions) => {
+  const setFooter = async (receiptFooterMessage: string) => {
+    await shop.request("settings:update", { token: shop.token, settings: { receiptFooterMessage } });
+    await syncNowFromScheduler();
+  };
+  cloud.isOffline = true;
+  for (const footer of ["B", "C"]) await setFooter(footer);
+  cloud.isOffline = false;
+  if (isSentBefore) await syncNowFromScheduler();
+  const { id: backupId } = await shop.request("backup:create", { token: shop.token });
+  await setFooter("B");
+  await shop.request("backup:restore", { token: shop.token, backupId, confirmationText: "RESTAURER" });
+  await restart();
+  for (const _ of [1, 2]) await syncNowFromScheduler();
+  const sent = cloud.store.newestOf({ aggregateType: "StoreSettings", aggregateId: cloud.store.id })?.payload.settings;
+  const both = [getDatabaseClient().get("CompanySettings", {}), sent] as Json[];
+  expect(both.map(({ receiptFooterMessage }) => receiptFooterMessage)).toEqual(footers);
+  expect(getDatabaseClient().count("SyncConflict", { status: "OPEN" })).toBe(questions);
 });
 
 test.each([

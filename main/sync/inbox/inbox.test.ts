@@ -112,7 +112,8 @@ describe("received events", () => {
     const head = { schemaVersion: 1, cloudStoreId: cloud.store.id };
     const proof = receive(9, "", { ...catalog, payload: { ...head, module: "CATALOG", rows: [rice] } });
     const { aggregateId, idempotencyKey } = proof;
-    const unconfirmed = insertOutboxRow({ ...catalog, aggregateId, idempotencyKey, status: "CONFLICT" });
+    const sent = { idempotencyKey, baseAggregateVersion: "0", status: "CONFLICT" } as const;
+    const unconfirmed = insertOutboxRow({ ...catalog, aggregateId, ...sent });
     const alias = { id: "their-rice", entityType: "Product", cloudId: rice.id };
     const origin = { sourceEventId: proof.cloudEventId, sourceRevision: proof.storeRevision };
     const rows = [{ ...alias, ...origin, sourceEventType: catalog.eventType }];
@@ -186,7 +187,7 @@ describe("received events", () => {
 
   test("that wait for the reply to a push, however many, don't hold up those of other aggregates", async () => {
     const { idempotencyKey } = receive(1, "Version 1");
-    insertOutboxRow({ ...chunk(1), idempotencyKey, status: "CONFLICT" });
+    insertOutboxRow({ ...chunk(1), idempotencyKey, baseAggregateVersion: "0", status: "CONFLICT" });
     for (let version = 2; version <= 120; version++) receive(1, `Version ${version}`);
     receive(2, "Moulin");
     await sync();

@@ -14,21 +14,15 @@ import {
   operationalBusinessProjection,
   usersRbacBusinessProjection,
 } from "../contract/projections.ts";
-import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
+import { canonicalRevision } from "../contract/revisions.ts";
 import { type AggregateKey, type Checkpoint, findCheckpoint } from "../queue/checkpoints.ts";
 import type { InboxRow, OutboxRow } from "../queue/rows.ts";
 import { waitingStatuses } from "../queue/rows.ts";
-import { type EventSubject, receivedEventOf, syncedOutboxRows } from "../queue/stored-events.ts";
+import { becameVersion, type EventSubject, receivedEventOf, syncedOutboxRows } from "../queue/stored-events.ts";
 
 export interface PreparationOptions {
   /** Send the cloud's own copy again instead of nothing, so that a snapshot can name the event. */
   force?: boolean;
-}
-
-/** An equal version that another workstation sent later is not this row, and a snapshot has to name the newest one. */
-export function becameVersion({ baseAggregateVersion }: OutboxRow, cloudVersion: string): boolean {
-  const base = parseRevision(baseAggregateVersion);
-  return base !== null && base + 1n === parseRevision(cloudVersion);
 }
 
 /** What differs between the types. Each test comes on top of equal projections. */

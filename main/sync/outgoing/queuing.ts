@@ -7,10 +7,10 @@ import { type EventType, requiresAggregateConcurrency } from "../contract/event-
 import { type Checkpoint, checkpointVersion, findCheckpoint } from "../queue/checkpoints.ts";
 import { enqueueLocalEvent, type OutgoingEvent, quarantineAccessPublication } from "../queue/outbox.ts";
 import type { OutboxRow } from "../queue/rows.ts";
+import { becameVersion } from "../queue/stored-events.ts";
 import {
   aggregateOf,
   appliedRow,
-  becameVersion,
   confirmedRow,
   newestWaitingRow,
   type PreparationOptions,
@@ -51,8 +51,9 @@ export function queueBuiltEvent(event: OutgoingEvent, options: PreparationOption
 }
 
 /**
- * A builder's key is made from the content. When a state comes back, its key would find the old row and the state would
- * never be sent. The key then also names the version and the waiting row that it follows.
+ * A builder's key is made from the content. When a state comes back, its key would find the old row: the state would never be
+ * sent, or a restored database would take it for the earlier one. The key then also names the version and the waiting row that
+ * it follows.
  */
 function withUnusedKey(event: LocalSyncEvent, { force }: PreparationOptions): LocalSyncEvent | null {
   if (!requiresAggregateConcurrency(event.eventType)) return event;
@@ -66,7 +67,7 @@ function withUnusedKey(event: LocalSyncEvent, { force }: PreparationOptions): Lo
     const isNewest = confirmed && becameVersion(confirmed, checkpoint.cloudVersion);
     if (isNewest && hasContentOf(confirmed, event)) return reuse(event, confirmed);
     // Another workstation may have used the key, or this one for a row that was pruned since.
-  } else if (!known || known.status === "SUPERSEDED" || known.id === waiting?.id) return event;
+  } else if (!known || known.id === waiting?.id) return event;
   const after = waiting ? `:after:${waiting.id}` : "";
   return { ...event, idempotencyKey: `${idempotencyKey}:${checkpoint?.cloudVersion ?? "0"}${after}` };
 }

@@ -3,6 +3,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { ifGiven, is } from "../../database/layer/index.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { type EventType, eventTypes } from "../contract/event-types.ts";
+import { parseRevision } from "../contract/revisions.ts";
 import type { InboxRow, OutboxRow } from "./rows.ts";
 
 /** One aggregate of one cloud store, and the type of its events. */
@@ -29,9 +30,20 @@ export const isVersionOf = (row: InboxRow, { eventType, aggregateId, cloudStoreI
   row.aggregateId === aggregateId &&
   row.sourceStoreId === cloudStoreId;
 
-/** Whether the received event came from this workstation. */
-export const isOwnEvent = ({ idempotencyKey }: InboxRow): boolean =>
-  idempotencyKey !== null && getDatabaseClient().count("SyncOutbox", { idempotencyKey }) > 0;
+/**
+ * Whether the version is this row. Another workstation can have sent an equal one later, or this one after the backup that it
+ * has restored.
+ */
+export function becameVersion({ baseAggregateVersion }: OutboxRow, version: string | null): boolean {
+  const base = parseRevision(baseAggregateVersion);
+  return base !== null && base + 1n === parseRevision(version);
+}
+
+/** Whether a row of the outbox has become the received version. */
+export function isOwnEvent({ idempotencyKey, aggregateVersion }: InboxRow): boolean {
+  const row = idempotencyKey ? getDatabaseClient().one("SyncOutbox", { idempotencyKey }) : null;
+  return row !== null && becameVersion(row, aggregateVersion);
+}
 
 /** The events of this workstation that the cloud has confirmed, newest first. */
 export function syncedOutboxRows(

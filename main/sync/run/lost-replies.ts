@@ -78,8 +78,9 @@ export function confirmLostReplies(settings: CloudSettings): void {
 }
 
 /**
- * Users and roles are left out: the inbox confirms those, together with their merge. A received image is compared
- * without the data that was downloaded into it.
+ * A restored database can hold the key of a version that was sent after its backup, but then with another base. Users and
+ * roles are left out: the inbox confirms those, together with their merge. A received image is compared without the data
+ * that was downloaded into it.
  */
 const ownReceipts = ({ storeId, deviceId }: CloudSettings) =>
   getDatabaseClient().query<CheckpointReceipt & { outboxId: string }>(sql`
@@ -90,6 +91,7 @@ const ownReceipts = ({ storeId, deviceId }: CloudSettings) =>
       AND received.sourceStoreId = ${storeId} AND received.sourceDeviceId = ${deviceId}
       AND NOT received.changeType ${among([...appendOnlySyncEventTypes, accessEventType])}
       AND sent.aggregateType = received.aggregateType AND sent.aggregateId = received.aggregateId
+      AND CAST(sent.baseAggregateVersion AS INTEGER) + 1 = CAST(received.aggregateVersion AS INTEGER)
       AND (sent.payloadJson = received.payloadJson OR received.changeType ${among(imageEventTypes)}
         AND sent.payloadJson = json_remove(received.payloadJson, '$.rows[0].imageData'))
     ORDER BY received.storeRevisionNumber`);
