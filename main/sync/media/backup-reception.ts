@@ -1,18 +1,20 @@
 // The chunks of a received backup are staged as files, in any order. The last one rebuilds the package and records it.
 import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, open, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { z } from "zod";
 import { backupTexts } from "../../../shared/backups/texts.ts";
 import { wholeNumber } from "../../../shared/untrusted.ts";
 import { isPackageOf } from "../../backup/manifest.ts";
 import { getDatabaseClient } from "../../database/client.ts";
+import { sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { isInside, privateDirectory, renameWithTransientRetry } from "../../runtime/files.ts";
 import { getBackupDirectory } from "../../runtime/profile.ts";
 import { type Applier, type EventFiles, parsedEnvelope, type ReceivedEvent } from "../appliers/received-event.ts";
 import { rowExists } from "../appliers/row-writing.ts";
+import { eventTypes } from "../contract/event-types.ts";
 import {
   backupChunkBytes,
   backupEventType,
@@ -22,7 +24,8 @@ import {
   transferSchema,
 } from "./backup-transfer.ts";
 
-const stagingFolder = (backupId: string) => path.join(getBackupDirectory(), ".cloud-staging", backupId);
+const stagingRoot = () => path.join(getBackupDirectory(), ".cloud-staging");
+const stagingFolder = (backupId: string) => path.join(stagingRoot(), backupId);
 const stagedChunk = (backupId: string, { relativePath }: TransferredFile, chunkIndex: number) =>
   path.join(stagingFolder(backupId), `${relativePath}.part-${chunkIndex}`);
 
@@ -40,13 +43,50 @@ export async function withReceivedChunk<T>(event: ReceivedEvent, apply: (files: 
     if (rowExists("BackupRecord", safeBackupId(row.transfer.backupId))) break;
     const transfer = transferOf(row);
     await stageChunk(transfer, row);
-    if (!isStagedWhole(transfer)) break;
+    const cutOff = await findCutOff(transfer);
+    if (!isStagedWhole(transfer)) {
+      // The last chunks of the one before may still be on their way.
+      await removeStaged(cutOff.slice(1));
+      break;
+    }
     const result = apply([await rebuildPackage(transfer)]);
-    // The backup is recorded by now, and leftover chunks are no reason to fail its event.
-    await removeFolder(stagingFolder(transfer.backupId)).catch(() => {});
+    await removeStaged([transfer.backupId, ...cutOff]);
     return result;
   }
   return apply([]);
+}
+
+/** Leftover chunks are no reason to fail an event. */
+async function removeStaged(names: readonly string[]): Promise<void> {
+  for (const name of names) await removeFolder(stagingFolder(name)).catch(() => {});
+}
+
+/**
+ * The staged backups that began to arrive from the same till before this one, latest first. A till sends only its newest, so
+ * they will never be whole.
+ */
+async function findCutOff({ backupId }: Transfer): Promise<string[]> {
+  const own = firstChunkOf(backupId);
+  if (!own) return [];
+  const staged = await readdir(stagingRoot());
+  return staged
+    .map((name) => {
+      // What the inbox no longer knows began months ago.
+      const { deviceId, revision } = firstChunkOf(name.replace(/\.package$/, "")) ?? { ...own, revision: 0n };
+      return { name, deviceId, age: own.revision - revision };
+    })
+    .filter(({ deviceId, age }) => deviceId === own.deviceId && age > 0n)
+    .sort((one, other) => Number(one.age - other.age))
+    .map(({ name }) => name);
+}
+
+function firstChunkOf(backupId: string) {
+  const [first] = getDatabaseClient().query<{ deviceId: string; revision: bigint }>(sql`
+    SELECT sourceDeviceId AS deviceId, storeRevisionNumber AS revision FROM SyncInbox
+    WHERE aggregateType = ${eventTypes[backupEventType].aggregateType}
+      AND aggregateId > ${`${backupId}:`} AND aggregateId < ${`${backupId};`} AND storeRevisionNumber IS NOT NULL
+    ORDER BY storeRevisionNumber LIMIT 1`);
+  return first;
 }
 
 export const applyBackupChunk: Applier = (event, [packagePath]) => {

@@ -49,8 +49,8 @@ async function publishedProduct(): Promise<string> {
 }
 
 /** Speaks as another till, and returns a reader of the event's inbox row. */
-function append(eventType: EnvelopedEventType, aggregateId: string, rows: Json[]) {
-  const { idempotencyKey } = cloud.store.append("other-till", {
+function append(eventType: EnvelopedEventType, aggregateId: string, rows: Json[], deviceId = "other-till") {
+  const { idempotencyKey } = cloud.store.append(deviceId, {
     eventType,
     aggregateType: eventTypes[eventType].aggregateType,
     aggregateId,
@@ -310,6 +310,33 @@ describe("a received backup", () => {
     for (const row of [first, first]) appendChunk(row);
     expect((await sync()).success).toBe(true);
     expect(db().many("BackupRecord", {})).toMatchObject([{ id: "one", message: "Backup reçu depuis API Cloud." }]);
+  });
+
+  test("replaces those of its till that were cut off, but none of another till", async () => {
+    const begin = async (backupId: string, deviceId?: string) => {
+      const [first, second] = chunksOf(backupId);
+      append(backupEventType, first.id, [first], deviceId);
+      await sync();
+      return () => append(backupEventType, second.id, [second], deviceId);
+    };
+    const staged = () => readdirSync(path.join(getBackupDirectory(), ".cloud-staging")).sort();
+    await begin("monday");
+    const goOn = await begin("theirs", "third-till");
+    await begin("tuesday");
+    const finish = await begin("wednesday");
+    // The end of Tuesday's may still be on its way.
+    expect(staged()).toEqual(["theirs", "tuesday", "wednesday"]);
+    finish();
+    await sync();
+    expect(staged()).toEqual(["theirs"]);
+    goOn();
+    await sync();
+    expect([
+      staged(),
+      db()
+        .many("BackupRecord", {})
+        .map(({ id }) => id),
+    ]).toEqual([[], ["wednesday", "theirs"]]);
   });
 
   test("with an unsafe name or a bad chunk writes nothing", async () => {
