@@ -104,14 +104,15 @@ test("the catalog lists parents first and variants by product, without stock or 
   expect(rows.filter((row) => row.imagePath || "stockQuantity" in row)).toEqual([]);
 });
 
-test("stock without movements gets one baseline in its life, and a sale then sends no chunk", async () => {
+test("stock without movements gets one baseline in its life, which the root signs, and a sale then sends no chunk", async () => {
+  const { id: createdById } = db().get("User", { isRootSuperAdmin: true });
   const { id: productId } = insertProduct({ stockQuantity: 12 });
   const shirt = insertProduct({ stockQuantity: 5 }, [{ id: "blue", stockQuantity: 5 }, { id: "red" }]);
   insertProduct({ kind: "SERVICE", stockQuantity: 1 });
   const movements = (await sendChanges()).filter(({ changeType }) => changeType === "STOCK_MOVEMENT_APPENDED_V1");
   expect(movements.flatMap(rowsOf)).toMatchObject([
-    { id: `sync-baseline-v2:product:${productId}`, quantity: 12, previousStock: 0, newStock: 12 },
-    { id: "sync-baseline-v2:variant:blue", productId: shirt.id, quantity: 5 },
+    { id: `sync-baseline-v2:product:${productId}`, quantity: 12, previousStock: 0, newStock: 12, createdById },
+    { id: "sync-baseline-v2:variant:blue", productId: shirt.id, quantity: 5, createdById },
   ]);
 
   await sell(shop, [{ productId, quantity: 1 }]);

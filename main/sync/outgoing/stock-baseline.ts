@@ -1,6 +1,7 @@
 // Other workstations learn a stock only from its movements. Stock that no movement explains gets one, once in its life.
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
+import { AppError } from "../../runtime/errors.ts";
 import type { Watched } from "./record-kind.ts";
 import type { Steps } from "./slices.ts";
 
@@ -55,6 +56,15 @@ function writeBaseline({ productId, variantId, stock, moved }: StockTarget, stor
     newStock: stock,
     reason: "Réconciliation initiale du registre de stock pour la synchronisation Cloud.",
     reference: `SYNC-BASELINE-${targetId}`,
-    createdById: null,
+    createdById: signerId(storeId),
   });
+}
+
+/** Nobody made this movement, but the cloud and older workstations expect a name: the root's, or the oldest user's. */
+function signerId(storeId: string): string {
+  const orderBy = { isRootSuperAdmin: "desc", createdAt: "asc", id: "asc" } as const;
+  const signer = getDatabaseClient().one("User", { storeId }, { orderBy });
+  if (signer) return signer.id;
+  const message = "Aucun utilisateur local ne peut signer la base de stock synchronisée.";
+  throw new AppError("SYNC_STOCK_BASELINE_USER_MISSING", message);
 }
