@@ -40,14 +40,18 @@ export const refusals = ["operations", "master-data", "users", "configuration", 
 export const keptEventTypes = (): EventType[] =>
   refusedEventTypes().filter((type) => eventTypes[type].writeScope !== "operations");
 
+/** For a full pass to call once it has looked at all records. `left` are the types that it kept here. */
+export const noteLeftOut = (left: readonly EventType[]): void =>
+  writeNote(noteTypes.leftOut, "types", JSON.stringify(left));
+
 /**
  * What the last full pass left out is still unsent when the right has just come. Until the next one has looked for it,
- * nothing may take such a record for shared.
+ * nothing may take such a record for shared. Before the first one, that goes for all.
  */
 export function uncheckedEventTypes(): EventType[] {
-  const scope: unknown[] = JSON.parse(readNote(noteTypes.fullPass, "scope") ?? "[]");
-  const kept = keptEventTypes();
-  return bootstrapEventTypeOrder.filter((type) => kept.includes(type) || scope.includes(type));
+  const leftOut = readNote(noteTypes.leftOut, "types");
+  const unchecked = leftOut === null ? bootstrapEventTypeOrder : [...keptEventTypes(), ...JSON.parse(leftOut)];
+  return bootstrapEventTypeOrder.filter((type) => unchecked.includes(type));
 }
 
 /** The modules that are on here and send nothing, for the sentence that says so. */

@@ -6,7 +6,7 @@ import { now } from "../../runtime/clock.ts";
 import { type CloudSettings, ensureLocalSettings } from "../connection/settings.ts";
 import { compareCodeUnits } from "../contract/projections.ts";
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
-import { keptEventTypes } from "../kept-changes.ts";
+import { keptEventTypes, noteLeftOut } from "../kept-changes.ts";
 import { ensureSyncChangeState, hasPendingLocalChanges, markLocalChangesMaterialized } from "../queue/change-clock.ts";
 import type { OutboxRow } from "../queue/rows.ts";
 import {
@@ -122,7 +122,7 @@ async function inRound(settings: CloudSettings, options: MaterializationOptions,
   const storeId = cloudStoreId && resolveLocalCloudStore(cloudStoreId, options.preferredLocalStoreId).id;
   const isFullPass = options.force || isFullPassDue(settings);
   // Rights that come during the work ask for another pass.
-  const scope = scopeOf(settings);
+  const [scope, left] = [scopeOf(settings), keptEventTypes()];
   const pagesOf = (marks: Marks) => (watched: Watched) =>
     isFullPass ? allIdPages(watched) : markedIdPages(watched, marks);
   trustMarks();
@@ -136,7 +136,10 @@ async function inRound(settings: CloudSettings, options: MaterializationOptions,
     const idPages = pagesOf(takeRecordMarks());
     if (cloudStoreId && storeId) await work({ cloudStoreId, storeId, idPages });
     transaction(() => {
-      if (isFullPass) writeNote(noteTypes.fullPass, "scope", scope);
+      if (isFullPass) {
+        writeNote(noteTypes.fullPass, "scope", scope);
+        noteLeftOut(left);
+      }
       markLocalChangesMaterialized(version, { isFullPass });
     });
   } catch (error) {

@@ -26,6 +26,8 @@ export const noteTypes = {
   capabilities: "Capabilities",
   /** For which store, modules and rights the last full pass was. */
   fullPass: "FullPass",
+  /** The types that the last full pass kept on this workstation. */
+  leftOut: "LeftOut",
   /** That the notes of earlier versions of the application were adopted. */
   adoption: "Unsent",
 } as const;
