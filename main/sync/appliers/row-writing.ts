@@ -15,9 +15,9 @@ export const synced = { syncStatus: "SYNCED" } as const;
 
 /** Anything but the text of a time gives an invalid date, which the data layer refuses. */
 export const date = (value: unknown): Date => new Date(typeof value === "string" ? value : Number.NaN);
-const nullableDate = (value: unknown): Date | null => ((value ?? "") === "" ? null : date(value));
+const nullableDate = (value: unknown) => (value === undefined ? value : (value ?? "") === "" ? null : date(value));
 
-/** The named members of a received row, with times as dates. Another absent member leaves its column as it is. */
+/** The named members of a received row, with times as dates. An absent one leaves its column as it is. */
 export function fieldsOf<Table extends TableName, const Name extends keyof Row<Table> & string>(
   table: Table,
   row: JsonObject,

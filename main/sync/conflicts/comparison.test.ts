@@ -1,4 +1,9 @@
 import { expect, test } from "vitest";
+import { tables } from "../../../schema/tables.ts";
+import { comparedMembers } from "../../../shared/cloud/compared-members.ts";
+import { storeSettingsSnapshotSchema } from "../contract/snapshots.ts";
+import { isMergedByRow } from "../outgoing/merged-collections.ts";
+import { outgoingModules } from "../outgoing/modules.ts";
 import { buildConflictComparison } from "./comparison.ts";
 
 const payload = (rows: object[], cloudStoreId = "store") =>
@@ -59,4 +64,23 @@ test.each([
   ["an invalid catalog", payload([{ id: "p0" }]), { available: false, differences: [] }],
 ])("compares a catalog chunk with %s", (_, remote, expected) => {
   expect(buildConflictComparison(payload(products), remote, "CATALOG_SNAPSHOT_V1")).toMatchObject(expected);
+});
+
+/** What no page changes, what follows from other fields, and what the machinery needs. */
+const unseen =
+  `id storeId productId promotionId batchId roleId userId assignedCustomerId cloudExternalId createdByUserId
+  updatedByUserId createdAt updatedAt deletedAt archivedAt expiresAt lastSeenAt lastSyncAt syncStatus kind type imagePath
+  supplierCode customerCode stockQuantity hasVariants loyaltyPoints balanceDueCents size color format shoeSize model
+  attributes discountValue stackPolicy buyQuantity getQuantity generationMode prefix quantityGenerated usagePolicy
+  maxRedemptionsPerCode maxRedemptions redeemedCount codeHash codeEncrypted codeMasked isPrimary globalTaxRateBps`.split(
+    /\s+/,
+  );
+
+test("whoever chooses between two versions of a record sees every field that people change", () => {
+  const kinds = outgoingModules.flatMap(({ eventType, kinds }) => (isMergedByRow(eventType) ? kinds : []));
+  const fields = kinds.flatMap(({ table }) => Object.keys(tables[table].columns).map((field) => `${table}.${field}`));
+  for (const setting of Object.keys(storeSettingsSnapshotSchema.shape.settings.shape))
+    fields.push(`settings.${setting}`);
+  const isSeen = (field: string) => Object.hasOwn(comparedMembers, field) || unseen.includes(field);
+  expect(fields.filter((field) => !isSeen(field.slice(field.indexOf(".") + 1)))).toEqual([]);
 });

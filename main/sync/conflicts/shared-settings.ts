@@ -48,7 +48,9 @@ function mergedMembers(...sides: [before: unknown, ours: unknown, theirs: unknow
   const [before, ours, theirs] = sides.map(recordOrEmpty) as [JsonObject, JsonObject, JsonObject];
   const isChanged = (side: JsonObject) => (name: string) => !isDeepStrictEqual(side[name], before[name]);
   const changedHere = Object.keys(ours).filter(isChanged(ours));
-  const isContested = (name: string) => isChanged(theirs)(name) && !isDeepStrictEqual(ours[name], theirs[name]);
+  // An earlier version of the application leaves out what it doesn't know.
+  const isContested = (name: string) =>
+    name in theirs && isChanged(theirs)(name) && !isDeepStrictEqual(ours[name], theirs[name]);
   if (changedHere.some(isContested)) return null;
   return { ...theirs, ...Object.fromEntries(changedHere.map((name) => [name, ours[name]])) };
 }

@@ -1,4 +1,5 @@
-// The payloads of the four oldest event types. Unlike the others they list their members, and refuse any further one.
+// The payloads of the four oldest event types. Unlike the others they list the members of their records. What a later
+// version of the application adds to a record is left out.
 import { z } from "zod";
 import { parseReceiptConfigJson, type ReceiptConfig } from "../../../shared/settings/receipt-config.ts";
 import { readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
@@ -20,7 +21,7 @@ const head = (module: string) => ({
 
 export const storeSettingsSnapshotSchema = z.strictObject({
   ...head(eventTypes.STORE_SETTINGS_SNAPSHOT_V1.module),
-  store: z.strictObject({
+  store: z.object({
     code: text,
     name: text,
     address: nullableText,
@@ -31,7 +32,7 @@ export const storeSettingsSnapshotSchema = z.strictObject({
     currency: text,
     notes: nullableText,
   }),
-  settings: z.strictObject({
+  settings: z.object({
     companyName: text,
     address: nullableText,
     phone: nullableText,
@@ -51,7 +52,7 @@ export const storeSettingsSnapshotSchema = z.strictObject({
 export const supplierSnapshotSchema = z.strictObject({
   ...head(eventTypes.SUPPLIERS_SNAPSHOT_V1.module),
   rows: chunkOf(
-    z.strictObject({
+    z.object({
       id,
       supplierCode: text,
       name: text,
@@ -70,7 +71,7 @@ export const supplierSnapshotSchema = z.strictObject({
 export const customerSnapshotSchema = z.strictObject({
   ...head(eventTypes.CUSTOMERS_SNAPSHOT_V1.module),
   rows: chunkOf(
-    z.strictObject({
+    z.object({
       id,
       customerCode: text,
       name: text,
@@ -94,7 +95,7 @@ export const customerSnapshotSchema = z.strictObject({
 
 export const auditLogEventSchema = z.strictObject({
   ...head(eventTypes.AUDIT_LOG_APPENDED_V1.module),
-  row: z.strictObject({
+  row: z.object({
     id,
     action: text,
     entityType: text,
