@@ -5,7 +5,7 @@ import { type TableName, tables } from "../../../schema/tables.ts";
 import { fillShop } from "../../../scripts/fill-shop.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
-import { asAnotherVersionSends } from "../../../test/fixtures/other-version.ts";
+import { asAnotherVersionSends, kindsWithInvalidNotes } from "../../../test/fixtures/other-version.ts";
 import { insertProduct, storeId } from "../../../test/fixtures/products.ts";
 import { sell } from "../../../test/fixtures/sales.ts";
 import * as here from "../../../test/fixtures/sync-events.ts";
@@ -118,6 +118,7 @@ test("a whole shop arrives row for row, with its stocks and balances", async () 
     for (const till of [here, there]) await till.receive(copies);
     await expectAgreementAndRest();
   }
+  expect(kindsWithInvalidNotes(events)).toEqual([]);
 }, 120_000);
 
 test("the other till's sale waits for the alias of its register, and its outline grows into the whole sale", async () => {

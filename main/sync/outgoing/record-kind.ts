@@ -37,6 +37,11 @@ export interface RecordKind extends Watched {
   entity?: string | undefined;
   /** The row without what may differ where the data are the same, such as what the sales tell the other workstations. */
   comparedPart?: ((row: JsonObject) => JsonObject) | undefined;
+  /**
+   * Fields that a later version of the application has added, also those of child rows. They don't count while they are null,
+   * so that no record seems edited after an update.
+   */
+  addedLater?: readonly string[] | undefined;
   /** In the order of their ids. An id that is no record of this store gives none. */
   read(ids: readonly string[], storeId: string): LocalRecord[];
   /** Puts all records of a collection into another order than that of their ids. */
@@ -62,17 +67,20 @@ export function* allIdPages(watched: Watched): Generator<string[]> {
 /** Nobody applies the name of the last editor, so it tells nothing about the data. */
 export const ownMembers = [...localMembers, "updatedByUserId"];
 
-function sharedPart(value: unknown, own: readonly string[]): unknown {
-  if (Array.isArray(value)) return value.map((item) => sharedPart(item, own));
+function sharedPart(value: unknown, own: readonly string[], addedLater: readonly string[] = []): unknown {
+  if (Array.isArray(value)) return value.map((item) => sharedPart(item, own, addedLater));
   if (!isRecord(value)) return value;
   const shared: JsonObject = {};
-  for (const name in value) if (!own.includes(name)) shared[name] = sharedPart(value[name], own);
+  for (const name in value) {
+    const counts = !own.includes(name) && (value[name] !== null || !addedLater.includes(name));
+    if (counts) shared[name] = sharedPart(value[name], own, addedLater);
+  }
   return shared;
 }
 
 /** What the note of a record says when it holds this row. The same on all workstations that hold the same data. */
-export const fingerprintOf = ({ comparedPart }: RecordKind, row: JsonObject): string =>
-  stablePayloadHash(sharedPart(comparedPart?.(row) ?? row, ownMembers));
+export const fingerprintOf = ({ comparedPart, addedLater }: RecordKind, row: JsonObject): string =>
+  stablePayloadHash(sharedPart(comparedPart?.(row) ?? row, ownMembers, addedLater));
 
 /** What earlier versions of the application noted: the uses of a row and its last editor counted as data. */
 export const olderFingerprintOf = (row: JsonObject): string => stablePayloadHash(sharedPart(row, localMembers));

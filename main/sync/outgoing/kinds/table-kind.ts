@@ -12,7 +12,7 @@ interface Children {
   [relation: string]: Children;
 }
 
-interface TableKindOptions extends Pick<RecordKind, "entity" | "comparedPart"> {
+interface TableKindOptions extends Pick<RecordKind, "entity" | "comparedPart" | "addedLater"> {
   /** Defaults to the table's name. */
   name?: string;
   children?: Children;
@@ -23,12 +23,13 @@ interface TableKindOptions extends Pick<RecordKind, "entity" | "comparedPart"> {
 }
 
 export function tableKind(table: TableName, options: TableKindOptions = {}): RecordKind {
-  const { name = table, children = {}, where, shape = (row) => row, entity, comparedPart } = options;
+  const { name = table, children = {}, where, shape = (row) => row, entity, comparedPart, addedLater } = options;
   return {
     name,
     table,
     entity,
     comparedPart,
+    addedLater,
     markings: [{ table, id: "ROW.id" }, ...childMarkings(table, children, (id) => id)],
     read: (ids, storeId) =>
       readRows(table, { id: is({ in: ids }), ...where?.(storeId) }, children).flatMap((stored) => {
