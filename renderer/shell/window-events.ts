@@ -11,7 +11,10 @@ export const readAgainEvent = "orvela-pos-read-again";
 export const writtenEvent = "orvela-pos-written";
 /** The session takes requests again. */
 export const unlockedEvent = "orvela-pos-unlocked";
-/** A scanner has ended a code where nothing takes it. The detail is the code, unless a text field now holds it. */
+/**
+ * A scanner has ended a code where no field takes it. The detail is the code, or null where no page may have it. Whoever
+ * takes it or reports it prevents the default, which says that nothing was done with it.
+ */
 export const strayScanEvent = "orvela-pos-stray-scan";
 export const openTouchKeyboardEvent = "orvela-pos-touch-keyboard-open";
 /** The field has all it needs. The keys are gone when this returns, so that the focus can move on. */

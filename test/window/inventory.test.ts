@@ -20,6 +20,7 @@ import {
   rows,
   scan,
   searchField,
+  typeAndScan,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -96,13 +97,14 @@ test("books article after article with a scanner, each on its own stock", async 
   expect(productNamed("Sucre en poudre 1 kg").stockQuantity).toBe((sugar?.stockQuantity ?? 0) + 15);
   expect(productNamed("Beurre 200 g").stockQuantity).toBe((butter?.stockQuantity ?? 0) + 7);
 
-  // An amount that was not booked is not taken along to the next article.
+  // An amount that was not booked is not taken along to the next article, whose barcode becomes no part of the note.
   await field("Quantité à ajouter").fill("40");
-  await field("Raison / note").fill("Don");
-  await scan(butter?.barcode ?? "");
+  await field("Raison / note").focus();
+  await typeAndScan("Don", butter?.barcode ?? "");
   await waitForToast("Sucre en poudre 1 kg : la quantité saisie n’a pas été enregistrée.");
   await waitForText("Beurre 200 g", panel());
   expect(await field("Quantité à ajouter").inputValue()).toBe("");
+  expect(await field("Raison / note").inputValue()).toBe("Don");
   // A count that was right leaves nothing to record.
   await button("Ajuster", panel()).click();
   await field("Stock réel compté").fill(`${productNamed("Beurre 200 g").stockQuantity}`);

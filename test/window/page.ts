@@ -189,13 +189,26 @@ export async function pressTwice(target: Locator, replacement: Locator): Promise
  * Types a code and Enter or Tab into whatever has the focus, as a barcode scanner does. The keys carry one time stamp,
  * so they count as scanned however slowly a busy machine delivers them.
  */
-export async function scan(code: string, end: "Enter" | "Tab" = "Enter"): Promise<void> {
+export const scan = (code: string, end: "Enter" | "Tab" = "Enter") => sendKeys([...code, end].map((key) => [key, 0]));
+
+/** A hand types these keys, and the other one already pulls the trigger of the scanner. */
+export const typeAndScan = (typed: string, code: string) =>
+  sendKeys([
+    ...[...typed].map((key) => [key, 180] as const),
+    ...[...code, "Enter"].map((key, index) => [key, index ? 10 : 150] as const),
+  ]);
+
+/** Each key comes this many milliseconds after the one before, by its time stamp. */
+async function sendKeys(keys: readonly (readonly [key: string, pauseMs: number])[]): Promise<void> {
   const input = await page.context().newCDPSession(page);
-  const timestamp = Date.now() / 1000;
-  const endKey = { Enter: { key: end, text: "\r" }, Tab: { key: end, windowsVirtualKeyCode: 9 } }[end];
-  for (const key of [...[...code].map((text) => ({ key: text, text })), endKey]) {
-    await input.send("Input.dispatchKeyEvent", { type: "keyDown", ...key, timestamp });
-    await input.send("Input.dispatchKeyEvent", { type: "keyUp", ...key, timestamp });
+  const durationMs = keys.reduce((sum, [, pauseMs]) => sum + pauseMs, 0);
+  let timestamp = (Date.now() - durationMs) / 1000;
+  const endKeys: Record<string, object> = { Enter: { text: "\r" }, Tab: { windowsVirtualKeyCode: 9 } };
+  for (const [key, pauseMs] of keys) {
+    timestamp += pauseMs / 1000;
+    const details = { key, ...(endKeys[key] ?? { text: key }), timestamp };
+    await input.send("Input.dispatchKeyEvent", { type: "keyDown", ...details });
+    await input.send("Input.dispatchKeyEvent", { type: "keyUp", ...details });
   }
   await input.detach();
 }

@@ -134,7 +134,7 @@ test("creates a product with variants, the last of them not even added", async (
   }
   await button("Créer le produit").click();
   await page.getByText("Le prix de vente est obligatoire.").waitFor();
-  await page.keyboard.type("4500");
+  await page.keyboard.type("4500", { delay: 100 });
   await button("Créer le produit").click();
   await page.getByText("Sélectionnez le régime fiscal du produit.").waitFor();
   await field("Régime fiscal").selectOption("Aucune taxe — produit non taxable");

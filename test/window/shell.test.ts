@@ -159,7 +159,7 @@ describe("in a shop that has its people", () => {
     await pressKeys(..."9999");
     await pressKeys("✓");
     await lockCard().getByText("NIP ou mot de passe invalide.").waitFor();
-    await page.keyboard.type("8888");
+    await page.keyboard.type("8888", { delay: 60 });
     await page.keyboard.press("Enter");
     await expect.poll(() => field("NIP ou mot de passe").inputValue()).toBe("");
     // Nothing brings a refused PIN back.
@@ -256,10 +256,13 @@ describe("in a shop that has its people", () => {
     await button("Verrouiller la caisse").click();
     const secret = lockCard().locator("input");
     await secret.focus();
-    await scan("6001234567892");
-    await expect.poll(() => secret.inputValue()).toBe("");
-    // The hand that types its PIN all day is as fast as a scanner.
-    await scan(pin);
+    // Five wrong PINs would lock it.
+    for (const code of ["6001234567892", "4711", "4711", "8020", "4711", "8020"]) {
+      await scan(code);
+      await expect.poll(() => secret.inputValue()).toBe("");
+    }
+    // The hand that types its PIN all day is almost as fast as a scanner.
+    await page.keyboard.type(`${pin}\n`, { delay: 55 });
     await lockCard().waitFor({ state: "detached" });
 
     await button("Verrouiller la caisse").click();

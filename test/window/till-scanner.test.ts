@@ -15,6 +15,7 @@ import {
   scan,
   searchField,
   touchKeyboard,
+  typeAndScan,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -184,9 +185,9 @@ test("a scan that a lock or a checkout overtakes is reported above the dialog th
 test("a code that the till can't take is reported, wherever its keys have landed", async () => {
   await openTill();
   const warnings = page.getByText(/^Lecture non ajoutée/);
-  async function expectMissedScan(code = "HUILE") {
+  async function expectMissedScan(code = "HUILE", typed = "") {
     await warnings.waitFor({ state: "detached" });
-    await scan(code);
+    await typeAndScan(typed, code);
     await warnings.waitFor();
   }
   await scanAll("RIZ");
@@ -212,8 +213,11 @@ test("a code that the till can't take is reported, wherever its keys have landed
   await button("Mobile Money").click();
   await button("MTN MoMo").click();
   await field("Montant payé").fill("700");
-  await expectMissedScan("6180000000690");
-  expect(await field("Montant payé").inputValue()).toBe("700");
+  await page.keyboard.press("ArrowLeft");
+  await expectMissedScan("8020", "12");
+  expect(await field("Montant payé").inputValue()).toBe("70120");
+  await page.keyboard.type("5", { delay: 100 });
+  expect(await field("Montant payé").inputValue()).toBe("701250");
   await page.keyboard.press("Escape");
 
   await button("Cash").click();
@@ -281,7 +285,8 @@ test("with global capture a code counts wherever no field has the focus", async 
   await tool("Note").press("Space", { delay: 250 });
   await scannerIs("en attente de focus");
   await scan("HUILE");
-  expect(await field("Note").inputValue()).toBe("HUILE");
+  await waitForToast("Lecture non ajoutée");
+  expect(await field("Note").inputValue()).toBe("");
   await tool("Retour").focus();
   await page.keyboard.type("HUILE");
   await page.keyboard.press("Tab");

@@ -100,9 +100,9 @@ export function CustomerDialog({ customer, onClose, onSaved }: CustomerDialogPro
           form={form}
           onForm={(next) => setForm(() => next)}
         />
-        <Field {...labelled("lastName")} required rejectsCodes maxLength={160} />
-        <Field {...labelled("postName")} rejectsCodes maxLength={160} />
-        <Field {...labelled("otherName")} rejectsCodes maxLength={160} />
+        <Field {...labelled("lastName")} required maxLength={160} />
+        <Field {...labelled("postName")} maxLength={160} />
+        <Field {...labelled("otherName")} maxLength={160} />
         <Field {...labelled("companyName")} placeholder={optional} maxLength={160} />
         <Field {...labelled("phone")} keyboard="phone" maxLength={80} />
         <Field {...labelled("email")} keyboard="email" maxLength={160} />

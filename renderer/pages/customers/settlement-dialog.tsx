@@ -121,7 +121,13 @@ export function SettlementDialog({ customer, balanceCents, onClose, onSettled, o
           value={method}
           onValue={setMethod}
         />
-        <Field {...field("reference")} label={t("customers.form.reference")} placeholder={optional} maxLength={120} />
+        <Field
+          {...field("reference")}
+          label={t("customers.form.reference")}
+          placeholder={optional}
+          maxLength={120}
+          rejectsCodes={false}
+        />
         <TextAreaField
           {...field("note")}
           label={t("customers.form.note")}

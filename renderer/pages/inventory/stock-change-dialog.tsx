@@ -114,6 +114,7 @@ export function StockChangeDialog({ opening, targets, onChanged, onClose }: Stoc
         <Field
           label={t(isSupply ? "inventory.supply.invoiceReference" : "inventory.adjust.reference")}
           maxLength={120}
+          rejectsCodes={false}
           {...field("reference")}
         />
         <TextAreaField

@@ -123,14 +123,13 @@ export function TargetPanel({
               hint={change.countHint}
               error={change.problem}
             />
-            <Field label={t("inventory.selected.reference")} maxLength={120} rejectsCodes {...field("reference")} />
+            <Field label={t("inventory.selected.reference")} maxLength={120} {...field("reference")} />
             <TextAreaField
               className="wide"
               label={t(isSupply ? "inventory.selected.reasonNote" : "inventory.selected.requiredReason")}
               hint={t("inventory.selected.auditNotice")}
               required={!isSupply}
               maxLength={300}
-              rejectsCodes
               {...field("reason")}
             />
           </div>

@@ -103,14 +103,12 @@ export function SupplierDialog({ supplier, onClose, onSaved }: SupplierDialogPro
             placeholder={t("suppliers.form.namePlaceholder")}
             required
             maxLength={160}
-            rejectsCodes
             {...field("name")}
           />
           <Field
             label={t("suppliers.detail.primaryContact")}
             placeholder={t("suppliers.form.contactPlaceholder")}
             maxLength={160}
-            rejectsCodes
             {...field("contactName")}
           />
         </div>

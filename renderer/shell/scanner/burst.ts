@@ -1,59 +1,152 @@
+// Tells a scanner's keys from those of a hand by the pauses between them.
 import { checkDigit } from "../../../shared/catalog/check-digit.ts";
+import { clamp } from "../../../shared/pricing/amounts.ts";
 
-export interface BurstRules {
+export interface ScanRules {
   minCodeLength: number;
   maxInterKeyDelayMs: number;
+  /** Whether hands type there, too. */
+  isField: boolean;
 }
 
 /** The choice of a suggestion arrives as a keystroke without a key. */
 type Keystroke = Partial<Pick<KeyboardEvent, "key">> & Pick<KeyboardEvent, "repeat" | "timeStamp">;
 
-type Place = { kind: "start" } | { kind: "end"; code: string } | null;
+interface Stroke<Moment> {
+  key: string;
+  /** Since the key before. */
+  pauseMs: number;
+  moment: Moment;
+}
+type Strokes = readonly Stroke<unknown>[];
+
+export interface Scan<Moment> {
+  code: string;
+  /** What was given with each key of the code. */
+  moments: readonly Moment[];
+  /** False where a hand has pressed Enter, after a scanner that sends none. */
+  isEnded: boolean;
+}
 
 /** Fewer keys in quick succession also come from a hand, whatever length the shop's codes have. */
-const shortestBurst = 3;
-/** Within a word, a hand is now and then as fast as a scanner. Before it pulls the trigger, it rests. */
+const shortestCode = 3;
+/** Within typing, three can also be the end of a word. */
+const shortestWithinTyping = 4;
+/** The till takes no longer ones either. */
+const longestCode = 120;
+/** Within a word, a hand is now and then as fast as a slow scanner. Before it pulls the trigger, it rests. */
 const restBeforeScanMs = 250;
-/** The radio of a scanner may stop in the middle of a code. */
-const longestStallMs = 500;
+/** A hand presses two keys almost at once, but not several in a row. */
+export const quickMs = 40;
 /** Some scanners are no faster than a hand. Only the check digit of a barcode tells them apart. */
 const slowestKeyMs = 120;
+/** The radio of a scanner may stop in the middle of a code. */
+export const longestStallMs = 500;
 
+const hasCheckDigit = (text: string) =>
+  /^(\d{8}|\d{12,14})$/.test(text) && text.endsWith(String(checkDigit(text.slice(0, -1))));
 /** Amounts and phone numbers have fewer digits. */
-const isBarcode = (text: string) => /^\d{12,14}$/.test(text) && text.endsWith(String(checkDigit(text.slice(0, -1))));
+const isLongBarcode = (text: string) => text.length > 8 && hasCheckDigit(text);
 
-/** Takes every keystroke, and tells the key with which a code may begin and the Enter or Tab with which a scanner ends it. */
-export function createBurstDetector({ minCodeLength, maxInterKeyDelayMs }: BurstRules) {
-  let burst = "";
-  let slowKeys = 0;
-  let isTyping = false;
+/** A hand types short numbers, such as its PIN, and words as fast as a slow scanner. */
+const isOftenTyped = (text: string) => /^(\d{1,7}|\p{L}+)$/u.test(text);
+
+/** A keyboard can have a key for two or three zeros. */
+const isOfZeros = (text: string) => /^0{1,9}$/.test(text);
+
+const textOf = (strokes: Strokes) => strokes.map(({ key }) => key).join("");
+const pausesWithin = (strokes: Strokes) => strokes.slice(1).map(({ pauseMs }) => pauseMs);
+const usualPauseMs = (strokes: Strokes) =>
+  pausesWithin(strokes).toSorted((a, b) => a - b)[(strokes.length - 1) >> 1] ?? 0;
+const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0);
+const isAfterRest = (strokes: Strokes) => (strokes[0]?.pauseMs ?? 0) >= restBeforeScanMs;
+
+/** Whether one scanner, which has only stalled, can have typed the keys on both sides of a pause. */
+const isOneScanner = (before: Strokes, after: Strokes) =>
+  before.length >= shortestCode && usualPauseMs(before) <= Math.max(quickMs, 1.5 * usualPauseMs(after));
+
+function isScan(
+  strokes: Strokes,
+  endPauseMs: number,
+  { minCodeLength, maxInterKeyDelayMs, isField }: ScanRules,
+): boolean {
+  const code = textOf(strokes);
+  const longestMs = Math.max(slowestKeyMs, maxInterKeyDelayMs);
+  const isStall = (pauseMs: number, index: number) =>
+    pauseMs > longestMs && isOneScanner(strokes.slice(0, index + 1), strokes.slice(index + 1));
+  const pauses = [...pausesWithin(strokes).filter((pauseMs, index) => !isStall(pauseMs, index)), endPauseMs];
+  if (Math.max(...pauses) > longestMs || code.length < minCodeLength || isOfZeros(code)) return false;
+
+  // A scanner is late now and then. A hand only begins a word as fast as that.
+  const latePauses = pausesWithin(strokes).filter((pauseMs) => pauseMs > maxInterKeyDelayMs);
+  const isFast = endPauseMs <= maxInterKeyDelayMs && latePauses.length * 5 <= code.length;
+  const isQuick = isFast && sum(pauses) <= quickMs * pauses.length;
+  if (!isAfterRest(strokes)) return isQuick && code.length >= shortestWithinTyping;
+  return isQuick || (isFast && !(isField && isOftenTyped(code))) || isLongBarcode(code);
+}
+
+/**
+ * Whether a hand has typed the keys before a pause, and a scanner those after it. Where nothing else was typed before, a
+ * scanner that begins slowly is more likely.
+ */
+function isTypedBefore(before: Strokes, code: Strokes): boolean {
+  const usualMs = usualPauseMs(code);
+  const isFirst = (before[0]?.pauseMs ?? 0) > longestStallMs;
+  const isUnlikely = hasCheckDigit(textOf([...before, ...code])) || (isFirst && !hasCheckDigit(textOf(code)));
+  const longestMs = Math.max(isUnlikely ? clamp(4 * usualMs, 40, 80) : 30, 1.5 * usualMs);
+  // A scanner needs more time to release Shift after a capital.
+  const times = /\p{Lu}$/u.test(textOf(before)) ? 2 : 1;
+  return (code[0]?.pauseMs ?? 0) > times * longestMs && !isOneScanner(before, code);
+}
+
+function withoutTyped<Moment>(strokes: Stroke<Moment>[]): Stroke<Moment>[] {
+  for (let start = 1; start <= strokes.length - shortestWithinTyping; start++) {
+    const code = strokes.slice(start);
+    if (isTypedBefore(strokes.slice(0, start), code)) return withoutTyped(code);
+  }
+  return strokes;
+}
+
+function findCode<Moment>(strokes: readonly Stroke<Moment>[], endPauseMs: number, rules: ScanRules) {
+  for (let start = 0; start <= strokes.length - shortestCode; start++) {
+    const found = strokes.slice(start);
+    if (isScan(found, endPauseMs, rules)) return withoutTyped(found);
+  }
+  return null;
+}
+
+/** For a scanner that sends neither Enter nor Tab. Nothing else tells its codes from a hand's. */
+const rulesWithoutEnd: ScanRules = { minCodeLength: shortestWithinTyping, maxInterKeyDelayMs: quickMs, isField: true };
+
+/** Takes every keystroke. What was typed before a scan is no part of its code. */
+export function createScanDetector<Moment>() {
+  /** The last keys, without a longer pause between them. */
+  let strokes: Stroke<Moment>[] = [];
   let lastMs = Number.NEGATIVE_INFINITY;
 
-  /** A scanner stalls now and then. A hand only begins a word as fast as that. */
-  const isFast = () => slowKeys * 5 <= burst.length;
-
-  function takeEnd(code: string, isSlow: boolean): Place {
-    const isLongEnough = code.length >= Math.max(minCodeLength, shortestBurst);
-    const isScan = !isTyping && isLongEnough && ((!isSlow && isFast()) || isBarcode(code));
-    burst = "";
-    lastMs = Number.NEGATIVE_INFINITY;
-    return isScan ? { kind: "end", code } : null;
+  function scanOf(code: Stroke<Moment>[] | null, isEnded: boolean): Scan<Moment> | null {
+    return code && { code: textOf(code), moments: code.map(({ moment }) => moment), isEnded };
   }
-  return function placeInBurst({ key, repeat, timeStamp }: Keystroke): Place {
-    const isEnd = key === "Enter" || key === "Tab";
-    // Scanners hold Shift for capitals, and for digits on a French layout.
-    if (!isEnd && key?.length !== 1) return null;
-    const gapMs = timeStamp - lastMs;
-    const isSlow = gapMs > maxInterKeyDelayMs;
-    const isStalled = !isEnd && !isTyping && burst.length >= shortestBurst && isFast() && gapMs <= longestStallMs;
-    const before = !repeat && (!isSlow || gapMs <= slowestKeyMs || isStalled) ? burst : "";
-    if (isEnd) return takeEnd(before, isSlow);
-    if (isSlow) slowKeys++;
-    burst = before + key;
-    lastMs = timeStamp;
-    if (before !== "") return null;
-    slowKeys = 0;
-    isTyping = gapMs < restBeforeScanMs;
-    return { kind: "start" };
+  /** Gives the scan that the last keys are, as nothing follows them. */
+  function takeUnended(): Scan<Moment> | null {
+    const code = findCode(strokes, 0, rulesWithoutEnd);
+    strokes = [];
+    return scanOf(code, false);
+  }
+  return {
+    takeUnended,
+    /** Gives the scan before this Enter or Tab. */
+    take({ key, repeat, timeStamp }: Keystroke, moment: Moment, rules: ScanRules): Scan<Moment> | null {
+      const isEnd = key === "Enter" || key === "Tab";
+      // Scanners hold Shift for capitals, and for digits on a French layout.
+      if (!key || (!isEnd && key.length !== 1)) return null;
+      const pauseMs = timeStamp - lastMs;
+      lastMs = isEnd ? Number.NEGATIVE_INFINITY : timeStamp;
+      if (isEnd) return scanOf(findCode(strokes, pauseMs, rules), true) ?? takeUnended();
+      // A key that is held comes from a hand.
+      const earlier = repeat || pauseMs > longestStallMs ? [] : strokes;
+      strokes = repeat ? [] : [...earlier, { key, pauseMs, moment }].slice(-longestCode);
+      return null;
+    },
   };
 }

@@ -1,23 +1,28 @@
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { defaultPeripheralConfig, scannerSubmitMatches } from "../../../shared/settings/peripheral-config.ts";
+import { useI18n } from "../contexts/i18n.tsx";
 import { useRuntimeSettings } from "../contexts/runtime-settings.tsx";
+import { useToast } from "../contexts/toast.tsx";
 import { isTouchTarget, type TouchField } from "../touch-keyboard/field.ts";
-import { resetValue } from "../touch-keyboard/writing.ts";
+import { resetValue, restoreText, writtenText } from "../touch-keyboard/writing.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../window-events.ts";
-import { type BurstRules, createBurstDetector } from "./burst.ts";
+import { createScanDetector, longestStallMs, quickMs, type Scan, type ScanRules } from "./burst.ts";
 
 /**
  * A scanner types into whatever has the focus and then presses Enter or Tab, which would save a product under a garbled
  * name or confirm a dialog. That key acts only in a field with `takesCodes`, where Tab does what Enter does. The code
- * takes the place of the text there and in the fields for codes; a field with `rejectsCodes` gets its former text back,
- * and a list its former choice.
+ * takes the place of the text there and in the fields for codes. Every other field gets its former text back, and a list
+ * its former choice: the page may take the code, or else it is reported.
  */
 export function ScannerEnterGuard() {
+  const { t } = useI18n();
+  const notify = useToast();
   const scanner = useRuntimeSettings().settings?.peripheralConfig.scanner;
   const { minCodeLength, maxInterKeyDelayMs, submitKey } = scanner ?? defaultPeripheralConfig.scanner;
   const endsWithTab = scannerSubmitMatches(submitKey, "Tab");
+  const reportUnused = useEffectEvent(() => notify(t("common.messages.unusedScan"), "bad"));
   useEffect(
-    () => guardKeys({ minCodeLength, maxInterKeyDelayMs }, endsWithTab),
+    () => guardKeys({ minCodeLength, maxInterKeyDelayMs, isField: false }, endsWithTab, reportUnused),
     [minCodeLength, maxInterKeyDelayMs, endsWithTab],
   );
   return null;
@@ -29,45 +34,81 @@ const scanEnds = new WeakSet<Event>();
 export const endsScan = (event: Event): boolean => scanEnds.has(event);
 
 /** The shop's own rules are for scans outside of fields: in a field, they could take quick typing for a scan. */
-const rulesInFields: BurstRules = { minCodeLength: 1, maxInterKeyDelayMs: 80 };
+const rulesInFields: ScanRules = { minCodeLength: 1, maxInterKeyDelayMs: 80, isField: true };
+/** A hand types the PIN or the password that it uses all day almost as fast as a scanner. */
+const rulesInSecrets: ScanRules = { ...rulesInFields, maxInterKeyDelayMs: quickMs };
 
-/** A hand types the PIN that it uses all day as fast as a scanner. Barcodes are longer, and other codes have letters. */
-const quickPin = /^\d{1,7}$/;
+/** What a code is taken out of again. */
+const isStray = (target: Element) =>
+  target.matches("select, [type=checkbox], [type=radio], [data-rejects-codes], [data-secret]");
+const isField = (target: Element) => target.matches("input, textarea, select");
+const isSecret = (target: Element) => target.matches("[data-secret]");
 
-function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
-  const placeInField = createBurstDetector(rulesInFields);
-  const placeOutside = createBurstDetector(rulesOutside);
+/** Where a key has landed, and how to take back what it does there. */
+interface Landing {
+  target: EventTarget | null;
+  undo: () => void;
+}
+
+function guardKeys(rulesOutside: ScanRules, endsWithTab: boolean, reportUnused: () => void): () => void {
+  const detector = createScanDetector<Landing>();
   const guarding = new AbortController();
   const { signal } = guarding;
-  let burstStart: { target: EventTarget | null; content: Content } = { target: null, content: noContent };
   /** A code that no field has taken. */
   let scannedOutside: { event: KeyboardEvent; code: string } | null = null;
   /** The Tab of a field with `takesCodes`, which may answer that key itself. */
   let tabInField: { event: KeyboardEvent; field: HTMLInputElement } | null = null;
+  let landing: Landing | undefined;
+  let silence: ReturnType<typeof setTimeout> | undefined;
 
   function beforePage(event: KeyboardEvent) {
     const { target, key } = event;
-    const [inField, outside] = [placeInField(event), placeOutside(event)];
-    if (inField?.kind === "start") burstStart = { target, content: contentOf(target) };
-    if (!(target instanceof Element) || (key === "Tab" && !endsWithTab)) return;
-    const isField = target.matches("input, textarea, select");
-    const place = isField ? inField : outside;
-    if (place?.kind !== "end") return;
-    const { code } = place;
-    // A lock or a payment panel may have taken the focus during the code. Its field was still empty then.
-    const isWhole = burstStart.target === target;
-    if (target.matches("[data-secret]") && isWhole && quickPin.test(code)) return;
-    if (!isField) scannedOutside = { event, code };
+    if (!(target instanceof Element)) return;
+    landing = landingOf(target);
+    const scan = detector.take(event, landing, rulesFor(target));
+    clearTimeout(silence);
+    silence = setTimeout(endUnended, longestStallMs);
+    // Whoever types a PIN and then presses Enter has tried it, however quick the digits were.
+    const isAttempt = !scan?.isEnded && isSecret(target);
+    if (scan && isStray(target) && !isAttempt) {
+      drop(event);
+      takeOut(scan, target);
+    } else if (scan?.isEnded && (key === "Enter" || endsWithTab)) takeEnd(event, target, scan);
+  }
+  function rulesFor(target: Element): ScanRules {
+    if (!isField(target)) return rulesOutside;
+    return isSecret(target) ? rulesInSecrets : rulesInFields;
+  }
+
+  /** The last key of a scan in a field that holds the code, or outside of fields. */
+  function takeEnd(event: KeyboardEvent, target: Element, { code, moments }: Scan<Landing>) {
+    undoAll(moments);
+    if (!isField(target)) scannedOutside = { event, code };
     else if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
       replaceText(target, code);
       scanEnds.add(event);
       // The keys would cover what the code has found.
       emitWindowEvent(closeTouchKeyboardEvent);
-      if (key === "Tab") tabInField = { event, field: target };
+      if (event.key === "Tab") tabInField = { event, field: target };
     } else {
-      event.stopPropagation();
-      drop(event, writeStrayCode(target, code, isWhole ? burstStart.content : noContent) ? undefined : code);
+      if (isTouchTarget(target) && target.matches("[data-touch-keyboard=code]")) replaceText(target, code);
+      drop(event);
+      offer(null);
     }
+  }
+
+  function takeOut({ code, moments }: Scan<Landing>, target: Element) {
+    undoAll(moments);
+    // It may be a secret after all, which no page is to show.
+    offer(isSecret(target) ? null : code, reportUnused);
+  }
+
+  /** The scanner sends neither Enter nor Tab, and the next press would already count the code as typed. */
+  function endUnended() {
+    const scan = detector.takeUnended();
+    const target = scan?.moments.at(-1)?.target;
+    if (!scan || !(target instanceof Element) || target.matches("[type^=date]")) return;
+    if (isStray(target) && /^\S*\d\S*$/.test(scan.code)) takeOut(scan, target);
   }
 
   /**
@@ -76,61 +117,55 @@ function guardKeys(rulesOutside: BurstRules, endsWithTab: boolean): () => void {
    */
   function beforeElements(event: KeyboardEvent) {
     if (event !== scannedOutside?.event) return;
-    event.stopPropagation();
-    drop(event, scannedOutside.code);
+    drop(event);
+    offer(scannedOutside.code, reportUnused);
   }
   function afterPage(event: KeyboardEvent) {
+    // A payment panel sends its first digit on into its field.
+    if (landing && document.activeElement !== event.target) Object.assign(landing, landingOf(document.activeElement));
     if (event === tabInField?.event && !event.defaultPrevented) pressEnter(tabInField.field, event);
   }
 
   addEventListener("keydown", beforePage, { capture: true, signal });
+  addEventListener("pointerdown", endUnended, { capture: true, signal });
   document.addEventListener("keydown", beforeElements, { capture: true, signal });
   addEventListener("keydown", afterPage, { signal });
-  return () => guarding.abort();
+  return () => {
+    guarding.abort();
+    clearTimeout(silence);
+  };
 }
 
-/** `code` is given when no field holds it now: the page may take it, unless a dialog covers the page. */
-function drop(event: KeyboardEvent, code?: string): void {
+function drop(event: KeyboardEvent): void {
   event.preventDefault();
-  const takenCode = document.querySelector(".modal") ? undefined : code;
+  event.stopPropagation();
+}
+
+/** The page may take the code, unless a dialog covers it. Null: no page is to have it, but the till tells that it was lost. */
+function offer(code: string | null, reportUnused?: () => void): void {
+  const detail = document.querySelector(".modal") ? null : code;
   // Later: until React has seen the field get its former text back, the page takes the code for an unsaved change.
-  setTimeout(() => emitWindowEvent(strayScanEvent, takenCode));
+  setTimeout(() => {
+    const isUnused = window.dispatchEvent(new CustomEvent(strayScanEvent, { detail, cancelable: true }));
+    if (isUnused) reportUnused?.();
+  });
 }
 
-/** False where the field is no place for a code. */
-function writeStrayCode(field: Element, code: string, before: Content): boolean {
-  if (field instanceof HTMLSelectElement) chooseAgain(field, before.text);
-  if (!isTouchTarget(field)) return false;
-  if (field.matches("[type=checkbox], [type=radio]")) return false;
-  if (field.matches("[data-touch-keyboard=code]")) replaceText(field, code);
-  if (field.matches("[data-secret]")) {
-    // Nobody sees the code there, and the right secret after it would count as a wrong one. No page is to get either.
-    restore(field, before);
-    return true;
+function landingOf(target: EventTarget | null): Landing {
+  if (!(target instanceof Element && isStray(target))) return { target, undo: () => {} };
+  if (target instanceof HTMLSelectElement) {
+    const { value } = target;
+    return { target, undo: () => chooseAgain(target, value) };
   }
-  if (!field.matches("[data-rejects-codes]")) return true;
-  restore(field, before);
-  return false;
+  if (!isTouchTarget(target)) return { target, undo: () => {} };
+  const before = writtenText(target);
+  return { target, undo: () => restoreText(target, before) };
 }
 
-interface Content {
-  text: string;
-  /** The next key then takes the place of the text. */
-  isSelected: boolean;
-}
-
-const noContent: Content = { text: "", isSelected: false };
-
-function contentOf(field: EventTarget | null): Content {
-  if (field instanceof HTMLSelectElement) return { text: field.value, isSelected: false };
-  if (!isTouchTarget(field)) return noContent;
-  const { value: text, selectionStart, selectionEnd } = field;
-  return { text, isSelected: selectionStart === 0 && selectionEnd === text.length };
-}
-
-function restore(field: TouchField, { text, isSelected }: Content): void {
-  resetValue(field, text);
-  if (isSelected) field.select();
+/** A lock, a payment panel or the answer to the scan before may have moved the focus in the middle of the code. */
+function undoAll(landings: readonly Landing[]): void {
+  const first = new Map(landings.toReversed().map(({ target, undo }) => [target, undo]));
+  for (const undo of first.values()) undo();
 }
 
 /** The first digits of a code choose an option that begins with them, such as "3M". */

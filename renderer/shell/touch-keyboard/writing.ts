@@ -26,6 +26,21 @@ export function resetValue(field: TouchField, value: string): void {
   setNativeValue(field, value, value.length, "deleteContentBackward");
 }
 
+export interface WrittenText {
+  text: string;
+  start: number;
+  end: number;
+}
+
+export const writtenText = (field: TouchField): WrittenText => ({ text: field.value, ...selectionOf(field) });
+
+/** Also brings back the caret or the selection. The focus stays where it is. */
+export function restoreText(field: TouchField, { text, start, end }: WrittenText): void {
+  writeAsTyped(field, text, "deleteContentBackward");
+  selectRange(field, start, end);
+  scheduleSelection(field, start, end, text);
+}
+
 /** The value that stands for "nothing yet", such as 0: the next key takes its place. */
 function neutralReplacementValue(field: TouchField): string | undefined {
   return field.dataset.touchClearValue || undefined;
@@ -42,22 +57,28 @@ function selectionOf(field: TouchField): { start: number; end: number } {
   return { start, end: field.selectionEnd ?? start };
 }
 
+type InputType = "insertText" | "deleteContentBackward";
+
 function setNativeValue(
   field: TouchField,
   value: string,
   caret: number,
-  inputType: "insertText" | "deleteContentBackward",
+  inputType: InputType,
   data: string | null = null,
 ): void {
+  writeAsTyped(field, value, inputType, data);
+  field.focus({ preventScroll: true });
+  // Writing the same text again leaves it selected: "12" typed over a selected "1" would give "2".
+  if (field.value === value) selectRange(field, caret, caret);
+  scheduleSelection(field, caret, caret, value);
+}
+
+function writeAsTyped(field: TouchField, value: string, inputType: InputType, data: string | null = null): void {
   const former = field.value;
   writeValue(field, value);
   // A field for numbers empties itself when it can't read its text, as after "2,".
   if (value !== "" && field.value === "") writeValue(field, former);
   else field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType, data }));
-  field.focus({ preventScroll: true });
-  // Writing the same text again leaves it selected: "12" typed over a selected "1" would give "2".
-  if (field.value === value) selectRange(field, caret, caret);
-  scheduleSelection(field, caret, caret, value);
 }
 
 /** Uses the prototype's setter: React replaces the element's own, and would ignore a change made through it. */

@@ -54,7 +54,6 @@ export function CategoryFormCard({ editor, workspace, changes: { save, isSaving 
             required
             maxLength={120}
             disabled={isSaving}
-            rejectsCodes
             {...field("name")}
           />
           <ParentSelect

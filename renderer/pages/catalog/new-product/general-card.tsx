@@ -27,7 +27,6 @@ export function GeneralCard({ choices, taxes, hasVariants, ...formProps }: Gener
           label={t("products.fields.productName")}
           required
           maxLength={productTextLimits.name}
-          rejectsCodes
           {...field("name")}
         />
         <PriceFields {...formProps} hasVariants={hasVariants} />

@@ -104,7 +104,6 @@ function NewVariantForm({ onCancel, onAdd, ...formProps }: NewVariantFormProps) 
         required
         autoFocus
         maxLength={productTextLimits.variantName}
-        rejectsCodes
         {...field("name")}
       />
       <VariantNumberFields field={field} pricePlaceholder={t("products.create.optional")} />

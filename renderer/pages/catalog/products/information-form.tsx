@@ -52,7 +52,6 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
         label={t("products.fields.name")}
         required
         maxLength={productTextLimits.name}
-        rejectsCodes
         {...field("name")}
       />
       <AmountField

@@ -51,7 +51,6 @@ export function AddVariantForm({ id, product, onSubmit, ...formProps }: AddVaria
         label={t("products.fields.variantName")}
         required
         maxLength={productTextLimits.variantName}
-        rejectsCodes
         {...field("name")}
       />
       <VariantNumberFields isPriceWide field={field} pricePlaceholder={decimalFromCents(product.salePriceCents)} />

@@ -115,7 +115,6 @@ export function SectionDialog({ section, onClose, onChanged }: SectionDialogProp
         autoFocus
         maxLength={120}
         disabled={sending.isBusy}
-        rejectsCodes
         {...field("name")}
       />
       {section && (

@@ -112,7 +112,6 @@ export function ServiceDialog({ service, sections, shownSectionId, canSave, onCl
           required
           autoFocus
           maxLength={productTextLimits.name}
-          rejectsCodes
           {...field("name")}
         />
         <AmountField label={`${t("services.fixedPrice")} (${currency})`} required {...field("price")} />

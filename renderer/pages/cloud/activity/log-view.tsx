@@ -87,6 +87,7 @@ function LogFilters({ activity: { editedLog, setEditedLog, setLog } }: { activit
         type="search"
         className={styles.search}
         label={t("apiCloud.activity.search")}
+        takesCodes
         value={editedLog.search}
         onValue={(search) => edit({ search })}
       />

@@ -53,6 +53,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
             placeholder="https://cloud.example.com"
             maxLength={500}
             disabled={!may.connect}
+            rejectsCodes={false}
             {...text("apiUrl")}
           />
           <Field
@@ -62,6 +63,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
             maxLength={1024}
             spellCheck={false}
             disabled={!may.connect}
+            rejectsCodes={false}
             {...text("activationCode")}
           />
         </div>

@@ -21,14 +21,7 @@ export function PromotionFields({ isArchived, ...formProps }: FormProps<Promotio
   return (
     <>
       <div className="form-grid four">
-        <Field
-          className="triple"
-          label={t("promotions.form.name")}
-          required
-          rejectsCodes
-          maxLength={180}
-          {...field("name")}
-        />
+        <Field className="triple" label={t("promotions.form.name")} required maxLength={180} {...field("name")} />
         <SelectField label={t("promotions.form.status")} required {...field("status")}>
           <option value="DRAFT">{t("promotions.status.DRAFT")}</option>
           <option value="ACTIVE">{t("promotions.status.ACTIVE")}</option>

@@ -176,6 +176,7 @@ function TargetSearch({ scope, categories, tree, selected, selectionError, descr
         className={isOfCategories ? "wide" : undefined}
         label={t("promotions.targets.search")}
         placeholder={t(isOfCategories ? "promotions.targets.categorySearch" : "promotions.targets.productSearch")}
+        takesCodes
         value={search.query}
         onValue={(query) => setSearch({ ...search, query, page: 1 })}
         // Enter would save the promotion.

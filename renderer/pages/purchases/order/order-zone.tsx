@@ -174,12 +174,7 @@ function InvoiceFields({ form, onChange }: { form: OrderForm; onChange: (changed
   return (
     <Section heading={t("purchases.form.title")} description={t("purchases.form.description")}>
       <div className="form-grid two">
-        <Field
-          label={t("purchases.form.invoiceReference")}
-          maxLength={120}
-          rejectsCodes
-          {...field("invoiceReference")}
-        />
+        <Field label={t("purchases.form.invoiceReference")} maxLength={120} {...field("invoiceReference")} />
         {(["globalTaxes", "relatedFees"] as const).map((name) => {
           const label = t(`purchases.form.${name}`);
           const invalid = t("validation.invalidMoney", { field: label });
@@ -195,18 +190,11 @@ function InvoiceFields({ form, onChange }: { form: OrderForm; onChange: (changed
         <Field
           label={t("purchases.form.relatedFeesReason")}
           placeholder={t("purchases.form.relatedFeesPlaceholder")}
-          rejectsCodes
           required={form.relatedFees.trim() !== ""}
           invalid={lacksFeeReason(form)}
           {...field("relatedFeesReason")}
         />
-        <TextAreaField
-          className="wide"
-          label={t("purchases.form.internalNote")}
-          maxLength={500}
-          rejectsCodes
-          {...field("note")}
-        />
+        <TextAreaField className="wide" label={t("purchases.form.internalNote")} maxLength={500} {...field("note")} />
       </div>
     </Section>
   );

@@ -71,7 +71,6 @@ export function SupplierPicker({ suppliers, chosen, text, onChange, onChosen }: 
           placeholder={t("purchases.supplier.searchPlaceholder")}
           icon={Search}
           required
-          rejectsCodes
           value={text}
           onValue={type}
           onFocus={() => setOpen(true)}

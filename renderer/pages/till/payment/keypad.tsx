@@ -178,7 +178,6 @@ function LargeInput({ label, text, onText, ...rest }: KeypadFieldProps & Compone
         {...rest}
         size="xl"
         keyboard="off"
-        rejectsCodes
         aria-label={label}
         title={label}
         value={text}

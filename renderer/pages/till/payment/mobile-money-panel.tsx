@@ -77,7 +77,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
     );
     // A finger that touches the field has no other keys to type with.
     const onClick = (event: MouseEvent) => state.settings.touchKeyboardEnabled && isTouch(event) && setKeypad(name);
-    const typing = { keyboard: "off", rejectsCodes: true } as const;
+    const typing = { keyboard: "off" } as const;
     return { label, value: text, onValue: onText, error, disabled, action, onClick, ...typing };
   }
   function keypadField(name: FieldName) {

@@ -87,7 +87,6 @@ export function QuickCustomerDialog() {
             key={name}
             maxLength={160}
             // The next article is often scanned while the name is being typed.
-            rejectsCodes
             {...rest}
             {...field(name)}
             label={t(`sales.posUi.quickCustomer.${name}`)}

@@ -22,7 +22,8 @@ export function ScanBar() {
   useGlobalCapture(scanner);
   useFocusAfterDialog();
   useWindowEvent(strayScanEvent, (event) => {
-    const { detail: code } = event as CustomEvent<string | undefined>;
+    event.preventDefault();
+    const { detail: code } = event as CustomEvent<string | null>;
     // F9 may come before the last article.
     if (code && isPaymentReachedByKeys()) submitScannerValue(till, code);
     else reportMissedScan(till);

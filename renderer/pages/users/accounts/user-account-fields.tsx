@@ -26,7 +26,7 @@ export function UserAccountFields({ user, roles, field, disabled }: UserAccountF
   const isRoleUnlisted = !roles.some(({ id }) => id === user?.roleId);
   return (
     <div className="form-grid two">
-      <Field {...textField("fullName")} required rejectsCodes autoComplete="name" />
+      <Field {...textField("fullName")} required autoComplete="name" />
       <Field {...textField("username")} required autoComplete="username" />
       <Field {...textField("email")} keyboard="email" autoComplete="email" />
       <Field {...textField("phone")} type="tel" autoComplete="tel" />

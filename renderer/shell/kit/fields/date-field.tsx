@@ -23,7 +23,6 @@ export function DateField({ withTime = false, max, ...rest }: DateFieldProps) {
       lang={dateLocaleForLanguage(language)}
       type={withTime ? "datetime-local" : "date"}
       max={max || lastDay}
-      rejectsCodes
       onClick={openCalendar}
       {...rest}
     />

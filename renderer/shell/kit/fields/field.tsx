@@ -53,8 +53,6 @@ export function SelectField({ label, hint, error, className, ...rest }: SelectPr
 
 interface TextAreaFieldProps extends ComponentProps<"textarea">, FieldTexts, TypingProps {
   invalid?: boolean;
-  /** As on an `Input`. */
-  rejectsCodes?: boolean;
 }
 
 export function TextAreaField({
@@ -64,7 +62,6 @@ export function TextAreaField({
   invalid,
   className,
   keyboard = "text",
-  rejectsCodes,
   onValue,
   ...rest
 }: TextAreaFieldProps) {
@@ -77,7 +74,7 @@ export function TextAreaField({
         autoComplete="off"
         data-touch-keyboard={keyboard}
         data-touch-label={titleOf(label)}
-        data-rejects-codes={rejectsCodes || undefined}
+        data-rejects-codes="true"
         {...rest}
         {...typing}
         {...control}
