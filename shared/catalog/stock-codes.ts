@@ -1,3 +1,5 @@
+import { findByCode } from "./codes.ts";
+
 interface StockCodes {
   variantId: string | null;
   productSku: string | null;
@@ -6,10 +8,9 @@ interface StockCodes {
   variantBarcode: string | null;
 }
 
-/** Whether this is the SKU or the barcode of the product or variant itself. A variant does not answer to its product's. */
-export function hasStockCode(target: StockCodes, code: string): boolean {
-  const codes = target.variantId
-    ? [target.variantSku, target.variantBarcode]
-    : [target.productSku, target.productBarcode];
-  return codes.some((own) => own?.toLowerCase() === code.toLowerCase());
-}
+/** The SKU and the barcode of the product or variant itself. A variant does not answer to those of its product. */
+const codesOf = (target: StockCodes) =>
+  target.variantId ? [target.variantSku, target.variantBarcode] : [target.productSku, target.productBarcode];
+
+export const withStockCode = <Target extends StockCodes>(targets: readonly Target[], text: string): Target[] =>
+  findByCode(targets, text, codesOf).found;

@@ -4,6 +4,8 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { ifGiven, is, isTaken, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { internalBarcode } from "./barcode.ts";
+import { variantsWithProduct } from "./counted-products.ts";
+import { namedProducts } from "./searched-text.ts";
 
 type IdentifierKind = "sku" | "barcode";
 type Carrier = { id?: string | undefined } & { [Kind in IdentifierKind]?: string | null | undefined };
@@ -81,15 +83,33 @@ export function assertNewCodesCanBeScanned(
   }
 }
 
+interface Identified {
+  productId: string;
+  variantId: string | null;
+}
+
 /** Products and variants with exactly this SKU or barcode. Each column is looked up in its own unique index. */
 export const findByIdentifier = (storeId: string, code: string) =>
-  getDatabaseClient().query<{ productId: string; variantId: string | null }>(sql`
+  getDatabaseClient().query<Identified>(sql`
     SELECT id AS productId, NULL AS variantId FROM Product
     WHERE deletedAt IS NULL AND (storeId = ${storeId} AND sku = ${code} OR storeId = ${storeId} AND barcode = ${code})
     UNION ALL
     SELECT v.productId, v.id FROM ProductVariant v JOIN Product p ON p.id = v.productId
     WHERE v.deletedAt IS NULL AND p.deletedAt IS NULL
       AND (v.storeId = ${storeId} AND v.sku = ${code} OR v.storeId = ${storeId} AND v.barcode = ${code})`);
+
+/**
+ * The same for a code in whatever capitals. No index helps to find it, so it reads the one that holds all codes. Of the
+ * variants there are fewer.
+ */
+export const findByIdentifierInAnyCase = (storeId: string, code: string) =>
+  getDatabaseClient().query<Identified>(sql`
+    SELECT p.id AS productId, NULL AS variantId FROM ${namedProducts}
+    WHERE p.storeId = ${storeId} AND p.deletedAt IS NULL AND ${code} COLLATE NOCASE IN (p.sku, p.barcode)
+    UNION ALL
+    SELECT v.productId, v.id FROM ${variantsWithProduct}
+    WHERE v.storeId = ${storeId} AND v.deletedAt IS NULL AND p.deletedAt IS NULL
+      AND ${code} COLLATE NOCASE IN (v.sku, v.barcode)`);
 
 function isHeldByAnother(storeId: string, { kind, value, productId, variantId }: IdentifierCandidate): boolean {
   const db = getDatabaseClient();

@@ -16,6 +16,9 @@ beforeAll(async () => {
     { barcode: "VOFF", active: false },
   ]);
   insertProduct({ name: "Pull", active: false }, [{ barcode: "PULL-M" }]);
+  insertProduct({ id: "bread", name: "Pain", sku: "Art-011" });
+  insertProduct({ name: "Grand pain", sku: "ART-014" });
+  insertProduct({ name: "Brioche" }, [{ sku: "art-014" }]);
 });
 afterAll(() => shop.close());
 
@@ -25,6 +28,10 @@ test.each([
   [" CAFE ", "coffee", null],
   ["CUT", "cut", null],
   ["MOVED", "shirt", "medium"],
+  // A scan with Caps Lock on.
+  ["cAFE", "coffee", null],
+  ["moved", "shirt", "medium"],
+  ["aRT-011", "bread", null],
 ])("the code %s stands for one thing", async (code, productId, variantId) => {
   const { exactMatch, searchResults } = await scan(code);
   expect([exactMatch?.product.id, exactMatch?.variantId, searchResults]).toEqual([productId, variantId, []]);
@@ -32,6 +39,8 @@ test.each([
 
 test.each([
   ["TWICE", "PRODUCT_SCAN_AMBIGUOUS: Plusieurs produits ou variantes utilisent exactement ce code."],
+  ["Art-014", "PRODUCT_SCAN_AMBIGUOUS: Plusieurs produits ou variantes utilisent exactement ce code."],
+  ["Off", "PRODUCT_INACTIVE: Ce produit est inactif et ne peut pas être vendu."],
   ["OFF", "PRODUCT_INACTIVE: Ce produit est inactif et ne peut pas être vendu."],
   ["PULL-M", "PRODUCT_INACTIVE: Ce produit est inactif et ne peut pas être vendu."],
   ["VOFF", "PRODUCT_VARIANT_INACTIVE: Cette variante est inactive et ne peut pas être vendue."],
@@ -45,7 +54,7 @@ test.each([
 
 test("a code that nothing has exactly finds active products by text", async () => {
   const found = async (code: string) => (await scan(code)).searchResults.map(({ id }) => id);
-  expect(await found("cafe")).toEqual(["coffee", "beans"]);
+  expect(await found("caf")).toEqual(["beans", "coffee"]);
   expect(await found("Café")).toEqual(["beans", "coffee"]);
   expect(await found("nothing")).toEqual([]);
 });

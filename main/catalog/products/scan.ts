@@ -5,7 +5,7 @@ import { isPromotionCode } from "../../pricing/codes/code-lookup.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { parseForm } from "../../runtime/schemas.ts";
 import { mapProduct, type ProductDetail } from "./product-detail.ts";
-import { findByIdentifier } from "./product-identifiers.ts";
+import { findByIdentifier, findByIdentifierInAnyCase } from "./product-identifiers.ts";
 import { canSeeCost } from "./product-queries.ts";
 import { findProducts } from "./product-search.ts";
 import { findProductById, type Product } from "./products.ts";
@@ -39,7 +39,7 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
   const session = requireAuth(token, "products.read");
   const code = parseForm(productScanSchema, query, "PRODUCT_SCAN_INVALID", "Code scanner invalide.");
   const detail = (product: Product) => mapProduct(product, canSeeCost(session));
-  const found = findExactProductScan(session.storeId, code);
+  const found = findScannedProduct(session.storeId, code);
   switch (found.status) {
     case "MATCH":
       return { exactMatch: { product: detail(found.product), variantId: found.variantId }, searchResults: [] };
@@ -55,8 +55,10 @@ export function resolveProductScan(token: string, query: string): ProductScanRes
 }
 
 /** The code must be trimmed. Two rows with the same code are never resolved to one of them. */
-function findExactProductScan(storeId: string, code: string): ProductScanResolution {
-  const [candidate, ...others] = findByIdentifier(storeId, code);
+function findScannedProduct(storeId: string, code: string): ProductScanResolution {
+  const exact = findByIdentifier(storeId, code);
+  const hasLetters = code.toLowerCase() !== code.toUpperCase();
+  const [candidate, ...others] = exact.length === 0 && hasLetters ? findByIdentifierInAnyCase(storeId, code) : exact;
   if (others.length > 0) return { status: "AMBIGUOUS" };
   const product = candidate && findProductById(storeId, candidate.productId);
   if (!product) return { status: "NOT_FOUND" };

@@ -1,7 +1,7 @@
 // The stock lines that match a search or a selection. This may run in a worker thread.
 
 import type { z } from "zod";
-import { hasStockCode } from "../../../shared/catalog/stock-codes.ts";
+import { withStockCode } from "../../../shared/catalog/stock-codes.ts";
 import { getStockStatus, type StockStatus, shownStatus } from "../../../shared/catalog/stock-status.ts";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { nameRankFor } from "../../../shared/searchable.ts";
@@ -56,14 +56,14 @@ interface TargetSearch {
 export function findInventoryTargets(storeId: string, { query, selectedTargets, pageSize }: TargetSearch) {
   const products = findProductsPage(storeId, { query, pageSize });
   const variants = findVariants(storeId, query, pageSize);
+  const lines = [...products.items.map(productLine), ...variants.lines];
+  const named = withStockCode(lines, query);
   const rankOfName = nameRankFor(query);
-  const rank = (line: InventoryTarget) => (hasStockCode(line, query) ? -1 : rankOfName(line.productName));
-  const found = [...products.items.map(productLine), ...variants.lines]
-    .sort((a, b) => rank(a) - rank(b) || byName(a, b))
-    .slice(0, pageSize);
+  const rank = (line: InventoryTarget) => (named.includes(line) ? -1 : rankOfName(line.productName));
+  const found = lines.sort((a, b) => rank(a) - rank(b) || byName(a, b)).slice(0, pageSize);
   const chosen = selectedTargets.flatMap((target) => findSelectedLines(storeId, target));
-  const lines = new Map([...found, ...chosen].map((line) => [line.key, line]));
-  return { targets: [...lines.values()].sort(byName), targetTotal: products.total + variants.total };
+  const shown = new Map([...found, ...chosen].map((line) => [line.key, line]));
+  return { targets: [...shown.values()].sort(byName), targetTotal: products.total + variants.total };
 }
 
 function findVariants(storeId: string, query: string, take: number): { total: number; lines: InventoryTarget[] } {

@@ -1,7 +1,7 @@
 import { ChartColumn, Download } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useSearchParams } from "react-router";
-import { hasStockCode } from "../../../shared/catalog/stock-codes.ts";
+import { withStockCode } from "../../../shared/catalog/stock-codes.ts";
 import { targetKey } from "../../../shared/catalog/stock-target-key.ts";
 import { useAuth, useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
@@ -60,7 +60,7 @@ export function InventoryPage() {
 
   if (soughtCode && overview?.query === soughtCode) {
     setSoughtCode("");
-    const found = targets.filter((target) => hasStockCode(target, soughtCode));
+    const found = withStockCode(targets, soughtCode);
     select(found.length === 1 && found[0] ? found[0].key : "");
     if (found.length === 1) setTimesFound(timesFound + 1);
   }

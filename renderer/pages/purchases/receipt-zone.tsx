@@ -78,14 +78,13 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
   useFormFocus(card);
   useStrayScan((code) => {
     const line = lineOfCode(purchase, code);
-    if (line && remainingQuantity(line) > 0) {
+    if (typeof line !== "string") {
       report(null);
       for (const quantity of document.getElementsByName(line.id)) focusField(quantity);
       return;
     }
     leaveField();
-    const refusal = line ? "serviceSentences.purchases.lineReceived" : "purchases.receive.notOrdered";
-    report(new TranslatedError(t(refusal)));
+    report(new TranslatedError(t(line)));
   });
   const entries = props.entries ?? everythingArrived(purchase);
   const enter = (line: PurchaseLine, text: string) => onEntries({ ...entries, [line.id]: text });

@@ -1,8 +1,9 @@
 // The quantities that are entered when goods arrive.
+import { findByCode } from "../../../shared/catalog/codes.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import { TranslatedError } from "../../shell/errors.ts";
 import { readWholeNumber, requireNumber } from "../../shell/typed-numbers.ts";
-import { hasCode } from "../catalog/products/product-of-code.ts";
+import { codesOf } from "../catalog/products/product-of-code.ts";
 import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
 
 /** The typed text of each line, by its id. */
@@ -18,10 +19,12 @@ export const entryOf = (line: PurchaseLine, entries: ReceiptEntries): string =>
 const readEntry = (line: PurchaseLine, entries: ReceiptEntries, texts: { invalid: string; tooHigh: string }) =>
   readWholeNumber(entryOf(line, entries), { max: remainingQuantity(line), empty: 0, ...texts });
 
-/** The line of a scanned article. Of several, the one that still expects goods. */
-export function lineOfCode({ items }: Purchase, code: string): PurchaseLine | undefined {
-  const lines = items.filter((line) => hasCode(line, code));
-  return lines.find((line) => remainingQuantity(line) > 0) ?? lines[0];
+/** The line of a scanned article that still expects goods, or the text that says why there is none. */
+export function lineOfCode({ items }: Purchase, code: string) {
+  const { found, isUnclear } = findByCode(items, code, codesOf);
+  if (found.length === 0) return "purchases.receive.notOrdered";
+  if (isUnclear) return "errors.PRODUCT_SCAN_AMBIGUOUS";
+  return found.find((line) => remainingQuantity(line) > 0) ?? "serviceSentences.purchases.lineReceived";
 }
 
 /** What is wrong with the entry of a line, short enough for its cell. */

@@ -1,6 +1,7 @@
 // What can be ordered, and how a typed or scanned text finds it.
+import { findByCode } from "../../../../shared/catalog/codes.ts";
 import { nameRankFor, searchFor } from "../../../../shared/searchable.ts";
-import { hasCode } from "../../catalog/products/product-of-code.ts";
+import { codesOf } from "../../catalog/products/product-of-code.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 
 /** A simple product or one variant. */
@@ -63,7 +64,7 @@ function choicesOf(product: ProductDetail): ProductChoice[] {
 /** The ten best: an exact code first, then the exact name, then what begins with the text. */
 export function rankProductChoices(choices: readonly ProductChoice[], text: string): ProductChoice[] {
   if (text.trim() === "") return choices.slice(0, shownResults);
-  const [isFound, scoreOf] = [searchFor(text), scoreFor(text)];
+  const [isFound, scoreOf] = [searchFor(text), scoreFor(text, choicesWithCode(choices, text))];
   return choices
     .filter(({ name, sku, barcode }) => isFound(name, sku, barcode))
     .map((choice) => ({ choice, score: scoreOf(choice) }))
@@ -73,17 +74,16 @@ export function rankProductChoices(choices: readonly ProductChoice[], text: stri
 }
 
 /** Lower is better. */
-function scoreFor(text: string): (choice: ProductChoice) => number {
+function scoreFor(text: string, meant: readonly ProductChoice[]): (choice: ProductChoice) => number {
   const rank = nameRankFor(text);
   const best = (...texts: (string | null)[]) => Math.min(...texts.map((one) => rank(one ?? "")));
   return (choice) => {
     const ofName = best(choice.name, choice.productName, choice.variantName);
     const ofCode = best(choice.sku, choice.barcode);
-    return [hasCode(choice, text), ofName === 0, ofCode === 1, ofName === 1, true].indexOf(true);
+    return [meant.includes(choice), ofName === 0, ofCode <= 1, ofName === 1, true].indexOf(true);
   };
 }
 
-/** What has exactly this code. Variants without a code of their own share that of their product. */
-export function choicesWithCode(choices: readonly ProductChoice[], text: string): ProductChoice[] {
-  return choices.filter((choice) => hasCode(choice, text));
-}
+/** What this code can mean. Variants without a code of their own share that of their product. */
+export const choicesWithCode = (choices: readonly ProductChoice[], text: string): ProductChoice[] =>
+  findByCode(choices, text, codesOf).found;

@@ -74,10 +74,12 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
 
   /** Variants may share the code of their product. Then one of them has to be chosen from the results. */
   function assertOneArticle(found: readonly ProductChoice[], code: string): void {
-    if (choicesWithCode(found, code).length < 2) return;
+    const named = choicesWithCode(found, code);
+    if (named.length < 2) return;
     type(code);
     if (box.current) focusField(box.current);
-    throw new TranslatedError(t("errors.PRODUCT_SCAN_VARIANT_REQUIRED"));
+    const areVariants = new Set(named.map(({ productId }) => productId)).size === 1;
+    throw new TranslatedError(t(`errors.PRODUCT_SCAN_${areVariants ? "VARIANT_REQUIRED" : "AMBIGUOUS"}`));
   }
 
   /** A scanner's Enter comes before the search has answered. The next scan may even arrive before that answer. */

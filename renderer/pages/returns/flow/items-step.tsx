@@ -54,7 +54,7 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
   function add(scanned: string) {
     const line = scannedLine(draft, sale, scanned);
     if (typeof line === "string") {
-      setScanError(t(`returns.messages.${line}`));
+      setScanError(t(line));
       lineToShow.current = null;
       // The next scan replaces the refused code instead of adding to it.
       scanField.current?.select();

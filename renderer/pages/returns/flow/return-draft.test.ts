@@ -19,7 +19,11 @@ const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters)
 const rice = { saleItemId: "rice", kind: "PRODUCT", sku: "Riz-5", barcode: null, quantityReturnable: 2 } as SaleLine;
 const delivery = { ...rice, saleItemId: "delivery", kind: "SERVICE", sku: null } as SaleLine;
 const otherRice = { ...rice, saleItemId: "other-rice" };
-const sale = { items: [delivery, rice, otherRice] } as SaleForReturn;
+const [coarseSalt, salt] = [
+  { ...rice, saleItemId: "coarse-salt", sku: "SEL" },
+  { ...rice, saleItemId: "salt", sku: "sel" },
+];
+const sale = { items: [delivery, rice, otherRice, coarseSalt, salt] } as SaleForReturn;
 
 test("a line stays within what can be returned, and forgets its choices at 0", () => {
   const chosen = withItem(newDraft(), rice, { quantity: 9, restock: false, reason: "Sac percé" });
@@ -34,14 +38,16 @@ test.each([
   [" riz-5 ", 1, rice],
   ["RIZ-5", 2, otherRice],
   ["RIZ-5", null, otherRice],
-  ["RIZ", 0, "productNotOnInvoice"],
+  ["RIZ", 0, "returns.messages.productNotOnInvoice"],
+  ["sel", 0, salt],
+  ["Sel", 0, "errors.PRODUCT_SCAN_AMBIGUOUS"],
 ])("scanning %j with %i chosen of the first line", (code, quantity, outcome) => {
   expect(scannedLine(withItem(newDraft(), rice, { quantity }), sale, code)).toBe(outcome);
 });
 
 test.each([
-  [2, "maxQuantity"],
-  [null, "unclearQuantity"],
+  [2, "returns.messages.maxQuantity"],
+  [null, "returns.messages.unclearQuantity"],
 ])("scanning a code with %i chosen of its last line, and all of the others", (quantity, outcome) => {
   const draft = withItem(newDraft(), rice, { quantity: 2 });
   expect(scannedLine(withItem(draft, otherRice, { quantity }), sale, "RIZ-5")).toBe(outcome);

@@ -1,8 +1,10 @@
 // What the cashier has chosen and typed for a return. The service prices and checks it.
+import { findByCode } from "../../../../shared/catalog/codes.ts";
 import { clamp, decimalFromCents, sumCents } from "../../../../shared/pricing/amounts.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
+import { codesOf } from "../../catalog/products/product-of-code.ts";
 import type { ReturnPreview, SaleForReturn } from "../records.ts";
 
 export type SaleLine = SaleForReturn["items"][number];
@@ -66,18 +68,19 @@ export function withItem(draft: ReturnDraft, line: SaleLine, change: Partial<Ite
 export const withMore = (draft: ReturnDraft, line: SaleLine, step: number): ReturnDraft =>
   withItem(draft, line, { quantity: (itemOf(draft, line).quantity ?? 0) + step });
 
+type ScanRefusal =
+  "errors.PRODUCT_SCAN_AMBIGUOUS" | `returns.messages.${"productNotOnInvoice" | "unclearQuantity" | "maxQuantity"}`;
+
 /** The first line with this code that takes one more, or the reason why none does. Variants may share a code. */
-export function scannedLine(
-  draft: ReturnDraft,
-  sale: SaleForReturn,
-  text: string,
-): SaleLine | "productNotOnInvoice" | "unclearQuantity" | "maxQuantity" {
-  const code = text.trim().toUpperCase();
-  const lines = sale.items.filter(({ barcode, sku }) => [barcode, sku].some((own) => own?.toUpperCase() === code));
-  if (lines.length === 0) return "productNotOnInvoice";
+export function scannedLine(draft: ReturnDraft, sale: SaleForReturn, text: string): SaleLine | ScanRefusal {
+  const { found: lines, isUnclear } = findByCode(sale.items, text, codesOf);
+  if (lines.length === 0) return "returns.messages.productNotOnInvoice";
+  if (isUnclear) return "errors.PRODUCT_SCAN_AMBIGUOUS";
   const quantityOf = (line: SaleLine) => itemOf(draft, line).quantity;
   const withRoom = lines.find((line) => (quantityOf(line) ?? line.quantityReturnable) < line.quantityReturnable);
-  return withRoom ?? (lines.some((line) => quantityOf(line) === null) ? "unclearQuantity" : "maxQuantity");
+  if (withRoom) return withRoom;
+  const hasUnclear = lines.some((line) => quantityOf(line) === null);
+  return hasUnclear ? "returns.messages.unclearQuantity" : "returns.messages.maxQuantity";
 }
 
 export function withRefund(draft: ReturnDraft, id: string, change: Partial<RefundRow>): ReturnDraft {
