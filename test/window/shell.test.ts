@@ -116,7 +116,7 @@ describe("in a shop that has its people", () => {
     await tryPin("", "Remplissez les deux champs");
     await field("Utilisateur").fill(username);
     await tryPin("0000", "PIN invalide. Vérifiez aussi l’utilisateur.");
-    await tryPin(pin, "PIN temporairement verrouillé. Réessayez dans 10 minutes");
+    await tryPin(pin, "PIN temporairement verrouillé. Une connexion avec votre mot de passe le déverrouille.");
     // Whoever presses again must not hit the button of the training shop.
     expect(Math.abs((await topOfButton()) - topBefore)).toBeLessThan(5);
   });

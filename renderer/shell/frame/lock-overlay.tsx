@@ -37,7 +37,7 @@ export function LockOverlay() {
   }
 
   function unlock() {
-    if (secret !== "") void attempt(() => unlockSession(secret).catch(refusalWithAdvice(t)));
+    if (secret !== "") void attempt(() => unlockSession(secret).catch(refusalWithAdvice(t, true)));
   }
 
   return (

@@ -23,6 +23,16 @@ export const auth = {
     wrongPassword: ["Mot de passe oublié ? Voyez un administrateur.", "Forgot the password? Ask an administrator.", "Esqueceu a palavra-passe? Fale com um administrador."],
     wrongSecret: ["Oublié ? Voyez un administrateur.", "Forgot it? Ask an administrator.", "Esqueceu? Fale com um administrador."],
     locked: ["Réessayez dans {minutes} minutes ou voyez un administrateur.", "Try again in {minutes} minutes or ask an administrator.", "Tente novamente dentro de {minutes} minutos ou fale com um administrador."],
+    pinLocked: [
+      "Une connexion avec votre mot de passe le déverrouille. Sinon, réessayez dans {minutes} minutes ou voyez un administrateur.",
+      "Signing in with your password unlocks it. Otherwise, try again in {minutes} minutes or ask an administrator.",
+      "Entrar com a sua palavra-passe desbloqueia-o. Caso contrário, tente novamente dentro de {minutes} minutos ou fale com um administrador.",
+    ],
+    unlockLocked: [
+      "Touchez « Changer d’utilisateur » et connectez-vous avec votre mot de passe. Sinon, réessayez dans {minutes} minutes ou voyez un administrateur.",
+      "Press “Change user” and sign in with your password. Otherwise, try again in {minutes} minutes or ask an administrator.",
+      "Toque em “Mudar de utilizador” e entre com a sua palavra-passe. Caso contrário, tente novamente dentro de {minutes} minutos ou fale com um administrador.",
+    ],
     inactive: ["Un administrateur peut le réactiver.", "An administrator can activate it again.", "Um administrador pode reativá-la."],
   },
   firstStartTitle: ["Configurer ce poste", "Set up this workstation", "Configurar este posto"],

@@ -25,6 +25,7 @@ import {
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import { type PayloadOf, service } from "../../../shell/service.ts";
+import { refusalWithAdvice } from "../../../shell/sign-in/advice.ts";
 import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashDrawerEventView } from "../records.ts";
 
@@ -57,7 +58,8 @@ function DrawerDialog({ busy, onClose }: { busy: Busy; onClose: () => void }) {
   const needsDetail = form.reason === "OTHER";
 
   async function openDrawer() {
-    notify(...outcomeToast(await service.cashDrawer.open({ token, input: readOpening(form, t) }), t));
+    const input = readOpening(form, t);
+    notify(...outcomeToast(await service.cashDrawer.open({ token, input }).catch(refusalWithAdvice(t)), t));
     if (isMounted()) onClose();
   }
   function onFailure(refusal: unknown) {
