@@ -65,6 +65,7 @@ test.each<[string, Keys, string | null]>([
   ["a scan", typed("4711", 10), "4711"],
   ["a scan after an amount", [...typed("5000", 180), ["8", 50], ...typed("020", 10)], "8020"],
   ["a number", typed("1470", 55), null],
+  ["what follows a scan", [...typed("4711", 10), ["Enter", 10]], null],
 ])("%s without Enter", (_name, keys, code) => {
   expect(press(keys).detector.takeUnended()?.code ?? null).toEqual(code);
 });

@@ -124,17 +124,15 @@ export function createScanDetector<Moment>() {
   let strokes: Stroke<Moment>[] = [];
   let lastMs = Number.NEGATIVE_INFINITY;
 
-  function scanOf(code: Stroke<Moment>[] | null, isEnded: boolean): Scan<Moment> | null {
-    return code && { code: textOf(code), moments: code.map(({ moment }) => moment), isEnded };
-  }
-  /** Gives the scan that the last keys are, as nothing follows them. */
-  function takeUnended(): Scan<Moment> | null {
-    const code = findCode(strokes, 0, rulesWithoutEnd);
+  /** Gives the scan that the last keys are, as nothing follows them, or nothing but this end. */
+  function takeScan(end?: { pauseMs: number; rules: ScanRules }): Scan<Moment> | null {
+    const ended = end ? findCode(strokes, end.pauseMs, end.rules) : null;
+    const code = ended ?? findCode(strokes, 0, rulesWithoutEnd);
     strokes = [];
-    return scanOf(code, false);
+    return code && { code: textOf(code), moments: code.map(({ moment }) => moment), isEnded: ended !== null };
   }
   return {
-    takeUnended,
+    takeUnended: () => takeScan(),
     /** Gives the scan before this Enter or Tab. */
     take({ key, repeat, timeStamp }: Keystroke, moment: Moment, rules: ScanRules): Scan<Moment> | null {
       const isEnd = key === "Enter" || key === "Tab";
@@ -142,7 +140,7 @@ export function createScanDetector<Moment>() {
       if (!key || (!isEnd && key.length !== 1)) return null;
       const pauseMs = timeStamp - lastMs;
       lastMs = isEnd ? Number.NEGATIVE_INFINITY : timeStamp;
-      if (isEnd) return scanOf(findCode(strokes, pauseMs, rules), true) ?? takeUnended();
+      if (isEnd) return takeScan({ pauseMs, rules });
       // A key that is held comes from a hand.
       const earlier = repeat || pauseMs > longestStallMs ? [] : strokes;
       strokes = repeat ? [] : [...earlier, { key, pauseMs, moment }].slice(-longestCode);
