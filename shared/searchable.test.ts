@@ -23,7 +23,7 @@ test.each([
   ["Robe robe longue", "Robe robe longue"],
   ["eau be", "Eau de beauté"],
   ["eau be", "Beauté d’eau"],
-  ["savon savonnette", "Savonnette savon"],
+  ["savon sav", "Savon savonnette"],
   ["crème CREME 5 5", "Crème 5 kg"],
   ["-", "T-shirt"],
   ["x".repeat(longestSearch + 1), "x".repeat(longestSearch)],
@@ -46,7 +46,8 @@ test.each([
   expect(searchFor(typed)(text)).toBe(false);
 });
 
-test("the words may stand in several texts of a row", () => {
+test("the words may stand in several texts of a row, where a code can repeat the name", () => {
+  expect(searchFor("chemise m")("Chemise", "L", "CHEMISE-L")).toBe(false);
   expect(searchFor("32 jean")("Jean", null, "SLIM-32")).toBe(true);
   expect(searchFor("null")("Jean", null, undefined)).toBe(false);
 });

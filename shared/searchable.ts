@@ -70,20 +70,18 @@ export function searchFor(search: string): (...texts: readonly (string | null | 
   const sources = words.map((word) => (isShortNumber(word) ? `(?<!\\d)${word}` : textPattern(word)));
   const patterns = sources.map((source) => ({
     anywhere: new RegExp(source, "i"),
-    atBeginning: new RegExp(`(?<!\\S)${source}`, "i"),
+    atBeginning: new RegExp(`(?<![^\\s'’(/-])${source}`, "i"),
   }));
   return (...texts) => {
     const text = texts.join("\n");
     if (!patterns.every(({ anywhere }) => anywhere.test(text))) return false;
-    if (patterns.length < 2) return true;
-    let rest = text;
-    const takePlace = (pattern: RegExp) => {
+    let rest = text.split("\n");
+    // A word takes one place in each text. That of "eau" is the one that begins a word, so "eau be" finds "Eau de beauté".
+    return patterns.every(({ anywhere, atBeginning }) => {
       const before = rest;
-      rest = rest.replace(pattern, "\n");
-      return rest !== before;
-    };
-    // What begins a word comes first: the "eau" of "eau be" would otherwise take the one in "Beauté".
-    return patterns.filter(({ atBeginning }) => !takePlace(atBeginning)).every(({ anywhere }) => takePlace(anywhere));
+      rest = before.map((part) => part.replace(atBeginning.test(part) ? atBeginning : anywhere, "\0"));
+      return rest.some((part, index) => part !== before[index]);
+    });
   };
 }
 
