@@ -3,7 +3,7 @@ import type { SubmittedSaleResult } from "../../../../shared/sales/cart-recovery
 import { saleInputFromDraft } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { isRefusedByLock } from "../../../shell/errors.ts";
 import { load } from "../catalog/catalog-actions.ts";
-import { canPay, hasAccountPayment } from "../payment/gates.ts";
+import { canPay } from "../payment/gates.ts";
 import { checkoutPayments } from "../payment/payments.ts";
 import { buildRecoveryDraft } from "../recovery/draft.ts";
 import { revisionOf, saveDurably } from "../recovery/draft-writer.ts";
@@ -20,9 +20,6 @@ import { runPeripherals } from "./receipt-actions.ts";
 export async function validateSale(till: Till): Promise<void> {
   const state = till.get();
   if (!canPay(state)) return;
-  if (hasAccountPayment(state) && state.ticket.customerId === null) {
-    return till.set({ error: till.t("sales.posUi.paymentErrors.selectAccountCustomer"), quickAction: "client" });
-  }
   till.set({ busy: "checkout", error: null });
   try {
     await updatePrice(till);

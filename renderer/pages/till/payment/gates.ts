@@ -86,6 +86,7 @@ export function checkoutRefusal(state: TillState) {
   const { creditCents, points } = accountBalances(state.customer);
   if (lines.length > 0 && totalCents === 0) return "nothingToPay";
   if (excessPayment(payments, totalCents)) return "tooHigh";
+  if (hasAccountPayment(state) && state.ticket.customerId === null) return "selectAccountCustomer";
   if (customerBlockedForAccount(state)) return "inactiveCustomer";
   if (paidCents(payments, "CUSTOMER_CREDIT") > (creditCents ?? Infinity)) return "creditInsufficient";
   if (paidCents(payments, "LOYALTY_POINTS") % loyaltyPointValueCents !== 0) return "wholePoints";

@@ -122,6 +122,11 @@ test.each<[string, Change, (number | string)[]]>([
     (till) => selectCustomer(till, customers.poor),
     [3500, 0, "creditInsufficient", "loyaltyInsufficient", "creditInsufficient", 0],
   ],
+  [
+    "is taken off the ticket",
+    (till) => selectCustomer(till, null),
+    [3500, 0, "selectAccountCustomer", "selectAccountCustomer", "selectAccountCustomer", 0],
+  ],
   ["waits until the rice costs 1200", waitForPrice, [3300, -200, -200, -200, 300, -200]],
   [
     "takes everything out, and then some oil",
