@@ -1,4 +1,5 @@
-// How the credit ledger says in one text by what method, reference and note a customer paid credit back.
+// How the credit ledger says in one text by what method, reference and note a customer paid credit back, and how the cash
+// day names the deposit of such a payment.
 const start = "Règlement crédit client";
 
 interface Settlement {
@@ -9,6 +10,9 @@ interface Settlement {
 
 export const settlementReason = ({ method, reference, note }: Settlement): string =>
   `${start} (${method})${reference ? ` - ${reference}` : ""}${note ? ` : ${note}` : ""}`;
+
+export const settlementDepositReason = (customerCode: string): string => `${start} ${customerCode}`;
+export const isSettlementDeposit = (reason: string): boolean => reason.startsWith(settlementDepositReason(""));
 
 /** Null for any other text, such as the bare note that earlier versions stored. */
 export function readSettlementReason(reason: string): { method: string; details: string } | null {

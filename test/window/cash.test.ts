@@ -1,6 +1,7 @@
 // The cash day, the till's cash panels and the cash control page.
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
+import { settlementDepositReason } from "../../shared/sales/settlement-reason.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { addUserWith, pin } from "../fixtures/users.ts";
 import {
@@ -263,6 +264,7 @@ test("the drawer asks for the user's PIN, and its late reply closes no other pan
 
 test("cash control pages through the applied filters, and a late cancellation closes no other detail", async () => {
   for (let number = 1; number <= 25; number++) await deposit(`Apport ${number}`);
+  await deposit(settlementDepositReason("CLI-1"));
   await openSignedInPage(shop, { path: "/cash-control", touch: false });
   await button("Filtrer").click();
   await field("Date").selectOption("ALL");
@@ -284,6 +286,13 @@ test("cash control pages through the applied filters, and a late cancellation cl
   await waitForToast("Opération caisse annulée.");
   await waitForText("Annulée", row("Apport 25"));
   await waitForText("Apport 24", dialog());
+  await button("Fermer le détail opération caisse").click();
+
+  await field("Type").selectOption("ALL");
+  await searchField().fill("Règlement");
+  await button("Rechercher").click();
+  await row("Règlement crédit client").click();
+  await waitForText("La dette du client restera réglée.", dialog());
   await button("Fermer le détail opération caisse").click();
 
   await field("Utilisateur").selectOption({ index: 1 });

@@ -1,6 +1,6 @@
 // A customer pays back credit. Cash goes into the open cash day as a deposit; other methods touch only the account.
 import { z } from "zod";
-import { settlementReason } from "../../../shared/sales/settlement-reason.ts";
+import { settlementDepositReason, settlementReason } from "../../../shared/sales/settlement-reason.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { findCurrentCashSession } from "../../cash/sessions/open-session.ts";
@@ -94,7 +94,7 @@ function depositCash({ storeId, userId }: SessionContext, customer: Customer, se
     cashSessionId: cashSession.id,
     type: "DEPOSIT",
     amountCents: settlement.amountCents,
-    reason: `Règlement crédit client ${customer.customerCode}`,
+    reason: settlementDepositReason(customer.customerCode),
     note: settlement.note,
     createdByUserId: userId,
   }).id;

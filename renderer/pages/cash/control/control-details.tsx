@@ -7,6 +7,7 @@ import { dateTime } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Modal, Money, Section, TextAreaField } from "../../../shell/kit/index.ts";
 import { storedWords } from "../../../shell/stored-words.ts";
 import type { CashDrawerEventView, CashOperationView } from "../records.ts";
+import { SettlementNotice } from "../settlement-notice.tsx";
 import { type CancellationProps, useCancellation } from "../use-cancellation.ts";
 import {
   directionLabel,
@@ -43,6 +44,7 @@ export function OperationDetail(props: CancellationProps) {
       <OperationFacts operation={props.operation} />
       {isCancellable && (
         <Section heading={t("cashControl.detail.cancelOperationTitle")}>
+          <SettlementNotice operation={props.operation} />
           <TextAreaField
             label={t("tables.columns.cancellationReason")}
             required

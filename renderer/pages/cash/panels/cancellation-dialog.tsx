@@ -1,6 +1,7 @@
 import { ApprovalFields } from "../../../shell/approval-fields.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Field, Modal } from "../../../shell/kit/index.ts";
+import { SettlementNotice } from "../settlement-notice.tsx";
 import { type CancellationProps, useCancellation } from "../use-cancellation.ts";
 
 export function CancellationDialog(props: CancellationProps) {
@@ -27,6 +28,7 @@ export function CancellationDialog(props: CancellationProps) {
       }
     >
       <p>{t("cashOperations.cancel.description", { operation })}</p>
+      <SettlementNotice operation={props.operation} />
       <Field label={t("cashOperations.cancel.reason")} required maxLength={300} {...field("reason")} />
       <ApprovalFields field={field} />
     </Modal>
