@@ -88,6 +88,7 @@ export const products = {
     taxTreatment: ["Régime fiscal", "Tax treatment", "Regime fiscal"],
     supplier: ["Fournisseur", "Supplier", "Fornecedor"],
     purchasePrice: ["Prix achat", "Cost price", "Preço de compra"],
+    purchasePriceHint: ["Hors taxe : le profit se calcule ainsi.", "Without tax: this is how profit is worked out.", "Sem imposto: é assim que se calcula o lucro."],
     salePrice: ["Prix vente", "Selling price", "Preço de venda"],
     lowThreshold: ["Seuil bas", "Low-stock level", "Limite mínimo"],
     productLowThreshold: ["Seuil bas produit", "Product low-stock level", "Limite mínimo do produto"],

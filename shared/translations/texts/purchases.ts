@@ -85,6 +85,7 @@ export const purchases = {
   lines: {
     title: ["Lignes d’achat", "Purchase lines", "Linhas da compra"],
     description: ["Quantités et prix d’achat restent validés côté backend.", "Quantities and cost prices are checked again when the purchase is created.", "As quantidades e os preços de compra são verificados de novo ao criar a compra."],
+    withoutTax: ["Saisissez les prix d’achat hors taxe.", "Enter cost prices without tax.", "Introduza os preços de compra sem imposto."],
     count: ["{count} ligne(s)", "{count} line(s)", "{count} linha(s)"],
     product: ["Produit", "Product", "Produto"],
     skuCode: ["SKU / code", "SKU / code", "SKU / código"],

@@ -29,7 +29,7 @@ export function GeneralCard({ choices, taxes, hasVariants, ...formProps }: Gener
           maxLength={productTextLimits.name}
           {...field("name")}
         />
-        <PriceFields {...formProps} hasVariants={hasVariants} />
+        <PriceFields {...formProps} taxes={taxes} hasVariants={hasVariants} />
         <h3 className="wide">{t("products.create.classification")}</h3>
         <Field label="SKU" {...codeProps} {...field("sku")} />
         <BarcodeField {...field("barcode")} onFailure={formProps.failure.report} />
@@ -50,18 +50,24 @@ export function GeneralCard({ choices, taxes, hasVariants, ...formProps }: Gener
 }
 
 interface PriceFieldsProps extends FormProps<NewProductForm> {
+  taxes: TaxCategories;
   /** Variants have their own stock, so the product takes none. */
   hasVariants: boolean;
 }
 
-function PriceFields({ hasVariants, ...formProps }: PriceFieldsProps) {
+function PriceFields({ taxes, hasVariants, ...formProps }: PriceFieldsProps) {
   const { t } = useI18n();
   const field = textFields(formProps);
   return (
     <>
       <h3 className="wide">{t("products.create.priceStock")}</h3>
       <AmountField label={t("products.fields.salePrice")} required {...field("salePrice")} />
-      <AmountField label={t("products.fields.purchasePrice")} zero="0.00" {...field("purchasePrice")} />
+      <AmountField
+        label={t("products.fields.purchasePrice")}
+        hint={taxes.isEnabled && t("products.fields.purchasePriceHint")}
+        zero="0.00"
+        {...field("purchasePrice")}
+      />
       <QuantityField
         label={t("products.fields.initialStock")}
         hint={t(hasVariants ? "products.create.mainStockDisabled" : "products.create.priceStockHelp")}

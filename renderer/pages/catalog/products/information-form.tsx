@@ -64,6 +64,7 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
       <AmountField
         className="wide"
         label={t("products.fields.purchasePrice")}
+        hint={taxes.isEnabled && t("products.fields.purchasePriceHint")}
         zero="0.00"
         {...field("purchasePrice")}
         {...(!seesCost && { value: "", disabled: true })}

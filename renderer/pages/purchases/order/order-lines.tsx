@@ -2,6 +2,7 @@ import { ShoppingBasket } from "lucide-react";
 import { type Ref, useEffect, useRef } from "react";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useRuntimeSettings } from "../../../shell/contexts/runtime-settings.tsx";
 import {
   AmountInput,
   Badge,
@@ -34,6 +35,7 @@ interface OrderLinesProps {
 
 export function OrderLines({ lines, scanned, onLines, onRemoved }: OrderLinesProps) {
   const { t } = useI18n();
+  const taxesEnabled = useRuntimeSettings().settings?.taxesEnabled;
   const scannedName = useRef<HTMLElement>(null);
   useEffect(() => {
     if (scanned) scannedName.current?.closest("tr")?.scrollIntoView({ block: "nearest" });
@@ -48,7 +50,7 @@ export function OrderLines({ lines, scanned, onLines, onRemoved }: OrderLinesPro
   return (
     <Section
       heading={t("purchases.lines.title")}
-      description={t("purchases.lines.description")}
+      description={`${t("purchases.lines.description")} ${taxesEnabled ? t("purchases.lines.withoutTax") : ""}`}
       actions={
         <Badge tone={lines.length > 0 ? "success" : "neutral"}>
           {t("purchases.lines.count", { count: lines.length })}
