@@ -1,9 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
 import { emptyOrder, type OrderForm, orderPayload, orderProblem } from "./order-form.ts";
 import { flattenProductChoices, rankProductChoices } from "./product-choices.ts";
 
+vi.stubGlobal("localStorage", { getItem: () => "fr" });
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 
 const product = (name: string, sku: string, variants: object[] = []) =>
@@ -43,8 +44,8 @@ test.each<[Partial<OrderForm>, string | null]>([
   expect(orderProblem({ ...order, ...typed })).toBe(problem);
 });
 
-test("taxes and fees go into the note as they were typed", () => {
-  const extras = { note: " Lundi ", globalTaxes: "12,5", relatedFees: "3", relatedFeesReason: "Transport" };
+test("taxes and fees go into the note as their fields show them", () => {
+  const extras = { note: " Lundi ", globalTaxes: "12.5", relatedFees: "3", relatedFeesReason: "Transport" };
   expect(orderPayload(order, t)).toMatchObject({ note: null, items: [{ variantId: null, quantityOrdered: 7 }] });
   expect(orderPayload({ ...order, ...extras }, t).note).toMatch(
     /^Lundi\nInfos facture .*Taxes globales.:.12,5 \| Frais connexes.:.3 \(Transport\)$/,

@@ -1,7 +1,7 @@
 // An order while it is being written, and what is sent of it.
 import type { Translate } from "../../../../shared/translations/index.ts";
 import type { PayloadOf } from "../../../shell/service.ts";
-import { readAmount, readWholeNumber } from "../../../shell/typed-numbers.ts";
+import { decimalAsShown, readAmount, readWholeNumber } from "../../../shell/typed-numbers.ts";
 import type { ProductChoice } from "./product-choices.ts";
 
 export interface OrderLine {
@@ -82,7 +82,8 @@ export function orderPayload(form: OrderForm, t: Translate): PayloadOf<"purchase
 }
 
 function buildPurchaseNote(form: OrderForm, t: Translate): string | null {
-  const [taxes, fees, reason] = [form.globalTaxes.trim(), form.relatedFees.trim(), form.relatedFeesReason.trim()];
+  const [taxes, fees] = [form.globalTaxes, form.relatedFees].map((amount) => decimalAsShown(amount.trim()));
+  const reason = form.relatedFeesReason.trim();
   const details = [
     taxes && t("purchases.note.globalTaxes", { amount: taxes }),
     fees && t("purchases.note.relatedFees", { amount: fees, reason }),
