@@ -39,7 +39,7 @@ test("a queue of a product and a variant is printed, and single selection keeps 
   await field("Afficher la variante").check();
   await field("Sélectionner Riz").check();
   await field("Quantité pour Riz").fill("150");
-  await waitForText("De 1 à 100");
+  await waitForText("Entier de 1 à 100");
   expect(await button("Imprimer les étiquettes").isDisabled()).toBe(true);
   await field("Quantité pour Riz").fill("100");
   await waitForText("SKU RIZ-5");

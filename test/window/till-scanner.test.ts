@@ -144,7 +144,7 @@ test("a scan that a dialog overtakes is dropped with a warning; under a payment 
   await page.keyboard.press("F6");
   await field("Quantité").fill("1.5");
   await button("Augmenter la quantité").click();
-  await waitForText("Quantité invalide.");
+  await waitForText("Saisissez un nombre entier, sans point ni virgule.");
   await button("Appliquer la quantité").click();
   expect(await field("Quantité").inputValue()).toBe("1.5");
   await page.keyboard.press("Escape");

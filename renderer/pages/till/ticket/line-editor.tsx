@@ -88,8 +88,9 @@ interface EditFormProps<Edit> {
 function useQuantityEdit(line: TicketLine) {
   const { t } = useI18n();
   const [text, setText] = useState(String(line.quantity));
-  const invalid = t("sales.posUi.validation.invalidQuantity");
-  const { value: quantity, fault } = readWholeNumber(text, { min: 1, max: maxLineQuantity, invalid });
+  const wrong = t("sales.posUi.validation.invalidQuantity");
+  const texts = { missing: wrong, tooLow: wrong, tooHigh: wrong, invalid: t("validation.wholeNumber") };
+  const { value: quantity, fault } = readWholeNumber(text, { min: 1, max: maxLineQuantity, ...texts });
   return { text, setText, quantity, fault, isEdited: quantity !== line.quantity };
 }
 
