@@ -55,7 +55,7 @@ export function CustomerCard({
   function content() {
     switch (tab) {
       case "information":
-        return <InformationTab customer={customer} />;
+        return <InformationTab detail={detail} />;
       case "sales":
         return history ? <SalesTab history={history} /> : <HistoryDenied of="history" />;
       case "payments":
@@ -146,9 +146,11 @@ function CustomerHead({ customer }: { customer: CustomerRecord }) {
   );
 }
 
-function InformationTab({ customer }: { customer: CustomerRecord }) {
+function InformationTab({ detail: { customer, history } }: { detail: CustomerDetail }) {
   const { t } = useI18n();
-  const { companyName, phone, email, address, district, city, country, landmark, lastActivityAt } = customer;
+  const { companyName, phone, email, address, district, city, country, landmark } = customer;
+  // The record itself only knows the last sale.
+  const { lastActivityAt } = history?.summary ?? customer;
   const facts = {
     customerType: t(`customers.type.${customer.customerType}`),
     salutation: t(`customers.salutation.${customer.salutation}`),

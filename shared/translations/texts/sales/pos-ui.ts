@@ -94,7 +94,7 @@ export const posUi = {
     remove: ["Retirer", "Remove", "Remover"],
     promoHint: ["Ajoutez un code si nécessaire.", "Add a code if there is one.", "Adicione um código, se houver."],
     benefits: ["Avantages", "Savings", "Descontos"],
-    credit: ["Crédit", "Credit", "Crédito"],
+    credit: ["Crédit disponible", "Available credit", "Crédito disponível"],
     loyalty: ["Fidélité", "Loyalty", "Fidelização"],
     change: ["Changer", "Change", "Mudar"],
     newCustomer: ["+ Nouveau client", "+ New customer", "+ Novo cliente"],
