@@ -8,6 +8,7 @@ import {
   dialog,
   errorLine,
   field,
+  goTo,
   holdReplies,
   page,
   pressKeys,
@@ -27,6 +28,7 @@ import {
   lastSale,
   openTill,
   pay,
+  resumeRecoveredTicket,
   scanAll,
   scanField,
   scannerIs,
@@ -131,6 +133,27 @@ test("a cashier who has no code is told where to turn the cards on, and finds ev
   await button(/Chemise/, dialog("Cartes produits")).click();
   await button("Fermer").click();
   await expectTicket("1 Bac en zinc", "1 Chemise - M");
+});
+
+test("the scanner is ready once the till has read its saved tickets, and a code that comes sooner waits or is reported", async () => {
+  await openTill();
+  for (const [code, outcome] of [
+    ["RIZ", () => expectTicket("1 Riz")],
+    ["HUILE", () => waitForToast("Lecture non ajoutée")],
+  ] as const) {
+    await goTo("/customers");
+    await scanField().waitFor({ state: "detached" });
+    const release = holdReplies("recovery:getAvailable");
+    await goTo("/sales");
+    await scannerIs("en pause");
+    await scan(code);
+    await expectTicket();
+    release();
+    await outcome();
+  }
+  await resumeRecoveredTicket();
+  await scannerIs("prêt");
+  await expectTicket("1 Riz");
 });
 
 test("a scan that a dialog overtakes is dropped with a warning; under a payment panel it still counts", async () => {

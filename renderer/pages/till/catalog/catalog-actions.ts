@@ -70,9 +70,11 @@ export const watchCatalogLoad = (till: Till) =>
     ({ isLocked }) => [isLocked],
     ({ isLocked }, signal) => {
       if (isLocked) return;
-      load(till).catch((failure) => {
-        if (!signal.aborted && !isRefusedByLock(failure)) showFailure(till, failure);
-      });
+      load(till)
+        .catch((failure) => {
+          if (!signal.aborted && !isRefusedByLock(failure)) showFailure(till, failure);
+        })
+        .finally(() => till.set({ hasLoaded: true }));
     },
   );
 

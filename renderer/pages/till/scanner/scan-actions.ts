@@ -1,8 +1,8 @@
 import { applicationErrorCode, errorMessage, isRefusedByLock, TranslatedError } from "../../../shell/errors.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
 import { applyPromotionCode } from "../quick-actions/discount-actions.ts";
-import { isScannerBlocked } from "../store/state.ts";
-import type { Till } from "../store/till.ts";
+import { isScannerBlocked, isStarting } from "../store/state.ts";
+import { type Till, until } from "../store/till.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
 import { addSellable } from "../ticket/ticket-actions.ts";
 
@@ -45,6 +45,7 @@ export function reportMissedScan(till: Till): void {
 }
 
 async function runScannerSearch(till: Till, code: string, epoch: number): Promise<void> {
+  await until(till, (state) => !isStarting(state) || state.scanEpoch !== epoch);
   const found = await resolveScannerLookup(
     () => till.service.products.resolveScan({ token: till.token, query: code }),
     () => till.get().scanEpoch === epoch,

@@ -21,9 +21,10 @@ export function focusScanField({ blocked, force = false }: { blocked: boolean; f
   if (force || !isScannerEditableTarget(document.activeElement)) scanField()?.focus({ preventScroll: true });
 }
 
-export function readScannerStatus(scanner: ScannerSettings, blocked: boolean): ScannerStatus {
+/** `isPaused` while a code would not reach the ticket at once. */
+export function readScannerStatus(scanner: ScannerSettings, isPaused: boolean): ScannerStatus {
   if (!scanner.enabled) return "disabled";
-  if (blocked || isScannerOverlayOpen()) return "paused";
+  if (isPaused || isScannerOverlayOpen()) return "paused";
   if (!document.hasFocus() || document.hidden) return "needsFocus";
   const focused = document.activeElement;
   const isCaptured = scanner.globalCaptureEnabled && !isScannerEditableTarget(focused);

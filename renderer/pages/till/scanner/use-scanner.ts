@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useWindowEvent } from "../../../shell/hooks/use-window-event.ts";
-import { isScannerBlocked } from "../store/state.ts";
+import { isScannerBlocked, isStarting } from "../store/state.ts";
 import { watch } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { submitScannerValue } from "./scan-actions.ts";
@@ -51,13 +51,14 @@ export function useGlobalCapture(scanner: ScannerSettings): void {
 export function useScannerStatus(): ScannerStatus {
   const scanner = useTillValue((state) => state.settings.peripheralConfig.scanner);
   const blocked = useTillValue(isScannerBlocked);
+  const isWaiting = useTillValue(isStarting);
   const [status, setStatus] = useState<ScannerStatus>("needsFocus");
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     function update() {
       if (scanner.enabled && document.activeElement === document.body) focusScanField({ blocked });
-      setStatus(readScannerStatus(scanner, blocked));
+      setStatus(readScannerStatus(scanner, blocked || isWaiting));
     }
     function schedule() {
       clearTimeout(timer);
@@ -83,7 +84,7 @@ export function useScannerStatus(): ScannerStatus {
       observer.disconnect();
       clearTimeout(timer);
     };
-  }, [scanner, blocked]);
+  }, [scanner, blocked, isWaiting]);
   return status;
 }
 

@@ -37,6 +37,8 @@ export interface TillState extends Surroundings {
   cashSession: CashSession | null;
   /** False until the first load has answered, so that an open cash day is never offered for opening. */
   isCashDayKnown: boolean;
+  /** Whether the first load has ended, with or without an answer. */
+  hasLoaded: boolean;
   products: readonly ProductDetail[];
   categories: readonly CategoryRow[];
   catalogQuery: string;
@@ -87,6 +89,7 @@ export const initialState = (surroundings: Surroundings): TillState => ({
   ...surroundings,
   cashSession: null,
   isCashDayKnown: false,
+  hasLoaded: false,
   products: [],
   categories: [],
   catalogQuery: "",
@@ -122,6 +125,10 @@ export const initialState = (surroundings: Surroundings): TillState => ({
 export const isOccupied = (state: TillState): boolean => state.isLocked || state.busy !== null;
 
 export const isScannerBlocked = (state: TillState): boolean => isOccupied(state) || state.dialog !== null;
+
+/** The saved ticket may still take the place of the one on the screen. */
+export const isStarting = ({ hasLoaded, recovery, can }: TillState): boolean =>
+  !hasLoaded || (recovery.status === "asking" && can("sales.create"));
 
 export const isReady = (state: TillState): boolean => state.recovery.status === "ready";
 

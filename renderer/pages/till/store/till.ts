@@ -84,6 +84,14 @@ export function watch(
   };
 }
 
+export async function until(till: Till, isReached: (state: TillState) => boolean): Promise<void> {
+  if (isReached(till.get())) return;
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const stop = till.subscribe(() => isReached(till.get()) && resolve());
+  await promise;
+  stop();
+}
+
 export function runAfter(delayMs: number, signal: AbortSignal, task: () => unknown): void {
   const timer = setTimeout(task, delayMs);
   signal.addEventListener("abort", () => clearTimeout(timer));
