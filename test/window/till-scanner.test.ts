@@ -120,6 +120,8 @@ test("a cashier who has no code is told where to turn the cards on, and finds ev
   await waitForText(/^Les cartes produits sont désactivées.*Paramètres → Caisse/);
   await scanAll("CHEMISE");
   await waitForText(/^Sélectionnez une variante active.*Paramètres → Caisse/);
+  await page.keyboard.press("F3");
+  await waitForToast("Les cartes produits sont désactivées.");
 
   showCards(true);
   await openTill();
@@ -341,4 +343,19 @@ test("the touch keyboard opens on the scan field only by its button, and sends t
   await scannerIs("prêt");
   await scan("RIZ");
   await expectTicket("3 Riz");
+
+  for (const [panel, name] of [
+    ["Note", "Note"],
+    ["Remises & promos", "Remise globale"],
+  ] as const) {
+    await tool(panel).tap();
+    await field(name).tap();
+    await touchKeyboard().waitFor();
+    await page.keyboard.press("F9");
+    await page.locator("[data-payment-methods] button:focus").waitFor();
+    await field(name).tap();
+    await touchKeyboard().waitFor();
+    await page.keyboard.press("F2");
+    await scannerIs("prêt");
+  }
 });

@@ -1,19 +1,25 @@
 import { useWindowEvent } from "../../shell/hooks/use-window-event.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent } from "../../shell/window-events.ts";
 import { openProductCatalog } from "./catalog/catalog-actions.ts";
 import { validateSale } from "./checkout/checkout-actions.ts";
 import { canPay, nothingDueText } from "./payment/gates.ts";
 import { openReturnFlow } from "./recovery/suspension-actions.ts";
-import { focusScanField, isScannerOverlayOpen } from "./scanner/scanner-focus.ts";
+import { focusScanField } from "./scanner/scanner-focus.ts";
 import { isScannerBlocked } from "./store/state.ts";
 import type { Till } from "./store/till.ts";
 import { useTill } from "./store/use-till.ts";
 
 const shortcuts: Readonly<Record<string, (till: Till) => unknown>> = {
   F2: () => focusScanField({ blocked: false, force: true }),
-  F3: openProductCatalog,
+  F3: searchProducts,
   F6: openReturnFlow,
   F9: goOnToPay,
 };
+
+function searchProducts(till: Till): void {
+  if (till.get().settings.posProductTilesEnabled) openProductCatalog(till);
+  else till.notify(till.t("sales.posUi.scanner.cardsOff"), "neutral");
+}
 
 /** Pays, or leads to what is needed for it: the opening of the cash day, or the means of payment. */
 function goOnToPay(till: Till): unknown {
@@ -26,7 +32,7 @@ function goOnToPay(till: Till): unknown {
   document.querySelector<HTMLElement>(next)?.focus();
 }
 
-/** They work from any field, but never behind a dialog or a panel. */
+/** They work from any field, also one that the touch keyboard serves, but never behind a dialog or a panel. */
 export function useShortcuts(): void {
   const till = useTill();
   useWindowEvent("keydown", (event) => {
@@ -35,6 +41,9 @@ export function useShortcuts(): void {
     if (!shortcut || !state.settings.peripheralConfig.keyboard.shortcutsEnabled) return;
     // The browser has its own ideas for these keys, such as its search bar.
     event.preventDefault();
-    if (!isScannerBlocked(state) && !isScannerOverlayOpen()) shortcut(till);
+    if (isScannerBlocked(state) || document.querySelector("[role=dialog]:not(.keyboard)")) return;
+    // The keys would cover what the shortcut leads to.
+    emitWindowEvent(closeTouchKeyboardEvent);
+    shortcut(till);
   });
 }
