@@ -136,9 +136,15 @@ test("a refresh shows the user and the role as they are now, and a save keeps wh
   await button("Rafraîchir").click();
   await waitForValue("Email", "awa@boutique.example");
   db().update("User", { id }, { email: "awa2@boutique.example" });
+  // This arrives when the page has already read the account once more.
+  intercept("users:update", (askService) => {
+    db().update("User", { id }, { fullName: "Awa D." });
+    return askService();
+  });
   await button("Enregistrer").click();
   await waitForToast("Utilisateur mis à jour.");
-  expect(db().get("User", { id })).toMatchObject({ phone: "97", email: "awa2@boutique.example" });
+  const changed = { phone: "97", email: "awa2@boutique.example", fullName: "Awa D." };
+  expect(db().get("User", { id })).toMatchObject(changed);
 
   await button("Rôles & permissions").click();
   await page.locator(".record", { hasText: "Vendeur" }).click();
@@ -276,11 +282,16 @@ test("what two tills have changed is told before it is replaced, and what is put
   await waitForToast("Produit sauvegardé.");
   expect(price()).toBe(65_000);
 
+  // The price that was saved here is no change of others.
   await field("Prix vente").fill("700");
+  await save().click();
+  await expect.poll(price).toBe(70_000);
+
+  await field("Prix vente").fill("750");
   setPrice(80_000);
   announceNews();
   await expectText(row("Mil"), "800");
-  await field("Prix vente").fill("650");
+  await field("Prix vente").fill("700");
   await field("Seuil bas").fill("3");
   await save().click();
   await expect.poll(() => db().get("Product", { id }).lowStockThreshold).toBe(3);

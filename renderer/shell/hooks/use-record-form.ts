@@ -37,7 +37,10 @@ export interface RecordForm<Stored, Form> extends FormProps<Form> {
    * Puts the edits on the record as it is now, and gives both to `write`. Where others have changed a value that was
    * edited here too, it says so instead, and the next save goes through.
    */
-  save: <Saved>(write: (form: Form, current: Stored) => Promise<Saved>, part?: Part<Form>) => Promise<Saved>;
+  save: <Saved extends Stored>(
+    write: (form: Form, current: Stored) => Promise<Saved>,
+    part?: Part<Form>,
+  ) => Promise<Saved>;
   /** Drops the edits. */
   reset: (part?: Part<Form>) => void;
 }
@@ -66,24 +69,29 @@ export function useRecordForm<Stored extends { id: string } | null, Form extends
     stored,
     basis,
     opened: null as Stored | null,
-    /** The reply to the last save. */
-    saved: null as unknown,
     ...fill(stored),
   }));
   const { filled, form } = state;
+  const [amountFields] = useState(amounts);
   /** The form of the record as it is now, with what has been edited so far. */
-  const onto = (record: Stored, editing: typeof state) => ({ record, ...follow(editing, toForm(record), together) });
+  function onto(record: Stored, before: typeof state) {
+    const next = toForm(record);
+    // What was saved here still has its texts as they were typed.
+    const asStored = (texts: Form) => withEdits(toForm(before.record), before.filled, texts);
+    const edited = withSameAmounts(asStored(before.form), next, amountFields);
+    return { record, ...follow({ seen: asStored(before.seen), form: edited }, next, together) };
+  }
 
   const { data: opened, error } = useLatest(stored && !isFresh ? () => read(stored.id) : null, [stored?.id]);
   useReportedError(error, failure.report);
   if (state.stored?.id !== stored?.id) setState({ ...state, stored, ...fill(stored) });
-  // After a save the texts stay as they were typed.
-  else if (state.stored !== stored && state.saved === stored) setState({ ...state, stored, record: stored });
+  // The reply to a save leaves the texts as they were typed.
+  else if (state.stored !== stored && state.record === stored) setState({ ...state, stored });
   else if (state.stored !== stored) setState({ ...state, stored, ...onto(stored, state) });
   else if (state.opened !== opened) setState({ ...state, opened, ...(opened && onto(opened, state)) });
   else if (state.basis !== basis) setState({ ...state, basis, ...onto(state.record, state) });
 
-  async function save<Saved>(
+  async function save<Saved extends Stored>(
     write: (form: Form, current: Stored) => Promise<Saved>,
     part: Part<Form> = (_, source) => source,
   ): Promise<Saved> {
@@ -99,11 +107,11 @@ export function useRecordForm<Stored extends { id: string } | null, Form extends
       throw changedElsewhere(new Map(clashes.map(({ path, value }) => [fieldOf(path), value])), t);
     const sent = part(now.filled, now.form);
     const saved = await write(sent, current);
-    setState((after) => ({ ...after, saved, filled: part(after.filled, sent), seen: part(after.seen, sent) }));
+    const withSent = (texts: Form) => withEdits(texts, now.filled, sent);
+    setState((after) => ({ ...after, record: saved, filled: withSent(after.filled), seen: withSent(after.seen) }));
     return saved;
   }
 
-  const [amountFields] = useState(amounts);
   const setForm = useCallback(
     (change: (form: Form) => Form) =>
       setState((now) => ({ ...now, form: withSameAmounts(change(now.form), now.seen, amountFields) })),
@@ -121,9 +129,11 @@ export function useRecordForm<Stored extends { id: string } | null, Form extends
   };
 }
 
-/** An amount that has been typed as it was keeps the text that it was filled with. */
-function withSameAmounts<Form>(form: Form, seen: Form, names: readonly TextFieldOf<Form>[]): Form {
-  const amountOf = (one: Form, name: TextFieldOf<Form>) => readAmount(one[name] as string).value;
-  const same = names.filter((name) => amountOf(form, name) !== null && amountOf(form, name) === amountOf(seen, name));
-  return { ...form, ...Object.fromEntries(same.map((name) => [name, seen[name]])) };
+/** "600" was typed for "600.00": the same amount gets the same text. */
+function withSameAmounts<Form>(typed: Form, filled: Form, names: readonly TextFieldOf<Form>[]): Form {
+  const amountOf = (form: Form, name: TextFieldOf<Form>) => readAmount(form[name] as string).value;
+  const same = names.filter(
+    (name) => amountOf(typed, name) !== null && amountOf(typed, name) === amountOf(filled, name),
+  );
+  return { ...typed, ...Object.fromEntries(same.map((name) => [name, filled[name]])) };
 }

@@ -22,7 +22,9 @@ const identityFields = ["organizationId", "storeId", "deviceId"] as const;
 
 export function ConnectionTab({ connection }: { connection: Connection }) {
   const { t } = useI18n();
-  const { form, setForm, may, isLoaded, lastTest } = connection;
+  const { form, setForm, isLoaded, lastTest } = connection;
+  // What is typed before the settings have arrived would be replaced by them.
+  const may = { connect: isLoaded && connection.may.connect, schedule: isLoaded && connection.may.schedule };
   const text = textFields(connection);
   const activeOrNot = (name: "enabled" | "autoSyncEnabled") => ({
     name,
@@ -45,7 +47,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
           <ChoiceField
             label={t("apiCloud.config.enable")}
             hint={t("apiCloud.config.enableDescription")}
-            disabled={!may.connect || !isLoaded}
+            disabled={!may.connect}
             {...activeOrNot("enabled")}
           />
           <Field
@@ -87,7 +89,7 @@ export function ConnectionTab({ connection }: { connection: Connection }) {
           <ChoiceField
             label={t("apiCloud.config.autoSync")}
             hint={t("apiCloud.config.autoSyncDescription")}
-            disabled={!may.schedule || !isLoaded}
+            disabled={!may.schedule}
             {...activeOrNot("autoSyncEnabled")}
           />
           <QuantityField
