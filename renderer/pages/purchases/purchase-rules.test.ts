@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type Translate, translate } from "../../../shared/translations/index.ts";
 import { filterPurchases, noFilters, type Purchase, type PurchaseFilters } from "./purchase-rules.ts";
-import { readReceipt } from "./receipt.ts";
+import { type ReceiptEntries, readReceipt } from "./receipt.ts";
 
 const t: Translate = (key, ...parameters) => translate("fr", key, ...parameters);
 
@@ -31,11 +31,12 @@ test.each<[Partial<PurchaseFilters>, boolean]>([
   expect(filterPurchases([order], { ...noFilters, ...filters }).length === 1).toBe(isKept);
 });
 
-test("a receipt holds only the lines that receive something", () => {
-  expect(readReceipt(order, { rice: "4", oil: "3" }, t).items).toEqual([
-    { purchaseItemId: "oil", quantityReceived: 3 },
-  ]);
-});
+test.each<ReceiptEntries>([{ rice: "4", oil: "3" }, {}])(
+  "a receipt of %j holds what was typed or is still expected, without the lines that receive nothing",
+  (entries) => {
+    expect(readReceipt(order, entries, t).items).toEqual([{ purchaseItemId: "oil", quantityReceived: 3 }]);
+  },
+);
 
 test.each([
   ["", "au moins une quantité"],

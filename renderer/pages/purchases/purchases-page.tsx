@@ -4,7 +4,6 @@ import type { LabelKey } from "../../../shared/translations/index.ts";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../shell/errors.ts";
-import { hasEdits } from "../../shell/form-edits.ts";
 import { useAction } from "../../shell/hooks/use-action.ts";
 import { useBusy } from "../../shell/hooks/use-busy.ts";
 import { useFailure } from "../../shell/hooks/use-failure.ts";
@@ -18,7 +17,7 @@ import { PurchasePanel } from "./purchase-panel.tsx";
 import { filterPurchases, isAwaitingReceipt, isCancellable, noFilters, type Purchase } from "./purchase-rules.ts";
 import { PurchaseSearch } from "./purchase-search.tsx";
 import { PurchasesHead, type Workspace } from "./purchases-head.tsx";
-import { everythingArrived, type ReceiptEntries } from "./receipt.ts";
+import { areSameEntries, everythingArrived } from "./receipt.ts";
 import { ReceiptZone } from "./receipt-zone.tsx";
 import { usePurchases } from "./use-purchases.ts";
 
@@ -48,7 +47,7 @@ function Purchases() {
   const [chosenWorkspace, setWorkspace] = useState<Workspace>("PENDING");
   const [selectedId, setSelectedId] = useState<string>();
   const [filters, setFilters] = useState(noFilters);
-  const [receiptEntries, setReceiptEntries] = useState<ReceiptEntries | null>(null);
+  const [receiptEntries, setReceiptEntries] = useState(everythingArrived);
   const [cancelTarget, setCancelTarget] = useState<Purchase | null>(null);
   const [newOrder, setNewOrder] = useState(emptyOrder);
 
@@ -67,7 +66,7 @@ function Purchases() {
   // Each of the two lists begins with its first order.
   if (isList && selectedId === undefined && shown[0]) setSelectedId(shown[0].id);
   // A code that was scanned into a quantity has left the entries as they were.
-  const isReceiptBegun = receiptEntries !== null && hasEdits(selected && everythingArrived(selected), receiptEntries);
+  const isReceiptBegun = selected !== undefined && !areSameEntries(selected, receiptEntries, everythingArrived);
   useLeaveGuard(isBegun(newOrder) || isReceiptBegun, unsavedChangesQuestion(t));
 
   const { report } = failure;
@@ -75,7 +74,7 @@ function Purchases() {
     setSelectedId(order && hasPlaceFor(order, next) ? order.id : undefined);
     setWorkspace(next);
     // Each opening of a receipt starts from what is still expected.
-    setReceiptEntries(null);
+    setReceiptEntries(everythingArrived);
   }, []);
   async function leaveReceipt(next: Workspace) {
     if (!isReceiptBegun || (await ask(unsavedChangesQuestion(t)))) show(next, selected);

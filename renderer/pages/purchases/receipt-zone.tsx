@@ -4,7 +4,6 @@ import type { Translate } from "../../../shared/translations/index.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { TranslatedError } from "../../shell/errors.ts";
-import { hasEdits } from "../../shell/form-edits.ts";
 import { useFormFocus } from "../../shell/hooks/use-form-focus.ts";
 import { unsavedChangesQuestion } from "../../shell/hooks/use-leave-guard.ts";
 import {
@@ -27,12 +26,20 @@ import { service } from "../../shell/service.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent } from "../../shell/window-events.ts";
 import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
 import { ZoneHead } from "./purchases-head.tsx";
-import { entryFault, entryOf, everythingArrived, lineOfCode, type ReceiptEntries, readReceipt } from "./receipt.ts";
+import {
+  areSameEntries,
+  entryFault,
+  entryOf,
+  everythingArrived,
+  lineOfCode,
+  nothingArrived,
+  type ReceiptEntries,
+  readReceipt,
+} from "./receipt.ts";
 
 interface ReceiptZoneProps {
   purchase: Purchase | undefined;
-  /** Null until something is entered: then everything still expected has arrived. */
-  entries: ReceiptEntries | null;
+  entries: ReceiptEntries;
   onEntries: (entries: ReceiptEntries) => void;
   isSubmitting: boolean;
   /** Writes a failure into the page's error line; null clears it. */
@@ -71,7 +78,7 @@ export function ReceiptZone({ purchase, ...rest }: ReceiptZoneProps) {
 }
 
 function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
-  const { purchase, onEntries, isSubmitting, report, onSubmit, onCancel } = props;
+  const { purchase, entries, onEntries, isSubmitting, report, onSubmit, onCancel } = props;
   const { t } = useI18n();
   const token = useToken();
   const card = useRef<HTMLElement>(null);
@@ -86,12 +93,13 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
     leaveField();
     report(new TranslatedError(t(line)));
   });
-  const entries = props.entries ?? everythingArrived(purchase);
   const enter = (line: PurchaseLine, text: string) => onEntries({ ...entries, [line.id]: text });
   /** Asks before it replaces quantities that were counted, not those that the other button has filled in. */
   async function enterAll(filled: ReceiptEntries) {
-    const isCounted = [everythingArrived(purchase), {}].every((other) => hasEdits(other, entries));
-    if (!isCounted || (await ask(unsavedChangesQuestion(t)))) onEntries(filled);
+    const isFilled = [everythingArrived, nothingArrived(purchase)].some((all) =>
+      areSameEntries(purchase, entries, all),
+    );
+    if (isFilled || (await ask(unsavedChangesQuestion(t)))) onEntries(filled);
   }
   const send = () => service.purchases.receive({ token, receipt: readReceipt(purchase, entries, t) });
   const title = t("purchases.receive.panelTitleReference", { reference: purchase.reference });
@@ -103,10 +111,10 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
           heading={purchase.supplierName ?? t("purchases.supplier.missing")}
           actions={
             <>
-              <Button variant="secondary" size="sm" onClick={() => enterAll(everythingArrived(purchase))}>
+              <Button variant="secondary" size="sm" onClick={() => enterAll(everythingArrived)}>
                 {t("purchases.receive.allArrived")}
               </Button>
-              <Button variant="secondary" size="sm" onClick={() => enterAll({})}>
+              <Button variant="secondary" size="sm" onClick={() => enterAll(nothingArrived(purchase))}>
                 {t("purchases.receive.clear")}
               </Button>
             </>

@@ -6,15 +6,20 @@ import { readWholeNumber, requireNumber } from "../../shell/typed-numbers.ts";
 import { codesOf } from "../catalog/products/product-of-code.ts";
 import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
 
-/** The typed text of each line, by its id. */
+/** What was typed, by the ids of the lines. Of every other line, all that is still expected has arrived. */
 export type ReceiptEntries = Readonly<Record<string, string>>;
 
-export const everythingArrived = ({ items }: Purchase): ReceiptEntries =>
-  Object.fromEntries(items.map((line) => [line.id, String(remainingQuantity(line))]));
+export const everythingArrived: ReceiptEntries = {};
+
+export const nothingArrived = ({ items }: Purchase): ReceiptEntries =>
+  Object.fromEntries(items.map(({ id }) => [id, "0"]));
 
 /** A line that has been received in full meanwhile takes nothing more, whatever was typed for it. */
 export const entryOf = (line: PurchaseLine, entries: ReceiptEntries): string =>
-  remainingQuantity(line) === 0 ? "0" : (entries[line.id] ?? "0");
+  remainingQuantity(line) === 0 ? "0" : (entries[line.id] ?? String(remainingQuantity(line)));
+
+export const areSameEntries = ({ items }: Purchase, one: ReceiptEntries, other: ReceiptEntries): boolean =>
+  items.every((line) => entryOf(line, one) === entryOf(line, other));
 
 const readEntry = (line: PurchaseLine, entries: ReceiptEntries, texts: { invalid: string; tooHigh: string }) =>
   readWholeNumber(entryOf(line, entries), { max: remainingQuantity(line), empty: 0, ...texts });
