@@ -15,8 +15,10 @@ function textOf(control: HTMLElement | undefined, value: unknown, t: Translate):
   if (shown === undefined) return t("common.messages.changedElsewhere");
   return shown === ""
     ? t("common.messages.emptiedElsewhere")
-    : t("common.messages.changedElsewhereTo", { value: shown });
+    : t("common.messages.changedElsewhereTo", { value: shortened(shown) });
 }
+
+const shortened = (text: string) => (text.length > 80 ? `${text.slice(0, 80).trimEnd()}…` : text);
 
 const isRecordOrList = (value: unknown) => typeof value === "object" && value !== null;
 

@@ -36,8 +36,8 @@ export function useFailure(loadError: unknown = null): Failure {
   useLayoutEffect(() => {
     const [first, ...others] = [...fieldTexts(error)].map(([name, text]) => ({ field: findField(name), text }));
     if (first?.field) focusField(first.field);
-    const isHidden = first && !errorOf(first.field);
-    const below = others.filter(({ field }) => !isInSight(errorOf(field)));
+    const isHidden = first && !errorAt(first.field);
+    const below = others.filter(({ field }) => !isInSight(errorAt(field)));
     setHidden([...(isHidden ? [first.text] : []), ...below.map(({ field, text }) => withLabel(field, text))]);
   }, [error]);
 
@@ -53,7 +53,7 @@ export function useFailure(loadError: unknown = null): Failure {
   }, [error, hidden, unmark]);
 }
 
-const errorOf = (field: HTMLElement | undefined) => field && fieldFrame(field).querySelector("[role=alert]");
+const errorAt = (field: HTMLElement | undefined) => field && fieldFrame(field).querySelector("[role=alert]");
 
 /** Not scrolled away: a long form shows the first of its errors. */
 function isInSight(element: Element | null | undefined): boolean {
