@@ -224,7 +224,11 @@ test("a disk without room for the shop keeps seven automatic backups, and all ot
   await runAutomaticBackupIfNeeded();
   expect(automatic()).toHaveLength(9);
   Object.assign(disk, { freeBytes: 0, bytesPerFolder: 0 });
+  const refuseRequest = `TEMP TRIGGER full_disk BEFORE INSERT ON AuditLog WHEN NEW.action = 'BACKUP_CREATE_REQUESTED'
+    BEGIN SELECT RAISE(ABORT, 'full'); END`;
+  getDatabaseClient().connection.exec(`CREATE ${refuseRequest}`);
   await create();
+  getDatabaseClient().connection.exec("DROP TRIGGER full_disk");
   expect(automatic()).toHaveLength(6);
   expect(readdirSync(backups())).toEqual(expect.arrayContaining(["day-1.backup", "by-hand.backup", "restore.backup"]));
   expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.policy).toEqual({ keep: 7 });

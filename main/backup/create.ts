@@ -20,7 +20,10 @@ export async function createBackup(token: string): Promise<BackupEntry> {
   const context = requireSettingsPermissions(token, "settings.backup.read", "backup.create");
   const { userId, storeId } = context;
   const metadata = backupAuditMetadata({ session: context, backupStatus: "REQUESTED" });
-  writeBackupAudit({ action: "BACKUP_CREATE_REQUESTED", storeId, userId, metadata });
+  // A full disk has no room for this row either. The backup then makes some.
+  await warnOnFailure("backup.audit_failed", "The request for a backup was not written to the audit log.", () =>
+    writeBackupAudit({ action: "BACKUP_CREATE_REQUESTED", storeId, userId, metadata }),
+  );
   return withBackupOperation("backup", async () => {
     await makeRoomForShop(storeId);
     return createBackupRecordUnlocked(userId, storeId, { source: "MANUAL", context });

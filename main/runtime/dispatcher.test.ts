@@ -58,6 +58,7 @@ describe("a failure reaches the page as one line", () => {
 
   test.each([
     ["ENOSPC", storageTroubles.full],
+    ["SQLITE_IOERR_SHMSIZE", storageTroubles.full],
     ["SQLITE_READONLY_DIRECTORY", storageTroubles.forbidden],
     ["SQLITE_BUSY", storageTroubles.locked],
   ])("%s is named in words that the shop can act on", async (code, sentence) => {

@@ -2,7 +2,8 @@ import { storageTroubles } from "../../shared/runtime/storage-trouble.ts";
 
 /** The codes of the system, of SQLite and of the migrations that mean each trouble. */
 export const storageErrorCodes = {
-  full: /^(ENOSPC|EDQUOT|SQLITE_FULL)/,
+  // The last is what SQLite says when it can't open the database, since its shared memory is a file as well.
+  full: /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)/,
   forbidden: /^(EACCES|EPERM|EROFS|SQLITE_READONLY)/,
   locked: /^(EBUSY|SQLITE_BUSY|SQLITE_LOCKED)/,
   newer: /^DATABASE_NEWER/,
