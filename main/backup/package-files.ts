@@ -117,20 +117,27 @@ function checkDatabaseFile(file: string): void {
 const passesIntegrityCheck = (connection: Connection) =>
   connection.pragma("integrity_check", { simple: true }) === "ok";
 
+const invalidFile = () => new AppError("BACKUP_INVALID", "Fichier backup invalide.");
+
 function assertUnchanged(file: string, declared: Content, message: string): void {
-  if (!lstatSync(file).isFile()) throw new AppError("BACKUP_INVALID", "Fichier backup invalide.");
+  if (!lstatSync(file).isFile()) throw invalidFile();
   const found = contentOf(file);
   if (found.sizeBytes !== declared.sizeBytes || found.sha256 !== declared.sha256) {
     throw new AppError("BACKUP_CHECKSUM_FAILED", message);
   }
 }
 
-/** Lists all files below a folder, with forward slashes. Symbolic links are refused, since they could lead anywhere. */
+/**
+ * Lists all files below a folder, with forward slashes. Symbolic links are refused, since they could lead anywhere, and
+ * named pipes, since SQLite would wait for ever at one that lies beside the database.
+ */
 function listFiles(root: string, folder = ""): string[] {
   return readdirSync(path.join(root, folder), { withFileTypes: true }).flatMap((entry) => {
     const file = path.posix.join(folder, entry.name);
     refuseLink(entry);
-    return entry.isDirectory() ? listFiles(root, file) : [file];
+    if (entry.isDirectory()) return listFiles(root, file);
+    if (!entry.isFile()) throw invalidFile();
+    return [file];
   });
 }
 

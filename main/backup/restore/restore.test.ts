@@ -3,7 +3,7 @@ import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { changePackagedDatabase } from "../../../test/fixtures/backups.ts";
-import { hasModes, modeOf } from "../../../test/fixtures/file-system.ts";
+import { hasModes, makeNamedPipe, modeOf } from "../../../test/fixtures/file-system.ts";
 import { openSession } from "../../../test/fixtures/users.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -71,6 +71,8 @@ test("refuses what must not be restored, and changes nothing", async () => {
   mkdirSync(inPackage(backup, "assets/product-images"), { recursive: true });
   writeFileSync(inPackage(backup, "assets/product-images/more.png"), "");
   await expect(restore(backup.id)).rejects.toThrow("BACKUP_INVALID: Asset backup non autorisé.");
+  makeNamedPipe(inPackage(backup, "orvela-pos.db-journal"));
+  await expect(restore(backup.id)).rejects.toThrow("BACKUP_INVALID: ");
   expect(readdirSync(path.join(shop.dataDirectory, "backups"))).toEqual([backup.fileName]);
 });
 
