@@ -5,7 +5,7 @@ import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrus
 import { boundStoreId } from "../identity/local-store.ts";
 import { appliedRow, confirmedRow } from "../outgoing/intentions.ts";
 import { storeSettingsEvent, storeSettingsKind } from "../outgoing/kinds/snapshots.ts";
-import { setOwed } from "../outgoing/owed.ts";
+import { queueBuiltEvent } from "../outgoing/queuing.ts";
 import { findCheckpoint } from "../queue/checkpoints.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { isOwnEvent } from "../queue/stored-events.ts";
@@ -26,7 +26,10 @@ export function beginSettingsMerge(row: InboxRow) {
     event: { ...row, payloadJson: JSON.stringify({ ...theirs, ...merged }) },
     finish() {
       endMergedStates(row, "ROWS_MERGED", "Paramètres réunis avec ceux d’un autre poste, et envoyés de nouveau.");
-      setOwed(storeSettingsKind, storeId, true);
+      // Queued at once: it has to hold back the next version, which knows nothing of these changes either.
+      for (const settings of storeSettingsKind.read([storeId], storeId)) {
+        queueBuiltEvent(storeSettingsEvent(eventType, sourceStoreId, settings), {});
+      }
     },
   };
 }

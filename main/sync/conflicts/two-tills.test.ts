@@ -378,6 +378,18 @@ describe("what both tills change apart from each other", () => {
       ({ database }) => [database.get("Store", {}).phone, database.get("CompanySettings", {}).receiptFooterMessage],
       ["690000000", "À bientôt"],
     ],
+    [
+      "a setting of the shop, and two versions of another",
+      ({ database }) => database.update("Store", {}, { phone: "690000001" }),
+      async (till) => {
+        for (const receiptFooterMessage of ["À demain", "À lundi"]) {
+          till.database.update("CompanySettings", {}, { receiptFooterMessage });
+          await syncTill(till);
+        }
+      },
+      ({ database }) => [database.get("Store", {}).phone, database.get("CompanySettings", {}).receiptFooterMessage],
+      ["690000001", "À lundi"],
+    ],
   ])("needs no operator: %s", async (_, onA, onB, stateOf, expected) => {
     await onA(a);
     await onB(b);
