@@ -42,6 +42,7 @@ afterAll(() => shop.close());
 
 const db = getDatabaseClient;
 const waitForValue = (label: string, value: string) => expect.poll(() => field(label).inputValue()).toBe(value);
+const nameShop = (companyName: string) => db().update("CompanySettings", {}, { companyName });
 const otherTill = () => ({ request: shop.request, token: shop.signInWith(allPermissionKeys) });
 
 /** As at the end of a synchronisation that has brought something. */
@@ -427,6 +428,13 @@ test("a till takes payments once another has opened the day, also when only a re
 
 test.each<[string, string, Channel, () => unknown, () => Locator]>([
   ["/users", "Super Admin", "users:list", () => addUser("binta"), () => row("binta")],
+  [
+    "/users",
+    "Super Admin",
+    "settings:getRuntime",
+    () => nameShop("Épicerie Bel Air"),
+    () => page.getByTitle("Épicerie Bel Air"),
+  ],
   ["/sales", "SESSION ACTIVE", "products:list", () => closeCashDay(otherTill()), () => button("Ouvrir la journée")],
 ])(
   "what %s has read from another till appears once nobody uses the page",

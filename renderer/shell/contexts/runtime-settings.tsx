@@ -1,9 +1,12 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
 import type { LoginKeyboardPreferences, RuntimeSettings } from "../../../shared/settings/settings.ts";
 import { errorMessage } from "../errors.ts";
+import { handsAtRest } from "../hands.ts";
 import { useInterval } from "../hooks/use-interval.ts";
 import { useLatest } from "../hooks/use-latest.ts";
+import { useNews } from "../hooks/use-news.ts";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
+import { isSameValue } from "../same-value.ts";
 import { service } from "../service.ts";
 import { settingsRefreshEvent } from "../window-events.ts";
 import { useAuth } from "./auth.tsx";
@@ -34,16 +37,25 @@ export function RuntimeSettingsProvider({ children }: { children: ReactNode }) {
     void signInKeyboard.reload();
   });
 
-  /** Another till may have changed the shop's settings. What can't be read now is read at the next turn. */
-  async function follow(heldToken: string) {
-    const settings = await service.settings.getRuntime({ token: heldToken }).catch(() => null);
-    if (!settings) return;
-    latest.patchData((old) => {
-      const isNews = old.token === heldToken && JSON.stringify(old.settings) !== JSON.stringify(settings);
-      return isNews ? { token: heldToken, settings, failure: null } : old;
-    });
+  const follow = (heldToken: string) => ({
+    ask: () => service.settings.getRuntime({ token: heldToken }),
+    show(settings: RuntimeSettings) {
+      latest.patchData((old) => {
+        const isNews = old.token === heldToken && !isSameValue(old.settings, settings);
+        return isNews ? { token: heldToken, settings, failure: null } : old;
+      });
+      return true;
+    },
+  });
+  /** Another till may have changed the shop's settings. */
+  useNews(() => (token ? follow(token) : null));
+  /** What the cloud lets this till do changes without news. What can't be read now is read at the next turn. */
+  async function followInBackground({ ask, show }: ReturnType<typeof follow>) {
+    const settings = await ask().catch(() => null);
+    await handsAtRest();
+    if (settings) show(settings);
   }
-  useInterval(() => token && void follow(token), token && !isSessionLocked ? followMs : null);
+  useInterval(() => token && void followInBackground(follow(token)), token && !isSessionLocked ? followMs : null);
 
   const loaded = latest.data?.token === token ? latest.data : null;
   const { isLoading, reload } = latest;
