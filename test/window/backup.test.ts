@@ -12,6 +12,7 @@ import {
   field,
   goTo,
   heading,
+  isUncovered,
   link,
   openSignedInPage,
   page,
@@ -39,13 +40,15 @@ test("the settings offer a user who may only restore no way to create a backup",
 
 test("whoever may make backups reads on every page that the last one failed, until one succeeds", async () => {
   const fileName = "orvela-pos-backup-20260301-102030.backup";
-  const message = storageTroubles.full;
+  const message = storageTroubles.forbidden;
   getDatabaseClient().insert("BackupRecord", { path: "", fileName, status: "FAILED", message });
   await openSignedInPage(shop, {
     path: "/settings",
+    size: { width: 1024, height: 600 },
     permissions: ["settings.read", "settings.backup.read", "backup.create"],
   });
-  await waitForText("La dernière sauvegarde a échoué. Le disque de l’ordinateur est plein. Libérez de la place");
+  await waitForText("La dernière sauvegarde a échoué. L’utilisateur de cet ordinateur n’a pas le droit");
+  expect(await isUncovered(button("Fermer"))).toBe(true);
   await link("Sauvegarde").click();
   await heading("Sauvegarde et restauration").waitFor();
   getDatabaseClient().delete("BackupRecord", { fileName });
