@@ -121,7 +121,7 @@ test("the list and the till's search filter and order, while the metrics cover t
   const company = { customerType: "BUSINESS", companyName: "Épi d’or" } as const;
   insertCustomer({ name: "Bio", ...company, email: "akpakpa@example.com", ...changedIn(2021) });
   insertCustomer({ name: "Céline Akpakpa", active: false, loyaltyPoints: 4, ...changedIn(2023) });
-  insertCustomer({ name: "Dossou", address: "Akpakpa", notes: "Akpakpa", ...changedIn(2022) });
+  insertCustomer({ name: "Dossou", salutation: "MRS", address: "Akpakpa", notes: "Akpakpa", ...changedIn(2022) });
   insertCustomer({ name: "Akpakpa", loyaltyPoints: 100, deletedAt: new Date() });
   const names = (customers: { fullName: string }[]) => customers.map(({ fullName }) => fullName);
   const search = async (query: string, limit?: number) =>
@@ -136,6 +136,7 @@ test("the list and the till's search filter and order, while the metrics cover t
   });
   expect((await list({}, clerk)).metrics).toMatchObject({ customersWithOpenCredit: null, totalLoyaltyPoints: null });
   expect(names((await list({ query: "or bio epi" })).items)).toEqual(["Bio"]);
+  expect(names((await list({ query: "Mme Dossou" })).items)).toEqual(["Dossou"]);
   expect([await search("akpakpa"), await search("97001"), await search("", 2), await search("%")]).toEqual([
     ["Bio", "Ada"],
     ["Ada"],

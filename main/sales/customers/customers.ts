@@ -1,9 +1,11 @@
 // Finding customers: the list of the back office, the search of the till, and one customer's record.
 import { z } from "zod";
+import { translate } from "../../../shared/translations/index.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { among, anything, is, nameOrder, sql } from "../../database/layer/index.ts";
+import { among, anything, is, nameOrder, type Sql, sql } from "../../database/layer/index.ts";
 import { contactContaining } from "../../database/phone-search.ts";
+import { shopLanguage } from "../../database/shown-words.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { choiceFilter, idSchema, pageWindow, paging, searchTextSchema } from "../../runtime/schemas.ts";
 import {
@@ -70,7 +72,7 @@ export function listCustomers(token: string, filters: CustomerFilters): Customer
   // This index has the names in their order.
   const listed = sql`Customer INDEXED BY Customer_name_id_storeId_deletedAt_active_idx
     WHERE storeId = ${session.storeId} AND deletedAt IS NULL ${status === "ALL" ? sql`` : sql`AND active = ${status === "ACTIVE"}`}
-      ${query ? sql`AND id ${among(idsMentioning(query))}` : sql``}`;
+      ${query ? sql`AND id ${among(idsMentioning(query, session.storeId))}` : sql``}`;
   const found = db.query<{ id: string }>(
     sql`SELECT id FROM ${listed} ORDER BY active DESC, ${byShownName}, id LIMIT ${take} OFFSET ${skip}`,
   );
@@ -98,7 +100,7 @@ export function searchCustomers(token: string, search: CustomerSearch): Customer
         storeId: session.storeId,
         deletedAt: null,
         active: true,
-        id: query ? is({ in: idsMentioning(query) }) : anything,
+        id: query ? is({ in: idsMentioning(query, session.storeId) }) : anything,
       },
       { orderBy: { updatedAt: "desc", id: "desc" }, take: limit },
     )
@@ -136,9 +138,17 @@ export function getCustomerSummary(token: string, customerId: string): CustomerS
   };
 }
 
+/** What the screen writes before the name of a person. */
+function shownSalutation(storeId: string): Sql {
+  const language = shopLanguage(storeId);
+  const shown = (code: "MR" | "MRS" | "MS") =>
+    sql`WHEN ${code} THEN ${translate(language, `customers.salutation.${code}`)}`;
+  return sql`CASE salutation ${shown("MR")} ${shown("MRS")} ${shown("MS")} END`;
+}
+
 /** Address and notes are not searched. */
-function idsMentioning(query: string): string[] {
-  const columns = sql`customerCode, name, companyName, email, city, district, country, landmark`;
+function idsMentioning(query: string, storeId: string): string[] {
+  const columns = sql`${shownSalutation(storeId)}, customerCode, name, companyName, email, city, district, country, landmark`;
   return getDatabaseClient()
     .query<{ id: string }>(sql`SELECT id FROM Customer WHERE ${contactContaining(query, columns)}`)
     .map(({ id }) => id);
