@@ -19,6 +19,7 @@ import {
   openSignedInPage,
   page,
   refuseRequests,
+  scan,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -99,8 +100,8 @@ test("a scan that comes before the saved ticket is reported, since that ticket t
   await page.getByRole("toolbar").waitFor({ state: "detached" });
   const release = holdReplies("recovery:getAvailable");
   await goTo("/sales");
-  await scanAll("HUILE");
-  await expectTicket("1 Huile");
+  await scannerIs("en pause");
+  await scan("HUILE");
   release();
   await waitForToast("Lecture non ajoutée");
   await resumeRecoveredTicket();
