@@ -63,6 +63,12 @@ test.each<[string, () => unknown, number, RegExp]>([
   expect(notify.mock.calls).toEqual([[till.get().error, "bad"]]);
 });
 
+test("a delivery that has arrived can be sold from the line that is already on the ticket", async () => {
+  await shop.request("stock:supply", { token: till.token, supply: { productId: rice, quantity: 50 } });
+  await hearNews();
+  expect(till.get().ticket.lines.map(({ sellable }) => sellable.stockQuantity)).toEqual([60, 5, 0]);
+});
+
 test("a discount that has become larger than its article leaves nothing to pay for it", async () => {
   applyLineEdit(till, rice, { discountCents: 50_000 }, true);
   setPrice(rice, 40_000);
