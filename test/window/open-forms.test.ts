@@ -266,6 +266,29 @@ test("a new name leaves a category, a tax rate and a service as another till set
   expect(db().get("Product", { id: haircut.id })).toMatchObject({ name: "Coupe homme", salePriceCents: 150_000 });
 });
 
+test("a form goes on where another till has deleted its category, or deactivated its tax", async () => {
+  const category = db().insert("Category", { storeId: storeId(), name: "Farines" });
+  const tax = db().insert("TaxCategory", { storeId: storeId(), name: "Normale", code: "NORMALE" });
+  await openSignedInPage(shop, { path: "/categories", touch: false });
+  await page.getByRole("tree").getByText("Farines").click();
+  await button("Modifier").click();
+  await field("Nom").fill("Farines de maïs");
+  db().update("Category", { id: category.id }, { deletedAt: new Date(), active: false });
+  announceNews();
+  await button("Créer la catégorie").click();
+  await waitForToast("Catégorie créée.");
+  expect(db().count("Category", { name: "Farines de maïs", active: true })).toBe(1);
+
+  await goTo("/taxes");
+  await button("Modifier", region("Catégories fiscales")).click();
+  await field("Description", region("Catégories fiscales")).fill("Taux plein");
+  db().update("TaxCategory", { id: tax.id }, { active: false });
+  announceNews();
+  await expect.poll(() => checkbox("Catégorie active").isChecked()).toBe(false);
+  await button("Mettre à jour la catégorie").click();
+  await expect.poll(() => db().get("TaxCategory", { id: tax.id }).description).toBe("Taux plein");
+});
+
 test("what two tills have changed is told before it is replaced, and what is put back stays as it is", async () => {
   const { id } = insertProduct({ name: "Mil", salePriceCents: 60_000 });
   const price = () => db().get("Product", { id }).salePriceCents;

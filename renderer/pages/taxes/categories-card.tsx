@@ -90,7 +90,7 @@ export function CategoriesCard({
   }
 
   async function save() {
-    const deactivates = edited?.active && !form.active;
+    const deactivates = edited && record.filled.active && !form.active;
     const question = {
       title: form.name,
       text: t("taxes.confirm.deactivateCategory"),

@@ -94,7 +94,7 @@ function CategoryPanel({ workspace }: { workspace: CategoryWorkspace }) {
   const { t } = useI18n();
   const changes = useCategoryChanges(workspace);
   const { editor, node } = workspace;
-  if (hasForm(editor)) return <CategoryFormCard key={selectedId(editor)} {...{ editor, workspace, changes }} />;
+  if (hasForm(editor)) return <CategoryFormCard key={selectedId(editor)} {...{ workspace, changes }} />;
   if (node) return <CategoryView {...{ node, workspace, changes }} />;
   return (
     <Card as="aside">

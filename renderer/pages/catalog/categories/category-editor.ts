@@ -20,7 +20,7 @@ export type CategoryEditor =
   | { mode: "editing"; id: string; category: CategoryRow }
   | { mode: "creating"; id?: undefined; parentId: string };
 
-export type FormEditor = Extract<CategoryEditor, { mode: "editing" | "creating" }>;
+type FormEditor = Extract<CategoryEditor, { mode: "editing" | "creating" }>;
 
 export const idle: CategoryEditor = { mode: "idle" };
 

@@ -16,19 +16,18 @@ import {
   TextAreaField,
 } from "../../../shell/kit/index.ts";
 import type { CategoryTreeNode } from "../category-tree/category-tree.ts";
-import { type FormEditor, firstInactive, idle } from "./category-editor.ts";
+import { firstInactive, idle } from "./category-editor.ts";
 import { InactiveParentNotice, PanelHead } from "./panel-head.tsx";
 import { ParentSelect } from "./parent-select.tsx";
 import type { CategoryChanges } from "./use-category-changes.ts";
 import type { CategoryWorkspace } from "./use-category-workspace.ts";
 
 interface CategoryFormCardProps {
-  editor: FormEditor;
   workspace: CategoryWorkspace;
   changes: CategoryChanges;
 }
 
-export function CategoryFormCard({ editor, workspace, changes: { save, isSaving } }: CategoryFormCardProps) {
+export function CategoryFormCard({ workspace, changes: { save, isSaving } }: CategoryFormCardProps) {
   const { t } = useI18n();
   const { tree, node, record } = workspace;
   const { form, setForm } = record;
@@ -44,7 +43,7 @@ export function CategoryFormCard({ editor, workspace, changes: { save, isSaving 
   }
 
   return (
-    <Card as="form" ref={card} onSubmit={submitOnly(() => save(editor.id))}>
+    <Card as="form" ref={card} onSubmit={submitOnly(save)}>
       <ScrollArea>
         <FormHead workspace={workspace} parent={parent} />
         <Section>

@@ -39,7 +39,9 @@ export function useCategoryChanges({ node, record, failure, expansion, changeRow
     setEditor(viewing(saved.id));
   }
 
-  async function save(id: string | undefined) {
+  /** One that another till has deleted meanwhile is created again, as its form then says. */
+  async function save() {
+    const id = node?.category.id;
     if (node && deactivatesUsedCategory(node, record.form) && !(await ask(deactivationQuestion(node, t)))) return;
     await saving.run(async () => showSaved(await record.save((form) => store(id, form))), {
       done: t(id ? "categories.toasts.updated" : "categories.toasts.created"),
