@@ -1,6 +1,6 @@
 // Reads the audit log of a store, with filters and paging. A text filter scans the whole log, so it runs in a worker.
 import { isRecord, readJson } from "../../../shared/untrusted.ts";
-import { receiptsNumbered } from "../../cash/returns/sale-references.ts";
+import { receiptNumberContains } from "../../cash/returns/sale-references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import {
   allOf,
@@ -91,10 +91,13 @@ const withResult = (result: string) =>
   sql`log.metadata ${containingCode(`"result":"${result}`)} OR log.metadata ${containingCode(`"status":"${result}`)}
     OR log.action ${containingCode(result.toUpperCase())}`;
 
+/** Older entries of these actions don't carry the number by which people look for them. */
+const lackedNumber = sql`log.action IN ('sales.cancelled', 'RETURN_CREATED')`;
+
 const mentions = (word: string) => sql`log.action ${containingCode(word)} OR log.entityType ${containingCode(word)}
   OR log.entityId ${containingCode(word)} OR ${columnContaining(sql`log.metadata`, word)}
   OR log.userId IN (SELECT id FROM User WHERE concat_ws(char(10), fullName, username) ${containing(word)})
-  OR ${/\d/.test(word) ? sql`log.entityId IN (${receiptsNumbered(word)})` : sql`FALSE`}`;
+  OR (${lackedNumber} AND ${receiptNumberContains(sql`log.entityId`, word)})`;
 
 const invalidFilter = () => new AppError("VALIDATION_ERROR", "Données invalides.");
 

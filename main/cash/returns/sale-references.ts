@@ -66,11 +66,11 @@ export function findSaleIdsByPartOfReference(storeId: string, candidates: readon
   return bySale.length > 1 ? bySale : [...new Set([...bySale, ...salesByPaymentReference(storeId, tests)])];
 }
 
-/** The ids of the sales with this part in their number, and of the returns with it in theirs or in that of their sale. */
-export const receiptsNumbered = (part: string): Sql =>
-  sql`SELECT id FROM Sale INDEXED BY Sale_reference_key WHERE reference ${containingCode(part)}
-    UNION ALL SELECT r.id FROM SaleReturn r CROSS JOIN Sale s ON s.id = r.saleId
-      WHERE r.reference ${containingCode(part)} OR s.reference ${containingCode(part)}`;
+/** Whether the number of the sale or return with this id has this part. A return is also known by that of its sale. */
+export const receiptNumberContains = (id: Sql, part: string): Sql =>
+  sql`(EXISTS (SELECT 1 FROM Sale s WHERE s.id = ${id} AND s.reference ${containingCode(part)})
+    OR EXISTS (SELECT 1 FROM SaleReturn r JOIN Sale s ON s.id = r.saleId
+      WHERE r.id = ${id} AND (r.reference ${containingCode(part)} OR s.reference ${containingCode(part)})))`;
 
 // Both read the index of references, which is far smaller than its table, and fetch a row only where it matches.
 const salesByReference = (storeId: string, tests: readonly Sql[]) =>

@@ -36,6 +36,7 @@ interface OrderLinesProps {
 export function OrderLines({ lines, scanned, onLines, onRemoved }: OrderLinesProps) {
   const { t } = useI18n();
   const taxesEnabled = useRuntimeSettings().settings?.taxesEnabled;
+  const description = t("purchases.lines.description");
   const scannedName = useRef<HTMLElement>(null);
   useEffect(() => {
     if (scanned) scannedName.current?.closest("tr")?.scrollIntoView({ block: "nearest" });
@@ -50,7 +51,7 @@ export function OrderLines({ lines, scanned, onLines, onRemoved }: OrderLinesPro
   return (
     <Section
       heading={t("purchases.lines.title")}
-      description={`${t("purchases.lines.description")} ${taxesEnabled ? t("purchases.lines.withoutTax") : ""}`}
+      description={taxesEnabled ? `${description} ${t("purchases.lines.withoutTax")}` : description}
       actions={
         <Badge tone={lines.length > 0 ? "success" : "neutral"}>
           {t("purchases.lines.count", { count: lines.length })}
