@@ -22,6 +22,8 @@ type Strokes = readonly Stroke<unknown>[];
 
 export interface Scan<Moment> {
   code: string;
+  /** With the key or two just before it: the scanner may have stalled after them. */
+  longestCode: string;
   /** What was given with each key of the code. */
   moments: readonly Moment[];
   /** False where a hand has pressed Enter, after a scanner that sends none. */
@@ -127,9 +129,13 @@ export function createScanDetector<Moment>() {
   /** Gives the scan that the last keys are, as nothing follows them, or nothing but this end. */
   function takeScan(end?: { pauseMs: number; rules: ScanRules }): Scan<Moment> | null {
     const ended = end ? findCode(strokes, end.pauseMs, end.rules) : null;
-    const code = ended ?? findCode(strokes, 0, rulesWithoutEnd);
+    const found = ended ?? findCode(strokes, 0, rulesWithoutEnd);
+    const all = strokes;
     strokes = [];
-    return code && { code: textOf(code), moments: code.map(({ moment }) => moment), isEnded: ended !== null };
+    if (!found) return null;
+    const code = textOf(found);
+    const longestCode = all.length - found.length < shortestCode ? textOf(all) : code;
+    return { code, longestCode, moments: found.map(({ moment }) => moment), isEnded: ended !== null };
   }
   return {
     takeUnended: () => takeScan(),

@@ -81,17 +81,18 @@ function guardKeys(rulesOutside: ScanRules, endsWithTab: boolean, reportUnused: 
   }
 
   /** The last key of a scan in a field that holds the code, or outside of fields. */
-  function takeEnd(event: KeyboardEvent, target: Element, { code, moments }: Scan<Landing>) {
+  function takeEnd(event: KeyboardEvent, target: Element, scan: Scan<Landing>) {
+    const { code, moments } = scan;
     undoAll(moments);
     if (!isField(target)) scannedOutside = { event, code };
     else if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
-      replaceText(target, code);
+      writeCode(target, scan);
       scanEnds.add(event);
       // The keys would cover what the code has found.
       emitWindowEvent(closeTouchKeyboardEvent);
       if (event.key === "Tab") tabInField = { event, field: target };
     } else {
-      if (isTouchTarget(target) && target.matches("[data-touch-keyboard=code]")) replaceText(target, code);
+      if (isTouchTarget(target) && target.matches("[data-touch-keyboard=code]")) writeCode(target, scan);
       drop(event);
       offer(null);
     }
@@ -176,8 +177,10 @@ function chooseAgain(select: HTMLSelectElement, value: string): void {
 }
 
 /** The next code replaces this one instead of being appended to it. */
-function replaceText(field: TouchField, code: string): void {
-  const text = field.maxLength >= 0 ? code.slice(0, field.maxLength) : code;
+function writeCode(field: TouchField, { code, longestCode }: Scan<Landing>): void {
+  // Nobody types into an empty field for codes just before a scan.
+  const whole = field.value === longestCode ? longestCode : code;
+  const text = field.maxLength >= 0 ? whole.slice(0, field.maxLength) : whole;
   if (field.value !== text) resetValue(field, text);
   field.select();
 }
