@@ -31,6 +31,7 @@ import {
   searchField,
   sidePanel,
   touchKeyboard,
+  typeAndScan,
   waitForText,
   waitForToast,
 } from "./page.ts";
@@ -208,6 +209,14 @@ test("a long sale scrolls to each scanned article, and to the error of a code th
     await expect.poll(() => isUncovered(field(`Raison du retour : Savon ${number}`))).toBe(true);
     expect(await isUncovered(field(`Quantité à retourner : Savon ${number}`))).toBe(true);
   }
+  // The next article may be scanned while the reason of the last one is still being typed, or from the field for receipts.
+  await field("Raison du retour : Savon 12").focus();
+  await typeAndScan("percé", "S-20");
+  await expect.poll(() => isUncovered(field("Raison du retour : Savon 20"))).toBe(true);
+  expect(await field("Raison du retour : Savon 12").inputValue()).toBe("percé");
+  await searchField().first().focus();
+  await scan("S-3");
+  await expect.poll(() => isUncovered(field("Raison du retour : Savon 3"))).toBe(true);
   await field("Quantité à retourner : Savon 12").focus();
   await scan("HUILE");
   await expect.poll(() => isUncovered(page.getByText("Ce produit ne fait pas partie de cette facture."))).toBe(true);
@@ -246,6 +255,8 @@ test("takes a receipt that is scanned at once or typed by touch, and shows its a
   await waitForText(first.reference, page.locator(".steps"));
   await expect.poll(() => isUncovered(page.locator(".steps .stepper"))).toBe(true);
   await button("Nouveau retour").tap();
+  await button("Filtres").tap();
+  await field("Date début").focus();
   await scan(second.reference);
   await waitForText(second.reference, page.locator(".steps"));
 

@@ -1,6 +1,7 @@
 import { Plus, ScanBarcode } from "lucide-react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useLocation, useMatch } from "react-router";
+import { findByCode } from "../../../shared/catalog/codes.ts";
 import { useToken } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useGoTo } from "../../shell/hooks/use-go-to.ts";
@@ -9,7 +10,10 @@ import { unsavedChangesQuestion, useLeaveGuard } from "../../shell/hooks/use-lea
 import { usePagedList } from "../../shell/hooks/use-paged-list.ts";
 import { Button, FiltersButton, PageHead, SearchField, submitOnly } from "../../shell/kit/index.ts";
 import { useReceiptPrinting } from "../../shell/receipts.tsx";
+import { useStrayScan } from "../../shell/scanner/use-stray-scan.ts";
 import { service } from "../../shell/service.ts";
+import { emitWindowEvent, strayScanEvent } from "../../shell/window-events.ts";
+import { codesOf } from "../catalog/products/product-of-code.ts";
 import { CancelReturnDialog } from "./cancel-return-dialog.tsx";
 import { FlowCard } from "./flow/flow-card.tsx";
 import { useReturnFlow } from "./flow/use-return-flow.ts";
@@ -52,13 +56,26 @@ export function ReturnsPage() {
   });
   useEffect(() => followAddress(isNewRoute, new URLSearchParams(search)), [isNewRoute, search]);
 
-  function findSale() {
+  /** The sale whose articles are being chosen. */
+  const openSale = shownId || flow.created ? null : flow.sale;
+
+  function findSale(reference: string) {
     // The next scan replaces the text instead of adding to it.
     invoiceField.current?.select();
     // The flow is what answers, so it takes the place of an open return.
     if (shownId) showFlow();
-    flow.lookUp(saleSearch.text);
+    flow.lookUp(reference);
   }
+  function submitSearch() {
+    const { text } = saleSearch;
+    if (!openSale || findByCode(openSale.items, text, codesOf).found.length === 0) return leave(() => findSale(text));
+    // An article was scanned here, and not a receipt.
+    saleSearch.setText(openSale.saleNumber);
+    emitWindowEvent(strayScanEvent, text);
+  }
+  // Beside the articles, `ItemsStep` takes what is scanned.
+  useStrayScan((code) => !openSale && leave(() => findSale(code)));
+
   function showFlow() {
     setSelectedId(null);
     goTo("/returns/new");
@@ -87,7 +104,7 @@ export function ReturnsPage() {
           {t("returns.actions.new")}
         </Button>
       </PageHead>
-      <form className="row" onSubmit={submitOnly(() => leave(findSale))}>
+      <form className="row" onSubmit={submitOnly(submitSearch)}>
         <SearchField
           ref={invoiceField}
           icon={ScanBarcode}

@@ -19,6 +19,7 @@ import {
   submitOnly,
 } from "../../../shell/kit/index.ts";
 import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent } from "../../../shell/window-events.ts";
 import type { SaleForReturn } from "../records.ts";
 import styles from "./flow.module.css";
 import { type ReturnDraft, type SaleLine, scannedLine, withItem, withMore } from "./return-draft.ts";
@@ -69,7 +70,11 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
     setCode("");
   }
   // The next article may be scanned while the quantity of the last one still has the focus.
-  useStrayScan(add);
+  useStrayScan((scanned) => {
+    // The keys would cover its line.
+    emitWindowEvent(closeTouchKeyboardEvent);
+    add(scanned);
+  });
 
   const isAllBack = sale.returnableAmountCents <= 0;
   const scanForm = (
