@@ -71,7 +71,7 @@ export const common = {
   },
   messages: {
     noResults: ["Aucun résultat.", "No results.", "Sem resultados."],
-    unusedScan: ["Scan ignoré : aucun code n’est attendu ici.", "Scan ignored: no code is expected here.", "Leitura ignorada: não se espera nenhum código aqui."],
+    unusedScan: ["Lecture ignorée : aucun code n’était attendu ici.", "Scan ignored: no code was expected here.", "Leitura ignorada: não se esperava nenhum código aqui."],
     exportCut: [
       "Export incomplet : le fichier ne contient que les {count} lignes les plus récentes. Choisissez une période plus courte.",
       "Incomplete export: the file holds only the {count} newest rows. Choose a shorter period.",

@@ -60,8 +60,8 @@ export interface InputProps
   /** A scanner's Enter reaches this field and sends its form. In every other field it does nothing. */
   takesCodes?: boolean;
   /**
-   * A code that is scanned into the field by mistake is taken out again. Only fields for codes and addresses keep it, and
-   * with `false` one for a text that may also stand on paper as a barcode, such as a reference.
+   * A code that is scanned into the field by mistake is taken out again. Only fields for codes keep it, and with `false`
+   * one for a text that may also stand on paper as a barcode, such as a reference.
    */
   rejectsCodes?: boolean;
   /** For a secret that somebody types on another's screen: nothing can uncover it. */
@@ -118,7 +118,7 @@ function TextInput({
   selectsOnEntry = zero !== undefined,
   takesCodes,
   type,
-  rejectsCodes = !takesCodes && keyboard !== "code" && keyboard !== "email",
+  rejectsCodes = !takesCodes && keyboard !== "code",
   onValue,
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
