@@ -23,7 +23,7 @@ type Strokes = readonly Stroke<unknown>[];
 export interface Scan<Moment> {
   code: string;
   /** With the key or two just before it: the scanner may have stalled after them. */
-  longestCode: string;
+  possibleCode: string;
   /** What was given with each key of the code. */
   moments: readonly Moment[];
   /** False where a hand has pressed Enter, after a scanner that sends none. */
@@ -126,31 +126,30 @@ export function createScanDetector<Moment>() {
   let strokes: Stroke<Moment>[] = [];
   let lastMs = Number.NEGATIVE_INFINITY;
 
-  /** Gives the scan that the last keys are, as nothing follows them, or nothing but this end. */
-  function takeScan(end?: { pauseMs: number; rules: ScanRules }): Scan<Moment> | null {
-    const ended = end ? findCode(strokes, end.pauseMs, end.rules) : null;
-    const found = ended ?? findCode(strokes, 0, rulesWithoutEnd);
-    const all = strokes;
-    strokes = [];
+  function scanOf(found: Stroke<Moment>[] | null, isEnded: boolean): Scan<Moment> | null {
     if (!found) return null;
     const code = textOf(found);
-    const longestCode = all.length - found.length < shortestCode ? textOf(all) : code;
-    return { code, longestCode, moments: found.map(({ moment }) => moment), isEnded: ended !== null };
+    const possibleCode = strokes.length - found.length < shortestCode ? textOf(strokes) : code;
+    return { code, possibleCode, moments: found.map(({ moment }) => moment), isEnded };
   }
-  return {
-    takeUnended: () => takeScan(),
-    /** Gives the scan before this Enter or Tab. */
-    take({ key, repeat, timeStamp }: Keystroke, moment: Moment, rules: ScanRules): Scan<Moment> | null {
-      const isEnd = key === "Enter" || key === "Tab";
-      // Scanners hold Shift for capitals, and for digits on a French layout.
-      if (!key || (!isEnd && key.length !== 1)) return null;
-      const pauseMs = timeStamp - lastMs;
-      lastMs = isEnd ? Number.NEGATIVE_INFINITY : timeStamp;
-      if (isEnd) return takeScan({ pauseMs, rules });
-      // A key that is held comes from a hand.
-      const earlier = repeat || pauseMs > longestStallMs ? [] : strokes;
-      strokes = repeat ? [] : [...earlier, { key, pauseMs, moment }].slice(-longestCode);
-      return null;
-    },
-  };
+  /** Gives the scan that the last keys are, once nothing more has followed them. */
+  function takeUnended(): Scan<Moment> | null {
+    const scan = scanOf(findCode(strokes, 0, rulesWithoutEnd), false);
+    if (scan) strokes = [];
+    return scan;
+  }
+  /** Gives the scan before this Enter or Tab. */
+  function take({ key, repeat, timeStamp }: Keystroke, moment: Moment, rules: ScanRules): Scan<Moment> | null {
+    const isEnd = key === "Enter" || key === "Tab";
+    // Scanners hold Shift for capitals, and for digits on a French layout.
+    if (!key || (!isEnd && key.length !== 1)) return null;
+    const pauseMs = timeStamp - lastMs;
+    lastMs = isEnd ? Number.NEGATIVE_INFINITY : timeStamp;
+    const scan = isEnd ? (scanOf(findCode(strokes, pauseMs, rules), true) ?? takeUnended()) : null;
+    // A key that is held comes from a hand.
+    if (isEnd || repeat || pauseMs > longestStallMs) strokes = [];
+    if (!isEnd && !repeat) strokes = [...strokes, { key, pauseMs, moment }].slice(-longestCode);
+    return scan;
+  }
+  return { take, takeUnended };
 }

@@ -38,9 +38,10 @@ const rulesInFields: ScanRules = { minCodeLength: 1, maxInterKeyDelayMs: 80, isF
 /** A hand types the PIN or the password that it uses all day almost as fast as a scanner. */
 const rulesInSecrets: ScanRules = { ...rulesInFields, maxInterKeyDelayMs: quickMs };
 
-/** What a code is taken out of again. */
-const isStray = (target: Element) =>
-  target.matches("select, [type=checkbox], [type=radio], [data-rejects-codes], [data-secret]");
+const ticks = "[type=checkbox], [type=radio]";
+
+/** What holds no code. */
+const isStray = (target: Element) => target.matches(`select, ${ticks}, [data-rejects-codes], [data-secret]`);
 const isField = (target: Element) => target.matches("input, textarea, select");
 const isSecret = (target: Element) => target.matches("[data-secret]");
 
@@ -106,10 +107,10 @@ function guardKeys(rulesOutside: ScanRules, endsWithTab: boolean, reportUnused: 
 
   /** The scanner sends neither Enter nor Tab, and the next press would already count the code as typed. */
   function endUnended() {
+    const target = landing?.target;
+    if (!(target instanceof Element && isStray(target)) || target.matches("[type^=date]")) return;
     const scan = detector.takeUnended();
-    const target = scan?.moments.at(-1)?.target;
-    if (!scan || !(target instanceof Element) || target.matches("[type^=date]")) return;
-    if (isStray(target) && /^\S*\d\S*$/.test(scan.code)) takeOut(scan, target);
+    if (scan && /^\S*\d\S*$/.test(scan.code)) takeOut(scan, target);
   }
 
   /**
@@ -152,15 +153,16 @@ function offer(code: string | null, reportUnused?: () => void): void {
   });
 }
 
-function landingOf(target: EventTarget | null): Landing {
-  if (!(target instanceof Element && isStray(target))) return { target, undo: () => {} };
+const landingOf = (target: EventTarget | null): Landing => ({ target, undo: undoOf(target) });
+
+function undoOf(target: EventTarget | null): () => void {
   if (target instanceof HTMLSelectElement) {
     const { value } = target;
-    return { target, undo: () => chooseAgain(target, value) };
+    return () => chooseAgain(target, value);
   }
-  if (!isTouchTarget(target)) return { target, undo: () => {} };
+  if (!isTouchTarget(target) || !isStray(target) || target.matches(ticks)) return () => {};
   const before = writtenText(target);
-  return { target, undo: () => restoreText(target, before) };
+  return () => restoreText(target, before);
 }
 
 /** A lock, a payment panel or the answer to the scan before may have moved the focus in the middle of the code. */
@@ -177,9 +179,9 @@ function chooseAgain(select: HTMLSelectElement, value: string): void {
 }
 
 /** The next code replaces this one instead of being appended to it. */
-function writeCode(field: TouchField, { code, longestCode }: Scan<Landing>): void {
+function writeCode(field: TouchField, { code, possibleCode }: Scan<Landing>): void {
   // Nobody types into an empty field for codes just before a scan.
-  const whole = field.value === longestCode ? longestCode : code;
+  const whole = field.value === possibleCode ? possibleCode : code;
   const text = field.maxLength >= 0 ? whole.slice(0, field.maxLength) : whole;
   if (field.value !== text) resetValue(field, text);
   field.select();
