@@ -69,9 +69,7 @@ test("200 codes in a row each reach the ticket once and in order, and the full t
   const lines = products.map(({ name }) => `1 ${name}`);
   await expectTicket(...lines);
 
-  await scanAll("RIZ");
-  // The scanner stalls after its first key.
-  await typeAndScan("6", "180000000199");
+  await scanAll("RIZ", "6180000000199");
   await waitForToast("Le panier est plein (200 lignes).");
   await expectTicket(...lines.with(199, "2 Article 199"));
   await expectAmount("Total", 2010);

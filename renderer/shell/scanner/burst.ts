@@ -22,8 +22,6 @@ type Strokes = readonly Stroke<unknown>[];
 
 export interface Scan<Moment> {
   code: string;
-  /** With the key or two just before it: the scanner may have stalled after them. */
-  possibleCode: string;
   /** What was given with each key of the code. */
   moments: readonly Moment[];
   /** False where a hand has pressed Enter, after a scanner that sends none. */
@@ -120,18 +118,15 @@ function findCode<Moment>(strokes: readonly Stroke<Moment>[], endPauseMs: number
 /** For a scanner that sends neither Enter nor Tab. Nothing else tells its codes from a hand's. */
 const rulesWithoutEnd: ScanRules = { minCodeLength: shortestWithinTyping, maxInterKeyDelayMs: quickMs, isField: true };
 
+const scanOf = <Moment>(strokes: readonly Stroke<Moment>[] | null, isEnded: boolean): Scan<Moment> | null =>
+  strokes && { code: textOf(strokes), moments: strokes.map(({ moment }) => moment), isEnded };
+
 /** Takes every keystroke. What was typed before a scan is no part of its code. */
 export function createScanDetector<Moment>() {
   /** The last keys, without a longer pause between them. */
   let strokes: Stroke<Moment>[] = [];
   let lastMs = Number.NEGATIVE_INFINITY;
 
-  function scanOf(found: Stroke<Moment>[] | null, isEnded: boolean): Scan<Moment> | null {
-    if (!found) return null;
-    const code = textOf(found);
-    const possibleCode = strokes.length - found.length < shortestCode ? textOf(strokes) : code;
-    return { code, possibleCode, moments: found.map(({ moment }) => moment), isEnded };
-  }
   /** Gives the scan that the last keys are, once nothing more has followed them. */
   function takeUnended(): Scan<Moment> | null {
     const scan = scanOf(findCode(strokes, 0, rulesWithoutEnd), false);

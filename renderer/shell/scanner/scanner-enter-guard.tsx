@@ -68,7 +68,10 @@ function guardKeys(rulesOutside: ScanRules, endsWithTab: boolean, reportUnused: 
     landing = landingOf(target);
     const scan = detector.take(event, landing, rulesFor(target));
     clearTimeout(silence);
-    silence = setTimeout(endUnended, longestStallMs);
+    // The keys that a busy page has yet to handle come first.
+    silence = setTimeout(() => {
+      silence = setTimeout(endUnended);
+    }, longestStallMs);
     // Whoever types a PIN and then presses Enter has tried it, however quick the digits were.
     const isAttempt = !scan?.isEnded && isSecret(target);
     if (scan && isStray(target) && !isAttempt) {
@@ -82,18 +85,17 @@ function guardKeys(rulesOutside: ScanRules, endsWithTab: boolean, reportUnused: 
   }
 
   /** The last key of a scan in a field that holds the code, or outside of fields. */
-  function takeEnd(event: KeyboardEvent, target: Element, scan: Scan<Landing>) {
-    const { code, moments } = scan;
+  function takeEnd(event: KeyboardEvent, target: Element, { code, moments }: Scan<Landing>) {
     undoAll(moments);
     if (!isField(target)) scannedOutside = { event, code };
     else if (target instanceof HTMLInputElement && target.matches("[data-takes-codes]")) {
-      writeCode(target, scan);
+      replaceText(target, code);
       scanEnds.add(event);
       // The keys would cover what the code has found.
       emitWindowEvent(closeTouchKeyboardEvent);
       if (event.key === "Tab") tabInField = { event, field: target };
     } else {
-      if (isTouchTarget(target) && target.matches("[data-touch-keyboard=code]")) writeCode(target, scan);
+      if (isTouchTarget(target) && target.matches("[data-touch-keyboard=code]")) replaceText(target, code);
       drop(event);
       offer(null);
     }
@@ -179,10 +181,8 @@ function chooseAgain(select: HTMLSelectElement, value: string): void {
 }
 
 /** The next code replaces this one instead of being appended to it. */
-function writeCode(field: TouchField, { code, possibleCode }: Scan<Landing>): void {
-  // Nobody types into an empty field for codes just before a scan.
-  const whole = field.value === possibleCode ? possibleCode : code;
-  const text = field.maxLength >= 0 ? whole.slice(0, field.maxLength) : whole;
+function replaceText(field: TouchField, code: string): void {
+  const text = field.maxLength >= 0 ? code.slice(0, field.maxLength) : code;
   if (field.value !== text) resetValue(field, text);
   field.select();
 }
