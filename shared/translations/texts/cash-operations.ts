@@ -113,7 +113,7 @@ export const cashOperations = {
     debtStaysPaid: [
       "La dette du client restera réglée. Si le montant était faux, n’annulez pas ce dépôt : vendez au client, à crédit, un service sans taxe du montant en trop, puis faites-en le retour, remboursé en espèces et non en crédit client.",
       "The customer’s debt will stay paid. If the amount was wrong, do not cancel this deposit: sell the customer, on credit, a service without tax for the excess, then return that sale, refunded in cash and not as customer credit.",
-      "A dívida do cliente continuará paga. Se o valor estava errado, não cancele este depósito: venda ao cliente, a crédito, um serviço sem imposto com o valor a mais e depois devolva essa venda, com reembolso em dinheiro e não em crédito de cliente.",
+      "A dívida do cliente continuará paga. Se o valor estava errado, não cancele este depósito: venda ao cliente, a crédito, um serviço sem imposto com o valor a mais e depois faça a devolução dessa venda, com reembolso em dinheiro e não em crédito de cliente.",
     ],
   },
   toasts: {

@@ -94,7 +94,7 @@ export const customers = {
       lastPurchase: ["Dernier achat", "Last purchase", "Última compra"],
       refunded: ["Remboursé", "Refunded", "Reembolsado"],
       creditLimit: ["Limite crédit", "Credit limit", "Limite de crédito"],
-      currentCredit: ["Crédit dû", "Credit owed", "Crédito em dívida"],
+      currentCredit: ["Crédit dû", "Credit owed", "Em dívida"],
       availableCredit: ["Crédit disponible", "Available credit", "Crédito disponível"],
       loyaltyPoints: ["Points fidélité", "Loyalty points", "Pontos de fidelização"],
       sale: ["Vente {reference}", "Sale {reference}", "Venda {reference}"],

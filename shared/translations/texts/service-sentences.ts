@@ -82,7 +82,7 @@ export const serviceSentences = {
     runInProgress: ["Attendez la fin de la synchronisation avant de modifier sa configuration.", "Wait until the synchronisation has finished before changing its settings.", "Aguarde o fim da sincronização antes de alterar a configuração."],
     belongsElsewhere: [
       "Ce magasin est relié à {address}. Son historique de synchronisation ne peut pas passer à une autre adresse.",
-      "This shop belongs to {address}. Its synchronisation history cannot move to another address.",
+      "This shop is connected to {address}. Its synchronisation history cannot move to another address.",
       "Esta loja está ligada a {address}. O histórico de sincronização não pode passar para outro endereço.",
     ],
     identityFixed: [
