@@ -15,7 +15,7 @@ export const backup = {
     restartRequired: ["Restauration terminée. Redémarrez l’application avant toute opération.", "Restore complete. Restart the application before doing anything else.", "Restauro concluído. Reinicie a aplicação antes de qualquer operação."],
     recoveryMode: ["Mode récupération actif. Seule une restauration depuis backup disque est autorisée.", "Recovery mode is on. You can only restore a backup from disk.", "Modo de recuperação ativo. Só é permitido restaurar uma cópia de segurança do disco."],
     lastFailed: ["La dernière sauvegarde a échoué.", "The last backup failed.", "A última cópia de segurança falhou."],
-    tryAgain: ["Créez-en une nouvelle. Si elle échoue aussi, contactez l’assistance.", "Create a new one. If that fails too, contact support.", "Crie uma nova. Se também falhar, contacte o suporte."],
+    tryAgain: ["Créez une nouvelle sauvegarde. Si elle échoue aussi, contactez l’assistance.", "Create a new backup. If that fails too, contact support.", "Crie uma nova cópia. Se também falhar, contacte o suporte."],
     localDatabaseUnavailable: ["Base locale indisponible.", "Local database not available.", "Base de dados local indisponível."],
   },
   health: {
