@@ -1,6 +1,7 @@
 import { ScanBarcode } from "lucide-react";
 import { useRef, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
+import { useToast } from "../../../shell/contexts/toast.tsx";
 import { Button, FiltersButton, SearchField, submitOnly } from "../../../shell/kit/index.ts";
 import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 
@@ -17,6 +18,7 @@ interface ProductSearchFormProps {
 export function ProductSearchForm(props: ProductSearchFormProps) {
   const { onType, onSubmit, onScan, filterCount, areFiltersOpen, onFiltersOpen } = props;
   const { t } = useI18n();
+  const notify = useToast();
   const [text, setText] = useState("");
   const field = useRef<HTMLInputElement>(null);
 
@@ -32,7 +34,7 @@ export function ProductSearchForm(props: ProductSearchFormProps) {
   }
   // The next product may be scanned while the button that has saved the last one still has the focus.
   useStrayScan(async (code) => {
-    if (!(await onScan(code))) return;
+    if (!(await onScan(code))) return notify(t("common.messages.noResults"), "bad");
     setText(code);
     onSubmit(code.trim());
   });
