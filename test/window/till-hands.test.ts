@@ -1,10 +1,12 @@
 // The till under quick hands: real touches with times of their own, as the browser gets them from a screen.
 import type { Locator } from "playwright-core";
-import { expect, test } from "vitest";
-import { button, field, page } from "./page.ts";
-import { addProduct, expectTicket, openTill, setUpTillShop } from "./till.ts";
+import { beforeAll, expect, test } from "vitest";
+import { insertCustomer } from "../fixtures/customers.ts";
+import { button, dialog, field, page, tillSize } from "./page.ts";
+import { addProduct, expectTicket, openTill, scanAll, setUpTillShop, tool } from "./till.ts";
 
 setUpTillShop();
+beforeAll(() => void insertCustomer({ name: "Mireille", creditLimitCents: 10_000_000 }));
 
 interface Place {
   x: number;
@@ -36,6 +38,84 @@ async function press(...presses: [place: Place, downMs: number, upMs: number][])
   }
   await screen.detach();
 }
+
+interface Box extends Place {
+  width: number;
+  height: number;
+}
+
+/** From the middle line of one button, where it is pressed, to the edge of another. */
+function wayPx(pressed: Box, next: Box): number {
+  const y = pressed.y + pressed.height / 2;
+  const beside = Math.max(
+    next.x - pressed.x - 0.8 * pressed.width,
+    pressed.x + 0.2 * pressed.width - next.x - next.width,
+    0,
+  );
+  return Math.hypot(beside, Math.max(next.y - y, y - next.y - next.height, 0));
+}
+
+/** Fails where a button lies under the finger that has pressed the one before: a tap that follows at once is dropped. */
+async function pressInTurn(...targets: Locator[]) {
+  let last: Box | null = null;
+  for (const target of targets) {
+    await expect.poll(() => target.isEnabled()).toBe(true);
+    await target.scrollIntoViewIfNeeded();
+    const box: Box = (await target.boundingBox()) ?? expect.fail("not on the screen");
+    if (last) expect(wayPx(last, box), String(target)).toBeGreaterThan(20);
+    await target.tap();
+    last = box;
+  }
+}
+
+const exactly = () => button("Montant exact");
+const received = () => button("Confirmer le montant reçu");
+const toPay = () => button(/^Payer/);
+const toNext = () => button("Nouvelle vente").last();
+
+test.each([{ width: 1024, height: 600 }, { width: 1180, height: 760 }, tillSize, { width: 1440, height: 920 }])(
+  "at $width x $height, no button of a sale lies where the one before was pressed",
+  async (size) => {
+    await openTill({ touch: true, size });
+    const cards = () => button("Cartes produits");
+    const article = () => button(/Riz/, dialog("Cartes produits"));
+    await pressInTurn(cards(), article(), button("Cash"), exactly(), received(), toPay(), toNext(), cards(), article());
+
+    await pressInTurn(button("Fermer"), tool("Suspendre"), page.locator("#pos-suspend-cart-button"));
+    await button("Suspendre le panier").click();
+    await pressInTurn(
+      tool(/^En attente/),
+      button("Reprendre"),
+      button("Cash"),
+      exactly(),
+      received(),
+      toPay(),
+      toNext(),
+    );
+
+    await scanAll("RIZ");
+    await pressInTurn(
+      button("Mobile Money"),
+      button("MTN MoMo"),
+      field("Téléphone de l’acheteur (obligatoire)"),
+      button("0"),
+    );
+    for (const key of "1971122") await button(key).tap();
+    await pressInTurn(button("OK"), exactly(), received(), toPay(), toNext());
+
+    await scanAll("RIZ");
+    await tool("Client").click();
+    await field("Recherche clients").fill("Mireille");
+    await pressInTurn(
+      button(/Mireille/),
+      button("Crédit client"),
+      exactly(),
+      button("Confirmer le versement"),
+      toPay(),
+    );
+    await toNext().click();
+  },
+);
 
 test("two hands: every finger that presses counts once, in the order in which they came down", async () => {
   addProduct("Rare", 100, { stockQuantity: 1 });

@@ -35,8 +35,11 @@ export function placeKeypad(form: Span, field: Span, windowWidth: number): Place
   return { left: isFieldAtRight ? marginPx : windowWidth - marginPx - widestPx, width: widestPx };
 }
 
-/** The letter keys stand left of a side panel, whose button they would cover. Null leaves them in the middle. */
-export function placeLetterKeys(form: Span): Place | null {
-  const width = Math.min(form.left - 2 * marginPx, letterKeysPx.widest);
-  return width >= letterKeysPx.narrowest ? { left: form.left - marginPx - width, width } : null;
+/**
+ * The letter keys stand left of a side panel, whose button they would cover, or at least left of the button at the foot
+ * of a card: it must not come to lie where they were left. Null leaves them in the middle.
+ */
+export function placeLetterKeys(neighbour: Span): Place | null {
+  const width = Math.min(neighbour.left - 2 * marginPx, letterKeysPx.widest);
+  return width >= letterKeysPx.narrowest ? { left: neighbour.left - marginPx - width, width } : null;
 }

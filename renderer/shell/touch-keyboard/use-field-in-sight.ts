@@ -10,7 +10,7 @@ import type { OpenField } from "./use-open-field.ts";
 const gapPx = 12;
 /** Where there is room, the next field shows too, so that it can be touched. Of one that is farther away, this much. */
 const longestWayToNextPx = 120;
-/** Inside `data-results-below`, the first results of a search count as a part of its field. */
+/** Inside `data-results-below`, the first results of a search count as a part of its field. It may give their height. */
 const resultsPx = 200;
 
 /** The till does not scroll. It moves up for as long as the keys cover its field. */
@@ -75,7 +75,10 @@ function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean):
       moveTo(keys, placeBeside());
     }
   } else {
-    const place = placeLetterKeys(form.getBoundingClientRect());
+    const lastButton = form.matches(".card") && form.querySelector(":scope > footer .button.primary");
+    const place =
+      placeLetterKeys(form.getBoundingClientRect()) ??
+      (lastButton && placeLetterKeys(lastButton.getBoundingClientRect()));
     if (place) moveTo(keys, place);
   }
   // Dialogs, popups and toasts make room by this height.
@@ -111,7 +114,8 @@ function moveTo(keys: HTMLElement, { left, width }: Place): void {
 
 function reveal(field: TouchField, keys: HTMLElement): void {
   const frame = fieldFrame(field);
-  const belowPx = frame.closest("[data-results-below]") ? resultsPx : gapPx;
+  const results = frame.closest<HTMLElement>("[data-results-below]")?.dataset.resultsBelow;
+  const belowPx = results === undefined ? gapPx : Number(results) || resultsPx;
   frame.scrollIntoView({ block: "nearest" });
   for (const area of scrollingAreas(frame)) {
     const nextPx = area.matches(tillSelector) ? 0 : wayToNextField(frame, area);

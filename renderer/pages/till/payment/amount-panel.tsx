@@ -82,15 +82,14 @@ export function AmountPanel({ method, amount }: { method: TypedMethod; amount: E
         invalid={error !== undefined && nothingDue === undefined}
         disabled={disabled}
       />
-      {error && (
-        <p role="alert" className={classNames("small due", isCash && styles.cashError)}>
-          {error}
+      {method === "LOYALTY_POINTS" && (
+        <p aria-live="polite" className={styles.feedback}>
+          {payment && t("sales.posUi.methodPanel.pointsUsed", { count: pointsOf(payment.amountCents) })}
         </p>
       )}
-      {!error && isAccount && (
-        <p aria-live="polite" className={styles.feedback}>
-          {payment?.method === "LOYALTY_POINTS" &&
-            t("sales.posUi.methodPanel.pointsUsed", { count: pointsOf(payment.amountCents) })}
+      {error && (
+        <p role="alert" className={classNames("small due", styles.error)}>
+          {error}
         </p>
       )}
       <Button size="lg" fullWidth icon={Check} disabled={disabled || !payment}>

@@ -96,7 +96,6 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
       onSubmit={keypad ? closeKeypad : () => confirmMobileMoneyReceived(till, form)}
     >
       <section ref={review} className={styles.review} aria-label={provider.name} hidden={keypad !== null}>
-        <MerchantDetails account={account} />
         <Field
           {...reviewField("phone", `${t("touchKeyboard.title")} — ${fields.phone.label}`)}
           type="tel"
@@ -123,6 +122,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
             {t("sales.posUi.payment.exactAmount")}
           </Button>
         </div>
+        <MerchantDetails account={account} />
         <p className="small watch">{nothingDueText(state, t) ?? t("sales.posUi.mobileMoney.manualNotice")}</p>
       </section>
       {keypad && (

@@ -27,6 +27,9 @@ function MobileMoneyProviderPicker({ providers }: { providers: readonly Displaye
       close={{ label: t("sales.posUi.mobileMoney.close"), onPress: () => closePaymentPanel(till) }}
     >
       <p aria-live="polite">{t("sales.posUi.mobileMoney.hint")}</p>
+      <p className="small soft">
+        {t(providers.length > 0 ? "sales.posUi.mobileMoney.chooseInstruction" : "sales.posUi.mobileMoney.noProviders")}
+      </p>
       <fieldset className={styles.providers} aria-label={t("sales.posUi.mobileMoney.listAria")}>
         {providers.map(({ id, name, logoSrc }, index) => (
           // biome-ignore lint/a11y/noAutofocus: the panel has just taken the place of the button that had the focus
@@ -36,9 +39,6 @@ function MobileMoneyProviderPicker({ providers }: { providers: readonly Displaye
           </button>
         ))}
       </fieldset>
-      <p className="small soft">
-        {t(providers.length > 0 ? "sales.posUi.mobileMoney.chooseInstruction" : "sales.posUi.mobileMoney.noProviders")}
-      </p>
     </EntryFrame>
   );
 }

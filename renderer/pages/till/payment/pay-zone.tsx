@@ -124,6 +124,19 @@ function CheckoutFooter() {
   const large = state.entry === null && styles.now;
   return (
     <footer className={styles.checkout}>
+      <Button
+        type="button"
+        size="xl"
+        fullWidth
+        icon={Banknote}
+        loading={isFinalizing}
+        disabled={!canPay(state)}
+        // Pay may appear under the finger that has just closed the touch keyboard. A double tap must not end the sale.
+        onClick={(event) => event.detail <= 1 && validateSale(till)}
+      >
+        {t(isFinalizing ? "sales.paymentInProgress" : "sales.pay")}{" "}
+        <span className={styles.keyHint}>{isFinalizing ? t("sales.validating") : "(F9)"}</span>
+      </Button>
       <dl>
         <div>
           <dt>{t("sales.received")}</dt>
@@ -147,19 +160,6 @@ function CheckoutFooter() {
           </dd>
         </div>
       </dl>
-      <Button
-        type="button"
-        size="xl"
-        fullWidth
-        icon={Banknote}
-        loading={isFinalizing}
-        disabled={!canPay(state)}
-        // Pay may appear under the finger that has just confirmed a payment. A double tap must not end the sale.
-        onClick={(event) => event.detail <= 1 && validateSale(till)}
-      >
-        {t(isFinalizing ? "sales.paymentInProgress" : "sales.pay")}{" "}
-        <span className={styles.keyHint}>{isFinalizing ? t("sales.validating") : "(F9)"}</span>
-      </Button>
     </footer>
   );
 }

@@ -127,7 +127,7 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
     }
   }
   return (
-    <div className={styles.search}>
+    <div className={styles.search} data-results-below={64}>
       <div className="row">
         <SearchField
           label={t("customers.search.label")}
