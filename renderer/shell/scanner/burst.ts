@@ -71,18 +71,20 @@ function isScan(
   { minCodeLength, maxInterKeyDelayMs, isField }: ScanRules,
 ): boolean {
   const code = textOf(strokes);
+  if (code.length < minCodeLength || isOfZeros(code)) return false;
+  // A scanner is late now and then. A hand only begins a word as fast as that.
+  const latePauses = pausesWithin(strokes).filter((pauseMs) => pauseMs > maxInterKeyDelayMs);
+  const isFast = endPauseMs <= maxInterKeyDelayMs && latePauses.length * 5 <= code.length;
+  if (!isFast && !isLongBarcode(code)) return false;
+
   const longestMs = Math.max(slowestKeyMs, maxInterKeyDelayMs);
   const isStall = (pauseMs: number, index: number) =>
     pauseMs > longestMs && isOneScanner(strokes.slice(0, index + 1), strokes.slice(index + 1));
   const pauses = [...pausesWithin(strokes).filter((pauseMs, index) => !isStall(pauseMs, index)), endPauseMs];
-  if (Math.max(...pauses) > longestMs || code.length < minCodeLength || isOfZeros(code)) return false;
-
-  // A scanner is late now and then. A hand only begins a word as fast as that.
-  const latePauses = pausesWithin(strokes).filter((pauseMs) => pauseMs > maxInterKeyDelayMs);
-  const isFast = endPauseMs <= maxInterKeyDelayMs && latePauses.length * 5 <= code.length;
+  if (Math.max(...pauses) > longestMs) return false;
   const isQuick = isFast && sum(pauses) <= quickMs * pauses.length;
   if (!isAfterRest(strokes)) return isQuick && code.length >= shortestWithinTyping;
-  return isQuick || (isFast && !(isField && isOftenTyped(code))) || isLongBarcode(code);
+  return isQuick || isLongBarcode(code) || !(isField && isOftenTyped(code));
 }
 
 /**
