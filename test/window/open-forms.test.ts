@@ -4,11 +4,11 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Channel } from "../../bridge/types.ts";
 import { getSettingsForStore } from "../../main/access/settings/settings.ts";
 import { getDatabaseClient } from "../../main/database/client.ts";
-import { announceReceivedEvents, countReceivedEvent } from "../../main/sync/news.ts";
 import { allPermissionKeys } from "../../shared/access/permission-catalog.ts";
 import type { SettingsUpdate } from "../../shared/settings/settings.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
+import { announceNews } from "../fixtures/news.ts";
 import { insertProduct, storeId } from "../fixtures/products.ts";
 import { addPromotion } from "../fixtures/promotion-form.ts";
 import { sell } from "../fixtures/sales.ts";
@@ -44,12 +44,6 @@ const db = getDatabaseClient;
 const waitForValue = (label: string, value: string) => expect.poll(() => field(label).inputValue()).toBe(value);
 const nameShop = (companyName: string) => db().update("CompanySettings", {}, { companyName });
 const otherTill = () => ({ request: shop.request, token: shop.signInWith(allPermissionKeys) });
-
-/** As at the end of a synchronisation that has brought something. */
-function announceNews(): void {
-  countReceivedEvent();
-  announceReceivedEvents();
-}
 
 test("a product's threshold leaves the price and the variants as another till set them", async () => {
   const { id } = insertProduct({ name: "Riz", salePriceCents: 60_000 }, [{ name: "5 kg", priceCents: 100 }]);

@@ -1,9 +1,9 @@
 // What an open page shows while other tills, or this one in the background, change it. `open-forms.test.ts` has its forms.
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
-import { announceReceivedEvents, countReceivedEvent } from "../../main/sync/news.ts";
 import { allPermissionKeys, type PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { insertCustomer } from "../fixtures/customers.ts";
+import { announceNews } from "../fixtures/news.ts";
 import { insertProduct } from "../fixtures/products.ts";
 import { insertOutboxRow } from "../fixtures/sync-rows.ts";
 import { addRole, addUserWith, openSession } from "../fixtures/users.ts";
@@ -30,12 +30,6 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 const db = getDatabaseClient;
-
-/** As at the end of a synchronisation that has brought something. */
-function announceNews(): void {
-  countReceivedEvent();
-  announceReceivedEvents();
-}
 
 test("a last page that others have emptied turns back to the one before", async () => {
   for (let number = 10; number < 20; number++) insertCustomer({ name: `Client ${number}` });

@@ -55,10 +55,7 @@ function movementConditions(storeId: string, filter: MovementSearch): Sql {
   if (createdById !== undefined) conditions.push(sql`AND m.userId = ${createdById}`);
   if (dateFrom !== undefined) conditions.push(sql`AND m.createdAt >= ${new Date(dateFrom)}`);
   if (dateTo !== undefined) conditions.push(sql`AND m.createdAt <= ${new Date(dateTo)}`);
-  if (query) {
-    const language = shopLanguage(storeId);
-    conditions.push(sql`AND ${everyWord(query, (word) => mentions(word, language))}`);
-  }
+  if (query) conditions.push(sql`AND ${everyWord(query, mentionsIn(shopLanguage(storeId)))}`);
   return conditions.reduce((all, condition) => sql`${all} ${condition}`);
 }
 
@@ -70,9 +67,7 @@ function withoutServices(storeId: string): Sql {
   return services.length === 0 ? sql`` : sql`AND NOT m.productId ${among(services.map(({ id }) => id))}`;
 }
 
-const mentions = (
-  word: string,
-  language: Language,
-): Sql => sql`${shownWordsContaining(sql`m.reason`, word, language)} OR m.reference ${containingCode(word)}
+const mentionsIn = (language: Language) => (word: string) =>
+  sql`${shownWordsContaining(sql`m.reason`, word, language)} OR m.reference ${containingCode(word)}
   OR m.productId IN (${productsMentioning(word)})
   OR m.variantId IN (SELECT v.id FROM ${variantsWithProduct} WHERE ${variantContaining(word)})`;

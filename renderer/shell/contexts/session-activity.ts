@@ -17,22 +17,16 @@ export function startActivityReports(report: () => Promise<Deadlines>, onRefused
   let askedAt = 0;
   let isAsking = false;
   let isStopped = false;
-  /** When `timer` is to end, by the computer's clock. */
-  let dueAt = Number.POSITIVE_INFINITY;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let waiting: ReturnType<typeof setTimeout> | undefined;
 
-  function askIn(delayMs: number) {
+  /** Looks at the clock every second, since a timer stands still while the computer sleeps. */
+  function askAt(dueMs: number) {
     clearTimeout(timer);
-    timer = setTimeout(() => signal({ isForced: true }), delayMs);
-    dueAt = Date.now() + delayMs;
+    const waitMs = dueMs - Date.now();
+    if (waitMs > 0) timer = setTimeout(() => askAt(dueMs), Math.min(waitMs, clockCheckMs));
+    else void signal({ isForced: true });
   }
-  // The timer stands still while the computer sleeps.
-  const clockCheck = setInterval(() => {
-    if (Date.now() < dueAt) return;
-    dueAt = Number.POSITIVE_INFINITY;
-    void signal({ isForced: true });
-  }, clockCheckMs);
 
   async function signal({ isForced }: { isForced: boolean }) {
     if (isStopped || isAsking) return;
@@ -47,7 +41,7 @@ export function startActivityReports(report: () => Promise<Deadlines>, onRefused
     isAsking = true;
     try {
       const deadlines = await report();
-      if (!isStopped) askIn(delayUntil(deadlines));
+      if (!isStopped) askAt(Date.now() + delayUntil(deadlines));
     } catch (error) {
       if (!isStopped) onRefused(error);
     } finally {
@@ -57,7 +51,6 @@ export function startActivityReports(report: () => Promise<Deadlines>, onRefused
 
   function stop() {
     isStopped = true;
-    clearInterval(clockCheck);
     clearTimeout(timer);
     clearTimeout(waiting);
   }

@@ -86,7 +86,6 @@ export function QuickCustomerDialog() {
           <Field
             key={name}
             maxLength={160}
-            // The next article is often scanned while the name is being typed.
             {...rest}
             {...field(name)}
             label={t(`sales.posUi.quickCustomer.${name}`)}
