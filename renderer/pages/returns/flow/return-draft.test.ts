@@ -25,12 +25,16 @@ const [coarseSalt, salt] = [
 ];
 const sale = { items: [delivery, rice, otherRice, coarseSalt, salt] } as SaleForReturn;
 
-test("a line stays within what can be returned, and forgets its choices at 0", () => {
+test("a line stays within what can be returned, and forgets its choices when it is taken off", () => {
   const chosen = withItem(newDraft(), rice, { quantity: 9, restock: false, reason: "Sac percé" });
   expect(chosen.items).toEqual({ rice: { quantity: 2, restock: false, reason: "Sac percé" } });
   expect(withMore(withMore(chosen, rice, -2), rice, 1).items).toEqual({
     rice: { quantity: 1, restock: true, reason: "" },
   });
+  // The first digit of a code that is scanned into the quantity, or a quantity that is typed anew.
+  const typedOver = withItem(chosen, rice, { quantity: 0 });
+  expect(creationRequest("sale", typedOver).items).toEqual([]);
+  expect(withItem(typedOver, rice, { quantity: 2 }).items).toEqual(chosen.items);
   expect(withMore(newDraft(), delivery, 1).items.delivery?.restock).toBe(false);
 });
 
@@ -65,6 +69,12 @@ test.each([
   expect(withProposedRefunds(draft, inCash(1250))).toBe(draft);
   const changed = withRefund(draft, draft.refunds[0]?.id ?? "", change);
   expect(withProposedRefunds(changed, inCash(2000)).refunds[0]?.amount).toBe(amount);
+
+  // A scan has changed it, and its former text was put back.
+  const restored = withRefund(changed, draft.refunds[0]?.id ?? "", { method: "CASH", amount: "12.50" });
+  expect(withProposedRefunds(withProposedRefunds(restored, inCash(1250)), inCash(2000)).refunds[0]?.amount).toBe(
+    "20.00",
+  );
 });
 
 test("the refunds follow a proposal of several kinds, and the exact amount completes them", () => {

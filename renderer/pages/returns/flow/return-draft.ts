@@ -25,7 +25,7 @@ export interface RefundRow {
 }
 
 export interface ReturnDraft {
-  /** By the id of the sale's line. A line without an entry is not returned. */
+  /** By the id of the sale's line. A line at 0 or without an entry is not returned. */
   items: Readonly<Record<string, ItemDraft>>;
   refunds: readonly RefundRow[];
   /** The refunds are those that the service proposes, until the cashier decides how to pay. */
@@ -50,23 +50,25 @@ export const newDraft = (): ReturnDraft => ({
   note: "",
 });
 
-const itemOf = (draft: ReturnDraft, line: SaleLine): ItemDraft =>
-  draft.items[line.saleItemId] ?? { quantity: 0, restock: true, reason: "" };
+const newItem: ItemDraft = { quantity: 0, restock: true, reason: "" };
+const itemOf = (draft: ReturnDraft, line: SaleLine): ItemDraft => draft.items[line.saleItemId] ?? newItem;
 
-/** A line that goes back to 0 forgets its restock choice and its reason. */
+/** A line keeps its choices at 0, which may only be the first digit of a code, or an emptied field. */
 export function withItem(draft: ReturnDraft, line: SaleLine, change: Partial<ItemDraft>): ReturnDraft {
-  const { [line.saleItemId]: _, ...others } = draft.items;
   const { quantity, restock, reason } = { ...itemOf(draft, line), ...change };
   const item = {
     quantity: quantity && clamp(quantity, 0, line.quantityReturnable),
     restock: restock && line.kind !== "SERVICE",
     reason,
   };
-  return { ...draft, items: item.quantity === 0 ? others : { ...others, [line.saleItemId]: item } };
+  return { ...draft, items: { ...draft.items, [line.saleItemId]: item } };
 }
 
-export const withMore = (draft: ReturnDraft, line: SaleLine, step: number): ReturnDraft =>
-  withItem(draft, line, { quantity: (itemOf(draft, line).quantity ?? 0) + step });
+/** A line that begins anew has forgotten its restock choice and its reason. */
+export function withMore(draft: ReturnDraft, line: SaleLine, step: number): ReturnDraft {
+  const item = itemOf(draft, line);
+  return withItem(draft, line, { ...(item.quantity === 0 ? newItem : item), quantity: (item.quantity ?? 0) + step });
+}
 
 type ScanRefusal =
   "errors.PRODUCT_SCAN_AMBIGUOUS" | `returns.messages.${"productNotOnInvoice" | "unclearQuantity" | "maxQuantity"}`;
@@ -106,9 +108,11 @@ export function withExactAmount(draft: ReturnDraft, totalCents: number): ReturnD
   return withRefund(draft, first?.id ?? "", { amount: decimalFromCents(leftCents) });
 }
 
-/** Gives the same draft when there is nothing to write, since every other one asks for a new preview. */
+/**
+ * Refunds that have become what is proposed follow it again, as after a scan into their amount. Gives the same draft when
+ * there is nothing to write, since every other one asks for a new preview.
+ */
 export function withProposedRefunds(draft: ReturnDraft, proposed: ReturnPreview["proposedRefunds"]): ReturnDraft {
-  if (!draft.followsProposal) return draft;
   const [first = newRefundRow()] = draft.refunds;
   const rows = proposed.map(({ method, amountCents }) => ({
     ...(draft.refunds.find((row) => row.method === method) ?? newRefundRow()),
@@ -119,7 +123,8 @@ export function withProposedRefunds(draft: ReturnDraft, proposed: ReturnPreview[
   const isWritten =
     refunds.length === draft.refunds.length &&
     refunds.every(({ id, amount }, index) => id === draft.refunds[index]?.id && amount === draft.refunds[index].amount);
-  return isWritten ? draft : { ...draft, refunds };
+  if (isWritten) return draft.followsProposal ? draft : { ...draft, followsProposal: true };
+  return draft.followsProposal ? { ...draft, refunds } : draft;
 }
 
 /** What is wrong with the amount of a refund. */
@@ -141,7 +146,7 @@ export function previewRequest(saleId: string, { items, refunds, reason, note }:
     reason,
     note: note || null,
     items: Object.entries(items).flatMap(([saleItemId, { quantity, restock, reason }]) =>
-      quantity === null ? [] : [{ saleItemId, quantity, restock, reason: reason || null }],
+      quantity ? [{ saleItemId, quantity, restock, reason: reason || null }] : [],
     ),
     refunds: refunds.map((row) => ({
       method: row.method,
