@@ -201,7 +201,14 @@ test("the buttons that turn the pages of a list stay under the finger, up to a s
     insertCustomer({ name: `Client ${count}` });
   }
   await openSignedInPage(shop, { touch: true });
-  for (const path of ["/sales/history", "/inventory", "/customers", "/services"]) {
+  for (const [path, size] of [
+    ["/sales/history", tillSize],
+    ["/inventory", tillSize],
+    ["/customers", tillSize],
+    ["/services", tillSize],
+    ["/customers", { width: 1024, height: 600 }],
+  ] as const) {
+    await page.setViewportSize(size);
     await goTo(path);
     const pages = Number((await page.getByText(/^Page 1 \/ [2-9]$/).innerText()).at(-1));
     const place = await button("Suivant").boundingBox();
