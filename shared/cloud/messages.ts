@@ -16,6 +16,15 @@ export const decidedMessages = {
   dropped: "Événement local remplacé volontairement par la version Cloud.",
 };
 
+/** Another workstation had already done the same, so no later event follows. */
+export const alikeMessages = {
+  act: "Modification identique à celle d’un autre poste.",
+  cancellation:
+    "Annulation identique à celle confirmée par le Cloud ; les deux intentions sont conservées dans l’audit.",
+  image: "Image identique à celle confirmée par le Cloud.",
+  sale: "Vente identique à celle confirmée par le Cloud.",
+};
+
 /** The cloud refused an event because this device lacks the capability. */
 export const capabilityRequiredMessage = (capability: string): string => `Device capability required: ${capability}.`;
 

@@ -1,5 +1,6 @@
 // Some conflicts need no person: two workstations that change a sale alike or were given the same image, and two versions
 // of a collection, which will be merged. They are closed here when the stored events prove it. Nothing is deleted.
+import { alikeMessages } from "../../../shared/cloud/messages.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { now } from "../../runtime/clock.ts";
 import { imageSyncPayloadFingerprint, isImageEventType } from "../media/image-payload.ts";
@@ -43,7 +44,7 @@ function* convergeAll(cloudStoreId: string): Steps {
 function convergeImages({ conflict, local, remote }: VersionConflict): void {
   const fingerprint = imageSyncPayloadFingerprint(local.payloadJson);
   if (!fingerprint || fingerprint !== imageSyncPayloadFingerprint(remote.payloadJson)) return;
-  supersede(local.id, "Image identique à celle confirmée par le Cloud.");
+  supersede(local.id, alikeMessages.image);
   closeAsConverged(conflict, "SAME_IMAGE", { outboxId: local.id, inboxId: remote.id });
 }
 

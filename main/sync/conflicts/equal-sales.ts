@@ -1,6 +1,7 @@
 // Both workstations changed a sale in the same way: each cancelled it, or took back another article of it. Money is
 // involved, so the proof is strict: the cloud must be exactly one version ahead, and nothing else may have happened to the
 // sale on either side. How much of it has come back does not count: every workstation tells that from the returns.
+import { alikeMessages } from "../../../shared/cloud/messages.ts";
 import { safeJsonObject } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sha256 } from "../contract/digests.ts";
@@ -16,7 +17,7 @@ import { closeAsConverged, logConvergence, receivedVersions, type VersionConflic
 const cancellation = {
   phase: "SALE_CANCELLATION_CONVERGENCE",
   resolution: "SALE_CANCELLATION_EQUIVALENT",
-  reason: "Annulation identique à celle confirmée par le Cloud ; les deux intentions sont conservées dans l’audit.",
+  reason: alikeMessages.cancellation,
   message:
     "Deux annulations strictement équivalentes ont convergé. Les ventes, paiements et mouvements de stock sont conservés.",
 } as const;
@@ -24,7 +25,7 @@ const cancellation = {
 const otherChange = {
   phase: "SALE_CONVERGENCE",
   resolution: "SALE_EQUIVALENT",
-  reason: "Vente identique à celle confirmée par le Cloud.",
+  reason: alikeMessages.sale,
   message: "Deux versions identiques d’une vente ont été réunies.",
 } as const;
 

@@ -1,6 +1,7 @@
 // Two workstations can do the same to a record: remove it, cancel it, or aim a promotion at the same goods. Each then notes the
 // moment by itself, and gives what is new inside the record an id. That is no difference about which to ask anybody.
 import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { alikeMessages } from "../../../shared/cloud/messages.ts";
 import type { JsonObject } from "../../../shared/untrusted.ts";
 import { readAsIfApplied } from "../appliers/dispatch.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
@@ -43,6 +44,6 @@ export function beginSameActMerge(row: InboxRow) {
   if (!isSameAct(read(), readAsIfApplied(row, read))) return null;
   return {
     isOwnReceipt: false,
-    finish: () => endMergedStates(row, "SAME_ACT", "Modification identique à celle d’un autre poste."),
+    finish: () => endMergedStates(row, "SAME_ACT", alikeMessages.act),
   };
 }

@@ -62,6 +62,8 @@ export const syncMessages = {
   ],
   dropped: ["Événement local remplacé volontairement par la version Cloud.", "Replaced by the Cloud’s version, as somebody chose.", "Substituído pela versão da Cloud, por escolha de alguém."],
   sameSale: ["Vente identique à celle confirmée par le Cloud.", "The Cloud already had the same sale.", "A Cloud já tinha a mesma venda."],
+  sameCancellation: ["Annulation identique à celle confirmée par le Cloud ; les deux intentions sont conservées dans l’audit.", "The Cloud already had the same cancellation.", "A Cloud já tinha o mesmo cancelamento."],
+  sameImage: ["Image identique à celle confirmée par le Cloud.", "The Cloud already had the same image.", "A Cloud já tinha a mesma imagem."],
   sameAct: ["Modification identique à celle d’un autre poste.", "Another workstation had made the same change.", "Outro posto tinha feito a mesma alteração."],
   conflictResolved: ["Conflit de synchronisation résolu par un opérateur.", "A conflict was resolved by a person.", "Um conflito foi resolvido por uma pessoa."],
   settingsSaved: ["Configuration API Cloud enregistrée.", "The Cloud API settings were saved.", "A configuração da API Cloud foi guardada."],

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { decidedMessages } from "../../../../shared/cloud/messages.ts";
+import { alikeMessages, decidedMessages } from "../../../../shared/cloud/messages.ts";
 import { type Translate, translate } from "../../../../shared/translations/index.ts";
 import { differenceLines } from "./conflict-explanation.ts";
 import { guidance } from "./journey.ts";
@@ -15,6 +15,7 @@ test.each<[string, string | null, string, string?]>([
   ["SUPERSEDED", null, "superseded"],
   ["SUPERSEDED", null, "decided", decidedMessages.dropped],
   ["SUPERSEDED", null, "merged", decidedMessages.merged],
+  ["SUPERSEDED", null, "alike", alikeMessages.act],
   ["SYNCED", null, "complete"],
 ])(
   "an event that is %s with the failure class %s gets the guidance %s",

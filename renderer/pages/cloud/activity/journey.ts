@@ -1,5 +1,5 @@
 // How far an event has come, and what the operator should do about it.
-import { decidedMessages } from "../../../../shared/cloud/messages.ts";
+import { alikeMessages, decidedMessages } from "../../../../shared/cloud/messages.ts";
 import type { InboxEvent } from "../records.ts";
 
 interface Progress {
@@ -30,6 +30,7 @@ export function guidance({ status, failureClass, lastError, awaitsRight }: Guide
   if (awaitsRight) return "auth";
   if (lastError === decidedMessages.merged) return "merged";
   if (lastError === decidedMessages.dropped) return "decided";
+  if (Object.values(alikeMessages).includes(lastError ?? "")) return "alike";
   const applies = (rule: { failureClass?: string; statuses: readonly string[] }) =>
     rule.failureClass === failureClass || rule.statuses.includes(status);
   return guidanceRules.find(applies)?.key ?? "inspect";

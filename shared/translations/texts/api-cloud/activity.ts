@@ -97,6 +97,7 @@ export const activity = {
       skipped: ["Activez le module concerné si ces données doivent être reçues sur ce poste.", "Turn on the module concerned if this workstation should receive this data.", "Ative o módulo em causa se este posto deve receber estes dados."],
       merged: ["Un envoi plus récent reprend cette modification. Si Conflits pose une question à son sujet, répondez-y.", "A newer event includes this change. If Conflicts has a question about it, answer that.", "Um envio mais recente inclui esta alteração. Se houver uma pergunta sobre ela em Conflitos, responda."],
       decided: ["Rien à faire : la version du Cloud a été choisie.", "Nothing to do: the Cloud’s version was chosen.", "Nada a fazer: foi escolhida a versão da Cloud."],
+      alike: ["Rien à faire : un autre poste avait déjà envoyé la même modification.", "Nothing to do: another workstation had already sent the same change.", "Nada a fazer: outro posto já tinha enviado a mesma alteração."],
       superseded: ["Un envoi plus récent reprend cette modification. Consultez son état.", "A newer event includes this change. See its status.", "Um envio mais recente inclui esta alteração. Consulte o estado desse envio."],
       inspect: ["Consultez le motif ci-dessous et exportez l’audit si le blocage persiste.", "Read the reason below, and export the audit if it stays blocked.", "Consulte o motivo abaixo e exporte a auditoria se o bloqueio persistir."],
     },
