@@ -31,7 +31,7 @@ export function SuspensionDialog({ next }: { next: AfterSuspension }) {
   const expiry = suspensionExpiry(choice, hours);
   const isBusy = busy !== null;
   // Money keeps a ticket waiting, however long that takes.
-  const isPaid = ticket.payments.length > 0;
+  const isPaid = ticket.payments.length > 0 || ticket.exactPayment !== null;
   const close = () => closeDialog(till);
   const max = maxSuspensionHours;
   const hoursError = !expiry && hours !== "" && t("sales.posUi.suspension.invalidHours", { max });
