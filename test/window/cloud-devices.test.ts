@@ -56,6 +56,18 @@ test("a code is shown whole only once, and can be revoked", async () => {
   expect(revokedGrants()).toBe(1);
 });
 
+test("a code that can't be revoked any more, since a new till has used it, is shown as used", async () => {
+  const { id: userId } = addUserWith("awa", ["sales.read"]);
+  await shop.request("activationCodes:generate", { token: shop.token, input: { userId } });
+  await openSignedInPage(shop, { path: "/stores" });
+  holdReplies("cloudApi:getNewsRevision");
+  await button("Révoquer").click();
+  for (const grant of cloud.store.grants.values()) grant.usedAt = new Date().toISOString();
+  await button("Révoquer", dialog()).click();
+  await waitForText(/^Ce code a déjà été utilisé/);
+  await row("Utilisé").waitFor();
+});
+
 test("the codes of a record are blocked only once the cloud confirms it", async () => {
   giveRootCredentials();
   const { id: userId } = addUserWith("Aïcha", ["sales.read"]);

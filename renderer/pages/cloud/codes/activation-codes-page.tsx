@@ -67,14 +67,13 @@ export function ActivationCodes({ embedded = false, refreshKey }: ActivationCode
     setRevocationsRunning((count) => count + 1);
     try {
       await service.activationCodes.revoke({ token, codeId: id });
-      // Not `reload`, which would clear the failure of a revocation that ran beside this one.
-      await Promise.all([codes.reload(), users.reload()]);
       notify(t("stores.toasts.revoked"), "good");
     } catch (error) {
       failure.report(error);
-    } finally {
-      setRevocationsRunning((count) => count - 1);
     }
+    // A refused code may have been used meanwhile. Not `reload`, which would clear the failure.
+    await Promise.all([codes.reload(), users.reload()]);
+    setRevocationsRunning((count) => count - 1);
   }
 
   const refresh = (
