@@ -2,7 +2,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../../test/fixtures/customers.ts";
-import { insertProduct, setPrice, setVariantPrices } from "../../../../test/fixtures/products.ts";
+import { insertProduct, setActive, setPrice, setVariantPrices } from "../../../../test/fixtures/products.ts";
 import { addPromotion } from "../../../../test/fixtures/promotion-form.ts";
 import { openTestShop, type TestShop } from "../../../../test/shop.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
@@ -67,6 +67,15 @@ test("a delivery that has arrived can be sold from the line that is already on t
   await shop.request("stock:supply", { token: till.token, supply: { productId: rice, quantity: 50 } });
   await hearNews();
   expect(till.get().ticket.lines.map(({ sellable }) => sellable.stockQuantity)).toEqual([60, 5, 0]);
+});
+
+test("an article that is taken off sale stops the ticket, and says so only until it is back", async () => {
+  setActive(rice, false);
+  await hearNews();
+  expect(till.get().error).toBe("« Riz » n’est plus en vente. Retirez cet article du panier.");
+  setActive(rice, true);
+  await hearNews();
+  expect(till.get().error).toBeNull();
 });
 
 test("a discount that has become larger than its article leaves nothing to pay for it", async () => {

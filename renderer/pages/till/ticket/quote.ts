@@ -69,7 +69,9 @@ export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void 
   const { items, invalidCodeReason } = quote.pricing;
   const lines = ticket.lines.map((line, index) => atPrice(line, items[index]?.unitPriceCents));
   const changed = lines.filter((line, index) => line !== ticket.lines[index]);
-  till.set({ quote, servicePriceStale: false });
+  // The reason why there was no price no longer holds.
+  const wasRefused = till.get().quote?.pricing === null;
+  till.set({ quote, servicePriceStale: false, ...(wasRefused && { error: null }) });
   if (ticket.exactPayment) reportExactPayment(till, ticket);
   if (changed.length > 0) {
     const error = newPricesText(till, ticket.lines, changed);
