@@ -1,7 +1,7 @@
 // The settings of the shop travel as one record, but each of them is a decision of its own. A received version is merged
 // with the unsent changes unless both have changed the same setting.
 import { isDeepStrictEqual } from "node:util";
-import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
+import { isRecord, type JsonObject, readJson, recordOrEmpty, stringValue } from "../../../shared/untrusted.ts";
 import { boundStoreId } from "../identity/local-store.ts";
 import { appliedRow, confirmedRow } from "../outgoing/intentions.ts";
 import { storeSettingsEvent, storeSettingsKind } from "../outgoing/kinds/snapshots.ts";
@@ -43,10 +43,18 @@ function mergedSettings(cloudStoreId: string, storeId: string, theirs: JsonObjec
   if (!common) return null;
   const before = recordOrEmpty(readJson(common.payloadJson));
   const store = mergedMembers(before.store, local.row.store, theirs.store);
-  const settings = mergedMembers(before.settings, local.row.settings, theirs.settings);
-  return store && settings && { store, settings };
+  const settings = mergedMembers(openedSettings(before), openedSettings(local.row), openedSettings(theirs));
+  if (!store || !settings) return null;
+  return { store, settings: { ...settings, receiptConfig: JSON.stringify(settings.receiptConfig) } };
 }
 
+/** What the receipt says and shows travels as one text, but each of these is a decision of its own, too. */
+function openedSettings(payload: JsonObject): JsonObject {
+  const settings = recordOrEmpty(payload.settings);
+  return { ...settings, receiptConfig: readJson(stringValue(settings.receiptConfig)) };
+}
+
+/** Null if both sides have changed one member differently. */
 function mergedMembers(...sides: [before: unknown, ours: unknown, theirs: unknown]): JsonObject | null {
   const [before, ours, theirs] = sides.map(recordOrEmpty) as [JsonObject, JsonObject, JsonObject];
   const isChanged = (side: JsonObject) => (name: string) => !isDeepStrictEqual(side[name], before[name]);
@@ -54,6 +62,13 @@ function mergedMembers(...sides: [before: unknown, ours: unknown, theirs: unknow
   // An earlier version of the application leaves out what it doesn't know.
   const isContested = (name: string) =>
     name in theirs && isChanged(theirs)(name) && !isDeepStrictEqual(ours[name], theirs[name]);
-  if (changedHere.some(isContested)) return null;
-  return { ...theirs, ...Object.fromEntries(changedHere.map((name) => [name, ours[name]])) };
+  const merged = { ...theirs };
+  for (const name of changedHere) {
+    merged[name] = ours[name];
+    if (!isContested(name)) continue;
+    if (!isRecord(ours[name]) || !isRecord(theirs[name])) return null;
+    merged[name] = mergedMembers(before[name], ours[name], theirs[name]);
+    if (merged[name] === null) return null;
+  }
+  return merged;
 }

@@ -3,6 +3,11 @@ import { allPermissionKeys } from "../../../shared/access/permission-catalog.ts"
 import { decidedMessages } from "../../../shared/cloud/messages.ts";
 import { moduleKeys } from "../../../shared/cloud/modules.ts";
 import { stringifyPeripheralConfig } from "../../../shared/settings/peripheral-config.ts";
+import {
+  parseReceiptConfigJson,
+  type ReceiptConfig,
+  stringifyReceiptConfig,
+} from "../../../shared/settings/receipt-config.ts";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
 import { connectTwoTills, syncTill, type Till } from "../../../test/cloud/two-tills.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
@@ -328,6 +333,10 @@ describe("what both tills change apart from each other", () => {
     return [status, redeemedCount];
   };
 
+  const receiptOf = ({ database }: Till) => parseReceiptConfigJson(database.get("CompanySettings", {}).receiptConfig);
+  const changeReceipt = (change: (receipt: ReceiptConfig) => ReceiptConfig) => (till: Till) =>
+    till.database.update("CompanySettings", {}, { receiptConfig: stringifyReceiptConfig(change(receiptOf(till))) });
+
   test("a product entered on one till while another was changed arrives together with its stock", async () => {
     a.database.update("Product", { id: productId }, { description: "Parfumé" });
     const product = { name: "Mil", salePriceCents: 500, stockQuantity: 5, taxable: false };
@@ -377,6 +386,13 @@ describe("what both tills change apart from each other", () => {
       ({ database }) => database.update("CompanySettings", {}, { receiptFooterMessage: "À bientôt" }),
       ({ database }) => [database.get("Store", {}).phone, database.get("CompanySettings", {}).receiptFooterMessage],
       ["690000000", "À bientôt"],
+    ],
+    [
+      "a text of the receipt, and what it shows",
+      changeReceipt((receipt) => ({ ...receipt, identity: { ...receipt.identity, thankYouMessage: "À bientôt" } })),
+      changeReceipt((receipt) => ({ ...receipt, content: { ...receipt.content, showCustomer: false } })),
+      (till) => [receiptOf(till).identity.thankYouMessage, receiptOf(till).content.showCustomer],
+      ["À bientôt", false],
     ],
     [
       "a setting of the shop, and two versions of another",
