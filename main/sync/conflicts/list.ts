@@ -5,6 +5,7 @@ import { inboxRowsOfEvent } from "../queue/stored-events.ts";
 import { buildConflictComparison } from "./comparison.ts";
 import { isDoubleReturn, saleOfDoubleReturn } from "./double-returns.ts";
 import { cloudPayloadOf } from "./row-conflicts.ts";
+import { settingsToKeep } from "./shared-settings.ts";
 import { type Conflict, conflictReasonOf } from "./version-conflict.ts";
 
 /** The open ones first, then the newest. They are read one by one: a payload can hold an image. */
@@ -29,9 +30,12 @@ export const mapConflict = (conflict: Conflict, cloudPayloadJson: string | null 
   baseAggregateVersion: conflict.baseAggregateVersion,
   currentAggregateVersion: conflict.currentAggregateVersion,
   conflictReason: conflictReasonOf(conflict),
-  comparison: buildConflictComparison(conflict.localPayloadJson, cloudPayloadJson, conflict.eventType, {
-    isOneRecord: cloudPayloadOf(conflict) !== null,
-  }),
+  comparison: buildConflictComparison(
+    settingsToKeep(conflict, cloudPayloadJson) ?? conflict.localPayloadJson,
+    cloudPayloadJson,
+    conflict.eventType,
+    { isOneRecord: cloudPayloadOf(conflict) !== null },
+  ),
   /** The sale of which two workstations took back the same article, if that is the question. */
   doubleReturnOf: isDoubleReturn(conflict) ? (saleOfDoubleReturn(conflict)?.reference ?? "") : null,
   status: conflict.status,

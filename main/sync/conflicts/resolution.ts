@@ -40,6 +40,7 @@ import {
   type Resolution,
 } from "./resolvable.ts";
 import { cloudPayloadOf } from "./row-conflicts.ts";
+import { mergedSettingsMessage, queueSettings, settingsToKeep } from "./shared-settings.ts";
 import type { Conflict } from "./version-conflict.ts";
 
 type Operator = Pick<SessionContext, "storeId" | "userId">;
@@ -137,7 +138,9 @@ function takeRemote({ conflict }: Choice, remote: InboxRow): void {
 }
 
 /** The inbox rows and the checkpoint stay as they are: the cloud has not accepted the local version yet. */
-function keepLocal({ conflict, local }: Choice, cloudVersion: string): void {
+function keepLocal(choice: Choice, cloudVersion: string): void {
+  const { conflict, local, remote } = choice;
+  const settings = settingsToKeep(conflict, remote?.payloadJson ?? null);
   const passedOver = unappliedVersions(conflict, cloudVersion);
   const { storeId: cloudStoreId } = ensureLocalSettings();
   if (local.eventType === accessEventType && cloudStoreId) {
@@ -145,7 +148,15 @@ function keepLocal({ conflict, local }: Choice, cloudVersion: string): void {
     return;
   }
   for (const version of passedOver) applyUnlessOvertaken(version);
-  if (!isMergedByRow(local.eventType)) applyInboxPayload(asReceived(local));
+  if (settings) keepSettings(choice, settings);
+  else if (!isMergedByRow(local.eventType)) applyInboxPayload(asReceived(local));
+}
+
+/** They hold what only another workstation has changed, too, so they are sent in place of the refused ones. */
+function keepSettings({ conflict, local }: Choice, payloadJson: string): void {
+  applyInboxPayload(asReceived({ ...local, payloadJson }));
+  supersede(local.id, mergedSettingsMessage);
+  queueSettings(conflict.aggregateId);
 }
 
 /**

@@ -438,6 +438,27 @@ test("a till that was just updated sends no promotion again, and asks nothing ab
   expect(a.database.get("Promotion", { id: promotionId }).status).toBe("PAUSED");
 });
 
+test("a text that both tills have changed brings back no setting that only one of them has", async () => {
+  const settings = ({ database }: Till) => {
+    const { receiptFooterMessage, enabledPaymentMethods, phone } = database.get("CompanySettings", {});
+    return [receiptFooterMessage, enabledPaymentMethods, phone];
+  };
+  const change = ({ database }: Till, changes: object) => database.update("CompanySettings", {}, changes);
+  await settle();
+  change(a, { receiptFooterMessage: "De A", enabledPaymentMethods: '["CASH"]' });
+  change(b, { receiptFooterMessage: "De B", phone: "691" });
+  await syncTill(a);
+  await syncTill(b);
+  const [question] = await openConflicts(b);
+  expect(question?.comparison.differences[0]?.values?.map(({ member }) => member)).toEqual([
+    "phone",
+    "receiptFooterMessage",
+  ]);
+  await resolveAll(b, "KEEP_LOCAL");
+  await settle();
+  expect([a, b].map(settings)).toEqual(Array(2).fill(["De B", '["CASH"]', "691"]));
+});
+
 describe("the same change on both tills", () => {
   const manager = { managerUsername: "manager", managerPin: pin };
   type Goods = { productId: string; sale: Parameters<typeof returnGoods>[1] };
