@@ -7,7 +7,7 @@ import { decimalAsShown } from "./typed-numbers.ts";
 /** Says at each of these fields what others have made of it. */
 export const changedElsewhere = (valuesByField: ReadonlyMap<string, unknown>, t: Translate): ChangedElsewhere =>
   new ChangedElsewhere(
-    new Map([...valuesByField].map(([field, value]) => [field, textOf(findField(field), value, t)])),
+    () => new Map([...valuesByField].map(([field, value]) => [field, textOf(findField(field), value, t)])),
   );
 
 function textOf(control: HTMLElement | undefined, value: unknown, t: Translate): string {

@@ -30,11 +30,12 @@ export class FieldError extends TranslatedError {
 /** Stops a save once: others have changed what was edited here too. The texts stand at their fields. */
 export class ChangedElsewhere extends FieldError {
   override name = "ChangedElsewhere";
-  readonly texts: ReadonlyMap<string, string>;
-  constructor(texts: ReadonlyMap<string, string>) {
-    const [[field, text] = ["", ""]] = texts;
+  /** A text names a value as its field shows it, which may first have to be opened. */
+  readonly readTexts: () => ReadonlyMap<string, string>;
+  constructor(readTexts: () => ReadonlyMap<string, string>) {
+    const [[field, text] = ["", ""]] = readTexts();
     super(field, text);
-    this.texts = texts;
+    this.readTexts = readTexts;
   }
 }
 
@@ -55,7 +56,7 @@ export function wrongFieldOf(error: unknown): string | null {
 
 /** What a failure says at the fields that it belongs to, by their names. */
 export function fieldTexts(error: unknown): ReadonlyMap<string, string> {
-  if (error instanceof ChangedElsewhere) return error.texts;
+  if (error instanceof ChangedElsewhere) return error.readTexts();
   const field = wrongFieldOf(error);
   return new Map(field === null ? [] : [[field, errorMessage(error)]]);
 }

@@ -314,6 +314,14 @@ test("what two tills have changed is told before it is replaced, and what is put
   await save().click();
   await expect.poll(() => db().get("Product", { id }).lowStockThreshold).toBe(3);
   expect(price()).toBe(80_000);
+
+  // The price is saved from another tab than its own.
+  await field("Prix vente").fill("850");
+  setPrice(90_000);
+  await button("Variantes").click();
+  await field("Nom variante").fill("Sac");
+  await button("Ajouter la variante").click();
+  await waitForText(/^Changé à un autre poste : «\s900,00\s»/);
 });
 
 test("one box of the taxes or of the settings leaves the rest as another till has set it", async ({
