@@ -45,3 +45,8 @@ test.each([
 ])("a receipt of %j where 3 remain is refused", (oil, text) => {
   expect(() => readReceipt(order, { oil }, t)).toThrow(text);
 });
+
+test("a receipt whose goods another till has received says so", () => {
+  const complete = { ...order, items: order.items.slice(0, 1) };
+  expect(() => readReceipt(complete, {}, t)).toThrow("déjà entièrement réceptionnée");
+});

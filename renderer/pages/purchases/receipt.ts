@@ -39,6 +39,8 @@ export function entryFault(line: PurchaseLine, entries: ReceiptEntries, t: Trans
 }
 
 export function readReceipt(order: Purchase, entries: ReceiptEntries, t: Translate) {
+  const isComplete = order.items.every((line) => remainingQuantity(line) === 0);
+  if (isComplete) throw new TranslatedError(t("serviceSentences.purchases.alreadyReceived"));
   const texts = { invalid: t("validation.wholeNumber"), tooHigh: t("purchases.validation.receiveTooHigh") };
   const items = order.items
     .map((line) => ({
