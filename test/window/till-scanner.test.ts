@@ -156,6 +156,13 @@ test("the scanner is ready once the till has read its saved tickets, and a code 
   await resumeRecoveredTicket();
   await scannerIs("prêt");
   await expectTicket("1 Riz");
+
+  // The page before can stand there for another moment, but its search may not take the code.
+  await goTo("/products");
+  await searchField().waitFor();
+  const scanOnTheWay = `location.hash = "/sales";
+    dispatchEvent(new CustomEvent("orvela-pos-stray-scan", { detail: "HUILE", cancelable: true }))`;
+  expect(await page.evaluate(scanOnTheWay), "is left to be reported").toBe(true);
 });
 
 test("a scan that a dialog overtakes is dropped with a warning; under a payment panel it still counts", async () => {
