@@ -5,7 +5,7 @@ import { inboxRowsOfEvent } from "../queue/stored-events.ts";
 import { buildConflictComparison } from "./comparison.ts";
 import { isDoubleReturn, saleOfDoubleReturn } from "./double-returns.ts";
 import { cloudPayloadOf } from "./row-conflicts.ts";
-import { settingsToKeep } from "./shared-settings.ts";
+import { settingsByAnswer } from "./shared-settings.ts";
 import { type Conflict, conflictReasonOf } from "./version-conflict.ts";
 
 /** The open ones first, then the newest. They are read one by one: a payload can hold an image. */
@@ -21,25 +21,28 @@ export function readConflicts() {
   return { items, total: db.count("SyncConflict") };
 }
 
-export const mapConflict = (conflict: Conflict, cloudPayloadJson: string | null = null) => ({
-  id: conflict.id,
-  outboxId: conflict.outboxId,
-  aggregateType: conflict.aggregateType,
-  aggregateId: conflict.aggregateId,
-  eventType: conflict.eventType,
-  baseAggregateVersion: conflict.baseAggregateVersion,
-  currentAggregateVersion: conflict.currentAggregateVersion,
-  conflictReason: conflictReasonOf(conflict),
-  comparison: buildConflictComparison(
-    settingsToKeep(conflict, cloudPayloadJson) ?? conflict.localPayloadJson,
-    cloudPayloadJson,
-    conflict.eventType,
-    { isOneRecord: cloudPayloadOf(conflict) !== null },
-  ),
-  /** The sale of which two workstations took back the same article, if that is the question. */
-  doubleReturnOf: isDoubleReturn(conflict) ? (saleOfDoubleReturn(conflict)?.reference ?? "") : null,
-  status: conflict.status,
-  resolution: conflict.resolution,
-  detectedAt: conflict.detectedAt,
-  resolvedAt: conflict.resolvedAt,
-});
+export function mapConflict(conflict: Conflict, cloudPayloadJson: string | null = null) {
+  const settings = settingsByAnswer(conflict, cloudPayloadJson);
+  return {
+    id: conflict.id,
+    outboxId: conflict.outboxId,
+    aggregateType: conflict.aggregateType,
+    aggregateId: conflict.aggregateId,
+    eventType: conflict.eventType,
+    baseAggregateVersion: conflict.baseAggregateVersion,
+    currentAggregateVersion: conflict.currentAggregateVersion,
+    conflictReason: conflictReasonOf(conflict),
+    comparison: buildConflictComparison(
+      settings?.KEEP_LOCAL ?? conflict.localPayloadJson,
+      settings?.USE_REMOTE ?? cloudPayloadJson,
+      conflict.eventType,
+      { isOneRecord: cloudPayloadOf(conflict) !== null },
+    ),
+    /** The sale of which two workstations took back the same article, if that is the question. */
+    doubleReturnOf: isDoubleReturn(conflict) ? (saleOfDoubleReturn(conflict)?.reference ?? "") : null,
+    status: conflict.status,
+    resolution: conflict.resolution,
+    detectedAt: conflict.detectedAt,
+    resolvedAt: conflict.resolvedAt,
+  };
+}

@@ -40,7 +40,7 @@ import {
   type Resolution,
 } from "./resolvable.ts";
 import { cloudPayloadOf } from "./row-conflicts.ts";
-import { mergedSettingsMessage, queueSettings, settingsToKeep } from "./shared-settings.ts";
+import { queueSettings, settingsByAnswer } from "./shared-settings.ts";
 import type { Conflict } from "./version-conflict.ts";
 
 type Operator = Pick<SessionContext, "storeId" | "userId">;
@@ -128,7 +128,10 @@ const asReceived = ({ eventType, payloadJson }: Pick<OutboxRow, "eventType" | "p
 });
 
 function applyAllVersions(choice: Choice): void {
-  if (choice.resolution === "USE_REMOTE") takeRemote(choice, choice.remote);
+  const { conflict, remote, resolution } = choice;
+  const settings = remote && settingsByAnswer(conflict, remote.payloadJson);
+  if (settings) takeSettings(choice, remote, settings[resolution]);
+  else if (choice.resolution === "USE_REMOTE") takeRemote(choice, choice.remote);
   else keepLocal(choice, choice.cloudVersion);
 }
 
@@ -137,10 +140,19 @@ function takeRemote({ conflict }: Choice, remote: InboxRow): void {
   for (const version of [...passedOver, remote]) applyAndMark(version);
 }
 
+/**
+ * The answer decides only what both sides have changed. The checkpoint moves to the version that it was about, so a later
+ * one does not ask again.
+ */
+function takeSettings(choice: Choice, remote: InboxRow, payloadJson: string): void {
+  takeRemote(choice, remote);
+  applyInboxPayload(asReceived({ ...choice.local, payloadJson }));
+  supersede(choice.local.id, decidedMessages.merged);
+  queueSettings(choice.conflict.aggregateId);
+}
+
 /** The inbox rows and the checkpoint stay as they are: the cloud has not accepted the local version yet. */
-function keepLocal(choice: Choice, cloudVersion: string): void {
-  const { conflict, local, remote } = choice;
-  const settings = settingsToKeep(conflict, remote?.payloadJson ?? null);
+function keepLocal({ conflict, local }: Choice, cloudVersion: string): void {
   const passedOver = unappliedVersions(conflict, cloudVersion);
   const { storeId: cloudStoreId } = ensureLocalSettings();
   if (local.eventType === accessEventType && cloudStoreId) {
@@ -148,15 +160,7 @@ function keepLocal(choice: Choice, cloudVersion: string): void {
     return;
   }
   for (const version of passedOver) applyUnlessOvertaken(version);
-  if (settings) keepSettings(choice, settings);
-  else if (!isMergedByRow(local.eventType)) applyInboxPayload(asReceived(local));
-}
-
-/** They hold what only another workstation has changed, too, so they are sent in place of the refused ones. */
-function keepSettings({ conflict, local }: Choice, payloadJson: string): void {
-  applyInboxPayload(asReceived({ ...local, payloadJson }));
-  supersede(local.id, mergedSettingsMessage);
-  queueSettings(conflict.aggregateId);
+  if (!isMergedByRow(local.eventType)) applyInboxPayload(asReceived(local));
 }
 
 /**

@@ -1,18 +1,22 @@
 // The settings of the shop travel as one record, but each of them is a decision of its own. A received version is merged
 // with the unsent changes unless both have changed the same setting.
 import { isDeepStrictEqual } from "node:util";
+import { decidedMessages } from "../../../shared/cloud/messages.ts";
+import { defaultReceiptConfig } from "../../../shared/settings/receipt-config.ts";
 import { isRecord, type JsonObject, readJson, recordOrEmpty, stringValue } from "../../../shared/untrusted.ts";
+import { stablePayloadHash } from "../contract/digests.ts";
+import type { LocalSyncEvent } from "../contract/envelope.ts";
 import { boundStoreId } from "../identity/local-store.ts";
-import { appliedRow, confirmedRow } from "../outgoing/intentions.ts";
+import { aggregateOf, appliedRow, confirmedRow } from "../outgoing/intentions.ts";
 import { storeSettingsEvent, storeSettingsKind } from "../outgoing/kinds/snapshots.ts";
 import { queueBuiltEvent } from "../outgoing/queuing.ts";
 import { findCheckpoint } from "../queue/checkpoints.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { isOwnEvent } from "../queue/stored-events.ts";
+import type { Resolution } from "./resolvable.ts";
 import { type Conflict, endMergedStates } from "./version-conflict.ts";
 
 const eventType = "STORE_SETTINGS_SNAPSHOT_V1";
-export const mergedSettingsMessage = "Paramètres réunis avec ceux d’un autre poste, et envoyés de nouveau.";
 
 /** For a received row whose aggregate has waiting outbox rows. Null if the row has to wait for them. */
 export function beginSettingsMerge(row: InboxRow) {
@@ -27,56 +31,76 @@ export function beginSettingsMerge(row: InboxRow) {
     isOwnReceipt: false,
     event: { ...row, payloadJson: JSON.stringify({ ...theirs, ...merged }) },
     finish() {
-      endMergedStates(row, "ROWS_MERGED", mergedSettingsMessage);
+      endMergedStates(row, "ROWS_MERGED", decidedMessages.merged);
       queueSettings(sourceStoreId);
     },
   };
 }
 
 /**
- * This till's side of an open question about the settings: its own changes, with what only others have changed. Null for
- * another conflict, and if the last common version is unknown.
+ * The settings as each answer to an open question about them makes it: the two differ only in what both sides have
+ * changed. Null for another conflict, and if the last common version is unknown.
  */
-export function settingsToKeep(
+export function settingsByAnswer(
   { eventType: type, aggregateId, localPayloadJson, status }: Conflict,
   cloudPayloadJson: string | null,
-): string | null {
+): Record<Resolution, string> | null {
   if (type !== eventType || status !== "OPEN" || !cloudPayloadJson) return null;
-  const ours = recordOrEmpty(readJson(localPayloadJson));
-  const merged = mergedSettings(aggregateId, ours, recordOrEmpty(readJson(cloudPayloadJson)), { oursWin: true });
-  return merged && JSON.stringify({ ...ours, ...merged });
+  const [ours, theirs] = [recordOrEmpty(readJson(localPayloadJson)), recordOrEmpty(readJson(cloudPayloadJson))];
+  const settingsAfter = (answer: Resolution) => {
+    const merged = mergedSettings(aggregateId, ours, theirs, answer);
+    return merged && JSON.stringify({ ...theirs, ...merged });
+  };
+  const [kept, taken] = [settingsAfter("KEEP_LOCAL"), settingsAfter("USE_REMOTE")];
+  return kept && taken ? { KEEP_LOCAL: kept, USE_REMOTE: taken } : null;
 }
 
-/** Queued at once: it has to hold back the next version, which knows nothing of these changes either. */
+/**
+ * Queues the merged settings, unless the cloud has the same ones. That happens at once: they have to hold back the next
+ * version, which knows nothing of this till's changes either.
+ */
 export function queueSettings(cloudStoreId: string): void {
   const storeId = boundStoreId(cloudStoreId);
   for (const settings of storeId ? storeSettingsKind.read([storeId], storeId) : []) {
-    queueBuiltEvent(storeSettingsEvent(eventType, cloudStoreId, settings), {});
+    const event = storeSettingsEvent(eventType, cloudStoreId, settings);
+    if (stablePayloadHash(commonPayload(event)) !== stablePayloadHash(event.payload)) queueBuiltEvent(event, {});
   }
 }
 
-/** Null if the last common version is unknown, or if both sides have changed one setting and ours don't win. */
-function mergedSettings(cloudStoreId: string, ours: JsonObject, theirs: JsonObject, { oursWin = false } = {}) {
-  const event = storeSettingsEvent(eventType, cloudStoreId, { id: cloudStoreId, row: ours });
-  const checkpoint = findCheckpoint({ aggregateType: String(event.aggregateType), aggregateId: cloudStoreId });
+/** The last version that this till and the cloud both had. Null if it is unknown. */
+function commonPayload(event: LocalSyncEvent): JsonObject | null {
+  const checkpoint = findCheckpoint(aggregateOf(event));
   const common = checkpoint && (confirmedRow(event, checkpoint) ?? appliedRow(event, checkpoint));
-  if (!common) return null;
-  const before = recordOrEmpty(readJson(common.payloadJson));
-  const store = mergedMembers(oursWin, before.store, ours.store, theirs.store);
-  const settings = mergedMembers(oursWin, openedSettings(before), openedSettings(ours), openedSettings(theirs));
+  return common && recordOrEmpty(readJson(common.payloadJson));
+}
+
+/** Null if the last common version is unknown, or if both sides have changed one setting and no answer decides it. */
+function mergedSettings(cloudStoreId: string, ours: JsonObject, theirs: JsonObject, answer: Resolution | null = null) {
+  const before = commonPayload(storeSettingsEvent(eventType, cloudStoreId, { id: cloudStoreId, row: ours }));
+  if (!before) return null;
+  const store = mergedMembers(answer, before.store, ours.store, theirs.store);
+  const settings = mergedMembers(answer, openedSettings(before), openedSettings(ours), openedSettings(theirs));
   if (!store || !settings) return null;
   return { store, settings: { ...settings, receiptConfig: JSON.stringify(settings.receiptConfig) } };
 }
 
-/** What the receipt says and shows travels as one text, but each of these is a decision of its own, too. */
+/**
+ * What the receipt says and shows travels as one text, but each of these is a decision of its own, too. What an earlier
+ * version of the application has left out of it has its default value, and is no change.
+ */
 function openedSettings(payload: JsonObject): JsonObject {
   const settings = recordOrEmpty(payload.settings);
-  return { ...settings, receiptConfig: readJson(stringValue(settings.receiptConfig)) };
+  const receipt = recordOrEmpty(readJson(stringValue(settings.receiptConfig)));
+  const sections = Object.entries(defaultReceiptConfig).map(([name, defaults]) => [
+    name,
+    { ...defaults, ...recordOrEmpty(receipt[name]) },
+  ]);
+  return { ...settings, receiptConfig: { ...receipt, ...Object.fromEntries(sections) } };
 }
 
-/** Null if both sides have changed one member differently, unless ours win. */
+/** Null if both sides have changed one member differently and no answer decides it. */
 function mergedMembers(
-  oursWin: boolean,
+  answer: Resolution | null,
   ...sides: [before: unknown, ours: unknown, theirs: unknown]
 ): JsonObject | null {
   const [before, ours, theirs] = sides.map(recordOrEmpty) as [JsonObject, JsonObject, JsonObject];
@@ -87,12 +111,12 @@ function mergedMembers(
     name in theirs && isChanged(theirs)(name) && !isDeepStrictEqual(ours[name], theirs[name]);
   const merged = { ...theirs };
   for (const name of changedHere) {
-    merged[name] = ours[name];
+    if (!isContested(name) || answer === "KEEP_LOCAL") merged[name] = ours[name];
     if (!isContested(name)) continue;
     if (isRecord(ours[name]) && isRecord(theirs[name])) {
-      merged[name] = mergedMembers(oursWin, before[name], ours[name], theirs[name]);
+      merged[name] = mergedMembers(answer, before[name], ours[name], theirs[name]);
       if (merged[name] === null) return null;
-    } else if (!oursWin) return null;
+    } else if (!answer) return null;
   }
   return merged;
 }

@@ -337,6 +337,16 @@ describe("what both tills change apart from each other", () => {
   const changeReceipt = (change: (receipt: ReceiptConfig) => ReceiptConfig) => (till: Till) =>
     till.database.update("CompanySettings", {}, { receiptConfig: stringifyReceiptConfig(change(receiptOf(till))) });
 
+  test("what an earlier version left out of the receipt counts as changed on neither till", async () => {
+    a.database.update("CompanySettings", {}, { receiptConfig: "{}" });
+    await settle();
+    changeReceipt((receipt) => ({ ...receipt, identity: { ...receipt.identity, thankYouMessage: "Bonne fête" } }))(a);
+    changeReceipt((receipt) => ({ ...receipt, content: { ...receipt.content, showSku: false } }))(b);
+    await settle();
+    const values = [a, b].map(receiptOf).map(({ identity, content }) => [identity.thankYouMessage, content.showSku]);
+    expect(values).toEqual(Array(2).fill(["Bonne fête", false]));
+  });
+
   test("a product entered on one till while another was changed arrives together with its stock", async () => {
     a.database.update("Product", { id: productId }, { description: "Parfumé" });
     const product = { name: "Mil", salePriceCents: 500, stockQuantity: 5, taxable: false };
@@ -438,25 +448,29 @@ test("a till that was just updated sends no promotion again, and asks nothing ab
   expect(a.database.get("Promotion", { id: promotionId }).status).toBe("PAUSED");
 });
 
-test("a text that both tills have changed brings back no setting that only one of them has", async () => {
+test.each([
+  ["KEEP_LOCAL", "De B, d’abord"],
+  ["USE_REMOTE", "De A, ensuite"],
+] as const)("a text that both tills have changed is asked about alone, and once: %s", async (resolution, footer) => {
   const settings = ({ database }: Till) => {
-    const { receiptFooterMessage, enabledPaymentMethods, phone } = database.get("CompanySettings", {});
-    return [receiptFooterMessage, enabledPaymentMethods, phone];
+    const { receiptFooterMessage, enabledPaymentMethods, phone, address } = database.get("CompanySettings", {});
+    return [receiptFooterMessage, enabledPaymentMethods, phone, address];
   };
   const change = ({ database }: Till, changes: object) => database.update("CompanySettings", {}, changes);
+  const enabledPaymentMethods = JSON.stringify(["CASH", resolution]);
+  const [here, cloud] = resolution === "KEEP_LOCAL" ? [footer, "De A"] : ["De B", footer];
   await settle();
-  change(a, { receiptFooterMessage: "De A", enabledPaymentMethods: '["CASH"]' });
-  change(b, { receiptFooterMessage: "De B", phone: "691" });
+  change(a, { receiptFooterMessage: cloud, enabledPaymentMethods });
+  change(b, { receiptFooterMessage: here, phone: resolution });
   await syncTill(a);
   await syncTill(b);
   const [question] = await openConflicts(b);
-  expect(question?.comparison.differences[0]?.values?.map(({ member }) => member)).toEqual([
-    "phone",
-    "receiptFooterMessage",
-  ]);
-  await resolveAll(b, "KEEP_LOCAL");
+  expect(question?.comparison.differences[0]?.values).toEqual([{ member: "receiptFooterMessage", here, cloud }]);
+  change(a, { address: resolution });
+  await syncTill(a);
+  await resolveAll(b, resolution);
   await settle();
-  expect([a, b].map(settings)).toEqual(Array(2).fill(["De B", '["CASH"]', "691"]));
+  expect([a, b].map(settings)).toEqual(Array(2).fill([footer, enabledPaymentMethods, resolution, resolution]));
 });
 
 describe("the same change on both tills", () => {
