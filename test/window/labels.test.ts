@@ -74,6 +74,10 @@ test("the product of the address is queued alone, and goes to the shop's printer
   await field("Sélection multiple").check();
   await scan("SAN-40");
   await waitForText("SAN-40 · ");
+  // The switch has the focus, and a blank would turn it off.
+  await scan("SAN 40");
+  await expect.poll(() => searchField().inputValue()).toBe("SAN 40");
+  expect(await field("Sélection multiple").isChecked()).toBe(true);
 });
 
 test("an inactive product is refused above the ordinary list", async () => {

@@ -148,5 +148,10 @@ export function createScanDetector<Moment>() {
     if (!isEnd && !repeat) strokes = [...strokes, { key, pauseMs, moment }].slice(-longestCode);
     return scan;
   }
-  return { take, takeUnended };
+  /** By itself, a blank presses a button or ticks a box. Within a code it is only a part of it. */
+  function isBlankOfCode({ maxInterKeyDelayMs }: ScanRules): boolean {
+    const last = strokes.at(-1);
+    return last?.key === " " && last.pauseMs <= maxInterKeyDelayMs && textOf(strokes).trim() !== "";
+  }
+  return { take, takeUnended, isBlankOfCode };
 }

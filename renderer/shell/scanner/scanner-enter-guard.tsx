@@ -43,6 +43,7 @@ const ticks = "[type=checkbox], [type=radio]";
 /** What holds no code. */
 const isStray = (target: Element) => target.matches(`select, ${ticks}, [data-rejects-codes], [data-secret]`);
 const isField = (target: Element) => target.matches("input, textarea, select");
+const isPressedByBlank = (target: Element) => !isField(target) || target.matches(ticks);
 const isSecret = (target: Element) => target.matches("[data-secret]");
 
 /** Where a key has landed, and how to take back what it does there. */
@@ -120,6 +121,8 @@ function guardKeys(rulesOutside: ScanRules, endsWithTab: boolean, reportUnused: 
    * row or the button that was pressed last.
    */
   function beforeElements(event: KeyboardEvent) {
+    const { target } = event;
+    if (target instanceof Element && isPressedByBlank(target) && detector.isBlankOfCode(rulesFor(target))) drop(event);
     if (event !== scannedOutside?.event) return;
     drop(event);
     offer(scannedOutside.code, reportUnused);
