@@ -77,6 +77,12 @@ test.each([
   );
 });
 
+test("a means of payment that is chosen before the articles stays", () => {
+  const draft = newDraft();
+  const chosen = withRefund(draft, draft.refunds[0]?.id ?? "", { method: "MOBILE_MONEY" });
+  expect(withProposedRefunds(withProposedRefunds(chosen, []), inCash(1250))).toBe(chosen);
+});
+
 test("the refunds follow a proposal of several kinds, and the exact amount completes them", () => {
   const draft = withProposedRefunds(newDraft(), [...onCredit(8500), ...inCash(500)]);
   expect(draft.refunds).toMatchObject([

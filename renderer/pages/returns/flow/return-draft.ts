@@ -123,8 +123,10 @@ export function withProposedRefunds(draft: ReturnDraft, proposed: ReturnPreview[
   const isWritten =
     refunds.length === draft.refunds.length &&
     refunds.every(({ id, amount }, index) => id === draft.refunds[index]?.id && amount === draft.refunds[index].amount);
-  if (isWritten) return draft.followsProposal ? draft : { ...draft, followsProposal: true };
-  return draft.followsProposal ? { ...draft, refunds } : draft;
+  if (draft.followsProposal) return isWritten ? draft : { ...draft, refunds };
+  // Before anything is proposed, a new draft has cash, and any other means was chosen by hand.
+  const isProposed = isWritten && (proposed.length > 0 || first.method === "CASH");
+  return isProposed ? { ...draft, followsProposal: true } : draft;
 }
 
 /** What is wrong with the amount of a refund. */
