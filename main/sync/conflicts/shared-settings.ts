@@ -79,21 +79,23 @@ function mergedSettings(cloudStoreId: string, ours: JsonObject, theirs: JsonObje
   const before = commonPayload(storeSettingsEvent(eventType, cloudStoreId, { id: cloudStoreId, row: ours }));
   if (!before) return null;
   const store = mergedMembers(answer, before.store, ours.store, theirs.store);
-  const settings = mergedMembers(answer, openedSettings(before), openedSettings(ours), openedSettings(theirs));
+  const opened = openedSettings(before);
+  const [oursOpened, theirsOpened] = [ours, theirs].map((side) => openedSettings(side, opened.receiptConfig));
+  const settings = mergedMembers(answer, opened, oursOpened, theirsOpened);
   if (!store || !settings) return null;
   return { store, settings: { ...settings, receiptConfig: JSON.stringify(settings.receiptConfig) } };
 }
 
 /**
  * What the receipt says and shows travels as one text, but each of these is a decision of its own, too. What an earlier
- * version of the application has left out of it has its default value, and is no change.
+ * version of the application has left out is as it was before.
  */
-function openedSettings(payload: JsonObject): JsonObject {
+function openedSettings(payload: JsonObject, receiptBefore: JsonObject = { ...defaultReceiptConfig }) {
   const settings = recordOrEmpty(payload.settings);
   const receipt = recordOrEmpty(readJson(stringValue(settings.receiptConfig)));
-  const sections = Object.entries(defaultReceiptConfig).map(([name, defaults]) => [
+  const sections = Object.keys(defaultReceiptConfig).map((name) => [
     name,
-    { ...defaults, ...recordOrEmpty(receipt[name]) },
+    { ...recordOrEmpty(receiptBefore[name]), ...recordOrEmpty(receipt[name]) },
   ]);
   return { ...settings, receiptConfig: { ...receipt, ...Object.fromEntries(sections) } };
 }
