@@ -56,8 +56,10 @@ export async function resolveConflict(conflictId: string, resolution: Resolution
     transaction(() => {
       const choice = checkedChoice(conflictId, resolution);
       const supersededOutboxIds = supersedeEarlierStates(choice);
-      settleLocalEvent(choice);
-      applyWinner(choice);
+      if (!takeSettings(choice)) {
+        settleLocalEvent(choice);
+        applyWinner(choice);
+      }
       if (choice.conflict.eventType === "SALE_AGGREGATE_V1") settleRefundStatus(choice.conflict, operator);
       oweCollection(choice.conflict.eventType);
       recordResolution(choice.conflict, resolution, operator, supersededOutboxIds);
@@ -128,10 +130,7 @@ const asReceived = ({ eventType, payloadJson }: Pick<OutboxRow, "eventType" | "p
 });
 
 function applyAllVersions(choice: Choice): void {
-  const { conflict, remote, resolution } = choice;
-  const settings = remote && settingsByAnswer(conflict, remote.payloadJson);
-  if (settings) takeSettings(choice, remote, settings[resolution]);
-  else if (choice.resolution === "USE_REMOTE") takeRemote(choice, choice.remote);
+  if (choice.resolution === "USE_REMOTE") takeRemote(choice, choice.remote);
   else keepLocal(choice, choice.cloudVersion);
 }
 
@@ -142,13 +141,17 @@ function takeRemote({ conflict }: Choice, remote: InboxRow): void {
 
 /**
  * The answer decides only what both sides have changed. The checkpoint moves to the version that it was about, so a later
- * one does not ask again.
+ * one does not ask again. False if the conflict is about something else than settings.
  */
-function takeSettings(choice: Choice, remote: InboxRow, payloadJson: string): void {
+function takeSettings(choice: Choice): boolean {
+  const { conflict, local, remote, resolution } = choice;
+  const settings = remote && settingsByAnswer(conflict, remote.payloadJson);
+  if (!settings) return false;
   takeRemote(choice, remote);
-  applyInboxPayload(asReceived({ ...choice.local, payloadJson }));
-  supersede(choice.local.id, decidedMessages.merged);
-  queueSettings(choice.conflict.aggregateId);
+  applyInboxPayload(asReceived({ ...local, payloadJson: settings[resolution] }));
+  supersede(local.id, decidedMessages.merged);
+  queueSettings(conflict.aggregateId);
+  return true;
 }
 
 /** The inbox rows and the checkpoint stay as they are: the cloud has not accepted the local version yet. */

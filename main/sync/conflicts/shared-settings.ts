@@ -4,6 +4,7 @@ import { isDeepStrictEqual } from "node:util";
 import { decidedMessages } from "../../../shared/cloud/messages.ts";
 import { defaultReceiptConfig } from "../../../shared/settings/receipt-config.ts";
 import { isRecord, type JsonObject, readJson, recordOrEmpty, stringValue } from "../../../shared/untrusted.ts";
+import { ensureLocalSettings } from "../connection/settings.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import type { LocalSyncEvent } from "../contract/envelope.ts";
 import { boundStoreId } from "../identity/local-store.ts";
@@ -20,9 +21,10 @@ const eventType = "STORE_SETTINGS_SNAPSHOT_V1";
 
 /** For a received row whose aggregate has waiting outbox rows. Null if the row has to wait for them. */
 export function beginSettingsMerge(row: InboxRow) {
-  const { changeType, sourceStoreId } = row;
+  const { changeType, sourceStoreId, sourceDeviceId } = row;
   const storeId = changeType === eventType && sourceStoreId && boundStoreId(sourceStoreId);
-  if (!storeId || isOwnEvent(row)) return null;
+  // Equal settings have one key, whichever till sends them.
+  if (!storeId || (sourceDeviceId === ensureLocalSettings().deviceId && isOwnEvent(row))) return null;
   const theirs = recordOrEmpty(readJson(row.payloadJson));
   const [local] = storeSettingsKind.read([storeId], storeId);
   const merged = local && mergedSettings(sourceStoreId, local.row, theirs);

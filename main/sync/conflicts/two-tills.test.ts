@@ -473,6 +473,35 @@ test.each([
   expect([a, b].map(settings)).toEqual(Array(2).fill([footer, enabledPaymentMethods, resolution, resolution]));
 });
 
+test("an answer that the other till has given, too, is not asked for again", async () => {
+  const setFooter = ({ database }: Till, receiptFooterMessage: string) =>
+    database.update("CompanySettings", {}, { receiptFooterMessage });
+  await settle();
+  setFooter(a, "Bonne année");
+  setFooter(b, "Bonnes fêtes");
+  await syncTill(a);
+  await syncTill(b);
+  setFooter(a, "Bonnes fêtes");
+  await syncTill(a);
+  await resolveAll(b, "KEEP_LOCAL");
+  await settle();
+});
+
+test("the same settings, of which one till then changes another, need no operator", async () => {
+  const settings = ({ database }: Till) => {
+    const { phone, receiptFooterMessage } = database.get("CompanySettings", {});
+    return [phone, receiptFooterMessage];
+  };
+  await settle();
+  for (const { database } of [a, b]) database.update("CompanySettings", {}, { phone: "692" });
+  cloud.isOffline = true;
+  await syncTill(b);
+  cloud.isOffline = false;
+  b.database.update("CompanySettings", {}, { receiptFooterMessage: "Au revoir" });
+  await settle();
+  expect([a, b].map(settings)).toEqual(Array(2).fill(["692", "Au revoir"]));
+});
+
 describe("the same change on both tills", () => {
   const manager = { managerUsername: "manager", managerPin: pin };
   type Goods = { productId: string; sale: Parameters<typeof returnGoods>[1] };
