@@ -18,6 +18,7 @@ function press(keys: Keys) {
 
 test.each<[string, Keys, string | null]>([
   ["a scan", [...typed("6180000000690", 10), ["Enter", 80]], "6180000000690"],
+  ["a short scan, whose pauses the browser has rounded", [["4", 900], ...typed("711", 40.1), ["Enter", 40]], "4711"],
   ["a scan that ends with Tab", [...typed("61800", 10), ["Tab", 10]], "61800"],
   ["a scan after typing", [...typed("Riz", 200), ["6", 900], ...typed("18", 10), ["Enter", 10]], "618"],
   ["a scan after a scan", [...typed("61800", 10), ["Enter", 10], ...typed("123", 10), ["Enter", 10]], "123"],

@@ -37,7 +37,7 @@ const longestCode = 120;
 /** Within a word, a hand is now and then as fast as a slow scanner. Before it pulls the trigger, it rests. */
 const restBeforeScanMs = 250;
 /** A hand presses two keys almost at once, but not several in a row. */
-export const quickMs = 40;
+export const quickMs = 45;
 /** Some scanners are no faster than a hand. Only the check digit of a barcode tells them apart. */
 const slowestKeyMs = 120;
 /** The radio of a scanner may stop in the middle of a code. */
