@@ -10,6 +10,7 @@ import { openTestShop, type TestShop } from "../../../../test/shop.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { selectCustomer } from "../quick-actions/customer-actions.ts";
+import { flushRecoveryDraft } from "../recovery/draft-writer.ts";
 import { refreshServiceTariffs, resumeActiveRecovery } from "../recovery/recovery-actions.ts";
 import { activeRecovery } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
@@ -26,7 +27,7 @@ import {
   selectPaymentMethod,
   typePaymentAmount,
 } from "./payment-actions.ts";
-import { excessPayment } from "./payments.ts";
+import { excessPayment, paymentBalance } from "./payments.ts";
 
 let shop: TestShop;
 let rice: string;
@@ -205,6 +206,25 @@ test.each<[string, Change, number]>([
   }
   const paid = await Promise.all(Object.values(exactPayments).map(paySlowTill));
   expect(paid).toEqual(paid.map(() => [francs * 100, 0]));
+});
+
+test("a payment of exactly what is due outlives a restart before its price has arrived", async () => {
+  async function restart(pay: (till: Till) => void) {
+    const till = await openTestTill(shop);
+    await scan(till, rice);
+    selectCustomer(till, customers.rich);
+    await quoted(till);
+    answerPricesLate(till);
+    await scan(till, oil);
+    pay(till);
+    await flushRecoveryDraft(till);
+    const next = await openTestTill(shop, till.token);
+    await resumeActiveRecovery(next);
+    await quoted(next);
+    return paymentBalance(next.get().ticket.payments, totalsOf(next.get()).totalCents);
+  }
+  const balances = await Promise.all(Object.values(exactPayments).map(restart));
+  expect(balances).toEqual(balances.map(() => ({ receivedCents: 150_000, remainingCents: 0, changeCents: 0 })));
 });
 
 test("Pay is off when a refused ticket comes back and the customer's credit is gone", async () => {
