@@ -45,6 +45,8 @@ export class BrowserPage {
   #lastLoad = 0;
   /** What may load next. Any other document, such as a reload by the user, would end the running work. */
   #expected: "nothing" | "document" | "recovery" = "nothing";
+  /** True until another document has come. The browser and its user may ask for it several times, each ending the last. */
+  #isCrashed = false;
   /** What `loadDocument` shows. It is not part of the address, because the browser keeps a history of addresses. */
   #document = "";
 
@@ -65,7 +67,9 @@ export class BrowserPage {
       this.#loads.emit();
     });
     this.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id === this.id) this.#isEmpty = frame.url.startsWith("data:");
+      if (frame.id !== this.id) return;
+      this.#isEmpty = frame.url.startsWith("data:");
+      this.#isCrashed = false;
     });
     this.on("Page.frameRequestedNavigation", ({ frameId, reason }) => {
       if (frameId === this.id && reason === "reload") this.#expected = "document";
@@ -73,6 +77,7 @@ export class BrowserPage {
     // The browser then offers its user to load the page again.
     this.on("Inspector.targetCrashed", () => {
       this.#expected = "recovery";
+      this.#isCrashed = true;
     });
     // Without a history, nothing leads back to another page.
     for (const event of ["Page.frameNavigated", "Page.domContentEventFired", "Page.navigatedWithinDocument"] as const)
@@ -98,7 +103,7 @@ export class BrowserPage {
   /** Answers the browser's request for the window's next document. */
   async answerDocument(address: string, answer: AnswerPage): ReturnType<AnswerPage> {
     await this.#prepared;
-    if (this.#expected === "nothing") return null;
+    if (this.#expected === "nothing" && !this.#isCrashed) return null;
     const isOwn = new URL(address).origin === documentOrigin;
     const response = isOwn ? htmlPage(this.#document) : await answer(address);
     if (response) this.#expected = "nothing";
@@ -154,7 +159,9 @@ export class BrowserPage {
 
   /** Loads a crashed page again, once the user has left the browser's notice in another way than by its button. */
   recover(): void {
-    if (this.#expected === "recovery") this.sendAndForget("Page.reload");
+    if (this.#expected !== "recovery") return;
+    this.#expected = "document";
+    this.sendAndForget("Page.reload");
   }
 
   #nextLoad(): Promise<void> {
