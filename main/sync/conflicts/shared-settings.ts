@@ -8,7 +8,7 @@ import { ensureLocalSettings } from "../connection/settings.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import type { LocalSyncEvent } from "../contract/envelope.ts";
 import { boundStoreId } from "../identity/local-store.ts";
-import { aggregateOf, appliedRow, confirmedRow } from "../outgoing/intentions.ts";
+import { aggregateOf, checkpointRow } from "../outgoing/intentions.ts";
 import { storeSettingsEvent, storeSettingsKind } from "../outgoing/kinds/snapshots.ts";
 import { queueBuiltEvent } from "../outgoing/queuing.ts";
 import { findCheckpoint } from "../queue/checkpoints.ts";
@@ -27,7 +27,8 @@ export function beginSettingsMerge(row: InboxRow) {
   if (!storeId || (sourceDeviceId === ensureLocalSettings().deviceId && isOwnEvent(row))) return null;
   const theirs = recordOrEmpty(readJson(row.payloadJson));
   const [local] = storeSettingsKind.read([storeId], storeId);
-  const merged = local && mergedSettings(sourceStoreId, local.row, theirs);
+  const before = local && commonPayload(storeSettingsEvent(eventType, sourceStoreId, local));
+  const merged = before && mergedSettings(before, local.row, theirs, null);
   if (!merged) return null;
   return {
     isOwnReceipt: false,
@@ -49,12 +50,11 @@ export function settingsByAnswer(
 ): Record<Resolution, string> | null {
   if (type !== eventType || status !== "OPEN" || !cloudPayloadJson) return null;
   const [ours, theirs] = [recordOrEmpty(readJson(localPayloadJson)), recordOrEmpty(readJson(cloudPayloadJson))];
-  const settingsAfter = (answer: Resolution) => {
-    const merged = mergedSettings(aggregateId, ours, theirs, answer);
-    return merged && JSON.stringify({ ...theirs, ...merged });
-  };
-  const [kept, taken] = [settingsAfter("KEEP_LOCAL"), settingsAfter("USE_REMOTE")];
-  return kept && taken ? { KEEP_LOCAL: kept, USE_REMOTE: taken } : null;
+  const before = commonPayload(storeSettingsEvent(eventType, aggregateId, { id: aggregateId, row: ours }));
+  if (!before) return null;
+  const settingsAfter = (answer: Resolution) =>
+    JSON.stringify({ ...theirs, ...mergedSettings(before, ours, theirs, answer) });
+  return { KEEP_LOCAL: settingsAfter("KEEP_LOCAL"), USE_REMOTE: settingsAfter("USE_REMOTE") };
 }
 
 /**
@@ -72,14 +72,12 @@ export function queueSettings(cloudStoreId: string): void {
 /** The last version that this till and the cloud both had. Null if it is unknown. */
 function commonPayload(event: LocalSyncEvent): JsonObject | null {
   const checkpoint = findCheckpoint(aggregateOf(event));
-  const common = checkpoint && (confirmedRow(event, checkpoint) ?? appliedRow(event, checkpoint));
+  const common = checkpoint && checkpointRow(event, checkpoint);
   return common && recordOrEmpty(readJson(common.payloadJson));
 }
 
-/** Null if the last common version is unknown, or if both sides have changed one setting and no answer decides it. */
-function mergedSettings(cloudStoreId: string, ours: JsonObject, theirs: JsonObject, answer: Resolution | null = null) {
-  const before = commonPayload(storeSettingsEvent(eventType, cloudStoreId, { id: cloudStoreId, row: ours }));
-  if (!before) return null;
+/** Null if both sides have changed one setting differently and no answer decides it. */
+function mergedSettings(before: JsonObject, ours: JsonObject, theirs: JsonObject, answer: Resolution | null) {
   const store = mergedMembers(answer, before.store, ours.store, theirs.store);
   const opened = openedSettings(before);
   const [oursOpened, theirsOpened] = [ours, theirs].map((side) => openedSettings(side, opened.receiptConfig));
@@ -102,7 +100,7 @@ function openedSettings(payload: JsonObject, receiptBefore: JsonObject = { ...de
   return { ...settings, receiptConfig: { ...receipt, ...Object.fromEntries(sections) } };
 }
 
-/** Null if both sides have changed one member differently and no answer decides it. */
+/** Null in the same case. */
 function mergedMembers(
   answer: Resolution | null,
   ...sides: [before: unknown, ours: unknown, theirs: unknown]
@@ -115,12 +113,12 @@ function mergedMembers(
     name in theirs && isChanged(theirs)(name) && !isDeepStrictEqual(ours[name], theirs[name]);
   const merged = { ...theirs };
   for (const name of changedHere) {
-    if (!isContested(name) || answer === "KEEP_LOCAL") merged[name] = ours[name];
-    if (!isContested(name)) continue;
-    if (isRecord(ours[name]) && isRecord(theirs[name])) {
+    if (!isContested(name)) merged[name] = ours[name];
+    else if (isRecord(ours[name]) && isRecord(theirs[name])) {
       merged[name] = mergedMembers(answer, before[name], ours[name], theirs[name]);
       if (merged[name] === null) return null;
-    } else if (!answer) return null;
+    } else if (answer === null) return null;
+    else if (answer === "KEEP_LOCAL") merged[name] = ours[name];
   }
   return merged;
 }

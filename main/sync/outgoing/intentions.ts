@@ -194,7 +194,11 @@ export const confirmedRow = (event: LocalSyncEvent, { payloadHash }: Checkpoint)
   (payloadHash && syncedOutboxRows(subjectOf(event), { payloadHash })[0]) || null;
 
 /** The inbox row that is the checkpoint's version, if it was applied here. */
-export function appliedRow(event: LocalSyncEvent, { lastEventId, cloudVersion }: Checkpoint): InboxRow | null {
+function appliedRow(event: LocalSyncEvent, { lastEventId, cloudVersion }: Checkpoint): InboxRow | null {
   const row = receivedEventOf(subjectOf(event), lastEventId);
   return row?.status === "APPLIED" && row.aggregateVersion === cloudVersion ? row : null;
 }
+
+/** The row that is the checkpoint's version, whoever sent it. */
+export const checkpointRow = (event: LocalSyncEvent, checkpoint: Checkpoint): OutboxRow | InboxRow | null =>
+  confirmedRow(event, checkpoint) ?? appliedRow(event, checkpoint);

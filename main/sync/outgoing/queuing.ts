@@ -10,7 +10,7 @@ import type { OutboxRow } from "../queue/rows.ts";
 import { becameVersion } from "../queue/stored-events.ts";
 import {
   aggregateOf,
-  appliedRow,
+  checkpointRow,
   confirmedRow,
   newestWaitingRow,
   type PreparationOptions,
@@ -75,7 +75,7 @@ function withUnusedKey(event: LocalSyncEvent, { force }: PreparationOptions): Lo
 /** Every chunk of a collection is built when one of its rows has changed. The others need not travel again. */
 function isHeldChunk(event: LocalSyncEvent, checkpoint: Checkpoint): boolean {
   if (!isMergedByRow(event.eventType)) return false;
-  const held = confirmedRow(event, checkpoint) ?? appliedRow(event, checkpoint);
+  const held = checkpointRow(event, checkpoint);
   return held !== null && haveSameRows(event.eventType, held.payloadJson, JSON.stringify(event.payload));
 }
 
