@@ -1,9 +1,13 @@
 import { useLocation } from "react-router";
+import { useI18n } from "../contexts/i18n.tsx";
+import { useToast } from "../contexts/toast.tsx";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
 import { strayScanEvent } from "../window-events.ts";
 
-/** Takes each code that was scanned while no field for codes had the focus, as after typing a quantity. */
+/** Takes each code that was scanned while no field for codes had the focus, as after typing a quantity, and names it. */
 export function useStrayScan(onCode: (code: string) => void): void {
+  const { t } = useI18n();
+  const notify = useToast();
   const { pathname } = useLocation();
   useWindowEvent(strayScanEvent, (event) => {
     const { detail: code } = event as CustomEvent<string | null>;
@@ -11,6 +15,7 @@ export function useStrayScan(onCode: (code: string) => void): void {
     const isLeft = window.location.hash.replace(/^#|\?.*/g, "") !== pathname;
     if (!code || isLeft) return;
     event.preventDefault();
+    notify(t("common.messages.usedScan", { code }));
     onCode(code);
   });
 }

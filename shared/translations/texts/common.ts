@@ -71,6 +71,7 @@ export const common = {
   },
   messages: {
     noResults: ["Aucun résultat.", "No results.", "Sem resultados."],
+    usedScan: ["Code scanné : {code}", "Scanned code: {code}", "Código lido: {code}"],
     unusedScan: ["Lecture ignorée : aucun code n’était attendu ici.", "Scan ignored: no code was expected here.", "Leitura ignorada: não se esperava nenhum código aqui."],
     exportCut: [
       "Export incomplet : le fichier ne contient que les {count} lignes les plus récentes. Choisissez une période plus courte.",

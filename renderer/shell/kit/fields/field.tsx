@@ -74,7 +74,7 @@ export function TextAreaField({
         autoComplete="off"
         data-touch-keyboard={keyboard}
         data-touch-label={titleOf(label)}
-        data-rejects-codes="true"
+        data-codes="reject"
         {...rest}
         {...typing}
         {...control}

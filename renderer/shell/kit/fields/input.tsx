@@ -118,7 +118,7 @@ function TextInput({
   selectsOnEntry = zero !== undefined,
   takesCodes,
   type,
-  rejectsCodes = !takesCodes && keyboard !== "code",
+  rejectsCodes = keyboard !== "code",
   onValue,
   ...rest
 }: Omit<InputProps, keyof InputExtras>) {
@@ -129,8 +129,7 @@ function TextInput({
       inputMode={inputModes[keyboard ?? "off"]}
       data-touch-keyboard={keyboard}
       data-touch-clear-value={zero}
-      data-takes-codes={takesCodes || undefined}
-      data-rejects-codes={rejectsCodes || undefined}
+      data-codes={takesCodes ? "take" : rejectsCodes ? "reject" : "keep"}
       autoComplete="off"
       {...rest}
       {...(selectsOnEntry && selectingHandlers(rest))}

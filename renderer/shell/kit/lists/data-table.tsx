@@ -168,7 +168,7 @@ function pressable(press: () => void) {
     },
     onKeyDown(event: KeyboardEvent) {
       const isPress = event.key === "Enter" || event.key === " ";
-      if (!isPress || event.target !== event.currentTarget) return;
+      if (!isPress || event.defaultPrevented || event.target !== event.currentTarget) return;
       event.preventDefault();
       press();
     },
