@@ -9,9 +9,9 @@ import { listSyncInbox, listSyncLogs, listSyncOutbox } from "./console/queues.ts
 import { retrySyncInbox, retrySyncOutbox } from "./console/retries.ts";
 import { getCloudSettings, updateCloudSettings } from "./console/settings.ts";
 import { getCloudStatus } from "./console/status.ts";
+import { listActivatedDevices } from "./devices/activated-devices.ts";
 import { blockDeviceActivation } from "./devices/blocking.ts";
 import { updateCloudDeviceCapabilities } from "./devices/capabilities.ts";
-import { listActivatedDevices } from "./devices/inventory.ts";
 import { listDevices, saveDevice, setDeviceStatus } from "./devices/registry.ts";
 import { rotateCloudDeviceToken } from "./devices/token-rotation.ts";
 import { activateInitialDevice } from "./enrolment/enrolment.ts";

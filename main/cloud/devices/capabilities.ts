@@ -17,11 +17,11 @@ import { writeCloudAuditLog } from "../../sync/log/cloud-audit.ts";
 import { type CloudLink, cloudRequest } from "../../sync/transport/cloud-request.ts";
 import { type CloudReply, capabilityListSchema } from "../../sync/transport/reply.ts";
 import { cloudTimeSchema, refuseNoReply } from "../requests.ts";
-import { cloudDeviceRequestContext, type Inventory, readInventory } from "./inventory.ts";
-import { type ActivatedDevice, cloudIdSchema } from "./inventory-page.ts";
+import { type ActivatedDevices, cloudDeviceRequestContext, readActivatedDevices } from "./activated-devices.ts";
+import { type ActivatedDevice, cloudIdSchema } from "./activated-devices-page.ts";
 
 const editSchema = z.strictObject({
-  /** The `id` of the device's record in the inventory, not its `deviceId`. */
+  /** The `id` of the device's record in the list, not its `deviceId`. */
   deviceId: z.string().regex(/^[\w-]{1,200}$/),
   capabilities: capabilityListSchema
     .pipe(z.array(z.enum(editableCloudCapabilities)))
@@ -53,20 +53,20 @@ export async function updateCloudDeviceCapabilities(
   const edit = editSchema.safeParse(input).data;
   if (!edit) throw refusal("INVALID", "La sélection des autorisations Cloud est invalide.");
   const context = await cloudDeviceRequestContext(session);
-  const target = requireEditableTarget(await readInventory(context), edit);
+  const target = requireEditableTarget(await readActivatedDevices(context), edit);
   const confirmation = await sendEdit(context.link, edit);
   if (confirmation.changed) auditEdit(session, target, confirmation, edit.reason || null);
   return confirmation;
 }
 
-function requireEditableTarget(inventory: Inventory, edit: Edit): ActivatedDevice {
-  if (inventory.capabilityManagementVersion !== capabilityManagementVersion) {
+function requireEditableTarget(devices: ActivatedDevices, edit: Edit): ActivatedDevice {
+  if (devices.capabilityManagementVersion !== capabilityManagementVersion) {
     throw refusal("UNAVAILABLE", "La gestion des autorisations nécessite la mise à jour du serveur Cloud.");
   }
-  if (!inventory.canManageCapabilities) {
+  if (!devices.canManageCapabilities) {
     throw refusal("FORBIDDEN", "Ce poste ne possède pas les droits Cloud nécessaires pour gérer les autorisations.");
   }
-  const target = inventory.items.find(({ id }) => id === edit.deviceId);
+  const target = devices.items.find(({ id }) => id === edit.deviceId);
   if (target?.status !== "ACTIVE") {
     throw refusal("TARGET_UNAVAILABLE", "Cet appareil activé n’est plus disponible dans ce magasin.");
   }
@@ -86,7 +86,7 @@ function requireEditableTarget(inventory: Inventory, edit: Edit): ActivatedDevic
   if (!areSameCapabilities(held, edit.expectedCapabilities)) {
     throw refusal("CONFLICT", "Les autorisations ont changé depuis leur affichage. Actualisez avant de réessayer.");
   }
-  const allowed = [...held, ...(inventory.manageableCapabilities ?? [])];
+  const allowed = [...held, ...(devices.manageableCapabilities ?? [])];
   if (!edit.capabilities.every((capability) => allowed.includes(capability))) {
     throw refusal("FORBIDDEN", "Ce poste ne peut pas accorder une autorisation Cloud qu’il ne possède pas.");
   }

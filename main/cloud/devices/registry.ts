@@ -1,4 +1,4 @@
-// The store's own list of its devices. Every activation code adds one; the cloud keeps its list apart (inventory.ts).
+// The store's own list of its devices. Every activation code adds one. The cloud has its own list: activated-devices.ts.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";

@@ -11,6 +11,6 @@ export type ActivationCode = ReplyOf<"activationCodes:list">[number];
 export type ReferenceUser = ReplyOf<"stores:referenceUsers">[number];
 /** A record of the local registry, to which activation codes are tied. */
 export type StoreDevice = ReplyOf<"storeDevices:list">[number];
-export type DeviceInventory = ReplyOf<"storeDevices:listActivated">;
+export type ActivatedDevices = ReplyOf<"storeDevices:listActivated">;
 /** A workstation as the cloud knows it. */
-export type Installation = DeviceInventory["items"][number];
+export type Installation = ActivatedDevices["items"][number];

@@ -7,7 +7,7 @@ import {
   legacyCloudCapability,
 } from "../../../../shared/cloud/capabilities.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
-import type { DeviceInventory, Installation } from "../records.ts";
+import type { ActivatedDevices, Installation } from "../records.ts";
 
 /** Absent where the cloud does not report them. */
 type Held = readonly string[] | null | undefined;
@@ -57,7 +57,7 @@ export function capabilityChanges(held: Held, selection: readonly string[]) {
   return { added, removed, exist: added.length + removed.length > 0 };
 }
 
-interface ManagementContext extends Pick<DeviceInventory, "capabilityManagementVersion" | "canManageCapabilities"> {
+interface ManagementContext extends Pick<ActivatedDevices, "capabilityManagementVersion" | "canManageCapabilities"> {
   canManageLocally: boolean;
 }
 

@@ -43,15 +43,15 @@ export function CloudDevicesPanel({ active, refreshKey, onRefresh }: DevicePanel
   useEffect(() => setOpened(null), [active, refreshKey]);
   if (!active) return null;
 
-  const inventory = list.data;
+  const devices = list.data;
   const canManageLocally = can("cloud_api.manage") && can("devices.manage");
   const restrictionOf = (device: Installation) =>
-    cloudDeviceManagementRestriction(device, { ...inventory, canManageLocally });
+    cloudDeviceManagementRestriction(device, { ...devices, canManageLocally });
   function passes(device: Installation) {
     const texts = [device.name, device.deviceId, device.clientVersion, methodLabel(device, t), statusLabel(device, t)];
     return passesFilter(filter, device.activationMethod, texts);
   }
-  const passing = inventory?.items.filter(passes) ?? [];
+  const passing = devices?.items.filter(passes) ?? [];
 
   function closeAndRefresh() {
     setOpened(null);
@@ -83,7 +83,7 @@ export function CloudDevicesPanel({ active, refreshKey, onRefresh }: DevicePanel
         />
       </Section>
       <DeviceResults
-        all={inventory?.items}
+        all={devices?.items}
         passing={passing}
         columns={installationColumns(t, {
           restrictionOf,
@@ -97,7 +97,7 @@ export function CloudDevicesPanel({ active, refreshKey, onRefresh }: DevicePanel
           count: (
             <>
               {t("users.devices.total", { count: passing.length })} · {t("users.cloudDevices.checkedAt")}{" "}
-              <DeviceDate instant={inventory?.serverTime ?? null} />
+              <DeviceDate instant={devices?.serverTime ?? null} />
             </>
           ),
           emptyTitle: t("users.cloudDevices.emptyTitle"),
@@ -111,7 +111,7 @@ export function CloudDevicesPanel({ active, refreshKey, onRefresh }: DevicePanel
           device={opened.device}
           firstStep={opened.step}
           restriction={restrictionOf(opened.device)}
-          grantable={inventory?.manageableCapabilities ?? []}
+          grantable={devices?.manageableCapabilities ?? []}
           onSaved={(changed) => showSaved(opened.device, changed)}
           onRefresh={closeAndRefresh}
           onClose={() => setOpened(null)}

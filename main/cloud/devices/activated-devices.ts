@@ -8,16 +8,20 @@ import { requireBoundStoreId } from "../../sync/identity/local-store.ts";
 import { type CloudLink, cloudRequest } from "../../sync/transport/cloud-request.ts";
 import { deviceListPermissions, requireAnyAuth } from "../permissions.ts";
 import { notConfigured, refuseNoReply, requireSignedLink } from "../requests.ts";
-import { type ActivatedDevice, type InventoryPage, inventoryPageSchema } from "./inventory-page.ts";
+import {
+  type ActivatedDevice,
+  type ActivatedDevicesPage,
+  activatedDevicesPageSchema,
+} from "./activated-devices-page.ts";
 
 const maxPages = 50;
 
 /** What this workstation may do with the capabilities of others. An older cloud says nothing of it. */
 type Management = Pick<
-  InventoryPage,
+  ActivatedDevicesPage,
   "capabilityManagementVersion" | "canManageCapabilities" | "manageableCapabilities"
 >;
-export interface Inventory extends Management {
+export interface ActivatedDevices extends Management {
   serverTime: string;
   items: ActivatedDevice[];
 }
@@ -27,8 +31,8 @@ export interface DeviceRequestContext {
   link: CloudLink;
 }
 
-export async function listActivatedDevices(token: string): Promise<Inventory> {
-  return readInventory(await cloudDeviceRequestContext(requireAnyAuth(token, deviceListPermissions)));
+export async function listActivatedDevices(token: string): Promise<ActivatedDevices> {
+  return readActivatedDevices(await cloudDeviceRequestContext(requireAnyAuth(token, deviceListPermissions)));
 }
 
 /** Synchronisation need not be switched on. */
@@ -48,8 +52,8 @@ export async function cloudDeviceRequestContext(session: SessionContext): Promis
 
 const invalid = (message: string) => new AppError("CLOUD_DEVICES_RESPONSE_INVALID", message);
 
-export async function readInventory(context: DeviceRequestContext): Promise<Inventory> {
-  const pages: InventoryPage[] = [];
+export async function readActivatedDevices(context: DeviceRequestContext): Promise<ActivatedDevices> {
+  const pages: ActivatedDevicesPage[] = [];
   while (pages.length < maxPages) {
     const page = await withoutBlockingRestore(() => fetchPage(context, pages.at(-1)?.nextCursor));
     const first = pages[0] ?? page;
@@ -83,7 +87,10 @@ const refusals: Record<number, [code: string, message: string]> = {
   ],
 };
 
-async function fetchPage({ settings, link }: DeviceRequestContext, cursor?: string | null): Promise<InventoryPage> {
+async function fetchPage(
+  { settings, link }: DeviceRequestContext,
+  cursor?: string | null,
+): Promise<ActivatedDevicesPage> {
   const request = { query: { cursor }, replySize: "bulk", wholeOrNothing: true } as const;
   const reply = await cloudRequest(link, "/devices", request).catch(refuseNoReply(requestFailed));
   if (!reply.isSuccess) {
@@ -91,18 +98,18 @@ async function fetchPage({ settings, link }: DeviceRequestContext, cursor?: stri
     const [code, message] = refusals[reply.status] ?? [requestFailed, unavailable];
     throw new AppError(code, message);
   }
-  const page = inventoryPageSchema.safeParse(reply.body).data;
+  const page = activatedDevicesPageSchema.safeParse(reply.body).data;
   if (page?.organizationId === settings.organizationId && page.storeId === settings.storeId) return page;
   throw invalid("La réponse Cloud des appareils est invalide ou ne correspond pas à ce magasin.");
 }
 
-const managementOf = (page: InventoryPage): Management => ({
+const managementOf = (page: ActivatedDevicesPage): Management => ({
   capabilityManagementVersion: page.capabilityManagementVersion,
   canManageCapabilities: page.canManageCapabilities,
   manageableCapabilities: page.manageableCapabilities?.toSorted(),
 });
 
-function assertSameManagement(page: InventoryPage, first: InventoryPage): void {
+function assertSameManagement(page: ActivatedDevicesPage, first: ActivatedDevicesPage): void {
   const promised = [
     page.canManageCapabilities,
     page.manageableCapabilities,

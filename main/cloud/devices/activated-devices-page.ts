@@ -44,7 +44,7 @@ const activatedDeviceSchema = z.strictObject({
 });
 export type ActivatedDevice = z.output<typeof activatedDeviceSchema>;
 
-export const inventoryPageSchema = z.strictObject({
+export const activatedDevicesPageSchema = z.strictObject({
   ok: z.literal(true),
   organizationId: cloudIdSchema,
   storeId: cloudIdSchema,
@@ -55,4 +55,4 @@ export const inventoryPageSchema = z.strictObject({
   canManageCapabilities: z.boolean().optional(),
   manageableCapabilities: capabilityListSchema.optional(),
 });
-export type InventoryPage = z.output<typeof inventoryPageSchema>;
+export type ActivatedDevicesPage = z.output<typeof activatedDevicesPageSchema>;
