@@ -9,7 +9,7 @@ import { bootstrapDatabase } from "../main/app/bootstrap.ts";
 import { disconnectDatabaseClient } from "../main/database/client.ts";
 import { fsyncFile } from "../main/database/database-file.ts";
 import { verifyCompleteness } from "../main/database/migration/checks.ts";
-import { inventoryMigrations } from "../main/database/migration/inventory.ts";
+import { readPackagedMigrations } from "../main/database/migration/packaged.ts";
 import { getDatabasePath } from "../main/runtime/profile.ts";
 import { technicalLogger } from "../main/runtime/technical-log.ts";
 import type { ShopSize } from "./fill/filling.ts";
@@ -54,5 +54,5 @@ async function copyShop(source: string, folder: string): Promise<void> {
   // Otherwise the first commit would wait until the whole copy is on the disk.
   await fsyncFile(getDatabasePath());
   // Refuses a shop that an older version has filled: it may lack an index.
-  verifyCompleteness(getDatabasePath(), inventoryMigrations().items);
+  verifyCompleteness(getDatabasePath(), readPackagedMigrations().items);
 }

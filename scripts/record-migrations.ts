@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import Sqlite from "better-sqlite3";
 import { schemaFingerprint, triggerFingerprint } from "../main/database/migration/fingerprint.ts";
-import { sha256 } from "../main/database/migration/inventory.ts";
+import { sha256 } from "../main/database/migration/packaged.ts";
 
 const root = path.resolve(import.meta.dirname, "..");
 const folder = path.join(root, "schema/migrations");

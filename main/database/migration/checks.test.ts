@@ -8,7 +8,7 @@ import { inWorker } from "../../runtime/worker.ts";
 import { type Connection, withDatabase } from "../connection.ts";
 import type * as fileTasks from "./file-tasks.ts";
 import { classifyDatabase, inspectIdempotencyHardening } from "./file-tasks.ts";
-import { inventoryMigrations } from "./inventory.ts";
+import { readPackagedMigrations } from "./packaged.ts";
 import { structures } from "./released.ts";
 
 let made = 0;
@@ -116,7 +116,7 @@ test("a key that an old sale will get may be taken by another sale", () => {
   });
 });
 
-const inventory = inventoryMigrations();
+const packaged = readPackagedMigrations();
 const first = items[0]?.name ?? "";
 test.for<[string, (folder: string) => void, string]>([
   ["an extra migration", (root) => mkdirSync(path.join(root, "20990101000000_more")), "Inventaire de migrations"],
@@ -129,9 +129,9 @@ test.for<[string, (folder: string) => void, string]>([
 ])("the packaged migrations with %s are refused", ([name, change, message], { skip }) => {
   skip(name === "a link" && !canMakeLinks);
   const copy = newPath();
-  cpSync(inventory.root, path.join(copy, "migrations"), { recursive: true });
-  cpSync(inventory.schemaPath, path.join(copy, "tables.ts"));
-  expect(inventoryMigrations(path.join(copy, "migrations")).items).toHaveLength(items.length);
+  cpSync(packaged.root, path.join(copy, "migrations"), { recursive: true });
+  cpSync(packaged.schemaPath, path.join(copy, "tables.ts"));
+  expect(readPackagedMigrations(path.join(copy, "migrations")).items).toHaveLength(items.length);
   change(path.join(copy, "migrations"));
-  expect(() => inventoryMigrations(path.join(copy, "migrations"))).toThrow(message);
+  expect(() => readPackagedMigrations(path.join(copy, "migrations"))).toThrow(message);
 });

@@ -2,8 +2,8 @@
 import { lstatIfExists } from "../../runtime/files.ts";
 import { type Connection, quoted, tableNames, withDatabase } from "../connection.ts";
 import { schemaFingerprint, triggerFingerprint } from "./fingerprint.ts";
-import type { Migration } from "./inventory.ts";
 import { invalid, readJournal } from "./journal.ts";
+import type { Migration } from "./packaged.ts";
 import { releasedTriggers, structures } from "./released.ts";
 
 export interface Classification {

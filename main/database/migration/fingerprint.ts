@@ -1,6 +1,6 @@
 import { type Connection, tableNames } from "../connection.ts";
-import { sha256 } from "./inventory.ts";
 import { journalTable } from "./journal.ts";
+import { sha256 } from "./packaged.ts";
 
 /** Two databases have the same fingerprint when their tables, references and indexes are the same. */
 export function schemaFingerprint(connection: Connection): string {

@@ -2,7 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { type Connection, tableNames, withDatabase } from "../connection.ts";
-import { type Migration, sha256 } from "./inventory.ts";
+import { type Migration, sha256 } from "./packaged.ts";
 
 export const journalTable = "MigrationJournal";
 

@@ -6,7 +6,7 @@ import { now } from "../../runtime/clock.ts";
 import { durableWriteJson, lstatIfExists, privateDirectory } from "../../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath, getDataDirectory } from "../../runtime/profile.ts";
 import { copyDatabaseFile, isSameDatabase, renameDatabaseFile, sidecarSuffixes } from "../database-file.ts";
-import { assertPathInDirectory } from "./inventory.ts";
+import { assertPathInDirectory } from "./packaged.ts";
 
 export type Stage = "preparing" | "work_validated" | "original_renamed" | "published";
 

@@ -12,10 +12,10 @@ import { mapAndLogFailure } from "./failure.ts";
 import { workOn } from "./file-work.ts";
 import { watchIdempotencyHardening } from "./hardening.ts";
 import { idempotencyHardeningMigrationName } from "./idempotency.ts";
-import { inventoryMigrations, type Migration } from "./inventory.ts";
 import { acquireMigrationLock } from "./lock.ts";
 import { type Log, logFor } from "./log.ts";
 import { createRecoveryCopy, getManifestPath, newManifest, newOperationId, writeManifest } from "./manifest.ts";
+import { type Migration, readPackagedMigrations } from "./packaged.ts";
 import { publishWorkDatabase, type Reached, recoverInterruptedRestore, recoverInterruptedSwap } from "./publication.ts";
 
 export interface MigrationResult {
@@ -57,7 +57,7 @@ export async function migrateDatabase({ seed, reached = () => {} }: MigrationOpt
 }
 
 async function bringUpToDate(run: Run): Promise<MigrationResult> {
-  const { items } = inventoryMigrations();
+  const { items } = readPackagedMigrations();
   const migrationCount = items.length;
   run.log("info", {
     event: "database.migration_inventory_validated",

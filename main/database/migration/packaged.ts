@@ -11,7 +11,7 @@ export interface Migration {
   readonly checksum: string;
   readonly sqlPath: string;
 }
-export interface Inventory {
+export interface PackagedMigrations {
   readonly root: string;
   readonly schemaPath: string;
   readonly items: readonly Migration[];
@@ -22,7 +22,7 @@ const migrationNamePattern = /^\d{14}_[a-z0-9_]+$/;
 
 export const sha256 = (content: Buffer | string): string => createHash("sha256").update(content).digest("hex");
 
-export function inventoryMigrations(folder: string = packagedFolder): Inventory {
+export function readPackagedMigrations(folder: string = packagedFolder): PackagedMigrations {
   if (!lstatIfExists(folder)?.isDirectory()) throw new Error("Dossier des migrations introuvable.");
   const root = realpathSync(folder);
   const entries = readdirSync(root, { withFileTypes: true });
