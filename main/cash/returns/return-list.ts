@@ -1,12 +1,12 @@
 // The returns of a store: filtered, newest first, a page at a time.
 import { z } from "zod";
+import { shownCustomerName } from "../../../shared/sales/customer-names.ts";
 import { paymentMethodCodes } from "../../../shared/settings/payment-methods.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { choiceFilter, instantSchema, pageWindow, paging, searchTextSchema } from "../../runtime/schemas.ts";
-import { shownCustomerName } from "../../sales/customers/customer-record.ts";
 import { mapReturnSummary, type ReturnSummary } from "./return-detail.ts";
 import * as returnSearch from "./return-search.ts";
 
@@ -53,6 +53,6 @@ function loadListItems(ids: readonly string[]): ReturnListItem[] {
     .many("SaleReturn", { id: is({ in: ids }) }, { with: include, orderBy: newestFirst })
     .map((stored) => {
       const { customer } = stored.sale;
-      return { ...mapReturnSummary(stored), customerName: customer && shownCustomerName(customer) };
+      return { ...mapReturnSummary(stored), customerName: customer && shownCustomerName(customer, customer.name) };
     });
 }

@@ -1,11 +1,11 @@
 // A sale with what has come back of it so far. Cancelled returns are not read: they count for nothing.
 import type { ItemKind, Row } from "../../../schema/tables.ts";
 import { sumOf } from "../../../shared/pricing/amounts.ts";
+import { shownCustomerName } from "../../../shared/sales/customer-names.ts";
 import type { PaymentMethod } from "../../../shared/settings/payment-methods.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, oldestFirst, sql } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
-import { shownCustomerName } from "../../sales/customers/customer-record.ts";
 import { alreadyReturned } from "./proration.ts";
 
 export interface ReturnCustomer {
@@ -138,7 +138,7 @@ export function mapSaleForReturn(sale: ReturnableSale): SaleForReturn {
 }
 
 export const mapReturnCustomer = (customer: Row<"Customer"> | null): ReturnCustomer | null =>
-  customer && { id: customer.id, name: shownCustomerName(customer), phone: customer.phone || null };
+  customer && { id: customer.id, name: shownCustomerName(customer, customer.name), phone: customer.phone || null };
 
 export const mapOriginalPayment = ({ method, amountCents }: Row<"Payment">): OriginalPayment => ({
   method,

@@ -1,12 +1,13 @@
 // A customer's profile as a form sends it and as it is stored. No two customers of a store share a phone or an e-mail.
 import { z } from "zod";
+import { salutationFor, shownCustomerName } from "../../../shared/sales/customer-names.ts";
 import { interpolate } from "../../../shared/translations/index.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { withoutPhoneSeparators } from "../../database/phone-search.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { clearedText, moneySchema, requiredText } from "../../runtime/schemas.ts";
-import { type Customer, shownCustomerName } from "./customer-record.ts";
+import type { Customer } from "./customer-record.ts";
 
 export const profileSchema = z.object({
   fullName: requiredText("Nom", 160),
@@ -26,11 +27,10 @@ export const profileSchema = z.object({
 type Profile = Omit<z.output<typeof profileSchema>, "creditLimitCents">;
 
 export function customerWriteData({ fullName, salutation, phone, ...profile }: Profile) {
-  const personal = salutation === "COMPANY" ? "NONE" : salutation;
   return {
     ...profile,
     name: fullName,
-    salutation: profile.customerType === "BUSINESS" ? "COMPANY" : personal,
+    salutation: salutationFor(profile.customerType, salutation),
     phone: phone ?? "",
   } as const;
 }
@@ -80,5 +80,5 @@ function refuseIfTaken(holder: { id: string } | undefined, code: string, sentenc
   if (!holder) return;
   const customer = getDatabaseClient().get("Customer", { id: holder.id });
   const sentence = customer.active ? sentences.active : sentences.inactive;
-  throw new AppError(code, interpolate(sentence, { name: shownCustomerName(customer) }));
+  throw new AppError(code, interpolate(sentence, { name: shownCustomerName(customer, customer.name) }));
 }

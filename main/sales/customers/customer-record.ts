@@ -64,10 +64,6 @@ export const loadCustomerById = (storeId: string, id: string): Customer =>
 export const customersMentioning = (query: string): Sql =>
   sql`SELECT id FROM Customer WHERE ${contactContaining(query, sql`customerCode, name, companyName`)}`;
 
-/** A company goes by its own name, not by that of the person who deals with the shop. */
-export const shownCustomerName = ({ customerType, companyName, name }: Customer): string =>
-  (customerType === "BUSINESS" && companyName) || name;
-
 export const creditLimitOf = (customer: Customer): number => customer.creditLimitCents ?? 0;
 
 /** Never below 0, although a lowered limit or a cancelled return can leave the debt above the limit. */

@@ -2,6 +2,7 @@
 
 import { sumCents, sumOf } from "../../../shared/pricing/amounts.ts";
 import { normalizeConfiguredTaxMode, type TaxMode } from "../../../shared/pricing/taxes.ts";
+import { shownCustomerName } from "../../../shared/sales/customer-names.ts";
 import type {
   SaleDetail,
   SaleItemView,
@@ -17,7 +18,6 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { is, newestFirst, oldestFirst } from "../../database/layer/index.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
-import { shownCustomerName } from "../customers/customer-record.ts";
 import { mapSalePromotionSnapshots } from "./sale-promotions.ts";
 
 const saleListInclude = {
@@ -100,7 +100,7 @@ const mapSaleSummary = (sale: ListedSale): SaleSummary => ({
   cashSessionReference: sale.cashSession?.reference ?? null,
   customerId: sale.customerId,
   customerCode: sale.customer?.customerCode ?? null,
-  customerName: sale.customer && shownCustomerName(sale.customer),
+  customerName: sale.customer && shownCustomerName(sale.customer, sale.customer.name),
   cashierId: sale.userId,
   cashierName: sale.user.fullName,
   totalCents: sale.totalCents,

@@ -40,7 +40,7 @@ export function toForm(customer: CustomerRecord | null) {
 export function buildUpdatePayload(form: CustomerForm, includesCreditLimit: boolean, t: Translate) {
   return {
     fullName: composeCustomerName(form),
-    salutation: form.customerType === "BUSINESS" ? "COMPANY" : form.salutation,
+    salutation: form.salutation,
     customerType: form.customerType,
     ...mapContact((name) => form[name] || null),
     ...(includesCreditLimit && { creditLimitCents: readCreditLimit(form.creditLimit, t) }),

@@ -1,13 +1,11 @@
-// How a customer is named and addressed, here and at the till.
+// How a customer's name is shown and typed, here and at the till.
+import { salutationFor, shownCustomerName } from "../../../shared/sales/customer-names.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
 import type { CustomerRecord } from "./records.ts";
 
 export type CustomerKind = Pick<CustomerRecord, "customerType" | "salutation">;
 
-export const companyNameOf = (customer: CustomerRecord) =>
-  customer.customerType === "BUSINESS" ? customer.companyName : null;
-
-export const customerShortName = (customer: CustomerRecord): string => companyNameOf(customer) || customer.fullName;
+export const customerShortName = (customer: CustomerRecord): string => shownCustomerName(customer, customer.fullName);
 
 export function customerDisplayName(customer: CustomerRecord, t: Translate): string {
   // "Non renseigné" is the label of a choice in a form, not a way to address somebody.
@@ -16,13 +14,14 @@ export function customerDisplayName(customer: CustomerRecord, t: Translate): str
   return hasSalutation ? `${t(`customers.salutation.${customer.salutation}`)} ${name}` : name;
 }
 
-export function withCustomerType<Form extends CustomerKind>(
+export const withCustomerType = <Form extends CustomerKind>(
   form: Form,
   customerType: CustomerKind["customerType"],
-): Form {
-  const personal = form.salutation === "COMPANY" ? "NONE" : form.salutation;
-  return { ...form, customerType, salutation: customerType === "BUSINESS" ? "COMPANY" : personal };
-}
+) => ({
+  ...form,
+  customerType,
+  salutation: salutationFor(customerType, form.salutation),
+});
 
 /** One name is stored; forms edit it as three parts. */
 export function splitCustomerName(fullName: string) {

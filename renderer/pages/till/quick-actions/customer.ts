@@ -1,6 +1,7 @@
 // How the till names a customer, and what it sends to create one.
 
-import { companyNameOf, composeCustomerName } from "../../customers/customer-identity.ts";
+import { companyNameOf } from "../../../../shared/sales/customer-names.ts";
+import { composeCustomerName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import type { TillState } from "../store/state.ts";
 
