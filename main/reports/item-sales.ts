@@ -1,5 +1,6 @@
 // What was sold in a period, net of returns: the best items, and every service.
 
+import { compareNames } from "../../shared/name-order.ts";
 import { sumOf } from "../../shared/pricing/amounts.ts";
 import type {
   ItemSalesFigures,
@@ -37,7 +38,7 @@ function bestFirst(items: readonly ListedItem[]): ItemSalesLine[] {
     (a, b) =>
       b.quantityNet - a.quantityNet ||
       b.netAmountCents - a.netAmountCents ||
-      a.productName.localeCompare(b.productName),
+      compareNames(a.productName, b.productName),
   );
 }
 

@@ -1,5 +1,6 @@
 // What was paid and refunded in a period, by method. A payment counts on the day of its sale.
 
+import { compareNames } from "../../shared/name-order.ts";
 import { sumOf } from "../../shared/pricing/amounts.ts";
 import type { PaymentMethodLine, PaymentsSummary } from "../../shared/reports/report-record.ts";
 import { paidCents } from "../../shared/sales/payments.ts";
@@ -43,5 +44,5 @@ function addUpByMethod(source: Sql): PaymentMethodLine[] {
       label: isPaymentMethod(method) ? paymentMethodLabels[method] : method,
       ...sums,
     }))
-    .sort((a, b) => b.amountCents - a.amountCents || a.label.localeCompare(b.label));
+    .sort((a, b) => b.amountCents - a.amountCents || compareNames(a.label, b.label));
 }

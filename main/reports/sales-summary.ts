@@ -1,4 +1,5 @@
 // The sales of a period from gross to net, and by cashier.
+import { compareNames } from "../../shared/name-order.ts";
 import { sumOf } from "../../shared/pricing/amounts.ts";
 import { mapStoredTaxMode } from "../../shared/pricing/taxes.ts";
 import type { CashierSalesLine, SalesSummary } from "../../shared/reports/report-record.ts";
@@ -87,5 +88,5 @@ function salesByCashier(sales: readonly SalesGroup[]): CashierSalesLine[] {
     totalCents: sumOf(groups, "totalCents"),
     count: sumOf(groups, "count"),
   }));
-  return lines.sort((a, b) => b.totalCents - a.totalCents || a.cashierName.localeCompare(b.cashierName));
+  return lines.sort((a, b) => b.totalCents - a.totalCents || compareNames(a.cashierName, b.cashierName));
 }

@@ -1,6 +1,7 @@
 // Our own save dialog, because the browser's overwrites existing files without asking.
 import { existsSync, mkdirSync, readdirSync } from "node:fs";
 import path from "node:path";
+import { compareNames } from "../../../shared/name-order.ts";
 import type { Language } from "../../../shared/translations/index.ts";
 import { isAmongShopData } from "../../runtime/profile.ts";
 import type { SaveFileOptions } from "../desktop.ts";
@@ -73,7 +74,7 @@ function describe(
   { title, fileType }: SaveFileOptions,
 ): SaveDialogState {
   const entries = readableEntries(folder).filter((entry) => !entry.name.startsWith("."));
-  const names = (wanted: typeof entries) => wanted.map((entry) => entry.name).sort((a, b) => a.localeCompare(b));
+  const names = (wanted: typeof entries) => wanted.map((entry) => entry.name).sort(compareNames);
   return {
     title,
     drives,

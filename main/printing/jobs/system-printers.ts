@@ -1,5 +1,6 @@
 // The printers that the system knows. Nothing is cached: a printer can be plugged in at any time.
 import { z } from "zod";
+import { compareNames } from "../../../shared/name-order.ts";
 import { withinTimeLimit } from "../../../shared/runtime/time-limit.ts";
 import { type DesktopPrinter, getDesktop } from "../../desktop/desktop.ts";
 import { PrinterJobError, printerError } from "./job-errors.ts";
@@ -14,7 +15,7 @@ export async function listSystemPrinters(): Promise<DesktopPrinter[]> {
   const printers = await withinTimeLimit(getDesktop().listPrinters(), printerDiscoveryTimeoutMs, discoveryTimeout);
   return printers
     .map((printer) => ({ ...printer, displayName: printer.displayName || printer.name }))
-    .sort((a, b) => Number(b.isDefault) - Number(a.isDefault) || a.displayName.localeCompare(b.displayName));
+    .sort((a, b) => Number(b.isDefault) - Number(a.isDefault) || compareNames(a.displayName, b.displayName));
 }
 
 function discoveryTimeout(): PrinterJobError {

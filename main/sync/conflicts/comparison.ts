@@ -7,6 +7,7 @@ import {
   type ComparedValue,
   comparedMembers,
 } from "../../../shared/cloud/compared-members.ts";
+import { compareNames } from "../../../shared/name-order.ts";
 import { isRecord, type JsonObject, recordOrEmpty, safeJsonObject, stringValue } from "../../../shared/untrusted.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { catalogBusinessProjection, withoutLocalMembers } from "../contract/projections.ts";
@@ -93,7 +94,7 @@ function differingValues(local: JsonObject, remote: JsonObject): ComparedPair[] 
 function withListedValues(row: JsonObject): JsonObject {
   if (Array.isArray(row.rateLinks)) {
     const names = row.rateLinks.map((link) => nameOf("TaxRate", recordOrEmpty(link).taxRateId) ?? "?");
-    return { ...row, rates: names.sort().join(", ") };
+    return { ...row, rates: names.sort(compareNames).join(", ") };
   }
   if (!Array.isArray(row.items)) return row;
   const quantities = row.items.map((item) => Number(recordOrEmpty(item).quantityReceived ?? 0));

@@ -1,4 +1,5 @@
 import { lastSecondOfDay, startOfDayIso } from "../../../shared/days.ts";
+import { compareNames } from "../../../shared/name-order.ts";
 
 export const emptyFilters = { from: "", to: "", userId: "", action: "", entityType: "", result: "", search: "" };
 export type AuditFilterForm = typeof emptyFilters;
@@ -24,5 +25,5 @@ export function userOptions(
     users.length > 0
       ? users.map(({ id, fullName }) => [id, fullName] as const)
       : entries.flatMap(({ userId, userName }) => (userId && userName ? [[userId, userName] as const] : []));
-  return [...new Map(named)].map(([id, name]) => ({ id, name })).sort((a, b) => a.name.localeCompare(b.name));
+  return [...new Map(named)].map(([id, name]) => ({ id, name })).sort((a, b) => compareNames(a.name, b.name));
 }

@@ -1,4 +1,5 @@
 import { endOfDayIso, startOfDayIso } from "../../../../shared/days.ts";
+import { compareNames } from "../../../../shared/name-order.ts";
 import { daysOf, type Period, periodOf } from "../../../shell/period/period.ts";
 import type { PayloadOf } from "../../../shell/service.ts";
 
@@ -57,5 +58,5 @@ export function listPayloads(filters: CashControlFilters, pages: Record<ControlT
 /** One option for each id, by label. The chosen one stays when no row shows it any more. */
 export function uniqueOptions(found: readonly FilterOption[], chosen: FilterOption | null): FilterOption[] {
   const byId = new Map([...(chosen ? [chosen] : []), ...found].map((option) => [option.id, option]));
-  return [...byId.values()].toSorted((a, b) => a.label.localeCompare(b.label));
+  return [...byId.values()].toSorted((a, b) => compareNames(a.label, b.label));
 }

@@ -1,4 +1,5 @@
 // What the panel beside the tree shows, and the rules of its form.
+import { compareNames } from "../../../../shared/name-order.ts";
 import type { PayloadOf } from "../../../shell/service.ts";
 import { type CategoryTreeModel, type CategoryTreeNode, categoryPathLabel } from "../category-tree/category-tree.ts";
 import type { CategoryRow } from "../records.ts";
@@ -69,13 +70,9 @@ export const deactivatesUsedCategory = ({ category, descendantCount }: CategoryT
 
 export const firstInactive = (path: readonly CategoryRow[] = []) => path.find(({ active }) => !active);
 
-const pathCollator = new Intl.Collator(undefined, { sensitivity: "base" });
-
 /** Where a category can be put: anywhere but in its own branch. A new one has no `node` yet. */
 export function availableParentNodes({ roots }: CategoryTreeModel, node?: CategoryTreeNode): CategoryTreeNode[] {
   const branch = (top: CategoryTreeNode): CategoryTreeNode[] =>
     top === node ? [] : [top, ...top.children.flatMap(branch)];
-  return roots
-    .flatMap(branch)
-    .sort((left, right) => pathCollator.compare(categoryPathLabel(left), categoryPathLabel(right)));
+  return roots.flatMap(branch).sort((left, right) => compareNames(categoryPathLabel(left), categoryPathLabel(right)));
 }

@@ -1,4 +1,5 @@
 // The products, variants or categories that a promotion applies to, as its form holds them.
+import { compareNames } from "../../../../shared/name-order.ts";
 import { searchFor } from "../../../../shared/searchable.ts";
 import { type CategoryTreeModel, categoryPathLabel } from "../../catalog/category-tree/category-tree.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
@@ -83,5 +84,5 @@ export function promotionCategoryOptions(tree: CategoryTreeModel, query: string)
     .filter(({ category }) => category.active)
     .map((node) => ({ id: node.category.id, name: categoryPathLabel(node), active: true }))
     .filter(({ name }) => isFound(name))
-    .sort((one, other) => one.name.localeCompare(other.name));
+    .sort((one, other) => compareNames(one.name, other.name));
 }

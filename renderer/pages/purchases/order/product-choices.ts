@@ -1,5 +1,6 @@
 // What can be ordered, and how a typed or scanned text finds it.
 import { findByCode } from "../../../../shared/catalog/codes.ts";
+import { compareNames } from "../../../../shared/name-order.ts";
 import { nameRankFor, searchFor } from "../../../../shared/searchable.ts";
 import { codesOf } from "../../catalog/products/product-of-code.ts";
 import type { ProductDetail } from "../../catalog/records.ts";
@@ -68,7 +69,7 @@ export function rankProductChoices(choices: readonly ProductChoice[], text: stri
   return choices
     .filter(({ name, sku, barcode }) => isFound(name, sku, barcode))
     .map((choice) => ({ choice, score: scoreOf(choice) }))
-    .sort((a, b) => a.score - b.score || a.choice.name.localeCompare(b.choice.name))
+    .sort((a, b) => a.score - b.score || compareNames(a.choice.name, b.choice.name))
     .slice(0, shownResults)
     .map(({ choice }) => choice);
 }
