@@ -18,7 +18,7 @@ import { getDatabaseClient } from "../database/client.ts";
 import { withDatabase } from "../database/connection.ts";
 import { loadPromotionCodeKey } from "../pricing/codes/promotion-code-key.ts";
 import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "./automatic-backup.ts";
-import type { BackupManifest } from "./manifest.ts";
+import { type BackupManifest, receivedPackageName } from "./manifest.ts";
 import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
 
 let shop: TestShop;
@@ -184,8 +184,14 @@ test("one backup at a time", async () => {
 const daysFromNow = (days: number) => new Date(Date.now() + days * dayMs);
 
 /** Puts a copy of the package into the folder, as one that was made some days ago. */
-function copyPackage(model: string, backupId: string, ageDays: number, source = "AUTOMATIC"): void {
-  const folder = path.join(backups(), `${backupId}.backup`);
+function copyPackage(
+  model: string,
+  backupId: string,
+  ageDays: number,
+  source = "AUTOMATIC",
+  fileName = `${backupId}.backup`,
+): void {
+  const folder = path.join(backups(), fileName);
   mkdirSync(folder);
   const createdAt = daysFromNow(-ageDays).toISOString();
   writeFileSync(
@@ -211,18 +217,20 @@ test("the 30 newest packages stay, and recent pre-restore backups", async () => 
   ]);
 });
 
-test("a disk without room for the shop keeps seven automatic backups, and all others", async () => {
+test("automatic backups go only for room that the shop lacks", async () => {
   emptyBackupFolder();
-  const { fileName: model } = await create();
+  const { fileName: model, sizeBytes } = await create();
   for (let age = 1; age <= 12; age++) copyPackage(model, `day-${age}`, age);
   copyPackage(model, "by-hand", 20, "MANUAL");
   copyPackage(model, "restore", 20, "PRE_RESTORE");
   const automatic = () => readdirSync(backups()).filter((name) => name.startsWith("day-"));
-  const gigabyte = 1024 ** 3;
 
-  const disk = limitDiskRoom({ freeBytes: 0.75 * gigabyte, bytesPerFolder: 0.1 * gigabyte });
+  const disk = limitDiskRoom({ freeBytes: 4 * sizeBytes, bytesPerFolder: sizeBytes });
   await runAutomaticBackupIfNeeded();
-  expect(automatic()).toHaveLength(9);
+  expect(automatic()).toHaveLength(12);
+  disk.freeBytes = 1.5 * sizeBytes;
+  await runAutomaticBackupIfNeeded();
+  expect(automatic()).toHaveLength(10);
   Object.assign(disk, { freeBytes: 0, bytesPerFolder: 0 });
   const refuseRequest = `TEMP TRIGGER full_disk BEFORE INSERT ON AuditLog WHEN NEW.action = 'BACKUP_CREATE_REQUESTED'
     BEGIN SELECT RAISE(ABORT, 'full'); END`;
@@ -232,6 +240,26 @@ test("a disk without room for the shop keeps seven automatic backups, and all ot
   expect(automatic()).toHaveLength(6);
   expect(readdirSync(backups())).toEqual(expect.arrayContaining(["day-1.backup", "by-hand.backup", "restore.backup"]));
   expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.policy).toEqual({ keep: 7 });
+});
+
+test.each([
+  ["a full disk", 0],
+  ["a disk with room", Number.MAX_SAFE_INTEGER],
+])("on %s, seven of this till's own backups stay beside those of other tills", async (_, freeBytes) => {
+  emptyBackupFolder();
+  const { fileName: model } = await create();
+  for (let age = 1; age <= 12; age++) {
+    copyPackage(model, `day-${age}`, age);
+    for (const till of "abcde") {
+      const received = receivedPackageName(`${till}-${age}`);
+      copyPackage(model, `${till}-${age}`, age - 0.5, "AUTOMATIC", received);
+    }
+  }
+  limitDiskRoom({ freeBytes, bytesPerFolder: 0 });
+  await create();
+  const own = readdirSync(backups()).filter((name) => !name.startsWith("cloud-"));
+  expect(own.length).toBeGreaterThanOrEqual(7);
+  expect(own).toContain("day-5.backup");
 });
 
 test.each([

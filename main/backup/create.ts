@@ -59,7 +59,7 @@ export async function createBackupRecordUnlocked(
   );
   if (!options.skipRetention) {
     await warnOnFailure("backup.retention_failed", "The backup was made, but older ones could not be removed.", () =>
-      runBackupRetention({ storeId }),
+      runBackupRetention(storeId),
     );
   }
   return backupDtoFromPackage(made, { detectedOnDisk: false });

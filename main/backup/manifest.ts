@@ -7,6 +7,8 @@ import { AppError } from "../runtime/errors.ts";
 import { isOrdinaryFile } from "../runtime/files.ts";
 
 export const packageSuffix = ".backup";
+/** The folder of a backup that another till has made. */
+export const receivedPackageName = (backupId: string): string => `cloud-${backupId}${packageSuffix}`;
 export const packagedDatabase = "orvela-pos.db";
 export const packagedImages = "assets/product-images";
 export const packagedKey = "assets/promotion-code-encryption.key";

@@ -8,65 +8,57 @@ import { now } from "../runtime/clock.ts";
 import { renameWithTransientRetry } from "../runtime/files.ts";
 import { getBackupDirectory, getDatabasePath } from "../runtime/profile.ts";
 import { writeBackupAudit } from "./audit.ts";
-import type { BackupPackage } from "./manifest.ts";
+import { type BackupPackage, receivedPackageName } from "./manifest.ts";
 import { removeIfPossible, scanBackupPackages } from "./packages.ts";
 
 const keptPackages = 30;
-/** So many automatic ones stay however full the disk is. */
-const leastAutomaticPackages = 7;
+/** So many of this till's own stay, however full the disk is and however many come from other tills. */
+const leastOwnPackages = 7;
 /** Pre-restore backups are kept 14 days so that a restore can be undone. */
 const preRestoreRetentionMs = 14 * dayMs;
 
-interface RetentionOptions {
-  storeId: string;
-  excludeBackupIds?: readonly string[];
-  excludePaths?: readonly string[];
-}
-
 /** Removes all but the packages made last. Their records stay, and so does a package that can't be removed. */
-export async function runBackupRetention({
-  storeId,
-  excludeBackupIds = [],
-  excludePaths = [],
-}: RetentionOptions): Promise<void> {
-  const excluded = new Set(excludePaths.map((excludedPath) => path.resolve(excludedPath)));
+export async function runBackupRetention(storeId: string, excludedIds: readonly string[] = []): Promise<void> {
   const candidates = (await scanBackupPackages()).filter(
-    (found) =>
-      !excludeBackupIds.includes(found.manifest.backupId) &&
-      !excluded.has(path.resolve(found.path)) &&
-      !isProtected(found),
+    (found) => !excludedIds.includes(found.manifest.backupId) && !isProtected(found),
   );
-  const removed: BackupPackage[] = [];
-  for (const found of madeLastFirst(candidates).slice(keptPackages)) {
-    if (await removePackage(found.path)) removed.push(found);
-  }
-  auditRemoval(storeId, removed, keptPackages);
+  await removeOldestUntil((left) => left <= keptPackages, candidates, storeId);
 }
 
-/**
- * On a disk that gets short of room for the shop itself, the oldest automatic backups go. Those that somebody made, or
- * that a restore left, stay.
- */
+/** Removes automatic backups while the shop lacks the room that they take. */
 export async function makeRoomForShop(storeId: string): Promise<void> {
   if (await hasRoomForShop()) return;
   const automatic = (await scanBackupPackages()).filter(({ manifest }) => manifest.source === "AUTOMATIC");
-  const removed: BackupPackage[] = [];
-  for (const found of madeLastFirst(automatic).slice(leastAutomaticPackages).reverse()) {
-    if (await removePackage(found.path)) removed.push(found);
-    if (await hasRoomForShop()) break;
-  }
-  auditRemoval(storeId, removed, leastAutomaticPackages);
+  await removeOldestUntil(hasRoomForShop, automatic, storeId);
 }
 
-/** The next update copies the database twice, and the next backup once. The rest is for the sales until then. */
+/**
+ * The next backup takes as much as the last one, and the next update copies the database twice. Measured by the shop's own
+ * size, that is also room for its sales until then, and a few backups make it.
+ */
 async function hasRoomForShop(): Promise<boolean> {
-  const neededBytes = 3 * statSync(getDatabasePath()).size + 1024 ** 3;
+  const [last] = getDatabaseClient().query<{ sizeBytes: number }>(
+    sql`SELECT sizeBytes FROM BackupRecord WHERE status = 'CREATED' ORDER BY rowid DESC LIMIT 1`,
+  );
+  const neededBytes = (last?.sizeBytes ?? 0) + 2 * statSync(getDatabasePath()).size;
   // A disk that doesn't tell its room is no reason to remove anything.
   const disk = await statfs(getBackupDirectory()).catch(() => null);
   return disk === null || disk.bavail * disk.bsize >= neededBytes;
 }
 
-function auditRemoval(storeId: string, removed: readonly BackupPackage[], keep: number): void {
+async function removeOldestUntil(
+  isEnough: (left: number) => boolean | Promise<boolean>,
+  packages: readonly BackupPackage[],
+  storeId: string,
+): Promise<void> {
+  const newestFirst = madeLastFirst(packages);
+  const staying = newestFirst.filter((found) => !isReceived(found)).slice(0, leastOwnPackages);
+  const removed: BackupPackage[] = [];
+  let left = packages.length;
+  for (const found of newestFirst.filter((found) => !staying.includes(found)).reverse()) {
+    if (await isEnough(left--)) break;
+    if (await removePackage(found.path)) removed.unshift(found);
+  }
   if (removed.length === 0) return;
   writeBackupAudit({
     action: "BACKUP_RETENTION_CLEANED",
@@ -74,10 +66,13 @@ function auditRemoval(storeId: string, removed: readonly BackupPackage[], keep: 
     metadata: {
       deletedCount: removed.length,
       deletedBackupIds: removed.map(({ manifest }) => manifest.backupId),
-      policy: { keep },
+      policy: { keep: packages.length - removed.length },
     },
   });
 }
+
+const isReceived = ({ path: folder, manifest }: BackupPackage) =>
+  path.basename(folder) === receivedPackageName(manifest.backupId);
 
 function isProtected({ manifest: { source, createdAt } }: BackupPackage): boolean {
   return source === "PRE_RESTORE" && !(now().getTime() - Date.parse(createdAt) > preRestoreRetentionMs);

@@ -118,11 +118,7 @@ function keepSignedIn({ id, ...session }: Row<"Session">): void {
 
 async function removeOldPackages(storeId: string, restored: BackupPackage, preRestoreId: string): Promise<void> {
   try {
-    await runBackupRetention({
-      storeId,
-      excludeBackupIds: [restored.manifest.backupId, preRestoreId],
-      excludePaths: [restored.path],
-    });
+    await runBackupRetention(storeId, [restored.manifest.backupId, preRestoreId]);
   } catch (error) {
     void technicalLogger.warn({
       category: "backup",

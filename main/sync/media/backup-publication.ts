@@ -2,7 +2,7 @@
 import { open, readdir, stat } from "node:fs/promises";
 import path from "node:path";
 import type { Row } from "../../../schema/tables.ts";
-import { isPackageOf } from "../../backup/manifest.ts";
+import { isPackageOf, receivedPackageName } from "../../backup/manifest.ts";
 import { recordedPackagePath } from "../../backup/packages.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is, sql } from "../../database/layer/index.ts";
@@ -14,13 +14,7 @@ import type { OutgoingModule, Round } from "../outgoing/module.ts";
 import { setOwed } from "../outgoing/owed.ts";
 import type { Watched } from "../outgoing/record-kind.ts";
 import { waitingStatuses } from "../queue/rows.ts";
-import {
-  backupChunkBytes,
-  backupEventType,
-  receivedPackageName,
-  type Transfer,
-  type TransferredFile,
-} from "./backup-transfer.ts";
+import { backupChunkBytes, backupEventType, type Transfer, type TransferredFile } from "./backup-transfer.ts";
 import { sha256File } from "./file-digests.ts";
 
 /** At most this many chunks are unsent at a time: sales wait behind them, and the next backup would contain them. */

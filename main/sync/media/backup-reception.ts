@@ -6,7 +6,7 @@ import path from "node:path";
 import { z } from "zod";
 import { backupTexts } from "../../../shared/backups/texts.ts";
 import { wholeNumber } from "../../../shared/untrusted.ts";
-import { isPackageOf } from "../../backup/manifest.ts";
+import { isPackageOf, receivedPackageName } from "../../backup/manifest.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -18,7 +18,6 @@ import { eventTypes } from "../contract/event-types.ts";
 import {
   backupChunkBytes,
   backupEventType,
-  receivedPackageName,
   type Transfer,
   type TransferredFile,
   transferSchema,

@@ -1,6 +1,5 @@
 // A backup package travels as one event per chunk of each file. Every chunk describes the whole transfer.
 import { z } from "zod";
-import { packageSuffix } from "../../backup/manifest.ts";
 
 export const backupEventType = "CLOUD_BACKUP_CHUNK_V1";
 export const backupChunkBytes = 2 * 1024 * 1024;
@@ -16,5 +15,3 @@ export const transferSchema = z.object({
 });
 export type Transfer = z.output<typeof transferSchema>;
 export type TransferredFile = Transfer["files"][number];
-
-export const receivedPackageName = (backupId: string): string => `cloud-${backupId}${packageSuffix}`;
