@@ -124,6 +124,18 @@ describe("fields", () => {
     expect(await message.inputValue()).toBe("Merci de votre achat.");
   });
 
+  test.each([
+    ["010127", "Tab", "2027-01-01T07:42"],
+    ["010127", "Enter", "2027-01-01T07:42"],
+    // Where digits need it, Shift is pressed for each of them.
+    ["01012Shift0Shift2Shift7", "0815", "2027-01-01T08:15"],
+    ["01011999", "Tab", "1999-01-01T07:42"],
+  ])("a year typed as %s, and then %s, is the one that is meant", async (date, next, value) => {
+    await field("Début").focus();
+    for (const key of `${date}${next}`.match(/[A-Z][a-z]+|\d/g) ?? []) await page.keyboard.press(key);
+    expect(await field("Début").inputValue()).toBe(value);
+  });
+
   test("an empty required field stops its form in our own words", async () => {
     await button("Formulaire").click();
     const form = dialog("Nouveau client");

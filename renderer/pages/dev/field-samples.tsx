@@ -22,6 +22,7 @@ export function FieldSamples() {
   const [message, setMessage] = useState("Merci de votre achat.");
   const [minutes, setMinutes] = useState("480");
   const [code, setCode] = useState("618000301");
+  const [start, setStart] = useState("2026-12-26T07:42");
   const [image, setImage] = useState<string | null>(null);
   const [isChosen, setChosen] = useState(true);
   return (
@@ -62,7 +63,7 @@ export function FieldSamples() {
           onValue={setCode}
           action={<Button type="button" variant="ghost" icon={Barcode} title="Générer" />}
         />
-        <DateField label="Début" withTime defaultValue="2026-12-26T07:42" />
+        <DateField label="Début" withTime value={start} onValue={setStart} />
         <Field label="Référence" disabled defaultValue="Z-20261226-0742-5813" />
         <TextAreaField
           label="Message du reçu"
