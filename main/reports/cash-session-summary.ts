@@ -12,7 +12,8 @@ import { isInPeriod, type ReportScope } from "./report-scope.ts";
 interface SessionCash extends Pick<Row<"CashSession">, "id" | "status" | "openingCountedCashCents"> {
   closingExpectedCents: number;
   countedCents: number;
-  varianceCents: number;
+  openingVarianceCents: number;
+  closingVarianceCents: number;
 }
 
 /** Cash sales and refunds follow the report's sales, not its sessions: a refund belongs to the session of its sale. */
@@ -22,6 +23,7 @@ export function readCashSessionSummary(scope: ReportScope, payments: PaymentsSum
   const operations = summarizeOperations(null, readOperations(scope));
   const closedSessionsCount = sessions.filter(({ status }) => status === "CLOSED").length;
   const areAllClosed = closedSessionsCount === sessions.length;
+  const openingVarianceCents = sumOf(sessions, "openingVarianceCents");
   const cashInCents = operations.totalDepositsCents + operations.totalCorrectionsIncreaseCents;
   const cashOutCents =
     operations.totalWithdrawalsCents + operations.totalExpensesCents + operations.totalCorrectionsDecreaseCents;
@@ -31,7 +33,8 @@ export function readCashSessionSummary(scope: ReportScope, payments: PaymentsSum
     closedSessionsCount,
     expectedCashCents: last ? expectedCents(last) : 0,
     countedCashCents: areAllClosed ? (last?.countedCents ?? 0) : null,
-    varianceCents: areAllClosed ? sumOf(sessions, "varianceCents") : null,
+    varianceCents: areAllClosed ? openingVarianceCents + sumOf(sessions, "closingVarianceCents") : null,
+    openingVarianceCents,
     cashSalesCents: paidCents(payments.byMethod, "CASH"),
     cashRefundsCents: paidCents(payments.refundPaymentsByMethod, "CASH"),
     cashInCents,
@@ -57,8 +60,8 @@ const readSessions = (scope: ReportScope) =>
     SELECT c.id, c.status, c.openingCountedCashCents,
       coalesce(c.closingExpectedCashCents, c.expectedCashCents) AS closingExpectedCents,
       coalesce(c.closingCountedCashCents, c.countedCashCents, 0) AS countedCents,
-      coalesce(c.closingDifferenceCents, c.differenceCents, 0)
-        + iif(${hasCountedOpening(scope)}, c.openingDifferenceCents, 0) AS varianceCents
+      iif(${hasCountedOpening(scope)}, c.openingDifferenceCents, 0) AS openingVarianceCents,
+      coalesce(c.closingDifferenceCents, c.differenceCents, 0) AS closingVarianceCents
     FROM CashSession c WHERE ${isChosenSession(scope)} ORDER BY c.status = 'OPEN', c.openedAt, c.id`);
 
 /** Not one before the period. Older versions also took all the cash of a register's first opening for a difference. */

@@ -355,14 +355,20 @@ test("chooses the cash sessions that were open on a day, or one session with all
 
   const cashOf = async (day: string, more?: ReportPeriodInput) => (await report(day, more)).cashSessionSummary;
   const closed = { sessionsCount: 1, expectedCashCents: 6300, countedCashCents: 6250 };
-  const ofBothCounts = { varianceCents: Number(first.openingDifferenceCents) - 50 };
+  const openingVarianceCents = Number(first.openingDifferenceCents);
+  const ofBothCounts = { varianceCents: openingVarianceCents - 50, openingVarianceCents };
   expect(await cashOf("2025-08-01")).toMatchObject({
     ...closed,
     ...ofBothCounts,
     cashSalesCents: 600,
     cashOperationsNetCents: 1000,
   });
-  expect(await cashOf("2025-08-02")).toMatchObject({ ...closed, varianceCents: -50, cashSalesCents: 0 });
+  expect(await cashOf("2025-08-02")).toMatchObject({
+    ...closed,
+    varianceCents: -50,
+    openingVarianceCents: 0,
+    cashSalesCents: 0,
+  });
   expect(await cashOf("2025-08-03")).toMatchObject({
     openedSessionsCount: 1,
     closedSessionsCount: 1,

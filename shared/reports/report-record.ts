@@ -180,6 +180,8 @@ export interface CashSessionSummary {
   countedCashCents: number | null;
   /** The differences at the openings of the period, and at the closings of its sessions. */
   varianceCents: number | null;
+  /** How much of the variance was found at openings, and so is none between the cash expected and the cash counted. */
+  openingVarianceCents: number;
   cashSalesCents: number;
   cashRefundsCents: number;
   cashInCents: number;

@@ -113,7 +113,11 @@ test("the reports page shows one report in nine views, and keeps it when a perio
     ["Paiements", "Détail encaissement", "Total encaissé 96,00 € Ventes crédit 12,00 €"],
     ["Produits", "Top 20 période", "10 article(s) R Riz Sans code 84,00 € Qté nette 7 · Retournée 1"],
     ["Services", "Prestations nettes", "2 prestation(s) vendue(s)"],
-    ["Caisse", "Sessions et écarts", "Espèces comptées Non disponible Écart (2 journées)"],
+    [
+      "Caisse",
+      "Sessions et écarts",
+      "Espèces comptées Non disponible Écart (2 journées) Non disponible Écart d’ouverture",
+    ],
     ["Crédit", "Solde actuel et activité période", "Crédit impayé actuel 12,00 €"],
     ["Taxes", "Taxes par code", "TVA Taxe sur la valeur Ajoutées au prix 20,00 % 18,00 € 2,00 € 16,00 €"],
   ] as const) {

@@ -1,7 +1,7 @@
 // What stands in the drawer, and what customers still owe.
 import type { CashSessionSummary, CreditSummary, ReportPeriod } from "../../../shared/reports/report-record.ts";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
-import { formatNumber } from "../../shell/format.ts";
+import { formatNumber, money } from "../../shell/format.ts";
 import { Badge, Card, Figure, Figures } from "../../shell/kit/index.ts";
 import { MoneyFigure, WarningNote } from "./panel-parts.tsx";
 import { cashDaysLabel, reportModeLabel, varianceTone } from "./report-texts.ts";
@@ -18,6 +18,7 @@ interface CashHealthPanelProps {
 export function CashHealthPanel({ cash, period, currency, compact }: CashHealthPanelProps) {
   const { t } = useI18n();
   const tone = varianceTone(cash.varianceCents);
+  const atOpening = t("reports.cash.atOpening", { amount: money(cash.openingVarianceCents, currency) });
   return (
     <Card
       eyebrow={t("reports.cash.eyebrow")}
@@ -33,6 +34,7 @@ export function CashHealthPanel({ cash, period, currency, compact }: CashHealthP
             label={cashDaysLabel(t("reports.cash.variance"), cash, t)}
             cents={cash.varianceCents}
             currency={currency}
+            detail={cash.openingVarianceCents === 0 ? undefined : atOpening}
             tone={tone}
           />
           {!compact && (
