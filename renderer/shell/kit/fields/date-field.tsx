@@ -17,8 +17,8 @@ interface DateFieldProps extends Omit<FieldProps, "type" | "value" | "onValue"> 
 }
 
 /**
- * A year of two digits is one of this century. The browser takes 27 for the year 27, and also the 20 of 2027 while that is
- * being typed. So the field shows the meant year only once its next part, or the form, gets its turn.
+ * A year of two digits is one of this century, though the browser takes 27 for the year 27. The field shows the meant year
+ * at once, but the 20 of 2027 and the 19 of 1999 only when it is left: more digits may follow.
  */
 export function DateField({ withTime = false, max, value, onValue, ...rest }: DateFieldProps) {
   // The browser orders day and month before the field is in the page, so it cannot inherit the page's language.
@@ -33,8 +33,9 @@ export function DateField({ withTime = false, max, value, onValue, ...rest }: Da
       max={max || lastDay}
       value={typed.text}
       onChange={({ target }) => {
-        typed.type(target.value);
-        onValue(target.value.replace(/^00/, "20"));
+        const meant = target.value.replace(/^00/, "20");
+        typed.type(/^00(0|1|20)/.test(target.value) ? target.value : meant);
+        onValue(meant);
       }}
       onKeyDown={({ key }) => /^(Enter|Tab|Arrow)/.test(key) && typed.leave()}
       onBlur={typed.leave}
