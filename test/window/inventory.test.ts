@@ -101,7 +101,7 @@ test("books article after article with a scanner, each on its own stock", async 
   await field("Quantité à ajouter").fill("40");
   await field("Raison / note").focus();
   await typeAndScan("Don", butter?.barcode ?? "");
-  await waitForToast(`Code scanné : ${butter?.barcode}`);
+  await waitForToast(`Code lu : ${butter?.barcode}`);
   await waitForToast("Sucre en poudre 1 kg : la quantité saisie n’a pas été enregistrée.");
   await waitForText("Beurre 200 g", panel());
   expect(await field("Quantité à ajouter").inputValue()).toBe("");

@@ -18,7 +18,8 @@ type KeyPress = Partial<Pick<KeyboardEvent, "key">> & Pick<KeyboardEvent, "repea
 
 interface Keystroke<Landing> {
   key: string;
-  timeMs: number;
+  /** Since the key before. */
+  pauseMs: number;
   landing: Landing;
 }
 
@@ -28,16 +29,15 @@ export interface Scan<Landing> {
   landings: readonly Landing[];
 }
 
-/** The keystrokes of the scan that ends at this time, or none. */
-function findScan<Landing>(strokes: readonly Keystroke<Landing>[], endMs: number): readonly Keystroke<Landing>[] {
-  const pauseAfter = (index: number) =>
-    Math.round((strokes[index + 1]?.timeMs ?? endMs) - (strokes[index]?.timeMs ?? 0));
+/** The keystrokes of a scanner at the end of these. */
+function findScanned<Landing>(strokes: readonly Keystroke<Landing>[]): readonly Keystroke<Landing>[] {
   for (const { keystrokes, longestPauseMs } of scannerRuns) {
-    const start = strokes.findLastIndex((_, index) => pauseAfter(index) > longestPauseMs) + 1;
-    if (strokes.length - start < keystrokes - 1) continue;
-    // What the scanner has sent before its radio stopped is a run of its own.
-    const before = strokes.slice(0, start);
-    return [...findScan(before, before.at(-1)?.timeMs ?? 0), ...strokes.slice(start)];
+    const start = Math.max(
+      0,
+      strokes.findLastIndex(({ pauseMs }) => pauseMs > longestPauseMs),
+    );
+    // What a scanner has sent just before a longer pause belongs to the same code.
+    if (strokes.length - start >= keystrokes) return [...findScanned(strokes.slice(0, start)), ...strokes.slice(start)];
   }
   return [];
 }
@@ -47,23 +47,28 @@ export const endsCode = ({ key }: Pick<KeyPress, "key">): boolean => key === "En
 export function createScanDetector<Landing>() {
   /** The last ones, without a longer pause between them than that of a radio. */
   let strokes: readonly Keystroke<Landing>[] = [];
-  const pauseBefore = ({ timeStamp }: KeyPress) => timeStamp - (strokes.at(-1)?.timeMs ?? Number.NEGATIVE_INFINITY);
+  let lastMs = Number.NEGATIVE_INFINITY;
+  /** In whole milliseconds: the browser rounds the times. */
+  const pauseBefore = ({ timeStamp }: KeyPress) => Math.round(timeStamp - lastMs);
 
   /** Takes every key, and gives the scan that an Enter or Tab ends. */
   function take(press: KeyPress, landing: Landing): Scan<Landing> | null {
-    const { key, repeat, timeStamp: timeMs } = press;
-    const isEnd = endsCode(press);
+    const { key, repeat, timeStamp } = press;
     // Scanners hold Shift for capitals, and for digits on a French layout.
-    if (!key || (!isEnd && key.length !== 1)) return null;
-    const scan = isEnd ? findScan(strokes, timeMs) : [];
+    if (!key || (key.length !== 1 && !endsCode(press))) return null;
+    const pauseMs = pauseBefore(press);
+    lastMs = timeStamp;
     // A key that is held comes from a hand.
-    const before = isEnd || repeat || pauseBefore(press) > longestStallMs ? [] : strokes;
-    strokes = isEnd || repeat ? [] : [...before, { key, timeMs, landing }].slice(-longestCode);
-    if (scan.length === 0) return null;
-    return { code: scan.map((stroke) => stroke.key).join(""), landings: scan.map((stroke) => stroke.landing) };
+    if (repeat || pauseMs > longestStallMs) strokes = [];
+    strokes = repeat ? [] : [...strokes, { key, pauseMs, landing }].slice(-longestCode - 1);
+    if (!endsCode(press)) return null;
+    const scanned = findScanned(strokes).slice(0, -1);
+    strokes = [];
+    if (scanned.length === 0) return null;
+    return { code: scanned.map((stroke) => stroke.key).join(""), landings: scanned.map((stroke) => stroke.landing) };
   }
-  /** Whether this key follows the last one as quickly as in a code. */
-  const isWithinCode = (press: KeyPress): boolean =>
+  /** Whether this key follows the last one as quickly as within a code. */
+  const followsAtOnce = (press: KeyPress): boolean =>
     scannerRuns.some(({ longestPauseMs }) => pauseBefore(press) <= longestPauseMs);
-  return { take, isWithinCode };
+  return { take, followsAtOnce };
 }

@@ -9,28 +9,27 @@ import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../win
 import { createScanDetector, endsCode, type Scan } from "./burst.ts";
 
 /**
- * A scanner types into whatever has the focus and then presses Enter or Tab, which would save a product under a garbled
- * name or confirm a dialog. What becomes of the code depends on where that last key lands, see `takeScan`.
+ * A scanner types into whatever has the focus and then presses Enter or Tab. That Enter would save a product under a
+ * garbled name or confirm a dialog. What becomes of the code depends on where it ends, as `data-codes` says: a field can
+ * "take" it and act on it, as a search does, "keep" it, or "reject" it. Then the page may use it, or it is reported.
  */
 export function ScannerEnterGuard() {
   const { t } = useI18n();
   const notify = useToast();
   const { submitKey } = (useRuntimeSettings().settings?.peripheralConfig ?? defaultPeripheralConfig).scanner;
   const submitsWithTab = useEffectEvent(() => scannerSubmitMatches(submitKey, "Tab"));
-  const reportUnused = useEffectEvent(() => notify(t("common.messages.unusedScan"), "bad"));
+  const reportUnused = useEffectEvent((code: string) => notify(t("common.messages.unusedScan", { code }), "bad"));
   useEffect(() => {
     const detector = createScanDetector<Landing>();
-    /** Before the page, which would answer the end of a code as that of a text. The till's own capture comes first. */
+    /** Judges the end of a code before the page answers it as that of a text. The till's own capture comes first. */
     function beforePage(event: KeyboardEvent) {
       const target = event.target as Element;
       const scan = endsCode(event) && detector.take(event, landingOn(target));
       if (scan) takeScan(event, target, scan, reportUnused);
-      // By itself, a blank presses a button, ticks a box or opens a list.
-      else if (event.key === " " && !target.matches("[data-codes]") && detector.isWithinCode(event)) {
-        event.preventDefault();
-      }
+      // By itself, a blank presses a button, ticks a box or opens a list or a calendar.
+      else if (event.key === " " && !hasCaret(target) && detector.followsAtOnce(event)) event.preventDefault();
     }
-    /** After the page, which may have moved the focus: a payment panel sends its first digit on into its field. */
+    /** Notes every other key after the page, which may have moved the focus, as a payment panel does for a digit. */
     function afterPage(event: KeyboardEvent) {
       if (!endsCode(event)) detector.take(event, landingOn(document.activeElement));
       const isTab = event.key === "Tab" && endsScan(event) && !event.defaultPrevented;
@@ -50,6 +49,8 @@ const scanEnds = new WeakSet<Event>();
 /** Whether a scanner has sent this Enter. In a field with `takesCodes`, a hand's Enter can mean something else. */
 export const endsScan = (event: Event): boolean => scanEnds.has(event);
 
+const hasCaret = (target: Element) => isTouchTarget(target) && target.selectionStart !== null;
+
 /** What a key may have changed, and how to take it back. */
 interface Landing {
   target: Element | null;
@@ -61,7 +62,7 @@ function landingOn(target: Element | null): Landing {
     const { value } = target;
     return { target, takeBack: () => chooseAgain(target, value) };
   }
-  if (isTouchTarget(target) && target.matches("[data-codes=reject]")) {
+  if (isTouchTarget(target) && target.matches("[data-codes]")) {
     const before = writtenText(target);
     return { target, takeBack: () => restoreText(target, before) };
   }
@@ -75,40 +76,32 @@ function chooseAgain(select: HTMLSelectElement, value: string): void {
   select.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
-function takeScan(end: KeyboardEvent, target: Element, { code, landings }: Scan<Landing>, reportUnused: () => void) {
-  // A lock, a payment panel or the answer to the scan before may have moved the focus in the middle of the code.
-  const first = new Map(landings.toReversed().map((landing) => [landing.target, landing]));
-  for (const { takeBack } of first.values()) takeBack();
+function takeScan(
+  end: KeyboardEvent,
+  target: Element,
+  { code, landings }: Scan<Landing>,
+  reportUnused: (code: string) => void,
+): void {
+  const field = isTouchTarget(target) && target.matches("[data-codes=take], [data-codes=keep]") ? target : null;
+  // The first key in each field knows what stood there before. A lock, a payment panel or the answer to the scan before
+  // may have moved the focus in the middle of the code.
+  const firstKeys = new Map(landings.toReversed().map((landing) => [landing.target, landing]));
+  if (field) firstKeys.delete(field);
+  for (const { takeBack } of firstKeys.values()) takeBack();
 
-  // A field that waits for codes gets this one in the place of its text, and answers the key that ends it.
-  if (isTouchTarget(target) && target.matches("[data-codes=take]")) {
-    replaceText(target, code);
+  if (field) replaceText(field, code);
+  // A secret may have been typed after all, and nobody is to read it.
+  else if (target.matches("[data-secret]")) offer(null, () => reportUnused("•••"));
+  else offer(code, () => reportUnused(code));
+
+  if (field?.dataset.codes === "take") {
     scanEnds.add(end);
     // The keys would cover what the code has found.
     emitWindowEvent(closeTouchKeyboardEvent);
-    return;
+  } else if (end.key === "Enter") {
+    end.preventDefault();
+    end.stopPropagation();
   }
-  drop(end);
-  // A field that can hold a code keeps it. From everywhere else it goes to the page.
-  if (!isTouchTarget(target) || !target.matches("[data-codes=keep]")) {
-    // A secret may have been typed after all, and no page is to show it.
-    offer(target.matches("[data-secret]") ? null : code, reportUnused);
-  } else if (target.matches("[data-touch-keyboard=code]")) replaceText(target, code);
-}
-
-function drop(event: KeyboardEvent): void {
-  event.preventDefault();
-  event.stopPropagation();
-}
-
-/** The page may take the code, unless a dialog covers it. */
-function offer(code: string | null, reportUnused: () => void): void {
-  const detail = document.querySelector(".modal") ? null : code;
-  // Later: until React has seen the field get its former text back, the page takes the code for an unsaved change.
-  setTimeout(() => {
-    const isUnused = window.dispatchEvent(new CustomEvent(strayScanEvent, { detail, cancelable: true }));
-    if (isUnused) reportUnused();
-  });
 }
 
 /** The next code replaces this one instead of being appended to it. */
@@ -116,6 +109,16 @@ function replaceText(field: TouchField, code: string): void {
   const text = field.maxLength >= 0 ? code.slice(0, field.maxLength) : code;
   if (field.value !== text) resetValue(field, text);
   field.select();
+}
+
+/** The page may use the code, unless a dialog covers it. */
+function offer(code: string | null, reportUnused: () => void): void {
+  const detail = document.querySelector(".modal") ? null : code;
+  // Later: until React has seen the field get its former text back, the page takes the code for an unsaved change.
+  setTimeout(() => {
+    const isUnused = window.dispatchEvent(new CustomEvent(strayScanEvent, { detail, cancelable: true }));
+    if (isUnused) reportUnused();
+  });
 }
 
 /** In a field with `takesCodes`, a scanner's Tab does what its Enter does. */

@@ -4,8 +4,11 @@ import { useToast } from "../contexts/toast.tsx";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
 import { strayScanEvent } from "../window-events.ts";
 
-/** Takes each code that was scanned while no field for codes had the focus, as after typing a quantity, and names it. */
-export function useStrayScan(onCode: (code: string) => void): void {
+/**
+ * Takes each code that was scanned while no field for codes had the focus, as after typing a quantity, and names it. With
+ * `false` the page has no use for it.
+ */
+export function useStrayScan(onCode: (code: string) => unknown): void {
   const { t } = useI18n();
   const notify = useToast();
   const { pathname } = useLocation();
@@ -13,9 +16,8 @@ export function useStrayScan(onCode: (code: string) => void): void {
     const { detail: code } = event as CustomEvent<string | null>;
     // Whoever has chosen another page scans for that one, even if a busy computer still shows this one.
     const isLeft = window.location.hash.replace(/^#|\?.*/g, "") !== pathname;
-    if (!code || isLeft) return;
+    if (!code || isLeft || onCode(code) === false) return;
     event.preventDefault();
     notify(t("common.messages.usedScan", { code }));
-    onCode(code);
   });
 }

@@ -71,8 +71,8 @@ export const common = {
   },
   messages: {
     noResults: ["Aucun résultat.", "No results.", "Sem resultados."],
-    usedScan: ["Code scanné : {code}", "Scanned code: {code}", "Código lido: {code}"],
-    unusedScan: ["Lecture ignorée : aucun code n’était attendu ici.", "Scan ignored: no code was expected here.", "Leitura ignorada: não se esperava nenhum código aqui."],
+    usedScan: ["Code lu : {code}", "Code read: {code}", "Código lido: {code}"],
+    unusedScan: ["Lecture ignorée : aucun code n’était attendu ici ({code}).", "Scan ignored: no code was expected here ({code}).", "Leitura ignorada: não se esperava nenhum código aqui ({code})."],
     exportCut: [
       "Export incomplet : le fichier ne contient que les {count} lignes les plus récentes. Choisissez une période plus courte.",
       "Incomplete export: the file holds only the {count} newest rows. Choose a shorter period.",

@@ -55,9 +55,10 @@ export function ProductCreatePage() {
   useLeaveGuard(isBegun(draft) && !saving.isBusy, unsavedChangesQuestion(t));
 
   // Whoever scans the article with the price still in hand means its barcode. A later scan may be of the next article.
-  useStrayScan((code) => {
-    if (variant) setVariant({ ...variant, barcode: variant.barcode || code });
-    else setForm((now) => ({ ...now, barcode: now.barcode || code }));
+  useStrayScan((barcode) => {
+    if ((variant ?? form).barcode) return false;
+    if (variant) setVariant({ ...variant, barcode });
+    else setForm((now) => ({ ...now, barcode }));
   });
 
   function addVariant() {
