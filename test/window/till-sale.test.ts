@@ -415,7 +415,10 @@ test("the change of a sale is the recorded one, also when Pay is quicker than th
   expect(lastSale().payments).toMatchObject([{ amountCents: 150_000, changeAmountCents: 350_000 }]);
 });
 
-test("money taken before the price is known moves no button of the dialog that puts its ticket aside", async () => {
+test.each<[string, () => Promise<void>]>([
+  ["Pay", pay],
+  ["F9", () => press("F9")],
+])("hands that are ahead of the price pay exactly, and %s waits with them", async (_, payAtOnce) => {
   await openTill();
   await scanAll("RIZ");
   await expectAmount("Total", 1000);
@@ -423,13 +426,12 @@ test("money taken before the price is known moves no button of the dialog that p
   await scanAll("HUILE");
   await expectTicket("1 Riz", "1 Huile");
   for (const name of ["Cash", "Montant exact", "Confirmer le montant reçu"]) await button(name).click();
-  await tool("Suspendre").click();
-  await page.locator("#pos-suspend-cart-button").click();
-  const topPx = async () => (await button("Suspendre le panier").boundingBox())?.y ?? Infinity;
-  const beforePx = await topPx();
+  await scanAll("RIZ");
+  await expectTicket("2 Riz", "1 Huile");
+  await payAtOnce();
   releaseQuote();
-  await waitForToast("Montant exact : 1 500 F CFA");
-  expect(Math.abs((await topPx()) - beforePx)).toBeLessThan(5);
+  await completedSale().waitFor();
+  expect(lastSale().payments).toMatchObject([{ amountCents: 250_000, changeAmountCents: null }]);
 });
 
 test("a printer that does not answer holds up no sale, and its failure stays with the sale it belongs to", async () => {

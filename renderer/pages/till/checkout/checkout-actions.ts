@@ -11,13 +11,15 @@ import { reloadAfterRemoval, showRecordAgain } from "../recovery/listing.ts";
 import { runRecoveryAction } from "../recovery/recovery-actions.ts";
 import { withMoneyBack } from "../recovery/refund.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
-import { showDialogFailure, showFailure, type Till } from "../store/till.ts";
+import { showDialogFailure, showFailure, type Till, until } from "../store/till.ts";
 import { updatePrice } from "../ticket/quote.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
 import { runPeripherals } from "./receipt-actions.ts";
 
 export async function validateSale(till: Till): Promise<void> {
+  // A payment that has just been confirmed comes first.
+  await until(till, ({ busy }) => busy !== "payment");
   const state = till.get();
   if (!canPay(state)) return;
   till.set({ busy: "checkout", error: null });

@@ -9,13 +9,8 @@ export const phoneMaxLength = 80;
 export const entryTextOf = (cents: number, currency: string): string =>
   withoutCurrency(money(cents, currency), currency);
 
-export const exactAmount: unique symbol = Symbol("exact amount");
-
-/** What stands in an amount field: a typed text, or exactly what is due, which follows the ticket. */
-export type EnteredAmount = string | typeof exactAmount;
-
-export const textOfEntered = (amount: EnteredAmount, dueCents: number, currency: string): string =>
-  amount === exactAmount ? entryTextOf(dueCents, currency) : amount;
+/** What stands in an amount field: a typed text, or null for exactly what is due, which follows the ticket. */
+export type EnteredAmount = string | null;
 
 export const decimalSeparator = (): string => formatNumber(1.5).replaceAll(/\d/g, "");
 

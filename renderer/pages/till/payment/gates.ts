@@ -8,19 +8,13 @@ import { accountBalances } from "../quick-actions/customer.ts";
 import { isOccupied, isReady, type TillState } from "../store/state.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
-import { exactAmount } from "./amount-text.ts";
-import { type TypedMethod, typedMethodOf } from "./methods.ts";
+import { typedMethodOf } from "./methods.ts";
 import { buildPaymentDraft, excessPayment, paymentBalance, pointsOf } from "./payments.ts";
 
-export function balanceOf(state: TillState) {
-  const { payments, exactPayment } = state.ticket;
-  const balance = paymentBalance(payments, totalsOf(state).totalCents);
-  return exactPayment ? { ...balance, remainingCents: 0 } : balance;
-}
+export const balanceOf = (state: TillState) => paymentBalance(state.ticket.payments, totalsOf(state).totalCents);
 
 /** A changed ticket can have something due although the one before was paid. */
-export const mayBeDue = (state: TillState): boolean =>
-  balanceOf(state).remainingCents > 0 || (isPriceAwaited(state) && !state.ticket.exactPayment);
+export const mayBeDue = (state: TillState): boolean => isPriceAwaited(state) || balanceOf(state).remainingCents > 0;
 
 /** What the customer's accounts still hold after the payments on the ticket; null where the user may not see it. */
 export function remainingBalances({ customer, ticket: { payments } }: TillState) {
@@ -53,29 +47,17 @@ export const customerBlockedForAccount = (state: TillState): boolean =>
 /** What the amount in the entry panel comes to. Both members are absent while there is nothing to add yet. */
 export function paymentDraft(state: TillState, t: Translate): { payment?: TicketPayment; error?: string } {
   const { entry } = state;
-  if (entry?.kind !== "amount") return {};
+  if (entry?.kind !== "amount" || entry.amount?.trim() === "") return {};
   const { method, amount } = entry;
-  if (amount === exactAmount) {
-    const amountCents = balanceOf(state).remainingCents;
-    const hasPayer = method === "CASH" || state.ticket.customerId !== null;
-    // What was due before the last change says nothing about this payment.
-    if (hasPayer && isPriceAwaited(state)) return { payment: { method, amountCents } };
-    return checkDraft(state, method, amountCents, t);
-  }
-  if (amount.trim() === "") return {};
+  const { remainingCents } = balanceOf(state);
   const invalid = t("sales.posUi.validation.invalidAmount", { label: t("sales.posUi.payment.enteredAmount") });
-  const { value: enteredCents, fault } = readAmount(amount, { min: 1, invalid });
-  return enteredCents === null ? { error: fault } : checkDraft(state, method, enteredCents, t);
-}
-
-function checkDraft(state: TillState, method: TypedMethod, enteredCents: number, t: Translate) {
-  const draft = buildPaymentDraft({
-    method,
-    enteredCents,
-    remainingCents: balanceOf(state).remainingCents,
-    hasCustomer: state.ticket.customerId !== null,
-    ...remainingBalances(state),
-  });
+  const { value: enteredCents, fault } =
+    amount === null ? { value: remainingCents, fault: undefined } : readAmount(amount, { min: 1, invalid });
+  if (enteredCents === null) return { error: fault };
+  // What was due before the last change says nothing about this payment. Its confirmation waits for the price.
+  if (isPriceAwaited(state)) return { payment: { method, amountCents: Math.min(enteredCents, remainingCents) } };
+  const hasCustomer = state.ticket.customerId !== null;
+  const draft = buildPaymentDraft({ method, enteredCents, remainingCents, hasCustomer, ...remainingBalances(state) });
   return typeof draft === "string" ? { error: t(`sales.posUi.paymentErrors.${draft}`) } : { payment: draft };
 }
 
@@ -101,9 +83,9 @@ export function nothingDueText(state: TillState, t: Translate): string | undefin
   return t(`sales.posUi.paymentErrors.${totalsOf(state).totalCents === 0 ? "nothingToPay" : "covered"}`);
 }
 
-/** The price may still be awaited: the sale confirms it first. */
+/** The price may still be awaited, alone or by a payment that was just confirmed: the sale waits for both. */
 export const canPay = (state: TillState): boolean =>
-  canTakePayments(state) && state.entry === null && (state.ticket.exactPayment !== null || isPaid(state));
+  state.busy === "payment" || (canTakePayments(state) && state.entry === null && isPaid(state));
 
 const isPaid = (state: TillState): boolean =>
   state.ticket.payments.length > 0 && balanceOf(state).remainingCents === 0 && checkoutRefusal(state) === null;

@@ -9,15 +9,7 @@ import { currencySign, formatNumber } from "../../../shell/format.ts";
 import { Button, classNames, cssVariables, Input } from "../../../shell/kit/index.ts";
 import { readAmount, withoutCurrency } from "../../../shell/typed-numbers.ts";
 import { useTillValue } from "../store/use-till.ts";
-import {
-  decimalSeparator,
-  type EnteredAmount,
-  editText,
-  entryTextOf,
-  exactAmount,
-  phoneMaxLength,
-  textOfEntered,
-} from "./amount-text.ts";
+import { decimalSeparator, type EnteredAmount, editText, entryTextOf, phoneMaxLength } from "./amount-text.ts";
 import styles from "./entry.module.css";
 import { quickAmountsCents } from "./methods.ts";
 
@@ -65,7 +57,7 @@ export function AmountKeypadField({ label, amount, onAmount, dueCents, ...rest }
   const currency = useCurrency();
   const amountText = useAmountText();
   const quickAmounts = quickAmountsCents(useTillValue((state) => state.settings));
-  const text = textOfEntered(amount, dueCents, currency);
+  const text = amount ?? entryTextOf(dueCents, currency);
   const { field, press } = useKeypadField(onAmount);
   /** Selects what it writes: a digit behind "2 500" would not be meant. */
   function replace(entered: EnteredAmount) {
@@ -75,7 +67,7 @@ export function AmountKeypadField({ label, amount, onAmount, dueCents, ...rest }
   }
   // So it stays when the exact amount follows the ticket.
   useLayoutEffect(() => {
-    if (text && amount === exactAmount && document.activeElement === field.current) field.current?.select();
+    if (text && amount === null && document.activeElement === field.current) field.current?.select();
   }, [text, amount, field]);
   // The customer who had to be chosen first is chosen, and nothing else has the focus.
   useEffect(() => {
@@ -121,7 +113,7 @@ export function AmountKeypadField({ label, amount, onAmount, dueCents, ...rest }
           variant="secondary"
           className={styles.exact}
           disabled={rest.disabled}
-          onClick={() => replace(exactAmount)}
+          onClick={() => replace(null)}
         >
           {t("sales.posUi.payment.exactAmount")}
         </Button>

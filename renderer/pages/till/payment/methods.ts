@@ -9,7 +9,14 @@ export type TypedMethod = "CASH" | "LOYALTY_POINTS" | "CUSTOMER_CREDIT";
 export type Entry =
   | { kind: "amount"; method: TypedMethod; amount: EnteredAmount }
   | { kind: "soon"; method: "CARD" | "BANK_TRANSFER" }
-  | { kind: "mobileMoney"; providerId: string | null };
+  | MobileMoneyEntry;
+
+export interface MobileMoneyEntry {
+  kind: "mobileMoney";
+  providerId: string | null;
+  amount: EnteredAmount;
+  phone: string;
+}
 
 export function entryFor(method: PaymentMethod): Entry {
   switch (method) {
@@ -21,7 +28,7 @@ export function entryFor(method: PaymentMethod): Entry {
     case "BANK_TRANSFER":
       return { kind: "soon", method };
     case "MOBILE_MONEY":
-      return { kind: "mobileMoney", providerId: null };
+      return { kind: "mobileMoney", providerId: null, amount: "", phone: "" };
   }
 }
 

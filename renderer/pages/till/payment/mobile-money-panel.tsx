@@ -12,37 +12,39 @@ import { currencySign } from "../../../shell/format.ts";
 import { Button, Fact, Facts, Field, isTouch, Notice, Thumb } from "../../../shell/kit/index.ts";
 import type { DisplayedProvider } from "../../../shell/mobile-money/providers.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
-import { type EnteredAmount, entryTextOf, exactAmount, phoneMaxLength, textOfEntered } from "./amount-text.ts";
+import { entryTextOf, phoneMaxLength } from "./amount-text.ts";
 import { EntryFrame } from "./entry-frame.tsx";
 import { balanceOf, nothingDueText } from "./gates.ts";
 import { AmountKeypadField, PhoneKeypadField } from "./keypad.tsx";
+import type { MobileMoneyEntry } from "./methods.ts";
 import styles from "./mobile-money.module.css";
+import { canTakeMobileMoney, maxMobileMoneyCents, mobileMoneyPayment, readMobileMoneyAmount } from "./mobile-money.ts";
 import {
-  canTakeMobileMoney,
-  type MobileMoneyForm,
-  maxMobileMoneyCents,
-  mobileMoneyPayment,
-  readMobileMoneyAmount,
-} from "./mobile-money.ts";
-import { closePaymentPanel, confirmMobileMoneyReceived, selectMobileMoneyProvider } from "./payment-actions.ts";
+  addPayment,
+  closePaymentPanel,
+  selectMobileMoneyProvider,
+  typeCustomerPhone,
+  typePaymentAmount,
+} from "./payment-actions.ts";
 
-type FieldName = keyof MobileMoneyForm;
+type FieldName = "amount" | "phone";
 
 interface PanelProps {
+  entry: MobileMoneyEntry;
   provider: DisplayedProvider;
   account: MobileMoneyMerchantAccount | undefined;
 }
 
 /** Shows where the buyer pays to, and takes what the cashier has seen arrive. A field's keypad replaces that view. */
-export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
+export function MobileMoneyPaymentPanel({ entry, provider, account }: PanelProps) {
   const { t } = useI18n();
   const till = useTill();
   const state = useTillState();
-  const { form, fields, remainingCents, shownRemainingCents, touchPhone } = useMobileMoneyForm();
+  const { fields, remainingCents, shownRemainingCents, touchPhone } = useMobileMoneyForm(entry);
   const [keypad, setKeypad] = useState<FieldName | null>(null);
   const review = useRef<HTMLElement>(null);
   const disabled = !canTakeMobileMoney(state);
-  const canSubmit = keypad ? !disabled && fields[keypad].isValid : mobileMoneyPayment(state, form) !== null;
+  const canSubmit = keypad ? !disabled && fields[keypad].isValid : mobileMoneyPayment(state) !== undefined;
 
   function closeKeypad() {
     if (keypad === "phone") touchPhone();
@@ -93,7 +95,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
       eyebrow={t("sales.posUi.mobileMoney.title")}
       title={provider.name}
       remainingCents={shownRemainingCents}
-      onSubmit={keypad ? closeKeypad : () => confirmMobileMoneyReceived(till, form)}
+      onSubmit={keypad ? closeKeypad : () => addPayment(till)}
     >
       <section ref={review} className={styles.review} aria-label={provider.name} hidden={keypad !== null}>
         <Field
@@ -113,12 +115,7 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
             inputMode="decimal"
             placeholder={entryTextOf(0, state.settings.currency)}
           />
-          <Button
-            type="button"
-            variant="secondary"
-            disabled={disabled}
-            onClick={() => fields.amount.onText(exactAmount)}
-          >
+          <Button type="button" variant="secondary" disabled={disabled} onClick={() => typePaymentAmount(till, null)}>
             {t("sales.posUi.payment.exactAmount")}
           </Button>
         </div>
@@ -131,14 +128,14 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
           {keypad === "amount" ? (
             <AmountKeypadField
               {...keypadField("amount")}
-              amount={form.amount}
-              onAmount={fields.amount.onText}
+              amount={entry.amount}
+              onAmount={(amount) => typePaymentAmount(till, amount)}
               dueCents={remainingCents}
             />
           ) : (
             <PhoneKeypadField
               {...keypadField("phone")}
-              text={form.phone}
+              text={entry.phone}
               onText={fields.phone.onText}
               onBlur={touchPhone}
             />
@@ -155,12 +152,11 @@ export function MobileMoneyPaymentPanel({ provider, account }: PanelProps) {
   );
 }
 
-function useMobileMoneyForm() {
+function useMobileMoneyForm({ amount, phone }: MobileMoneyEntry) {
+  const till = useTill();
   const { t } = useI18n();
   const { remainingCents } = balanceOf(useTillState());
-  const [amount, setAmount] = useState<EnteredAmount>("");
   const currency = useCurrency();
-  const [phone, setPhone] = useState("");
   const [isPhoneTouched, setPhoneTouched] = useState(false);
   const { cents, error } = readMobileMoneyAmount(amount, remainingCents);
   const amountError =
@@ -168,24 +164,22 @@ function useMobileMoneyForm() {
       ? t("validation.amountAtOnce", { count: maxMobileMoneyCents / 100 })
       : error && t(`sales.posUi.mobileMoney.${error}`);
   const isPhoneValid = isValidMobileMoneyCustomerPhone(phone);
-  const form: MobileMoneyForm = { amount, phone };
   return {
-    form,
     remainingCents,
     shownRemainingCents: remainingCents - (cents ?? 0),
     touchPhone: () => setPhoneTouched(true),
     fields: {
       amount: {
         label: t("sales.posUi.mobileMoney.amountPaid"),
-        text: textOfEntered(amount, remainingCents, currency),
-        onText: setAmount,
+        text: amount ?? entryTextOf(remainingCents, currency),
+        onText: (text: string) => typePaymentAmount(till, text),
         isValid: cents !== undefined,
         error: amountError,
       },
       phone: {
         label: t("sales.posUi.mobileMoney.customerPhone"),
         text: phone,
-        onText: setPhone,
+        onText: (text: string) => typeCustomerPhone(till, text),
         isValid: isPhoneValid,
         error: isPhoneTouched && !isPhoneValid ? t("sales.posUi.mobileMoney.customerPhoneInvalid") : undefined,
       },

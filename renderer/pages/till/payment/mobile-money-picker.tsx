@@ -4,17 +4,19 @@ import { type DisplayedProvider, getMobileMoneyProviders } from "../../../shell/
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { EntryFrame } from "./entry-frame.tsx";
 import { PaymentMethodIcon } from "./method-icon.tsx";
+import type { MobileMoneyEntry } from "./methods.ts";
 import styles from "./mobile-money.module.css";
 import { MobileMoneyPaymentPanel } from "./mobile-money-panel.tsx";
 import { closePaymentPanel, selectMobileMoneyProvider } from "./payment-actions.ts";
 
 /** The list of providers, then the panel of the chosen one. Another provider starts with empty fields. */
-export function MobileMoneyEntry({ providerId }: { providerId: string | null }) {
+export function MobileMoneyPanel({ entry }: { entry: MobileMoneyEntry }) {
   const config = useTillValue((state) => state.settings.mobileMoneyConfig);
   const providers = useMemo(() => getMobileMoneyProviders(config).filter(({ enabled }) => enabled), [config]);
-  const provider = providers.find(({ id }) => id === providerId);
+  const provider = providers.find(({ id }) => id === entry.providerId);
   if (!provider) return <MobileMoneyProviderPicker providers={providers} />;
-  return <MobileMoneyPaymentPanel key={provider.id} provider={provider} account={config.accounts[provider.id]} />;
+  const account = config.accounts[provider.id];
+  return <MobileMoneyPaymentPanel key={provider.id} entry={entry} provider={provider} account={account} />;
 }
 
 function MobileMoneyProviderPicker({ providers }: { providers: readonly DisplayedProvider[] }) {

@@ -6,13 +6,8 @@ import {
 } from "../../../../shared/settings/mobile-money-config.ts";
 import { readAmount } from "../../../shell/typed-numbers.ts";
 import type { TillState } from "../store/state.ts";
-import { type EnteredAmount, exactAmount } from "./amount-text.ts";
+import type { EnteredAmount } from "./amount-text.ts";
 import { balanceOf, canSelectMethod, canTakePayments, mayBeDue } from "./gates.ts";
-
-export interface MobileMoneyForm {
-  amount: EnteredAmount;
-  phone: string;
-}
 
 /** Of one payment. A ticket can have several. */
 export const maxMobileMoneyCents = 100_000_000;
@@ -22,8 +17,8 @@ export function readMobileMoneyAmount(
   amount: EnteredAmount,
   remainingCents: number,
 ): { cents?: number; error?: "amountInvalid" | "amountOverRemaining" | "amountAtOnce" } {
-  if (amount !== exactAmount && amount.trim() === "") return {};
-  const cents = amount === exactAmount ? remainingCents : readAmount(amount, { min: 1 }).value;
+  if (amount?.trim() === "") return {};
+  const cents = amount === null ? remainingCents : readAmount(amount, { min: 1 }).value;
   if (cents === null) return { error: "amountInvalid" };
   if (cents > remainingCents) return { error: "amountOverRemaining" };
   return cents > maxMobileMoneyCents ? { error: "amountAtOnce" } : { cents };
@@ -32,20 +27,20 @@ export function readMobileMoneyAmount(
 export const canTakeMobileMoney = (state: TillState): boolean =>
   canTakePayments(state) && canSelectMethod(state, "MOBILE_MONEY") && mayBeDue(state);
 
-/** The payment that the form stands for; null while one of the rules is broken. */
-export function mobileMoneyPayment(state: TillState, form: MobileMoneyForm) {
+/** The payment that the open panel stands for; undefined while one of the rules is broken. */
+export function mobileMoneyPayment(state: TillState) {
   const { entry, settings } = state;
-  if (entry?.kind !== "mobileMoney" || !canTakeMobileMoney(state)) return null;
+  if (entry?.kind !== "mobileMoney" || !canTakeMobileMoney(state)) return;
   const { providers, accounts } = settings.mobileMoneyConfig;
   const provider = providers.find(({ id, enabled }) => enabled && id === entry.providerId);
-  if (!provider || !isMobileMoneyAccountConfigured(accounts[provider.id])) return null;
-  const { cents } = readMobileMoneyAmount(form.amount, balanceOf(state).remainingCents);
-  if (cents === undefined || !isValidMobileMoneyCustomerPhone(form.phone)) return null;
+  if (!provider || !isMobileMoneyAccountConfigured(accounts[provider.id])) return;
+  const { cents } = readMobileMoneyAmount(entry.amount, balanceOf(state).remainingCents);
+  if (cents === undefined || !isValidMobileMoneyCustomerPhone(entry.phone)) return;
   return {
     method: "MOBILE_MONEY",
     amountCents: cents,
     reference: provider.name,
     mobileMoneyProviderId: provider.id,
-    customerPhone: normalizeMobileMoneyCustomerPhone(form.phone),
+    customerPhone: normalizeMobileMoneyCustomerPhone(entry.phone),
   } as const;
 }

@@ -10,24 +10,22 @@ import { openTestShop, type TestShop } from "../../../../test/shop.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { selectCustomer } from "../quick-actions/customer-actions.ts";
-import { flushRecoveryDraft } from "../recovery/draft-writer.ts";
 import { refreshServiceTariffs, resumeActiveRecovery } from "../recovery/recovery-actions.ts";
 import { activeRecovery } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
 import { openTestTill, quoted, scan } from "../test-till.ts";
 import { changeTicket, removeLine } from "../ticket/ticket-actions.ts";
 import { totalsOf } from "../ticket/totals.ts";
-import { exactAmount } from "./amount-text.ts";
 import { balanceOf, canPay, checkoutRefusal } from "./gates.ts";
 import type { TypedMethod } from "./methods.ts";
 import {
   addPayment,
-  confirmMobileMoneyReceived,
   selectMobileMoneyProvider,
   selectPaymentMethod,
+  typeCustomerPhone,
   typePaymentAmount,
 } from "./payment-actions.ts";
-import { excessPayment, paymentBalance } from "./payments.ts";
+import { excessPayment } from "./payments.ts";
 
 let shop: TestShop;
 let rice: string;
@@ -57,32 +55,32 @@ beforeAll(async () => {
 });
 afterAll(() => shop.close());
 
-type Francs = number | typeof exactAmount;
-const entered = (francs: Francs) => (francs === exactAmount ? francs : String(francs));
-
-function take(till: Till, method: TypedMethod, francs: Francs): void {
+/** Without francs, exactly what is due. */
+function take(till: Till, method: TypedMethod, francs?: number): Promise<void> {
   selectPaymentMethod(till, method);
-  typePaymentAmount(till, entered(francs));
-  addPayment(till);
+  typePaymentAmount(till, francs?.toString() ?? null);
+  return addPayment(till);
 }
-function takeMobileMoney(till: Till, francs: Francs): void {
+function takeMobileMoney(till: Till, francs?: number): Promise<void> {
   selectMobileMoneyProvider(till, "mtn-momo");
-  confirmMobileMoneyReceived(till, { amount: entered(francs), phone: "97001234" });
+  typePaymentAmount(till, francs?.toString() ?? null);
+  typeCustomerPhone(till, "97001234");
+  return addPayment(till);
 }
 
 /** Ways to pay 1500 francs. */
-const payments: Readonly<Record<string, (till: Till) => void>> = {
+const payments: Readonly<Record<string, (till: Till) => Promise<void>>> = {
   "5000 in cash": (till) => take(till, "CASH", 5000),
   "mobile money": (till) => takeMobileMoney(till, 1500),
   credit: (till) => take(till, "CUSTOMER_CREDIT", 1500),
   points: (till) => take(till, "LOYALTY_POINTS", 1500),
-  "1000 on credit and 1000 in cash": (till) => {
-    take(till, "CUSTOMER_CREDIT", 1000);
-    take(till, "CASH", 1000);
+  "1000 on credit and 1000 in cash": async (till) => {
+    await take(till, "CUSTOMER_CREDIT", 1000);
+    await take(till, "CASH", 1000);
   },
-  "1000 in cash and mobile money": (till) => {
-    take(till, "CASH", 1000);
-    takeMobileMoney(till, 500);
+  "1000 in cash and mobile money": async (till) => {
+    await take(till, "CASH", 1000);
+    await takeMobileMoney(till, 500);
   },
 };
 
@@ -139,13 +137,13 @@ test.each<[string, Change, (number | string)[]]>([
     [4500, "tooHigh", "tooHigh", "tooHigh", "tooHigh", "tooHigh"],
   ],
 ])("a customer who has paid %s", async (_, change, expected) => {
-  const paidTicket = async (pay: (till: Till) => void) => {
+  const paidTicket = async (pay: (till: Till) => Promise<void>) => {
     const till = await openTestTill(shop);
     await scan(till, rice);
     await scan(till, oil);
     selectCustomer(till, customers.rich);
     await quoted(till);
-    pay(till);
+    await pay(till);
     await change(till);
     await quoted(till);
     const { remainingCents, changeCents } = balanceOf(till.get());
@@ -158,22 +156,23 @@ test.each<[string, Change, (number | string)[]]>([
 });
 
 /** Ways to pay exactly what is due, whatever that is. */
-const exactPayments: Readonly<Record<string, (till: Till) => void>> = {
-  cash: (till) => take(till, "CASH", exactAmount),
-  credit: (till) => take(till, "CUSTOMER_CREDIT", exactAmount),
-  points: (till) => take(till, "LOYALTY_POINTS", exactAmount),
-  "mobile money": (till) => takeMobileMoney(till, exactAmount),
-  "500 in cash, the rest by mobile money": (till) => {
-    take(till, "CASH", 500);
-    takeMobileMoney(till, exactAmount);
+const exactPayments: Readonly<Record<string, (till: Till) => unknown>> = {
+  cash: (till) => void take(till, "CASH"),
+  credit: (till) => void take(till, "CUSTOMER_CREDIT"),
+  points: (till) => void take(till, "LOYALTY_POINTS"),
+  "mobile money": (till) => void takeMobileMoney(till),
+  "500 in cash, the rest by mobile money": async (till) => {
+    await take(till, "CASH", 500);
+    void takeMobileMoney(till);
   },
 };
 
-function answerPricesLate({ service: { promotions } }: Till): void {
+function answerPricesLate({ service: { promotions } }: Till, meanwhile: () => unknown = () => {}): void {
   const { priceCart } = promotions;
   vi.spyOn(promotions, "priceCart").mockImplementation(async (payload) => {
     const pricing = await priceCart(payload);
     await new Promise((resolve) => setTimeout(resolve, 300));
+    await meanwhile();
     return pricing;
   });
 }
@@ -186,7 +185,7 @@ test.each<[string, Change, number]>([
   ["hands over a coupon of 200", (till) => changeTicket(till, { promotionCode: codes.pop() ?? "" }), 1300],
   ["has it delivered for 300", (till) => scan(till, delivery), 1800],
 ])("a customer who %s and pays exactly is asked for no more and gets nothing back", async (_, change, francs) => {
-  async function paySlowTill(pay: (till: Till) => void) {
+  async function paySlowTill(pay: (till: Till) => unknown) {
     const till = await openTestTill(shop);
     await scan(till, rice);
     await scan(till, oil);
@@ -194,11 +193,9 @@ test.each<[string, Change, number]>([
     await quoted(till);
     answerPricesLate(till);
     await change(till);
-    const notify = vi.spyOn(till, "notify");
     // Nobody waits for the price.
-    pay(till);
+    await pay(till);
     await validateSale(till);
-    expect(notify.mock.calls[0]?.[0]).toMatch(/^Montant exact : /);
     const sale = activeRecovery(till.get())?.sale;
     const { payments } = await till.service.sales.get({ token: till.token, id: sale?.id ?? "" });
     const changeCents = sumCents(payments.map((payment) => payment.changeAmountCents ?? 0));
@@ -208,23 +205,19 @@ test.each<[string, Change, number]>([
   expect(paid).toEqual(paid.map(() => [francs * 100, 0]));
 });
 
-test("a payment of exactly what is due outlives a restart before its price has arrived", async () => {
-  async function restart(pay: (till: Till) => void) {
-    const till = await openTestTill(shop);
-    await scan(till, rice);
-    selectCustomer(till, customers.rich);
-    await quoted(till);
-    answerPricesLate(till);
-    await scan(till, oil);
-    pay(till);
-    await flushRecoveryDraft(till);
-    const next = await openTestTill(shop, till.token);
-    await resumeActiveRecovery(next);
-    await quoted(next);
-    return paymentBalance(next.get().ticket.payments, totalsOf(next.get()).totalCents);
-  }
-  const balances = await Promise.all(Object.values(exactPayments).map(restart));
-  expect(balances).toEqual(balances.map(() => ({ receivedCents: 150_000, remainingCents: 0, changeCents: 0 })));
+test.each<[string, (till: Till) => unknown]>([
+  ["is locked", (till) => till.set({ isLocked: true })],
+  ["learns of no price", () => Promise.reject(new Error("INTERNAL_ERROR: Erreur interne."))],
+])("a payment that waits for its price is back in its panel when the till %s", async (_, interrupt) => {
+  const till = await openTestTill(shop);
+  await scan(till, rice);
+  await quoted(till);
+  await scan(till, oil);
+  answerPricesLate(till, () => interrupt(till));
+  await Promise.all([takeMobileMoney(till), validateSale(till)]);
+  const { ticket, entry, busy } = till.get();
+  expect([ticket.payments, busy, activeRecovery(till.get())]).toEqual([[], null, null]);
+  expect(entry).toMatchObject({ providerId: "mtn-momo", amount: null, phone: "97001234" });
 });
 
 test("Pay is off when a refused ticket comes back and the customer's credit is gone", async () => {
@@ -233,7 +226,7 @@ test("Pay is off when a refused ticket comes back and the customer's credit is g
   await scan(till, rice);
   selectCustomer(till, await till.service.customers.getById({ token: till.token, customerId: id }));
   await quoted(till);
-  take(till, "CUSTOMER_CREDIT", 1000);
+  await take(till, "CUSTOMER_CREDIT", 1000);
   setCreditLimit(id, 0);
   await validateSale(till);
   await resumeActiveRecovery(till);
@@ -258,8 +251,8 @@ test("a sale keeps the note that stands on its ticket at the end, also when it i
   await scan(till, rice);
   changeTicket(till, { note: "Livrer" });
   await quoted(till);
-  takeMobileMoney(till, 500);
-  take(till, "CASH", 1000);
+  await takeMobileMoney(till, 500);
+  await take(till, "CASH", 1000);
   changeTicket(till, { note: "Livrer à 17 h " });
   await validateSale(till);
   const id = activeRecovery(till.get())?.sale?.id ?? "";
@@ -277,7 +270,7 @@ async function finish(till: Till): Promise<void> {
     changeTicket(till, { payments: till.get().ticket.payments.filter((payment) => payment !== wrong) });
   }
   const { remainingCents } = balanceOf(till.get());
-  if (remainingCents > 0) take(till, "CASH", remainingCents / 100);
+  if (remainingCents > 0) await take(till, "CASH", remainingCents / 100);
   const { changeCents } = balanceOf(till.get());
   expect(canPay(till.get())).toBe(true);
   await validateSale(till);

@@ -14,7 +14,7 @@ import { AmountPanel, SoonPanel } from "./amount-panel.tsx";
 import { balanceOf, canPay, canSelectMethod, checkoutRefusal } from "./gates.ts";
 import { PaymentMethodIcon } from "./method-icon.tsx";
 import { displayedPaymentMethods, type Entry, entryMethod } from "./methods.ts";
-import { MobileMoneyEntry } from "./mobile-money-picker.tsx";
+import { MobileMoneyPanel } from "./mobile-money-picker.tsx";
 import { OpeningForm } from "./opening-form.tsx";
 import styles from "./pay-zone.module.css";
 import { selectPaymentMethod } from "./payment-actions.ts";
@@ -63,7 +63,7 @@ function EntryPanel({ entry }: { entry: Entry }): ReactElement {
     case "soon":
       return <SoonPanel method={entry.method} />;
     case "mobileMoney":
-      return <MobileMoneyEntry providerId={entry.providerId} />;
+      return <MobileMoneyPanel entry={entry} />;
   }
 }
 
@@ -96,7 +96,7 @@ function NextStep() {
   const { t } = useI18n();
   const amountText = useAmountText();
   const state = useTillState();
-  const { lines, payments, exactPayment } = state.ticket;
+  const { lines, payments } = state.ticket;
   const refusal = checkoutRefusal(state);
   const excess = excessPayment(payments, totalsOf(state).totalCents);
   const warning = (text: string | null) => (
@@ -104,7 +104,7 @@ function NextStep() {
       {text}
     </p>
   );
-  if (exactPayment) return null;
+  if (state.busy === "payment") return null;
   if (lines.length === 0 && payments.length > 0) return warning(leftoversText(state, t));
   if (refusal) {
     const payment = excess ? `${paymentName(excess, t)} ${amountText(receivedCents(excess))}` : "";

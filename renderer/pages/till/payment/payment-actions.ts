@@ -1,17 +1,19 @@
-// Confirming a payment closes its panel in the same change, so a second press finds nothing to confirm.
+// Confirming a payment closes its panel at once, so a second press finds nothing to confirm.
 import { CART_RECOVERY_MAX_PAYMENTS } from "../../../../shared/sales/cart-recovery-draft.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
+import type { Translate } from "../../../../shared/translations/index.ts";
 import { money } from "../../../shell/format.ts";
 import { reloadCashDay } from "../catalog/catalog-actions.ts";
+import type { TillState } from "../store/state.ts";
 import { showFailure, type Till } from "../store/till.ts";
-import { updatePrice } from "../ticket/quote.ts";
+import { confirmPrice, updatePrice } from "../ticket/quote.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
-import { isPriceAwaited } from "../ticket/totals.ts";
-import { type EnteredAmount, exactAmount } from "./amount-text.ts";
+import { isPriced } from "../ticket/totals.ts";
+import type { EnteredAmount } from "./amount-text.ts";
 import { canSelectMethod, canTakePayments, customerBlockedForAccount, paymentDraft } from "./gates.ts";
 import { entryFor } from "./methods.ts";
-import { type MobileMoneyForm, mobileMoneyPayment } from "./mobile-money.ts";
+import { mobileMoneyPayment } from "./mobile-money.ts";
 
 export async function openSession(till: Till, openingAmountCents: number, note: string): Promise<void> {
   const session = { openingAmountCents, openingNote: note.trim() || null };
@@ -36,42 +38,51 @@ export function selectPaymentMethod(till: Till, method: PaymentMethod): void {
 
 export function typePaymentAmount(till: Till, amount: EnteredAmount): void {
   const { entry } = till.get();
-  if (entry?.kind === "amount") till.set({ entry: { ...entry, amount } });
+  if (entry && entry.kind !== "soon") till.set({ entry: { ...entry, amount } });
+}
+
+export function typeCustomerPhone(till: Till, phone: string): void {
+  const { entry } = till.get();
+  if (entry?.kind === "mobileMoney") till.set({ entry: { ...entry, phone } });
 }
 
 /** Null goes back to the list of providers. */
 export function selectMobileMoneyProvider(till: Till, providerId: string | null): void {
-  till.set({ entry: { kind: "mobileMoney", providerId } });
+  till.set({ entry: { kind: "mobileMoney", providerId, amount: "", phone: "" } });
 }
 
 export const closePaymentPanel = (till: Till): void => till.set({ entry: null });
 
-export function addPayment(till: Till): void {
-  const state = till.get();
-  const { entry } = state;
-  const { payment } = paymentDraft(state, till.t);
-  if (entry?.kind !== "amount" || !payment || !canTakePayments(state) || customerBlockedForAccount(state)) return;
-  appendPayment(till, payment, entry.amount);
+/** The payment that the open panel stands for. */
+function enteredPayment(state: TillState, t: Translate): TicketPayment | undefined {
+  if (state.entry?.kind === "mobileMoney") return mobileMoneyPayment(state);
+  return canTakePayments(state) && !customerBlockedForAccount(state) ? paymentDraft(state, t).payment : undefined;
 }
 
-export function confirmMobileMoneyReceived(till: Till, form: MobileMoneyForm): void {
-  const payment = mobileMoneyPayment(till.get(), form);
-  if (!payment || !appendPayment(till, payment, form.amount)) return;
-  // Its amount is told when it is known.
-  if (till.get().ticket.exactPayment) return;
-  const amount = money(payment.amountCents, till.get().settings.currency);
+/** Waits for the price, as Pay does. The panel is back where there is none, or where it leaves something to correct. */
+export async function addPayment(till: Till): Promise<void> {
+  const { entry } = till.get();
+  if (!enteredPayment(till.get(), till.t)) return;
+  if (!isPriced(till.get())) {
+    till.set({ entry: null, busy: "payment" });
+    await confirmPrice(till);
+    till.set({ entry, busy: null });
+    if (!isPriced(till.get())) return;
+  }
+  const payment = enteredPayment(till.get(), till.t);
+  if (payment) appendPayment(till, payment);
+}
+
+function appendPayment(till: Till, payment: TicketPayment): void {
+  const { ticket, settings } = till.get();
+  if (ticket.payments.length >= CART_RECOVERY_MAX_PAYMENTS) {
+    till.set({ error: till.t("sales.posUi.paymentErrors.tooMany", { max: CART_RECOVERY_MAX_PAYMENTS }) });
+    return;
+  }
+  changeTicket(till, { payments: [...ticket.payments, payment] }, { entry: null, error: null });
+  if (payment.method !== "MOBILE_MONEY") return;
+  const amount = money(payment.amountCents, settings.currency);
   till.notify(till.t("sales.posUi.mobileMoney.paymentAdded", { provider: payment.reference, amount }), "good");
-}
-
-function appendPayment(till: Till, payment: TicketPayment, amount: EnteredAmount): boolean {
-  const state = till.get();
-  const { payments } = state.ticket;
-  const hasRoom = payments.length < CART_RECOVERY_MAX_PAYMENTS;
-  const isOpen = amount === exactAmount && isPriceAwaited(state);
-  const taken = isOpen ? { exactPayment: payment } : { payments: [...payments, payment] };
-  if (hasRoom) changeTicket(till, taken, { entry: null, error: null });
-  else till.set({ error: till.t("sales.posUi.paymentErrors.tooMany", { max: CART_RECOVERY_MAX_PAYMENTS }) });
-  return hasRoom;
 }
 
 export function confirmPaymentRemoval(till: Till): void {

@@ -91,13 +91,6 @@ export function settlePayments(payments: readonly TicketPayment[], totalCents: n
   });
 }
 
-/** The payment of exactly what the others leave of this total; none when that is nothing. */
-export function exactPaymentOf(payment: TicketPayment, others: readonly TicketPayment[], totalCents: number) {
-  const amountCents = totalCents - sumCents(others.map(receivedCents));
-  if (amountCents <= 0) return [];
-  return [payment.method === "CASH" ? { method: payment.method, amountCents } : { ...payment, amountCents }];
-}
-
 /** The sums of settled payments. */
 export const paymentBalance = (payments: readonly TicketPayment[], totalCents: number) => ({
   receivedCents: sumCents(payments.map(receivedCents)),

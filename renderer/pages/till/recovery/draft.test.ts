@@ -58,6 +58,17 @@ test("a saved ticket comes back at today's prices and under a new key, unless a 
   expect(recover({ ...shirt, variants: shirt.variants.slice(1) })).toBeNull();
 });
 
+test("a payment that an earlier version saved before it had an amount is due again", () => {
+  const draft = buildRecoveryDraft(stateWith({ mode: "AMOUNT", text: "" }));
+  const cash = { method: "CASH", amountCents: 500 } as const;
+  const payments = [cash, { method: "CASH", amountCents: 0 } as const];
+  const ticket = ticketFromRecovery({
+    record: { draft: { ...draft, payments } },
+    products: [shirt],
+  } as RecoveryCandidate);
+  expect(ticket?.payments).toEqual([cash]);
+});
+
 test("a saved article that has been given variants since comes back as it was, to be replaced by one of them", () => {
   const state = stateWith({ mode: "AMOUNT", text: "" });
   const lines = flattenProducts([{ ...shirt, variants: [] }]).map((sellable) => ({

@@ -1,11 +1,6 @@
 // From the ticket on the screen to the draft that the service keeps, and back.
 import { decimalFromCents } from "../../../../shared/pricing/amounts.ts";
-import {
-  type CartRecoveryDraft,
-  type CartRecoveryPayment,
-  centsSchema,
-  receivedCents,
-} from "../../../../shared/sales/cart-recovery-draft.ts";
+import { type CartRecoveryDraft, centsSchema, receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import { typedMethodOf } from "../payment/methods.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import type { TillState } from "../store/state.ts";
@@ -14,12 +9,7 @@ import { flattenProducts, sellableKey, sellableOf } from "../ticket/sellable.ts"
 import { createClientRequestId, noteMaxLength, type Ticket, type TicketLine } from "../ticket/ticket.ts";
 import { globalDiscountCents, totalsOf } from "../ticket/totals.ts";
 
-/** A payment of exactly what is due is saved without an amount until the ticket has its price. */
-const takenPayments = ({ payments, exactPayment }: Ticket) =>
-  exactPayment ? [...payments, { ...exactPayment, amountCents: 0 }] : payments;
-const isExact = (payment: CartRecoveryPayment) => receivedCents(payment) === 0;
-
-export function buildRecoveryDraft(state: TillState, payments = takenPayments(state.ticket)): CartRecoveryDraft {
+export function buildRecoveryDraft(state: TillState, payments = state.ticket.payments): CartRecoveryDraft {
   const { lines, customerId, discount, promotionCode } = state.ticket;
   const note = state.ticket.note.trim() || null;
   const { totalCents, taxCents } = totalsOf(state);
@@ -63,8 +53,8 @@ export function ticketFromRecovery({ record: { draft }, products }: RecoveryCand
     discount: { mode: draft.globalDiscount.mode, text: draft.globalDiscount.value },
     promotionCode: draft.promotionCode || null,
     note: (draft.note ?? "").slice(0, noteMaxLength),
-    payments: draft.payments.filter((payment) => !isExact(payment)),
-    exactPayment: draft.payments.find(isExact) ?? null,
+    // An earlier version saved a payment without its amount while the price was still awaited. It is taken again.
+    payments: draft.payments.filter((payment) => receivedCents(payment) > 0),
     clientRequestId: createClientRequestId(),
   };
 }

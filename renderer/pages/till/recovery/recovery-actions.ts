@@ -5,7 +5,6 @@ import { entryFor } from "../payment/methods.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { activeRecovery, isOccupied, isReady } from "../store/state.ts";
 import { closeDialog, showDialogFailure, type Till } from "../store/till.ts";
-import { updatePrice } from "../ticket/quote.ts";
 import { replaceTicket, resetTicketState } from "../ticket/ticket-actions.ts";
 import { canOpenRecoveryForEdit } from "./candidate.ts";
 import { ticketFromRecovery } from "./draft.ts";
@@ -107,8 +106,6 @@ export async function discardActiveRecovery(till: Till): Promise<void> {
 /** True when the ticket is empty afterwards. */
 export function clearTicket(till: Till): Promise<boolean> {
   return runRecoveryAction(till, async () => {
-    // A payment of exactly what is due is given back with its amount.
-    if (till.get().ticket.exactPayment) await updatePrice(till);
     // In the queue, because a first save that is still under way is about to create the record.
     await till.enqueueRecoveryWrite(async () => {
       const { record } = till.get();

@@ -3,7 +3,6 @@ import { errorMessage } from "../../../shell/errors.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { type AfterSuspension, activeRecovery, isOccupied } from "../store/state.ts";
 import { closeDialog, type Till, watch } from "../store/till.ts";
-import { updatePrice } from "../ticket/quote.ts";
 import { isBegun } from "../ticket/ticket.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { canOpenRecoveryForEdit, isSuspensionExpired, type SuspensionExpiry, shortReference } from "./candidate.ts";
@@ -23,8 +22,6 @@ export function openSuspensionDialog(till: Till, next: AfterSuspension = null): 
 export async function suspendTicket(till: Till, expiry: SuspensionExpiry, next: AfterSuspension): Promise<void> {
   const { t, token } = till;
   const isSuspended = await runRecoveryAction(till, async () => {
-    // A payment of exactly what is due is saved with its amount.
-    if (till.get().ticket.exactPayment) await updatePrice(till);
     const record = await saveDurably(till, buildRecoveryDraft(till.get()));
     await till.service.recovery.suspend({ token, input: { ...revisionOf(record), ...expiry } });
     resetTicketState(till);

@@ -8,7 +8,7 @@ import type { AfterSuspension } from "../store/state.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { countUnits } from "../ticket/ticket.ts";
-import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
+import { isPriced, totalsOf } from "../ticket/totals.ts";
 import {
   maxSuspensionHours,
   type SuspensionChoice,
@@ -31,7 +31,7 @@ export function SuspensionDialog({ next }: { next: AfterSuspension }) {
   const expiry = suspensionExpiry(choice, hours);
   const isBusy = busy !== null;
   // Money keeps a ticket waiting, however long that takes.
-  const isPaid = ticket.payments.length > 0 || ticket.exactPayment !== null;
+  const isPaid = ticket.payments.length > 0;
   const close = () => closeDialog(till);
   const max = maxSuspensionHours;
   const hoursError = !expiry && hours !== "" && t("sales.posUi.suspension.invalidHours", { max });
@@ -88,9 +88,7 @@ function TicketSummary() {
       <span className="soft">
         {t(`sales.posUi.suspension.${units === 1 ? "oneItem" : "manyItems"}`, { count: units })}
       </span>
-      {state.quote?.pricing && !isPriceAwaited(state) && (
-        <Money cents={totalsOf(state).totalCents} className={classNames("push", styles.total)} />
-      )}
+      {isPriced(state) && <Money cents={totalsOf(state).totalCents} className={classNames("push", styles.total)} />}
     </div>
   );
 }

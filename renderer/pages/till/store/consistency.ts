@@ -1,26 +1,18 @@
 // The rules that hold after every change of the till's state, whatever caused it.
 import { displayedPaymentMethods, entryMethod } from "../payment/methods.ts";
-import { exactPaymentOf, settlePayments } from "../payment/payments.ts";
+import { settlePayments } from "../payment/payments.ts";
 import { findLine, isBegun } from "../ticket/ticket.ts";
-import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
+import { totalsOf } from "../ticket/totals.ts";
 import { type Dialog, isScannerBlocked, type TillState } from "./state.ts";
 
 export function applyChange(before: TillState, change: Partial<TillState>): TillState {
-  const state = withPaymentsSettled(before, withExactPayment({ ...before, ...change }));
+  const state = withPaymentsSettled(before, { ...before, ...change });
   if (state.dialog && !canStayOpen(state.dialog, state)) state.dialog = null;
   if (state.entry && !displayedPaymentMethods(state.settings).includes(entryMethod(state.entry))) state.entry = null;
   const isOtherDialog = state.dialog?.kind !== before.dialog?.kind;
   if (isOtherDialog) state.dialogError = change.dialogError ?? null;
   if (isOtherDialog || isScannerBlocked(state) !== isScannerBlocked(before)) state.scanEpoch += 1;
   return state;
-}
-
-function withExactPayment(state: TillState): TillState {
-  const { lines, payments, exactPayment } = state.ticket;
-  if (!exactPayment || isPriceAwaited(state)) return state;
-  const totalCents = lines.length > 0 ? totalsOf(state).totalCents : 0;
-  const known = exactPaymentOf(exactPayment, payments, totalCents);
-  return { ...state, ticket: { ...state.ticket, payments: [...payments, ...known], exactPayment: null } };
 }
 
 function withPaymentsSettled(before: TillState, state: TillState): TillState {

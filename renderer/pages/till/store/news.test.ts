@@ -34,7 +34,7 @@ beforeEach(async () => {
   await quoted(till);
   selectPaymentMethod(till, "CASH");
   typePaymentAmount(till, "8000");
-  addPayment(till);
+  await addPayment(till);
 });
 
 /** What `useNews` does once hands rest. */

@@ -61,7 +61,7 @@ export interface TillState extends Surroundings {
   quickAction: QuickAction | null;
   entry: Entry | null;
   dialog: Dialog | null;
-  busy: "checkout" | "recovery" | null;
+  busy: "payment" | "checkout" | "recovery" | null;
   /** A look-up counts only while this number is the one that was read when its code was submitted. */
   scanEpoch: number;
   error: string | null;
@@ -121,10 +121,12 @@ export const initialState = (surroundings: Surroundings): TillState => ({
   receiptError: null,
 });
 
-/** Nothing may be started: the session is locked, or a checkout or a recovery action runs. */
+/** Nothing may be started: the session is locked, a checkout or a recovery action runs, or a payment awaits its price. */
 export const isOccupied = (state: TillState): boolean => state.isLocked || state.busy !== null;
 
-export const isScannerBlocked = (state: TillState): boolean => isOccupied(state) || state.dialog !== null;
+/** A payment that awaits its price still covers what is scanned meanwhile. */
+export const isScannerBlocked = (state: TillState): boolean =>
+  state.isLocked || state.busy === "checkout" || state.busy === "recovery" || state.dialog !== null;
 
 /** The saved ticket may still take the place of the one on the screen. */
 export const isStarting = ({ hasLoaded, recovery, can }: TillState): boolean =>

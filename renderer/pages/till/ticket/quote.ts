@@ -1,4 +1,3 @@
-import { receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
 import { applicationErrorCode, errorMessage, isRefusedByLock, serviceSentence } from "../../../shell/errors.ts";
 import { money } from "../../../shell/format.ts";
@@ -7,9 +6,9 @@ import type { TillState } from "../store/state.ts";
 import { runAfter, type Till, watch } from "../store/till.ts";
 import { discountCentsOf } from "./discount.ts";
 import { isService } from "./sellable.ts";
-import { findLine, pricingItem, type Ticket, type TicketLine } from "./ticket.ts";
+import { findLine, pricingItem, type TicketLine } from "./ticket.ts";
 import { changeTicket } from "./ticket-actions.ts";
-import { discountableCents, globalDiscountCents, hasPercentDiscount, pricingKey } from "./totals.ts";
+import { discountableCents, globalDiscountCents, hasPercentDiscount, isPriceAwaited, pricingKey } from "./totals.ts";
 
 const quoteDelayMs = 120;
 
@@ -24,10 +23,16 @@ export const watchQuote = (till: Till) =>
     },
   );
 
-/** Asks at once. A locked till learns the price when it is unlocked. */
-export async function updatePrice(till: Till): Promise<void> {
+/** Asks at once; false without an answer. A locked till learns the price when it is unlocked. */
+export async function updatePrice(till: Till): Promise<boolean> {
   const answer = await readPrice(till).catch(() => null);
   if (answer) showPrice(till, answer);
+  return answer !== null;
+}
+
+/** For what waits for the price: asks again while the ticket has changed since, be it only by its new prices. */
+export async function confirmPrice(till: Till): Promise<void> {
+  while ((await updatePrice(till)) && isPriceAwaited(till.get()));
 }
 
 type PriceAnswer = NonNullable<TillState["quote"]> & {
@@ -72,7 +77,6 @@ export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void 
   // The reason why there was no price no longer holds.
   const wasRefused = till.get().quote?.pricing === null;
   till.set({ quote, servicePriceStale: false, ...(wasRefused && { error: null }) });
-  if (ticket.exactPayment) reportExactPayment(till, ticket);
   if (changed.length > 0) {
     const error = newPricesText(till, ticket.lines, changed);
     changeTicket(till, { lines }, { error });
@@ -89,14 +93,6 @@ export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void 
 
 const atPrice = (line: TicketLine, priceCents = line.sellable.priceCents): TicketLine =>
   priceCents === line.sellable.priceCents ? line : { ...line, sellable: { ...line.sellable, priceCents } };
-
-/** Another amount may have stood in its field when it was confirmed. */
-function reportExactPayment({ get, notify, t }: Till, before: Ticket): void {
-  const { ticket, settings } = get();
-  const taken = ticket.payments[before.payments.length];
-  const amount = taken && money(receivedCents(taken), settings.currency);
-  if (amount) notify(t("sales.posUi.payment.exactTaken", { amount }), "neutral");
-}
 
 function newPricesText({ t, get }: Till, before: readonly TicketLine[], changed: readonly TicketLine[]): string {
   const [line] = changed;

@@ -19,8 +19,6 @@ export interface Ticket {
   promotionCode: string | null;
   note: string;
   payments: readonly TicketPayment[];
-  /** Confirmed for exactly what is due before the price was known. It joins the payments with its amount then. */
-  exactPayment: TicketPayment | null;
   /** The service records one sale per key, however often the ticket is submitted. */
   clientRequestId: string;
 }
@@ -37,7 +35,6 @@ export const emptyTicket = (discountMode: DiscountMode): Ticket => ({
   promotionCode: null,
   note: "",
   payments: [],
-  exactPayment: null,
   clientRequestId: createClientRequestId(),
 });
 

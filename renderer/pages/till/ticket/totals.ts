@@ -86,6 +86,9 @@ export function pricingKey(state: TillState): string {
 export const isPriceAwaited = (state: TillState): boolean =>
   state.ticket.lines.length > 0 && state.quote?.pricingKey !== pricingKey(state);
 
+/** False also while the service refuses to price the ticket: the amounts on the screen are then an estimate. */
+export const isPriced = (state: TillState): boolean => state.quote?.pricing != null && !isPriceAwaited(state);
+
 /** How a quote names the line at this position. */
 export const quoteLineKey = ({ sellable }: TicketLine, index: number): string =>
   `${sellable.product.id}:${sellable.variant?.id ?? "default"}:${index}`;

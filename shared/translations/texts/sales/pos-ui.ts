@@ -303,7 +303,6 @@ export const posUi = {
   payment: {
     receivedAmount: ["Montant reçu", "Amount received", "Valor recebido"],
     exactAmount: ["Montant exact", "Exact amount", "Valor exato"],
-    exactTaken: ["Montant exact : {amount}", "Exact amount: {amount}", "Valor exato: {amount}"],
     add: ["Ajouter", "Add", "Adicionar"],
     enteredAmount: ["Montant saisi", "Amount entered", "Valor introduzido"],
     exact: ["Montant exact", "Exact amount", "Valor exato"],
