@@ -68,7 +68,7 @@ export const cartRecoveryDraftInputSchema = z.strictObject({
   observedTotalCents: centsSchema.nullish(),
   observedTaxTotalCents: centsSchema.nullish(),
 });
-/** The members named "observed" hold what the till showed. The sale never trusts its totals. */
+/** The members named "observed" hold what the till showed. The sale is refused when it comes to another total. */
 export type CartRecoveryDraft = z.output<typeof cartRecoveryDraftInputSchema>;
 
 const saleItemSchema = z.strictObject({

@@ -39,14 +39,20 @@ interface Checkout {
   requestHash: string;
   register: Row<"Register">;
   cashSessionId: string;
+  shownTotalCents: number | null | undefined;
 }
 
-export function createSale(token: string, sale: SaleInput): SaleDetail {
+/** With the total that the cashier has seen, the sale is refused when it comes to another one. */
+export function createSale(token: string, sale: SaleInput, shownTotalCents?: number | null): SaleDetail {
   const session = requireAuth(token, "sales.create");
-  return createSaleWithInput(session, saleInputSchema.parse(sale));
+  return createSaleWithInput(session, saleInputSchema.parse(sale), shownTotalCents);
 }
 
-export function createSaleWithInput(session: SessionContext, input: SaleInput): SaleDetail {
+export function createSaleWithInput(
+  session: SessionContext,
+  input: SaleInput,
+  shownTotalCents?: number | null,
+): SaleDetail {
   const { storeId } = session;
   const requestHash = saleRequestHash(input);
   ensureGlobalDiscountPermission(session, input.globalDiscountCents);
@@ -56,7 +62,7 @@ export function createSaleWithInput(session: SessionContext, input: SaleInput): 
   ensureSaleLineSecurityPermissions(session, input.items);
   const register = activeRegister(storeId);
   const cashSessionId = requireOpenCashSession(storeId, register.id).id;
-  return commitSale({ session, input, requestHash, register, cashSessionId });
+  return commitSale({ session, input, requestHash, register, cashSessionId, shownTotalCents });
 }
 
 /** The sale that already has this key, in its current state. */
@@ -90,7 +96,7 @@ function commitSale(checkout: Checkout): SaleDetail {
 }
 
 /** Returns the id of the sale. */
-function recordSale({ session, input, requestHash, register, cashSessionId }: Checkout): string {
+function recordSale({ session, input, requestHash, register, cashSessionId, shownTotalCents }: Checkout): string {
   const { storeId, userId } = session;
   if (requireOpenCashSession(storeId, register.id).id !== cashSessionId) {
     throw new AppError("CASH_SESSION_CHANGED", "La session de caisse a changé. Relancez la vente.");
@@ -99,6 +105,9 @@ function recordSale({ session, input, requestHash, register, cashSessionId }: Ch
   const createdAt = now();
   const customerId = input.customerId ? loadCustomerById(storeId, input.customerId).id : null;
   const calculated = calculateSale(session, input, createdAt);
+  if (calculated.totalCents !== (shownTotalCents ?? calculated.totalCents)) {
+    throw new AppError("SALE_TOTAL_CHANGED", "Le total de la vente a changé.");
+  }
   const paid = normalizeSalePayments(input.payments, { ...accepted, totalCents: calculated.totalCents, customerId });
   ensureSalePaymentPermissions(session, paid);
   if (customerId) {

@@ -224,6 +224,13 @@ describe("a submission", () => {
     expect((await available()).active?.record).toMatchObject({ state: "DRAFT", revision: 3, clientRequestId: null });
   });
 
+  test("is refused when it comes to another total than the till has shown", async () => {
+    await expect(submit(await save(draftOf(rice, 1, { observedTotalCents: 900 })))).rejects.toThrow(
+      "SALE_TOTAL_CHANGED",
+    );
+    expect([salesOfRice(), (await available()).active?.record.state]).toEqual([0, "DRAFT"]);
+  });
+
   test.each([
     [1, "READY", 0],
     [2, "COMPLETED", 1],

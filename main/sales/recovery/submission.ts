@@ -90,7 +90,7 @@ async function finishRecoveredSale(
 ): Promise<SubmittedSaleResult> {
   let sale: SaleDetail;
   try {
-    sale = createSale(token, input);
+    sale = createSale(token, input, submitting.draft.observedTotalCents);
   } catch (error) {
     if (!(await wasCommitted(submitting, error))) throw error;
     sale = createSale(token, input);

@@ -181,6 +181,7 @@ export const errors = {
   PRODUCT_INACTIVE: ["Ce produit est inactif et ne peut pas être vendu.", "This product is inactive and cannot be sold.", "Este produto está inativo e não pode ser vendido."],
   PRODUCT_VARIANT_INACTIVE: ["Cette variante est inactive et ne peut pas être vendue.", "This variant is inactive and cannot be sold.", "Esta variante está inativa e não pode ser vendida."],
   PRODUCT_SCAN_VARIANT_REQUIRED: ["Sélectionnez une variante active de ce produit.", "Choose an active variant of this product.", "Selecione uma variante ativa deste produto."],
+  SALE_TOTAL_CHANGED: ["Le total de la vente a changé.", "The total of the sale has changed.", "O total da venda mudou."],
   PRICE_OVERRIDE_FORBIDDEN: ["Le prix d’un article a changé.", "The price of an item has changed.", "O preço de um artigo mudou."],
   STOCK_INSUFFICIENT: ["Stock insuffisant.", "Not enough stock.", "Stock insuficiente."],
   USERNAME_CONFLICT: ["Ce nom utilisateur existe déjà.", "This username already exists.", "Este nome de utilizador já existe."],

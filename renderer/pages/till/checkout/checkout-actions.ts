@@ -12,22 +12,22 @@ import { runRecoveryAction } from "../recovery/recovery-actions.ts";
 import { withMoneyBack } from "../recovery/refund.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
 import { showDialogFailure, showFailure, type Till, until } from "../store/till.ts";
-import { updatePrice } from "../ticket/quote.ts";
+import { confirmPrice } from "../ticket/quote.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
-import { isPriceAwaited, totalsOf } from "../ticket/totals.ts";
+import { isPriceAwaited, pricingKey, totalsOf } from "../ticket/totals.ts";
 import { runPeripherals } from "./receipt-actions.ts";
 
 export async function validateSale(till: Till): Promise<void> {
   // A payment that has just been confirmed comes first.
   await until(till, ({ busy }) => busy !== "payment");
-  const state = till.get();
-  if (!canPay(state)) return;
+  const shown = till.get();
+  if (!canPay(shown)) return;
   till.set({ busy: "checkout", error: null });
   try {
-    await updatePrice(till);
+    await confirmPrice(till);
     const priced = till.get();
-    // The screen now says that a price has changed, or what is still due.
-    if (isPriceAwaited(priced) || !canPay({ ...priced, busy: null })) return;
+    // The screen now says why the total has changed, or what is still due.
+    if (isPriceAwaited(priced) || !isAsShown(shown, priced) || !canPay({ ...priced, busy: null })) return;
     await completeRecoveredSale(till, await submit(till, priced));
   } catch (failure) {
     const active = await showRecordAgain(till).catch(() => null);
@@ -41,6 +41,12 @@ export async function validateSale(till: Till): Promise<void> {
     till.set({ busy: null });
   }
 }
+
+/** Whether the ticket costs what the cashier has seen: its total, or only its articles while the total was awaited. */
+const isAsShown = (shown: TillState, priced: TillState): boolean =>
+  isPriceAwaited(shown)
+    ? pricingKey(shown) === pricingKey(priced)
+    : totalsOf(shown).totalCents === totalsOf(priced).totalCents;
 
 async function submit(till: Till, state: TillState): Promise<SubmittedSaleResult> {
   const { ticket, settings } = state;

@@ -1,9 +1,10 @@
 // An open ticket while other tills change what it holds.
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openCashDay } from "../../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../../test/fixtures/customers.ts";
 import { insertProduct, setActive, setPrice, setVariantPrices } from "../../../../test/fixtures/products.ts";
 import { addPromotion } from "../../../../test/fixtures/promotion-form.ts";
+import { insertTaxCategory, setTaxMode } from "../../../../test/fixtures/taxes.ts";
 import { openTestShop, type TestShop } from "../../../../test/shop.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { balanceOf, canPay } from "../payment/gates.ts";
@@ -85,13 +86,51 @@ test("a discount that has become larger than its article leaves nothing to pay f
   expect(totalsOf(till.get()).totalCents).toBe(630_000);
 });
 
-test("a price that has changed just before Pay is shown before anything is sold", async () => {
-  setPrice(rice, 80_000);
+/** Until the end of the test. */
+async function promote(changes?: Parameters<typeof addPromotion>[1]): Promise<() => Promise<unknown>> {
+  const { id: promotionId } = await addPromotion(shop, changes);
+  const pause = () => shop.request("promotions:pause", { token: shop.token, promotionId });
+  onTestFinished(async () => void (await pause().catch(() => {})));
+  return pause;
+}
+
+test.each<[string, () => unknown, number, RegExp]>([
+  ["the price of an article", () => setPrice(rice, 80_000), 7100, /^Le prix de « Riz »/],
+  [
+    "a promotion that begins",
+    promote,
+    6570,
+    /^Les promotions ont changé : le total est passé de 7.300,00.* à 6.570,00/,
+  ],
+  [
+    "a new tax",
+    () => {
+      insertTaxCategory("vat", [{ rateBps: 500 }]);
+      setTaxMode("ADDED", "vat");
+      onTestFinished(() => setTaxMode("DISABLED"));
+    },
+    7665,
+    /^Les taxes ont changé : le total est passé de 7.300,00.* à 7.665,00/,
+  ],
+])(
+  "%s that changes the total just before Pay is told, and sold only by the next press",
+  async (_, change, francs, text) => {
+    await change();
+    await validateSale(till);
+    expect([activeRecovery(till.get()), till.get().error]).toEqual([null, expect.stringMatching(text)]);
+    expect(totalsOf(till.get()).totalCents).toBe(francs * 100);
+    await validateSale(till);
+    expect(activeRecovery(till.get())?.sale?.totalCents).toBe(francs * 100);
+  },
+);
+
+test("what leaves the total as it is asks nothing at Pay", async () => {
+  const endPromotion = await promote();
+  await hearNews();
+  await promote({ name: "La même" });
+  await endPromotion();
   await validateSale(till);
-  expect([activeRecovery(till.get()), till.get().error]).toEqual([null, expect.stringMatching(/^Le prix de « Riz »/)]);
-  await quoted(till);
-  await validateSale(till);
-  expect(activeRecovery(till.get())?.sale?.totalCents).toBe(710_000);
+  expect(activeRecovery(till.get())?.sale?.totalCents).toBe(657_000);
 });
 
 test("an old price of a service is refused, and paid for only once the cashier has agreed to the new one", async () => {

@@ -8,7 +8,15 @@ import { discountCentsOf } from "./discount.ts";
 import { isService } from "./sellable.ts";
 import { findLine, pricingItem, type TicketLine } from "./ticket.ts";
 import { changeTicket } from "./ticket-actions.ts";
-import { discountableCents, globalDiscountCents, hasPercentDiscount, isPriceAwaited, pricingKey } from "./totals.ts";
+import {
+  discountableCents,
+  globalDiscountCents,
+  hasPercentDiscount,
+  isPriceAwaited,
+  pricingKey,
+  type Totals,
+  totalsOf,
+} from "./totals.ts";
 
 const quoteDelayMs = 120;
 
@@ -63,10 +71,14 @@ async function explainRefusal(till: Till, state: TillState, failure: unknown): P
   return { servicePriceStale: false, error };
 }
 
-/** Does nothing when the ticket has changed since: it is priced again then. */
+/**
+ * Does nothing when the ticket has changed since: it is priced again then. What has changed without this till is told, as
+ * the cashier may have named the old total. A toast says it too, because a dialog may cover the error line.
+ */
 export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void {
-  const { ticket } = till.get();
-  if (quote.pricingKey !== pricingKey(till.get())) return;
+  const before = till.get();
+  const { ticket } = before;
+  if (quote.pricingKey !== pricingKey(before)) return;
   if (!quote.pricing) {
     till.set({ quote, ...refusal });
     return;
@@ -75,24 +87,35 @@ export function showPrice(till: Till, { refusal, ...quote }: PriceAnswer): void 
   const lines = ticket.lines.map((line, index) => atPrice(line, items[index]?.unitPriceCents));
   const changed = lines.filter((line, index) => line !== ticket.lines[index]);
   // The reason why there was no price no longer holds.
-  const wasRefused = till.get().quote?.pricing === null;
+  const wasRefused = before.quote?.pricing === null;
   till.set({ quote, servicePriceStale: false, ...(wasRefused && { error: null }) });
-  if (changed.length > 0) {
-    const error = newPricesText(till, ticket.lines, changed);
-    changeTicket(till, { lines }, { error });
-    // The cashier may have named the old total, and a dialog may cover the error line.
+  const report = (error: string) => {
+    till.set({ error });
     till.notify(error, "bad");
-  }
-  if (ticket.promotionCode && invalidCodeReason) {
-    const reason = codeRefusalText(invalidCodeReason, till.t);
-    changeTicket(till, { promotionCode: null }, { promotionFeedback: { tone: "bad", message: reason } });
-    // The panel of the codes may be closed, and the total has gone up.
-    till.notify(till.t("sales.posUi.promotion.removed", { reason }), "bad");
+  };
+  if (changed.length > 0) {
+    changeTicket(till, { lines });
+    report(newPricesText(till, ticket.lines, changed));
+  } else if (ticket.promotionCode && invalidCodeReason) {
+    const message = codeRefusalText(invalidCodeReason, till.t);
+    changeTicket(till, { promotionCode: null }, { promotionFeedback: { tone: "bad", message } });
+    report(till.t("sales.posUi.promotion.removed", { reason: message }));
+  } else if (!isPriceAwaited(before)) {
+    const text = newTotalText(till, totalsOf(before));
+    if (text) report(text);
   }
 }
 
 const atPrice = (line: TicketLine, priceCents = line.sellable.priceCents): TicketLine =>
   priceCents === line.sellable.priceCents ? line : { ...line, sellable: { ...line.sellable, priceCents } };
+
+function newTotalText({ t, get }: Till, before: Totals): string | null {
+  const after = totalsOf(get());
+  if (after.totalCents === before.totalCents) return null;
+  const reason = after.promotionCents === before.promotionCents ? "taxes" : "promotions";
+  const amount = ({ totalCents }: Totals) => money(totalCents, get().settings.currency);
+  return t(`sales.posUi.cart.newTotal.${reason}`, { from: amount(before), to: amount(after) });
+}
 
 function newPricesText({ t, get }: Till, before: readonly TicketLine[], changed: readonly TicketLine[]): string {
   const [line] = changed;
