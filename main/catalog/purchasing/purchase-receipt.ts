@@ -116,7 +116,7 @@ function bookDelivery(purchase: Purchase, { line, quantity }: Delivery, userId: 
   return movement.id;
 }
 
-function closeWhenComplete(storeId: string, purchaseId: string): Purchase {
+export function closeWhenComplete(storeId: string, purchaseId: string): Purchase {
   const purchase = loadPurchase(storeId, purchaseId);
   const isComplete = purchase.items.every((line) => line.quantityReceived >= line.quantityOrdered);
   const changes = isComplete

@@ -11,7 +11,7 @@ import { boundStoreId } from "../identity/local-store.ts";
 import { isMergedByRow, rowsByKind } from "../outgoing/merged-collections.ts";
 import { noteTypes, readNotes } from "../outgoing/notes.ts";
 import { oweCollection } from "../outgoing/owed.ts";
-import type { RecordKind } from "../outgoing/record-kind.ts";
+import { contentOf, type RecordKind } from "../outgoing/record-kind.ts";
 import { hasUnsentEdits, noteHeldEdit, unsentEdits } from "../outgoing/unsent-edits.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { isOwnEvent } from "../queue/stored-events.ts";
@@ -58,7 +58,7 @@ export function withoutUnsentEdits(event: InboxRow): InboxRow {
   const rows = payloadRows(event.payloadJson);
   const kept = new Set<JsonObject>();
   for (const { row, kind, id, before, theirs, ours } of contestedRows(event, rows)) {
-    const isEdited = ours.note !== before && ours.note !== theirs.note && !isSameAct(ours.row, theirs.row);
+    const isEdited = ours.note !== before && !areAlike(ours, theirs);
     if (isEdited) kept.add(row);
     if (!isEdited) closeRowConflict(event.changeType, rowKey(kind, id));
     else if (theirs.note !== before) askAbout(event, kind, id, row, ours);
@@ -68,6 +68,10 @@ export function withoutUnsentEdits(event: InboxRow): InboxRow {
   const payload = { ...recordOrEmpty(readJson(event.payloadJson)), rows: rows.filter((row) => !kept.has(row)) };
   return { ...event, payloadJson: JSON.stringify(payload) };
 }
+
+/** Two workstations can aim a promotion at the same goods. */
+const areAlike = (ours: State, theirs: State): boolean =>
+  ours.note === theirs.note || contentOf(ours.row) === contentOf(theirs.row) || isSameAct(ours.row, theirs.row);
 
 function askAbout(event: InboxRow, kind: RecordKind, id: string, row: JsonObject, ours: State): void {
   const type = event.changeType as EnvelopedEventType;

@@ -8,10 +8,9 @@ import { ensureLocalSettings } from "../connection/settings.ts";
 import { stablePayloadHash } from "../contract/digests.ts";
 import type { LocalSyncEvent } from "../contract/envelope.ts";
 import { boundStoreId } from "../identity/local-store.ts";
-import { aggregateOf, checkpointRow } from "../outgoing/intentions.ts";
+import { commonRow } from "../outgoing/intentions.ts";
 import { storeSettingsEvent, storeSettingsKind } from "../outgoing/kinds/snapshots.ts";
 import { queueBuiltEvent } from "../outgoing/queuing.ts";
-import { findCheckpoint } from "../queue/checkpoints.ts";
 import type { InboxRow } from "../queue/rows.ts";
 import { isOwnEvent } from "../queue/stored-events.ts";
 import type { Resolution } from "./resolvable.ts";
@@ -69,10 +68,8 @@ export function queueSettings(cloudStoreId: string): void {
   }
 }
 
-/** The last version that this till and the cloud both had. Null if it is unknown. */
 function commonPayload(event: LocalSyncEvent): JsonObject | null {
-  const checkpoint = findCheckpoint(aggregateOf(event));
-  const common = checkpoint && checkpointRow(event, checkpoint);
+  const common = commonRow(event);
   return common && recordOrEmpty(readJson(common.payloadJson));
 }
 

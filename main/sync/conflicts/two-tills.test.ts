@@ -309,6 +309,7 @@ describe("a cash day of two tills", () => {
 describe("what both tills change apart from each other", () => {
   let productId: string;
   let taxRateId: string;
+  let order: { id: string; items: { id: string }[] };
   let codes: { code: string; codeMasked: string }[];
   const masked = (index: number) => ({ codeMasked: String(codes[index]?.codeMasked) });
   beforeAll(async () => {
@@ -322,9 +323,18 @@ describe("what both tills change apart from each other", () => {
     const batch = { promotionId, name: "Bons", quantity: 5, expiresAt: "2099-01-01T00:00:00.000Z" };
     ({ generatedCodes: codes } = await request("promotion-codes:generate-batch", { token, batch }));
     database.update("PromotionCode", masked(2), { maxRedemptions: 3 });
+    const { id: supplierId } = await request("suppliers:create", { token, supplier: { name: "Rizerie" } });
+    const { id: orderedId } = insertProduct({ name: "Riz rouge" });
+    const items = [{ productId: orderedId, quantityOrdered: 8, unitCostCents: 200 }];
+    order = await request("purchases:create", { token, purchase: { supplierId, items } });
     if (!(await request("cashSessions:current", { token }))) await openCashDay(a);
     await settle();
   });
+
+  const receiveGoods = ({ request, token }: Till) => {
+    const items = order.items.map(({ id }) => ({ purchaseItemId: id, quantityReceived: 4 }));
+    return request("purchases:receive", { token, receipt: { purchaseId: order.id, items } });
+  };
 
   const use = (index: number) => (till: Till) =>
     sell(till, [{ productId, quantity: 1 }], { promotionCode: codes[index]?.code });
@@ -379,6 +389,17 @@ describe("what both tills change apart from each other", () => {
       ({ database }) => database.update("PromotionCode", masked(3), { status: "DISABLED" }),
       codeOn(3),
       ["DISABLED", 1],
+    ],
+    [
+      "two deliveries of one order, although they are alike",
+      receiveGoods,
+      receiveGoods,
+      ({ database }) => [
+        database.get("PurchaseOrder", { id: order.id }).status,
+        database.get("PurchaseItem", { purchaseId: order.id }).quantityReceived,
+        database.get("Product", { name: "Riz rouge" }).stockQuantity,
+      ],
+      ["RECEIVED", 8, 8],
     ],
     [
       "a tax taken off a product and a rate renamed",

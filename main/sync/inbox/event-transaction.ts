@@ -12,6 +12,7 @@ import type { EventFiles } from "../appliers/received-event.ts";
 import { beginRowMerge } from "../conflicts/row-merge.ts";
 import { beginSameActMerge } from "../conflicts/same-acts.ts";
 import { beginCashDayMerge } from "../conflicts/shared-cash-days.ts";
+import { beginOrderMerge } from "../conflicts/shared-orders.ts";
 import { beginSettingsMerge } from "../conflicts/shared-settings.ts";
 import type { CloudSettings } from "../connection/settings.ts";
 import { sha256 } from "../contract/digests.ts";
@@ -79,7 +80,8 @@ function applyUnlessHeld(row: InboxRow, files: EventFiles, context: ApplyContext
         beginCashDayMerge(row) ??
         beginSettingsMerge(row) ??
         beginRowMerge(row) ??
-        beginSameActMerge(row))
+        beginSameActMerge(row) ??
+        beginOrderMerge(row))
       : null;
   if (obstacle && !merge) return obstacle;
   if (!merge?.isOwnReceipt) applyUnlessOvertaken(merge?.event ?? row, files);

@@ -202,3 +202,9 @@ function appliedRow(event: LocalSyncEvent, { lastEventId, cloudVersion }: Checkp
 /** The row that is the checkpoint's version, whoever sent it. */
 export const checkpointRow = (event: LocalSyncEvent, checkpoint: Checkpoint): OutboxRow | InboxRow | null =>
   confirmedRow(event, checkpoint) ?? appliedRow(event, checkpoint);
+
+/** The last version that this workstation and the cloud both had. Null if it is unknown. */
+export function commonRow(event: LocalSyncEvent): OutboxRow | InboxRow | null {
+  const checkpoint = findCheckpoint(aggregateOf(event));
+  return checkpoint && checkpointRow(event, checkpoint);
+}

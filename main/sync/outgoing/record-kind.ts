@@ -65,7 +65,7 @@ export function* allIdPages(watched: Watched): Generator<string[]> {
 }
 
 /** Nobody applies the name of the last editor, so it tells nothing about the data. */
-export const ownMembers = [...localMembers, "updatedByUserId"];
+const ownMembers = [...localMembers, "updatedByUserId"];
 
 function sharedPart(value: unknown, own: readonly string[], addedLater: readonly string[] = []): unknown {
   if (Array.isArray(value)) return value.map((item) => sharedPart(item, own, addedLater));
@@ -81,6 +81,10 @@ function sharedPart(value: unknown, own: readonly string[], addedLater: readonly
 /** What the note of a record says when it holds this row. The same on all workstations that hold the same data. */
 export const fingerprintOf = ({ comparedPart, addedLater }: RecordKind, row: JsonObject): string =>
   stablePayloadHash(sharedPart(comparedPart?.(row) ?? row, ownMembers, addedLater));
+
+/** The same also where each workstation has given the children of a record ids of its own. */
+export const contentOf = (row: JsonObject = {}): string =>
+  stablePayloadHash(sharedPart(row, [...ownMembers, "id", "createdAt"]));
 
 /** What earlier versions of the application noted: the uses of a row and its last editor counted as data. */
 export const olderFingerprintOf = (row: JsonObject): string => stablePayloadHash(sharedPart(row, localMembers));
