@@ -142,6 +142,26 @@ describe("what a till may not send", () => {
     expect([riceOn(a), riceOn(b)]).toMatchObject(Array(2).fill({ salePriceCents: 1200, stockQuantity: 97 }));
   });
 
+  test("a deleted section of services comes back with the next catalog of another till, as any other change", async () => {
+    await allow("sync:read", "sync:write:operations");
+    const save = ({ request, token }: Till, name: string) =>
+      request("services:saveSection", { token, section: { name } });
+    const { id: sectionId } = await save(a, "Coiffure");
+    const service = { name: "Coupe", salePriceCents: 50_000, taxable: false, sectionId };
+    const { id } = await a.request("services:save", { token: a.token, service });
+    await settle();
+    await b.request("services:deleteSection", { token: b.token, sectionId });
+    await save(b, "Coiffure");
+    await save(a, "Manucure");
+    await settle();
+    expect(b.database.get("Product", { id }).categoryId).toBe(sectionId);
+    await allow("*");
+    const [sections, sectionsOnB] = [a, b].map(({ database }) =>
+      database.many("Category", { kind: "SERVICE", deletedAt: null }, { orderBy: { id: "asc" } }).map(({ id }) => id),
+    );
+    expect(sectionsOnB).toEqual(sections);
+  });
+
   test("a supplier that got another code, since one of another till has its own, is still sent", async () => {
     await allow("sync:read", "sync:write:operations");
     const add = ({ request, token }: Till, name: string) => request("suppliers:create", { token, supplier: { name } });

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { is, nameOrder, type Sql, sql } from "../../database/layer/index.ts";
+import { nameOrder, type Sql, sql } from "../../database/layer/index.ts";
 import { countedProducts } from "../products/counted-products.ts";
 
 /** Also used for the id of a service section. */
@@ -30,13 +30,15 @@ export const findProductCategory = (storeId: string, id: string): CategoryDetail
   readCategories(storeId, sql`c.kind = 'PRODUCT' AND c.id = ${id}`)[0];
 
 /**
- * The unique index of names also covers deleted categories, except roots. So a deleted one leaves its parent when
- * another category takes its name there.
+ * Below another category a name is unique, also among deleted ones. So the one that has the name there leaves its parent
+ * when this one takes it.
  */
-export function freeDeletedName(storeId: string, { parentId, name }: Pick<CategoryDetail, "parentId" | "name">): void {
+export function freeName(
+  storeId: string,
+  { id, parentId, name }: Pick<CategoryDetail, "id" | "parentId" | "name">,
+): void {
   if (parentId === null) return;
-  const holder = { storeId, parentId, name, deletedAt: is({ not: null }) };
-  getDatabaseClient().update("Category", holder, { parentId: null });
+  getDatabaseClient().update("Category", { storeId, parentId, name, not: { id } }, { parentId: null });
 }
 
 /** Root categories come first. */

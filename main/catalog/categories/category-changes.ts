@@ -8,7 +8,7 @@ import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { optionalText, requiredText } from "../../runtime/schemas.ts";
 import { nameKey, normalizeName } from "../names.ts";
-import { type CategoryDetail, categoryIdSchema, findProductCategory, freeDeletedName } from "./categories.ts";
+import { type CategoryDetail, categoryIdSchema, findProductCategory, freeName } from "./categories.ts";
 
 const categorySchema = z.object({
   id: categoryIdSchema.optional(),
@@ -128,7 +128,7 @@ type Fields = Pick<CategoryDetail, "parentId" | "name" | "description" | "active
 function write(storeId: string, id: string | undefined, fields: Fields): string {
   const db = getDatabaseClient();
   if (id !== undefined) {
-    freeDeletedName(storeId, fields);
+    freeName(storeId, { id, ...fields });
     return db.updateOne("Category", { id }, fields).id;
   }
   try {

@@ -269,13 +269,21 @@ describe("catalog", () => {
     });
   });
 
-  test("a deleted service section stays deleted, and empty", async () => {
-    const { deletedAt } = db.updateOne("Category", { id: "care" }, { deletedAt: new Date() });
-    await receive([
-      catalog(section("care", { active: true, deletedAt: null }), product("haircut", { categoryId: "care" })),
-    ]);
-    expect(db.get("Category", { id: "care" })).toMatchObject({ deletedAt, active: false });
-    expect(db.get("Product", { id: "haircut" }).categoryId).toBeNull();
+  test("a service section is empty once it is deleted, until a version arrives in which it is not", async () => {
+    const haircut = product("haircut", { categoryId: "care" });
+    for (const deletedAt of ["2025-02-01T10:00:00.000Z", null]) {
+      await receive([catalog(section("care", { deletedAt }), haircut)]);
+      expect(db.get("Category", { id: "care" }).deletedAt?.toISOString() ?? null).toBe(deletedAt);
+      expect(db.get("Product", { id: "haircut" }).categoryId).toBe(deletedAt ? null : "care");
+    }
+  });
+
+  test.each([null, "drinks"])("a new section can take the name of one that is renamed, below %s", async (parentId) => {
+    const named = (id: string, name: string) => section(`${parentId} ${id}`, { name, parentId });
+    await receive([catalog(named("old", "Thé"))]);
+    await receive([catalog(named("old", "Tisanes"), named("new", "Thé"))]);
+    const names = ["old", "new"].map((id) => db.get("Category", { id: `${parentId} ${id}` }).name);
+    expect(names).toEqual(["Tisanes", "Thé"]);
   });
 });
 

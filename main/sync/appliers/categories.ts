@@ -1,7 +1,8 @@
 // The sections of a catalog chunk.
 import type { ItemKind } from "../../../schema/tables.ts";
+import { freeName } from "../../catalog/categories/categories.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything, sql } from "../../database/layer/index.ts";
+import { anything, is, sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { missingDependency } from "../identity/dependencies.ts";
@@ -17,14 +18,14 @@ export const isKindOrAbsent = (kind: unknown): kind is ItemKind | undefined =>
 
 /** A section waits for its parent, which may stand anywhere in the chunk or have come with an earlier one. */
 export function applyCategories(rows: readonly ReceivedRow[], storeId: string): void {
-  // A living section may have taken the name of a deleted one.
-  let pending = rows.toReversed().toSorted((one, other) => Number(!one.deletedAt) - Number(!other.deletedAt));
+  const sentIds = rows.map((row) => localIdOf("Category", row));
+  let pending = rows.toReversed();
   while (pending.length > 0) {
     const waiting: ReceivedRow[] = [];
     for (const row of pending) {
       const parentId = mappedLocalId("Category", row.parentId);
       if (row.parentId && !parentId) waiting.push(row);
-      else applyCategory(row, parentId, storeId);
+      else applyCategory(row, parentId, storeId, sentIds);
     }
     if (waiting.length === pending.length) placeFirstOfLoop(waiting, storeId);
     pending = waiting;
@@ -65,7 +66,8 @@ function sectionsInInbox(): ReceivedRow[] {
     .filter((row): row is ReceivedRow => row.entity === "CATEGORY" && typeof row.id === "string");
 }
 
-function applyCategory(row: ReceivedRow, parentId: string | null, storeId: string): void {
+/** `sentIds` are the sections of the chunk. A new one is none of them, even if one of them has its name here. */
+function applyCategory(row: ReceivedRow, parentId: string | null, storeId: string, sentIds: string[] = []): void {
   const db = getDatabaseClient();
   if (!isKindOrAbsent(row.kind)) throw categoryKindInvalid("Type de section invalide.");
   const known = db.one("Category", { id: localIdOf("Category", row) });
@@ -79,15 +81,12 @@ function applyCategory(row: ReceivedRow, parentId: string | null, storeId: strin
   }
 
   const fields = { ...fieldsOf("Category", row, ["name", "description", "active", "deletedAt"]), kind, parentId };
-  // The name of a deleted service section can be used again, so there it identifies living sections only. Elsewhere a
-  // name belongs to its parent, and says nothing until that is known.
-  const isFoundByName = isOfServices ? !known && !fields.deletedAt : Boolean(parentId) === Boolean(row.parentId);
-  const sameName = { storeId, kind, name: fields.name, parentId, deletedAt: isOfServices ? null : anything };
-  const id = localIdOf("Category", row, isFoundByName ? sameName : null);
-
-  // A deleted service section never comes back, and keeps its date.
-  const deletedAt = isOfServices ? (known?.deletedAt ?? fields.deletedAt) : null;
-  const deletion = deletedAt && { deletedAt, active: false };
-  writeRecord("Category", row, id, { ...fields, ...deletion, ...synced }, { storeId });
-  if (deletion) db.update("Product", { storeId, categoryId: id, kind }, { categoryId: null });
+  // The name of a deleted root can be used again, so there it identifies living sections only. Below another section a
+  // name is unique, and says nothing until that one is known.
+  const isFoundByName = !known && (parentId !== null || !(row.parentId || fields.deletedAt));
+  const sameName = { storeId, kind, name: fields.name, parentId, deletedAt: parentId ? anything : null };
+  const id = localIdOf("Category", row, isFoundByName ? { ...sameName, id: is({ notIn: sentIds }) } : null);
+  freeName(storeId, { id, ...fields });
+  writeRecord("Category", row, id, { ...fields, ...synced }, { storeId });
+  if (isOfServices && fields.deletedAt) db.update("Product", { storeId, categoryId: id, kind }, { categoryId: null });
 }
