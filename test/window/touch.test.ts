@@ -129,27 +129,31 @@ test.each([tillSize, { width: 1024, height: 768 }, { width: 1180, height: 760 },
 test.each([
   {
     path: "/cash",
+    size: tillSize,
     begin: () => field("Espèces comptées").fill("1000"),
     lastField: "Note d’ouverture",
     action: "Confirmer l’ouverture",
     result: /Journée de caisse ouverte/,
   },
   // On the day that has just been opened.
-  {
+  ...[tillSize, { width: 1024, height: 600 }].map((size) => ({
     path: "/returns/new",
+    size,
     async begin() {
       const till = { request: shop.request, token: shop.signInWith(["sales.create"]) };
       const { reference } = await sell(till, [{ productId: stored("SUC").id, quantity: 1 }]);
       await touchKeyboard().waitFor();
       await scan(reference);
       await button("Ajouter une unité : Sucre").tap();
+      await field("Raison du retour : Sucre").tap();
+      await expect.poll(() => isUncovered(field("Raison du retour : Sucre"))).toBe(true);
     },
     lastField: "Raison du retour",
     action: "Enregistrer retour",
     result: "Retour enregistré avec succès",
-  },
-])("$action is pressed with the keys still open", async ({ path, begin, lastField, action, result }) => {
-  await openSignedInPage(shop, { path, touch: true });
+  })),
+])("$action is pressed with the keys still open", async ({ path, size, begin, lastField, action, result }) => {
+  await openSignedInPage(shop, { path, touch: true, size });
   await begin();
   await field(lastField).tap();
   await touchKeyboard().getByText(lastField, { exact: true }).waitFor();

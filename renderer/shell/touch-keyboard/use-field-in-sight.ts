@@ -59,7 +59,7 @@ export function useFieldInSight(
 }
 
 /** What dialogs, popups, toasts and the page leave free for the keys. */
-const roomNames = ["--keyboard-height", "--page-end", "--page-lift", "--page-room"];
+const roomNames = ["--keyboard-height", "--page-end", "--page-lift", "--page-room", "--field-room"];
 
 function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean): void {
   const form = field.closest(".modal, .popup") ?? field.closest(".card") ?? field.form ?? field;
@@ -88,7 +88,8 @@ function placeKeyboard(keys: HTMLElement, field: TouchField, isKeypad: boolean):
 
 /** Where the keys lie over the field's column, the page ends above them. */
 function makeRoom(keys: HTMLElement, field: TouchField): void {
-  const isCovered = sharesColumn(fieldFrame(field), keys);
+  const frame = fieldFrame(field);
+  const isCovered = sharesColumn(frame, keys);
   const page = field.closest<HTMLElement>(".page:not(.fixed)");
   // On a fixed page each card scrolls by itself. A search above the cards is clear of the keys as it is.
   const cards = field.closest<HTMLElement>(".page.fixed > :is(.split, .fills)");
@@ -97,15 +98,22 @@ function makeRoom(keys: HTMLElement, field: TouchField): void {
   if (bar && !isCovered) keys.style.marginBottom = `${bar.offsetHeight}px`;
 
   const heightPx = innerHeight - keys.offsetTop;
-  const aboveCardsPx = cards ? cards.offsetTop - (cards.parentElement?.offsetTop ?? 0) - gapPx : 0;
+  const area = scrollingAreas(field).findLast((scrolls) => cards?.contains(scrolls)) ?? cards;
   const room = {
     "--page-end": isCovered && (page || cards) ? heightPx : 0,
-    // What stands above the cards leaves the window, so that they keep their room.
-    "--page-lift": isCovered ? aboveCardsPx : 0,
+    // What stands above the fields leaves the window, so that they keep their room.
+    "--page-lift": isCovered && area ? distanceFromTop(area) : 0,
     // What the keys cover beside the field can be scrolled clear of them.
     "--page-room": !isCovered && page && !bar ? heightPx : 0,
+    "--field-room": frame.clientHeight + 2 * gapPx,
   };
   for (const [name, px] of Object.entries(room)) document.documentElement.style.setProperty(name, `${px}px`);
+}
+
+/** Of its page, which may be lifted already. */
+function distanceFromTop(element: Element): number {
+  const page = element.closest(".page") ?? element;
+  return element.getBoundingClientRect().top - page.getBoundingClientRect().top;
 }
 
 function moveTo(keys: HTMLElement, { left, width }: Place): void {

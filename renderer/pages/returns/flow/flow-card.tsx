@@ -75,11 +75,7 @@ function FlowFooter({ flow, onReset }: { flow: ReturnFlow; onReset: () => void }
   return (
     <footer>
       <ErrorLine slim>{flow.issue}</ErrorLine>
-      {!flow.issue && flow.missing && (
-        <Notice slim className={styles.missing}>
-          {flow.missing}
-        </Notice>
-      )}
+      {!flow.issue && flow.missing && <Notice slim>{flow.missing}</Notice>}
       <Facts look="large">
         <Fact label={t("returns.refund.total")}>
           <Money cents={flow.preview?.totalAmountCents ?? 0} />
