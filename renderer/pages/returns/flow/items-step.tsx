@@ -184,7 +184,10 @@ const itemColumns = (
     ),
     below: {
       header: t("returns.columns.skuBarcode"),
-      render: ({ sku, barcode }) => sku ?? barcode ?? t("returns.detail.noCode"),
+      render: ({ sku, barcode, quantityReturnable }, droppedKeys) =>
+        droppedKeys.includes("returnable")
+          ? `${t("returns.columns.returnable")} ${quantityReturnable}`
+          : (sku ?? barcode ?? t("returns.detail.noCode")),
     },
   },
   {
@@ -205,6 +208,7 @@ const itemColumns = (
     key: "returnable",
     header: t("returns.columns.returnable"),
     kind: "number",
+    dispensable: "late",
     render: (row) => row.quantityReturnable,
   },
   {
@@ -228,12 +232,6 @@ const itemColumns = (
     },
   },
   {
-    key: "price",
-    header: t("returns.columns.originalPrice"),
-    kind: "number",
-    render: (row) => <Money cents={row.unitPriceCents} />,
-  },
-  {
     key: "total",
     header: t("returns.columns.returnTotal"),
     kind: "number",
@@ -246,5 +244,9 @@ const itemColumns = (
       ) : (
         <Money cents={lineTotalCents} className="soft" />
       ),
+    below: {
+      header: t("returns.columns.originalPrice"),
+      render: (row) => <Money cents={row.unitPriceCents} />,
+    },
   },
 ];
