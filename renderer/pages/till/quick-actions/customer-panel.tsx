@@ -5,7 +5,7 @@ import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { displayLocale } from "../../../shell/format.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
-import { Badge, Button, Reference, SearchField } from "../../../shell/kit/index.ts";
+import { Badge, Button, classNames, Reference, SearchField } from "../../../shell/kit/index.ts";
 import { endsScan } from "../../../shell/scanner/scanner-enter-guard.tsx";
 import { customerDisplayName, customerShortName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
@@ -58,7 +58,7 @@ function CustomerCard({ onRemoved }: { onRemoved: (wantsAnother: boolean) => voi
       <CustomerAvatar customer={record} />
       <div className={styles.customer}>
         <b className="cut">{record ? customerDisplayName(record, t) : t("sales.posUi.methodPanel.selectedCustomer")}</b>
-        {record && <CodeLine customer={record} details={details} />}
+        {record && <DetailLine customer={record} details={details} />}
       </div>
       {record?.active === false && <Badge tone="danger">{t("common.status.inactive")}</Badge>}
       <Button type="button" variant="secondary" size="sm" className="push" onClick={() => remove(true)}>
@@ -71,12 +71,14 @@ function CustomerCard({ onRemoved }: { onRemoved: (wantsAnother: boolean) => voi
   );
 }
 
-/** Customer codes are long and differ at their end, so the code gives way at its beginning. */
-function CodeLine({ customer, details }: { customer: CustomerRecord; details: readonly string[] }) {
+/** The code comes last, since it is what gives way. */
+function DetailLine({ customer, details }: { customer: CustomerRecord; details: readonly string[] }) {
   return (
-    <span className={styles.codeLine}>
+    <span className={classNames("wrap small soft", styles.details)}>
+      {details.map((detail) => (
+        <span key={detail}>{detail}</span>
+      ))}
       <Reference>{customer.customerCode}</Reference>
-      <span>{details.map((detail) => ` · ${detail}`)}</span>
     </span>
   );
 }
@@ -164,7 +166,7 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
             onClick={() => selectCustomer(till, customer)}
           >
             <b className="cut">{customerDisplayName(customer, t)}</b>
-            <CodeLine customer={customer} details={customer.phone ? [customer.phone] : []} />
+            <DetailLine customer={customer} details={customer.phone ? [customer.phone] : []} />
           </button>
         ))}
         {results.length === 0 && (
