@@ -321,11 +321,12 @@ test("a customer with discounts and a code pays by points, credit, mobile money 
   await button("Remise en pourcentage").click();
   await field("Remise globale").press("Enter");
   await expectAmount("Total", 2700);
-  await field("Code promo").fill("INCONNU");
-  await field("Code promo").press("Enter");
-  await waitForText("Code promo introuvable.");
-  await field("Code promo").fill(generatedCodes[0]?.code ?? "");
-  await field("Code promo").press("Enter");
+  for (const code of ["INCONNU", generatedCodes[0]?.code ?? ""]) {
+    await tool("Remises & promos").click();
+    await field("Code promo").fill(code);
+    await field("Code promo").press("Enter");
+    if (code === "INCONNU") await waitForToast("Code promo introuvable.");
+  }
   await expectAmount("Total", 2500);
 
   await button("Points fidélité").click();

@@ -281,8 +281,9 @@ test("the code after a coupon, a discount or a customer's name is an article", a
   await scan("HUILE");
   await expectTicket("1 Riz", "1 Huile");
   release();
-  await waitForText("Code promo introuvable.");
+  await waitForToast("Code promo introuvable.");
 
+  await tool("Remises & promos").tap();
   await field("Remise globale").tap();
   await scan("COUPON");
   await waitForToast("Pour un coupon, touchez d’abord le champ « Code promo ».");

@@ -19,8 +19,9 @@ export function applyGlobalDiscount(till: Till, { mode, text }: Discount): void 
   }
 }
 
-/** Whatever has just been entered, the next code is an article. */
+/** The panel has done its work. Whatever has just been entered, the next code is an article. */
 function expectArticle(till: Till): void {
+  if (till.get().quickAction === "discounts") till.set({ quickAction: null });
   emitWindowEvent(closeTouchKeyboardEvent);
   focusScanField({ blocked: isScannerBlocked(till.get()), force: true });
 }
@@ -30,11 +31,15 @@ export async function applyPromotionCode(till: Till): Promise<void> {
   const { t, token } = till;
   const { lines, customerId, clientRequestId, promotionCode: applied } = state.ticket;
   const code = state.promotionCodeInput.trim();
-  const refusal = (message: string) => ({ promotionFeedback: { tone: "bad", message } }) as const;
-  if (code === "") return till.set(refusal(t("sales.posUi.promotion.enterCode")));
+  /** Also by a toast, since the panel is closed, or was never open. */
+  function report(message: string, tone: "good" | "bad" = "bad") {
+    till.set({ promotionFeedback: { tone, message } });
+    till.notify(message, tone);
+  }
+  if (code === "") return report(t("sales.posUi.promotion.enterCode"));
   // Before the answer: the article may be scanned while the code is still being checked.
   expectArticle(till);
-  if (lines.length === 0) return till.set(refusal(t("sales.posUi.promotion.addItem")));
+  if (lines.length === 0) return report(t("sales.posUi.promotion.addItem"));
 
   const input = { code, customerId, globalDiscountCents: globalDiscountCents(state), items: lines.map(pricingItem) };
   try {
@@ -46,16 +51,17 @@ export async function applyPromotionCode(till: Till): Promise<void> {
     if (till.get().ticket.clientRequestId !== clientRequestId) return;
     if (refused) {
       const kept = till.get().quote?.pricing?.codeMasked;
-      return till.set(refusal(kept ? `${refused} ${t("sales.posUi.promotion.stays", { code: kept })}` : refused));
+      return report(kept ? `${refused} ${t("sales.posUi.promotion.stays", { code: kept })}` : refused);
     }
     const gainCents = check.discountAmountCents ?? 0;
     const message = t("sales.posUi.promotion.applied", {
       code: check.codeMasked ?? t("sales.posUi.quick.promoCode"),
       discount: gainCents > 0 ? ` · ${money(gainCents, state.settings.currency)}` : "",
     });
-    changeTicket(till, { promotionCode: code }, { promotionFeedback: { tone: "good", message } });
+    changeTicket(till, { promotionCode: code });
+    report(message, "good");
   } catch (failure) {
-    till.set(refusal(errorMessage(failure)));
+    report(errorMessage(failure));
   }
 }
 

@@ -50,8 +50,10 @@ async function runScannerSearch(till: Till, code: string, epoch: number): Promis
     () => till.service.products.resolveScan({ token: till.token, query: code }),
     () => till.get().scanEpoch === epoch,
   );
-  if (found?.isPromotionCode) await applyScannedCoupon(till, code);
-  else if (found) applyScan(till, code, found);
+  if (found?.isPromotionCode) {
+    till.set({ promotionCodeInput: code });
+    await applyPromotionCode(till);
+  } else if (found) applyScan(till, code, found);
   else reportInterruptedScan(till);
 }
 
@@ -75,14 +77,6 @@ async function resolveScannerLookup<Result>(lookup: () => Promise<Result>, isCur
     if (isCurrent() && !isRefusedByLock(failure)) throw failure;
     return null;
   }
-}
-
-async function applyScannedCoupon(till: Till, promotionCodeInput: string): Promise<void> {
-  till.set({ promotionCodeInput, promotionFeedback: null });
-  await applyPromotionCode(till);
-  const { promotionFeedback } = till.get();
-  // The panel of the codes may be closed.
-  if (promotionFeedback) till.notify(promotionFeedback.message, promotionFeedback.tone);
 }
 
 function applyScan(till: Till, code: string, { exactMatch, searchResults }: ReplyOf<"products:resolveScan">): void {

@@ -38,6 +38,8 @@ export function TicketTable() {
   const selectedKey = useTillValue((state) => state.selectedKey);
   const addedKey = useTillValue((state) => state.addedKey);
   const editingKey = useTillValue(({ dialog }) => (dialog?.kind === "line" ? dialog.key : null));
+  const openPanel = useTillValue((state) => state.quickAction);
+  const table = useRef<HTMLTableElement>(null);
   const pricedLines = useMemo(() => new Map(quote?.pricing?.items.map((item) => [item.lineKey, item])), [quote]);
 
   const longest = (amounts: number[]) => amountText(Math.max(0, ...amounts)).length;
@@ -50,6 +52,11 @@ export function TicketTable() {
     "price-characters": longest(lines.map((line) => line.sellable.priceCents)),
     "total-characters": Math.max(longest(lines.map(grossCents)), longest(totalsWithCents ?? [])),
   });
+
+  // A panel takes its room from the table.
+  useEffect(() => {
+    if (openPanel) table.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
+  }, [openPanel]);
 
   function row(line: TicketLine, index: number) {
     const { key } = line.sellable;
@@ -76,7 +83,7 @@ export function TicketTable() {
       {lines.length === 0 ? (
         <EmptyState icon={ScanBarcode} title={t("sales.posUi.cart.empty")} className={styles.empty} />
       ) : (
-        <table className={styles.table} style={columnWidths}>
+        <table ref={table} className={styles.table} style={columnWidths}>
           <thead>
             <tr>
               <th data-column="number">#</th>
