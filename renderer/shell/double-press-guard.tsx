@@ -39,7 +39,7 @@ function guardDoublePresses(): () => void {
   function noteFinger({ pointerType }: PointerEvent) {
     isFinger = pointerType !== "mouse";
   }
-  /** Whoever scrolls looks for something else. */
+  /** Whoever scrolls, types or scans does something else before the next tap. */
   function forget() {
     first = null;
   }
@@ -65,6 +65,7 @@ function guardDoublePresses(): () => void {
 
   addEventListener("pointerdown", noteFinger, options);
   addEventListener("pointercancel", forget, options);
+  addEventListener("keydown", forget, options);
   addEventListener("mousedown", begin, options);
   addEventListener("click", finish, options);
   return () => {

@@ -2,7 +2,7 @@
 import type { Locator } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { insertCustomer } from "../fixtures/customers.ts";
-import { button, dialog, field, page, tillSize } from "./page.ts";
+import { button, dialog, field, isUncovered, page, row, scan, tillSize, touchKeyboard } from "./page.ts";
 import { addProduct, expectTicket, openTill, scanAll, setUpTillShop, tool } from "./till.ts";
 
 setUpTillShop();
@@ -116,6 +116,26 @@ test.each([{ width: 1024, height: 600 }, { width: 1180, height: 760 }, tillSize,
     await toNext().click();
   },
 );
+
+test("on a low screen the last article and the field in use stay in sight, and the tap after a coupon counts", async () => {
+  await openTill({ touch: true, size: { width: 1024, height: 600 } });
+  await scanAll("RIZ", "HUILE");
+  const client = await middleOf(tool("Client"));
+  await tool("Remises & promos").tap();
+  await expect.poll(() => isUncovered(row("Huile"))).toBe(true);
+  await field("Code promo").tap();
+  await touchKeyboard().waitFor();
+  // The field has moved to where "Client" is again once the keys are gone.
+  await press([{ x: client.x, y: client.y - 8 }, 0, 60]);
+  await scan("INCONNU");
+  await touchKeyboard().waitFor({ state: "detached" });
+  await press([client, 0, 60]);
+  await field("Recherche clients").waitFor();
+  await button("+ Nouveau client").tap();
+  await field("Email").tap();
+  await touchKeyboard().getByText("Email client").waitFor();
+  await expect.poll(() => isUncovered(page.locator(".field", { has: field("Email") }))).toBe(true);
+});
 
 test("two hands: every finger that presses counts once, in the order in which they came down", async () => {
   addProduct("Rare", 100, { stockQuantity: 1 });
