@@ -81,6 +81,31 @@ export async function signInWithPin(page: Page, { username, pin }: Credentials):
   await pinField.waitFor({ state: "detached" });
 }
 
+/**
+ * Types a code and Enter or Tab into whatever has the focus, as a barcode scanner does. The keys carry one time stamp,
+ * so they count as scanned however slowly a busy machine delivers them.
+ */
+export const scanInto = (page: Page, code: string, end: "Enter" | "Tab" = "Enter") =>
+  sendKeys(
+    page,
+    [...code, end].map((key) => [key, 0]),
+  );
+
+/** Each key comes this many milliseconds after the one before, by its time stamp. */
+export async function sendKeys(page: Page, keys: readonly (readonly [key: string, pauseMs: number])[]): Promise<void> {
+  const input = await page.context().newCDPSession(page);
+  const durationMs = keys.reduce((sum, [, pauseMs]) => sum + pauseMs, 0);
+  let timestamp = (Date.now() - durationMs) / 1000;
+  const endKeys: Record<string, object> = { Enter: { text: "\r" }, Tab: { windowsVirtualKeyCode: 9 } };
+  for (const [key, pauseMs] of keys) {
+    timestamp += pauseMs / 1000;
+    const details = { key, ...(endKeys[key] ?? { text: key }), timestamp };
+    await input.send("Input.dispatchKeyEvent", { type: "keyDown", ...details });
+    await input.send("Input.dispatchKeyEvent", { type: "keyUp", ...details });
+  }
+  await input.detach();
+}
+
 type Methods = Record<string, Record<string, { channel: string }>>;
 
 /** Runs in the page, before its first script. */

@@ -7,7 +7,15 @@ import { getDatabaseClient } from "../../main/database/client.ts";
 import { type Answer, answerRequest } from "../../main/runtime/dispatcher.ts";
 import type { PermissionKey } from "../../shared/access/permission-catalog.ts";
 import { addUserWith, giveRootCredentials, pin } from "../fixtures/users.ts";
-import { type Credentials, openBrowser, openInterface, signInWithPin, type WindowSize } from "../interface.ts";
+import {
+  type Credentials,
+  openBrowser,
+  openInterface,
+  scanInto,
+  sendKeys,
+  signInWithPin,
+  type WindowSize,
+} from "../interface.ts";
 import type { TestShop } from "../shop.ts";
 
 /** What a common till screen leaves for the window. */
@@ -185,33 +193,15 @@ export async function pressTwice(target: Locator, replacement: Locator): Promise
   await page.mouse.up({ clickCount: 2 });
 }
 
-/**
- * Types a code and Enter or Tab into whatever has the focus, as a barcode scanner does. The keys carry one time stamp,
- * so they count as scanned however slowly a busy machine delivers them.
- */
-export const scan = (code: string, end: "Enter" | "Tab" = "Enter") => sendKeys([...code, end].map((key) => [key, 0]));
+/** Scans a code into whatever has the focus. */
+export const scan = (code: string, end?: "Enter" | "Tab") => scanInto(page, code, end);
 
 /** A hand types these keys, and the other one already pulls the trigger of the scanner. */
 export const typeAndScan = (typed: string, code: string) =>
-  sendKeys([
+  sendKeys(page, [
     ...[...typed].map((key) => [key, 180] as const),
     ...[...code, "Enter"].map((key, index) => [key, index ? 10 : 150] as const),
   ]);
-
-/** Each key comes this many milliseconds after the one before, by its time stamp. */
-async function sendKeys(keys: readonly (readonly [key: string, pauseMs: number])[]): Promise<void> {
-  const input = await page.context().newCDPSession(page);
-  const durationMs = keys.reduce((sum, [, pauseMs]) => sum + pauseMs, 0);
-  let timestamp = (Date.now() - durationMs) / 1000;
-  const endKeys: Record<string, object> = { Enter: { text: "\r" }, Tab: { windowsVirtualKeyCode: 9 } };
-  for (const [key, pauseMs] of keys) {
-    timestamp += pauseMs / 1000;
-    const details = { key, ...(endKeys[key] ?? { text: key }), timestamp };
-    await input.send("Input.dispatchKeyEvent", { type: "keyDown", ...details });
-    await input.send("Input.dispatchKeyEvent", { type: "keyUp", ...details });
-  }
-  await input.detach();
-}
 
 /** For a test that provokes uncaught errors: returns them, and they no longer fail the test. */
 export const takeUncaughtErrors = (): string[] => uncaughtErrors.splice(0);

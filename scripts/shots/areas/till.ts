@@ -5,6 +5,7 @@ import { type LabelKey, translate } from "../../../shared/translations/index.ts"
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { forgetTickets } from "../../../test/fixtures/till.ts";
+import { scanInto } from "../../../test/interface.ts";
 import type { Screen } from "../screen.ts";
 
 type Step = (page: Page) => Promise<unknown>;
@@ -67,7 +68,7 @@ const ticket: Step = async (page) => {
       { name },
       { active: true, stockQuantity, lowStockThreshold: 5 },
     );
-    await page.keyboard.type(`${sku}\n`.repeat(quantity));
+    for (let scanned = 0; scanned < quantity; scanned++) await scanInto(page, sku ?? "");
   }
   await page.locator("tbody small", { hasText: " · -" }).last().waitFor();
 };

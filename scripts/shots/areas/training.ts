@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { openCashDay } from "../../../test/fixtures/cash-day.ts";
 import { forgetTickets } from "../../../test/fixtures/till.ts";
+import { scanInto } from "../../../test/interface.ts";
 import { press, type Screen } from "../screen.ts";
 
 const openDay: Screen["arrange"] = async (shop) => {
@@ -18,7 +19,7 @@ const beginMissions: Screen["arrange"] = async (shop) => {
 };
 
 async function takeCash(page: Page) {
-  await page.keyboard.type("FORM-CAFE\n");
+  await scanInto(page, "FORM-CAFE");
   await press("aside [aria-haspopup=dialog]:enabled", 'aside .key:text-is("5")')(page);
 }
 
