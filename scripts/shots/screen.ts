@@ -16,12 +16,15 @@ export interface Screen {
   act?: (page: Page) => Promise<void>;
 }
 
-/** What a file in areas/ exports. */
 export interface Area {
+  /** Its file in areas/, which exports the rest. */
+  name: string;
   screens: readonly Screen[];
   /** Adds what only these screens need to the demonstration shop, with the owner's token. It may return a stop. */
   prepare?: (shop: TestShop, token: string) => Promise<(() => Promise<void>) | undefined>;
 }
+
+export const screenshotFolder = path.join(import.meta.dirname, "..", "..", "build", "shots");
 
 /** Clicks the selectors in order. */
 export const press =
@@ -30,13 +33,16 @@ export const press =
     for (const selector of selectors) await page.locator(selector).first().click();
   };
 
-/** The areas of these names, and the screens whose names begin with one of them; everything for no name. */
+const areasFolder = path.join(import.meta.dirname, "areas");
+
+/** Gives the areas of these names, and the screens whose names begin with one of them; everything for no name. */
 export async function loadAreas(names: readonly string[]): Promise<Area[]> {
-  const folder = path.join(import.meta.dirname, "areas");
-  const areas = readdirSync(folder).map(async (file) => {
-    const area: Area = await import(pathToFileURL(path.join(folder, file)).href);
-    if (names.length === 0 || names.includes(path.parse(file).name)) return area;
-    return { ...area, screens: area.screens.filter(({ name }) => names.some((start) => name.startsWith(start))) };
-  });
+  const areas = readdirSync(areasFolder).map((file) => loadArea(path.parse(file).name, names));
   return (await Promise.all(areas)).filter(({ screens }) => screens.length > 0);
+}
+
+export async function loadArea(name: string, names: readonly string[]): Promise<Area> {
+  const area: Area = { name, ...(await import(pathToFileURL(path.join(areasFolder, `${name}.ts`)).href)) };
+  if (names.length === 0 || names.includes(name)) return area;
+  return { ...area, screens: area.screens.filter((screen) => names.some((start) => screen.name.startsWith(start))) };
 }
