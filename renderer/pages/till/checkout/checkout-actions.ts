@@ -18,10 +18,10 @@ import { isPriceAwaited, pricingKey, totalsOf } from "../ticket/totals.ts";
 import { runPeripherals } from "./receipt-actions.ts";
 
 export async function validateSale(till: Till): Promise<void> {
-  // A payment that has just been confirmed comes first.
-  await until(till, ({ busy }) => busy !== "payment");
   const shown = till.get();
-  if (!canPay(shown)) return;
+  // A payment that has just been confirmed comes first. Whatever is scanned meanwhile may be the next customer's.
+  await until(till, ({ busy }) => busy !== "payment");
+  if (!canPay(till.get())) return;
   till.set({ busy: "checkout", error: null });
   try {
     await confirmPrice(till);

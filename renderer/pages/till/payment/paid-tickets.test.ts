@@ -10,6 +10,7 @@ import { openTestShop, type TestShop } from "../../../../test/shop.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { selectCustomer } from "../quick-actions/customer-actions.ts";
+import { flushRecoveryDraft } from "../recovery/draft-writer.ts";
 import { refreshServiceTariffs, resumeActiveRecovery } from "../recovery/recovery-actions.ts";
 import { activeRecovery } from "../store/state.ts";
 import type { Till } from "../store/till.ts";
@@ -218,6 +219,30 @@ test.each<[string, (till: Till) => unknown]>([
   const { ticket, entry, busy } = till.get();
   expect([ticket.payments, busy, activeRecovery(till.get())]).toEqual([[], null, null]);
   expect(entry).toMatchObject({ providerId: "mtn-momo", amount: null, phone: "97001234" });
+});
+
+test("an article that is scanned after Pay, while the price is on its way, is not sold with the others", async () => {
+  const till = await openTestTill(shop);
+  await scan(till, rice);
+  answerPricesLate(till);
+  void take(till, "CASH", 2000);
+  await Promise.all([validateSale(till), scan(till, oil)]);
+  expect([activeRecovery(till.get()), totalsOf(till.get()).totalCents]).toEqual([null, 150_000]);
+  await validateSale(till);
+  expect(activeRecovery(till.get())?.sale?.totalCents).toBe(150_000);
+});
+
+test("a saved ticket that has been sold by now is shown as sold, not resumed", async () => {
+  const till = await openTestTill(shop);
+  await scan(till, rice);
+  await quoted(till);
+  await take(till, "CASH", 1000);
+  await flushRecoveryDraft(till);
+  const reopened = await openTestTill(shop, till.token);
+  expect(activeRecovery(reopened.get())?.record.state).toBe("DRAFT");
+  await validateSale(till);
+  await resumeActiveRecovery(reopened);
+  expect([activeRecovery(reopened.get())?.record.state, reopened.get().ticket.lines]).toEqual(["COMPLETED", []]);
 });
 
 test("Pay is off when a refused ticket comes back and the customer's credit is gone", async () => {

@@ -66,9 +66,14 @@ export function applyRecoveryCandidate(till: Till, candidate: RecoveryCandidate,
 }
 
 export async function resumeActiveRecovery(till: Till): Promise<void> {
-  const candidate = activeRecovery(till.get());
-  if (candidate?.record.state !== "DRAFT") return;
-  await runRecoveryAction(till, async () => applyRecoveryCandidate(till, candidate));
+  const record = activeRecovery(till.get())?.record;
+  if (record?.state !== "DRAFT") return;
+  await runRecoveryAction(till, async () => {
+    // A sale that was under way when the till was left may have been recorded since. The dialog then shows it.
+    const active = await reloadRecoveries(till);
+    if (active?.record.draftId === record.draftId && active.record.state === "DRAFT")
+      applyRecoveryCandidate(till, active);
+  });
 }
 
 export async function resumeActiveRecoveryForEdit(till: Till): Promise<void> {
