@@ -1,14 +1,14 @@
 // Tells a scanner's keys from those of a hand by the pauses between them.
 
 /**
- * So many keystrokes in a row come from a scanner, the Enter or Tab at their end included, if no pause between them is
- * longer. Looser figures would take what a quick hand types.
+ * So many keystrokes in a row, the Enter or Tab at their end included, come from a scanner if no pause between them is
+ * longer than this. Looser figures would take what a quick hand types.
  */
 const scannerRuns = [
   { keystrokes: 9, longestPauseMs: 80 },
   { keystrokes: 4, longestPauseMs: 45 },
 ];
-/** The radio of a scanner may stop in the middle of a code. */
+/** For which the radio of a scanner may stop in the middle of a code. */
 const longestStallMs = 500;
 /** The till takes no longer ones either. */
 const longestCode = 120;
@@ -36,7 +36,7 @@ function findScanned<Landing>(strokes: readonly Keystroke<Landing>[]): readonly 
       0,
       strokes.findLastIndex(({ pauseMs }) => pauseMs > longestPauseMs),
     );
-    // What a scanner has sent just before a longer pause belongs to the same code.
+    // Its radio may have stopped: what is a run by itself before the pause belongs to the same code.
     if (strokes.length - start >= keystrokes) return [...findScanned(strokes.slice(0, start)), ...strokes.slice(start)];
   }
   return [];
@@ -57,10 +57,10 @@ export function createScanDetector<Landing>() {
     // Scanners hold Shift for capitals, and for digits on a French layout.
     if (!key || (key.length !== 1 && !endsCode(press))) return null;
     const pauseMs = pauseBefore(press);
-    lastMs = timeStamp;
+    lastMs = endsCode(press) ? Number.NEGATIVE_INFINITY : timeStamp;
     // A key that is held comes from a hand.
-    if (repeat || pauseMs > longestStallMs) strokes = [];
-    strokes = repeat ? [] : [...strokes, { key, pauseMs, landing }].slice(-longestCode - 1);
+    const before = pauseMs > longestStallMs ? [] : strokes;
+    strokes = repeat ? [] : [...before, { key, pauseMs, landing }].slice(-longestCode - 1);
     if (!endsCode(press)) return null;
     const scanned = findScanned(strokes).slice(0, -1);
     strokes = [];

@@ -9,9 +9,10 @@ import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../win
 import { createScanDetector, endsCode, type Scan } from "./burst.ts";
 
 /**
- * A scanner types into whatever has the focus and then presses Enter or Tab. That Enter would save a product under a
- * garbled name or confirm a dialog. What becomes of the code depends on where it ends, as `data-codes` says: a field can
- * "take" it and act on it, as a search does, "keep" it, or "reject" it. Then the page may use it, or it is reported.
+ * A scanner types into whatever has the focus and then presses Enter or Tab, which would save a product under a garbled
+ * name, or let the next words land in another field. What becomes of the code depends on where it ends, as `data-codes`
+ * says: a field can "take" it and act on it, as a search does, "keep" it, or "reject" it. Then the page may use it, or it
+ * is reported.
  */
 export function ScannerEnterGuard() {
   const { t } = useI18n();
@@ -96,19 +97,19 @@ function takeScan(
 
   if (field?.dataset.codes === "take") {
     scanEnds.add(end);
+    // The next search replaces this one.
+    field.select();
     // The keys would cover what the code has found.
     emitWindowEvent(closeTouchKeyboardEvent);
-  } else if (end.key === "Enter") {
-    end.preventDefault();
-    end.stopPropagation();
+    return;
   }
+  end.preventDefault();
+  end.stopPropagation();
 }
 
-/** The next code replaces this one instead of being appended to it. */
 function replaceText(field: TouchField, code: string): void {
   const text = field.maxLength >= 0 ? code.slice(0, field.maxLength) : code;
   if (field.value !== text) resetValue(field, text);
-  field.select();
 }
 
 /** The page may use the code, unless a dialog covers it. */

@@ -18,7 +18,7 @@ interface DateFieldProps extends Omit<FieldProps, "type" | "value" | "onValue"> 
 
 /**
  * A year of two digits is one of this century, though the browser takes 27 for the year 27. The field shows the meant year
- * at once, but the 20 of 2027 and the 19 of 1999 only when it is left: more digits may follow.
+ * at once. Up to 20 it does so when it is left: that can be the beginning of 1999 or 2027.
  */
 export function DateField({ withTime = false, max, value, onValue, ...rest }: DateFieldProps) {
   // The browser orders day and month before the field is in the page, so it cannot inherit the page's language.
