@@ -116,7 +116,7 @@ test("the reports page shows one report in nine views, and keeps it when a perio
     [
       "Caisse",
       "Sessions et écarts",
-      "Espèces comptées Non disponible Écart (2 journées) Non disponible Écart d’ouverture",
+      "Espèces comptées Non disponible Écart (2 journées) Non disponible Dont à l’ouverture",
     ],
     ["Crédit", "Solde actuel et activité période", "Crédit impayé actuel 12,00 €"],
     ["Taxes", "Taxes par code", "TVA Taxe sur la valeur Ajoutées au prix 20,00 % 18,00 € 2,00 € 16,00 €"],

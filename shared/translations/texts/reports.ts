@@ -170,7 +170,7 @@ export const reports = {
     expected: ["Espèces attendues", "Expected cash", "Dinheiro esperado"],
     counted: ["Espèces comptées", "Counted cash", "Dinheiro contado"],
     variance: ["Écart", "Difference", "Diferença"],
-    atOpening: ["Écart d’ouverture : {amount}", "Opening difference: {amount}", "Diferença na abertura: {amount}"],
+    atOpening: ["Dont à l’ouverture : {amount}", "Of this at the opening: {amount}", "Dos quais na abertura: {amount}"],
     cashIn: ["Entrées caisse", "Cash in", "Entradas de caixa"],
     cashOut: ["Sorties caisse", "Cash out", "Saídas de caixa"],
   },
