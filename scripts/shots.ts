@@ -22,7 +22,7 @@ let done = 0;
 buildInterfaceIfChanged();
 mkdirSync(screenshotFolder, { recursive: true });
 const removeRunDirectory = openRunDirectory();
-console.log("Taking the pictures: all of them need about four minutes, on a busy machine more...");
+console.log("Taking the pictures: all of them need two minutes, on a busy machine more...");
 // Each area has a shop and a browser of its own, which keep two cores busy.
 const processes = Array.from({ length: Math.ceil(availableParallelism() / 2) }, shootWaiting);
 if (wanted.length === 0 || wanted.includes("receipts")) await shootReceipts(screenshotFolder);
