@@ -120,15 +120,17 @@ describe("in the training profile", () => {
     expect(readdirSync(path.dirname(file)).filter((name) => name.includes("training-progress"))).toHaveLength(3);
   });
 
-  test("the coffee counts only when the trainee sells one, alone, after the start", async () => {
+  test("the coffee counts only when it is sold alone, after the start, and whichever account sold it", async () => {
     await sellCoffeeWithChange();
     await start("cash-sale-change");
-    await sellCoffeeWithChange({ ...shop, token: shop.signInWith(["sales.create", "payments.cash"]) });
     await sell(shop, [line("coffee"), line("water")]);
     await sell(shop, [line("coffee", 2)]);
     expect(await passed("cash-sale-change")).toEqual([]);
     await sell(shop, [line("coffee")]);
     expect(await passed("cash-sale-change")).toEqual(["coffeeSold"]);
+    await sellCoffeeWithChange({ ...shop, token: shop.signInWith(["sales.create", "payments.cash"]) });
+    await sell(shop, [line("coffee")]);
+    expect(await passed("cash-sale-change")).toEqual(["coffeeSold", "cashReceivedFive", "changeTwo"]);
   });
 
   test("the mixed payment needs both parts, the second in points or by card", async () => {

@@ -71,7 +71,11 @@ export const training = {
     openCashExact: {
       title: ["Ouvrir la caisse sans écart", "Open the till without a difference", "Abrir a caixa sem diferença"],
       summary: ["Commencer la journée avec un fond initial juste.", "Start the day with the right opening float.", "Começar o dia com o fundo inicial certo."],
-      instructions: ["Ouvrez la journée caisse. Saisissez comme espèces comptées exactement le fond initial attendu.", "Open the cash day. As counted cash, enter exactly the expected opening float.", "Abra o dia de caixa. Como dinheiro contado, introduza exatamente o fundo inicial esperado."],
+      instructions: [
+        "Si une journée caisse est encore ouverte, clôturez-la d’abord. Ouvrez-en une nouvelle et saisissez comme espèces comptées exactement le fond initial attendu.",
+        "If a cash day is still open, close it first. Open a new one and, as counted cash, enter exactly the expected opening float.",
+        "Se ainda houver um dia de caixa aberto, feche-o primeiro. Abra um novo e introduza, como dinheiro contado, exatamente o fundo inicial esperado.",
+      ],
     },
     cashSaleChange: {
       title: ["Vendre et rendre la monnaie", "Sell and give change", "Vender e dar troco"],
