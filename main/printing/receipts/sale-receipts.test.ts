@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { auditRowsOf, withFailingAudit } from "../../../test/fixtures/audit.ts";
 import { closeCashDay, openCashDay } from "../../../test/fixtures/cash-day.ts";
+import { insertCustomer } from "../../../test/fixtures/customers.ts";
 import { configurePeripherals, printedBy, resetPrinters } from "../../../test/fixtures/printers.ts";
 import { insertSale } from "../../../test/fixtures/sale-rows.ts";
 import { openTestShop, type TestShop } from "../../../test/shop.ts";
+import { getDatabaseClient } from "../../database/client.ts";
 import type { PrintOutcome } from "../../desktop/desktop.ts";
 import { now } from "../../runtime/clock.ts";
 
@@ -74,4 +76,19 @@ test("a preview prints nothing and leaves no trace", async () => {
   expect(await preview(id)).toEqual({ ok: true });
   expect(shop.desktop.previewWindows.at(-1)?.options.html).toContain(reference);
   expect([printedBy(shop.desktop), auditRowsOf(id)]).toEqual([[], []]);
+});
+
+test("the customer's contact is printed while the settings show it", async () => {
+  const { id: customerId } = insertCustomer({ name: "Amina Diallo", phone: "+221 77 123", email: "amina@example.com" });
+  const sale = insertSale({ customerId });
+  for (const showCustomerContact of [true, false]) {
+    const receiptConfig = JSON.stringify({ content: { showCustomerContact } });
+    getDatabaseClient().update("CompanySettings", {}, { receiptConfig });
+    await print(sale.id);
+    const html = printedBy(shop.desktop).at(-1)?.html;
+    expect(html).toContain("Amina Diallo");
+    expect([html?.includes("+221 77 123"), html?.includes("amina@example.com")]).toEqual(
+      Array(2).fill(showCustomerContact),
+    );
+  }
 });

@@ -1,7 +1,6 @@
 // The receipt of a sale. Every print or preview that a user asks for counts as a reprint and needs those permissions.
 import { dayOf } from "../../../shared/days.ts";
 import { receiptHtml } from "../../../shared/printing/sale-receipt.ts";
-import type { SaleDetail } from "../../../shared/sales/sale-detail.ts";
 import { can, requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getSettingsForStore } from "../../access/settings/settings.ts";
 import { getDatabaseClient } from "../../database/client.ts";
@@ -22,7 +21,7 @@ export async function printReceipt(token: string, saleId: string): Promise<Print
     // Permissions come before the claim: a refused reprint must not cost the sale its automatic receipt.
     const { session, sale } = authorizeReceiptReprint(token, saleId);
     const { storeId, userId } = session;
-    const receipt = await prepareReceipt(storeId, sale, true);
+    const receipt = await prepareReceipt(sale, true);
     const context = { storeId, userId, saleId: sale.id, saleReference: sale.reference };
     return sendManualReceipt(context, async () => {
       const { printerName } = await receipt.send();
@@ -39,21 +38,23 @@ export async function printReceipt(token: string, saleId: string): Promise<Print
 }
 
 export async function previewReceipt(token: string, saleId: string): Promise<{ ok: true }> {
-  const { session, sale } = authorizeReceiptReprint(token, saleId);
-  const { html } = await prepareReceipt(session.storeId, sale, true);
+  const { sale } = authorizeReceiptReprint(token, saleId);
+  const { html } = await prepareReceipt(sale, true);
   await previewHtmlReceipt(html);
   return { ok: true };
 }
 
 /** The first print of a receipt, which is not marked as a copy. Call it through `sendAutomaticReceiptOnce`. */
 export async function printAutomaticReceipt(sale: StoredSale): Promise<SentJob> {
-  const receipt = await prepareReceipt(sale.storeId, mapSale(sale), false);
+  const receipt = await prepareReceipt(sale, false);
   return receipt.send();
 }
 
-async function prepareReceipt(storeId: string, sale: SaleDetail, reprint: boolean) {
-  const settings = getSettingsForStore(storeId);
-  const html = receiptHtml(sale, settings, { ...(await receiptDocumentOptions(settings)), reprint, printedAt: now() });
+async function prepareReceipt(sale: StoredSale, reprint: boolean) {
+  const settings = getSettingsForStore(sale.storeId);
+  const options = { ...(await receiptDocumentOptions(settings)), reprint, printedAt: now() };
+  const contact = { customerPhone: sale.customer?.phone, customerEmail: sale.customer?.email };
+  const html = receiptHtml({ ...mapSale(sale), ...contact }, settings, options);
   const send = () =>
     printOnReceiptPrinter(html, settings).catch((error) => {
       const data = { saleId: sale.id, reprint };
@@ -63,10 +64,10 @@ async function prepareReceipt(storeId: string, sale: SaleDetail, reprint: boolea
   return { html, send };
 }
 
-function authorizeReceiptReprint(token: string, saleId: string): { session: SessionContext; sale: SaleDetail } {
+function authorizeReceiptReprint(token: string, saleId: string): { session: SessionContext; sale: StoredSale } {
   const session = requireAuth(token, "sales.reprint_receipt");
-  const sale = mapSale(loadSaleToHandOver(session, idSchema.parse(saleId)));
-  if (isHistoricalReceipt(session.storeId, sale) && !can(session, "sales.reprint_old_receipt")) {
+  const sale = loadSaleToHandOver(session, idSchema.parse(saleId));
+  if (isHistoricalReceipt(sale) && !can(session, "sales.reprint_old_receipt")) {
     throw printerError(
       "RECEIPT_OLD_PERMISSION_REQUIRED",
       "La réimpression d’un reçu d’une session clôturée ou d’un jour précédent exige le droit « Réimprimer un ancien reçu ».",
@@ -76,7 +77,7 @@ function authorizeReceiptReprint(token: string, saleId: string): { session: Sess
 }
 
 /** A receipt gets old when its cash day closes. Without a cash day, it does at midnight. */
-function isHistoricalReceipt(storeId: string, { cashSessionId, createdAt }: SaleDetail): boolean {
-  if (cashSessionId === null) return dayOf(new Date(createdAt)) !== dayOf(now());
+function isHistoricalReceipt({ storeId, cashSessionId, createdAt }: StoredSale): boolean {
+  if (cashSessionId === null) return dayOf(createdAt) !== dayOf(now());
   return getDatabaseClient().count("CashSession", { id: cashSessionId, storeId, status: "OPEN" }) === 0;
 }
