@@ -114,7 +114,7 @@ function sell({ articles, promotions = [], taxMode = "DISABLED", rates = [] }: T
       taxAmountCents: taxes.lines[index]?.taxTotalCents ?? 0,
       totalCents: taxes.lines[index]?.totalCents ?? 0,
     })),
-    payments: [{ method: "CASH", amountCents: taxes.totalCents, reference: null }],
+    payments: [{ method: "CASH", amountCents: taxes.totalCents, changeAmountCents: null, reference: null }],
   };
 }
 
@@ -144,8 +144,13 @@ function longSale(): ReceiptSale {
     customerName: "Adjovi Hounkpatin-Agbossou",
     customerCode: "CUST-MAIN-000042",
     payments: [
-      { method: "CUSTOMER_CREDIT", amountCents: onAccountCents, reference: null },
-      { method: "MOBILE_MONEY", amountCents: sale.totalCents - onAccountCents, reference: "MTN MoMo" },
+      { method: "CUSTOMER_CREDIT", amountCents: onAccountCents, changeAmountCents: null, reference: null },
+      {
+        method: "MOBILE_MONEY",
+        amountCents: sale.totalCents - onAccountCents,
+        changeAmountCents: null,
+        reference: "MTN MoMo",
+      },
     ],
   };
 }

@@ -56,6 +56,7 @@ const print = (changes: Partial<ReceiptReturn> = {}, content: Partial<ReceiptCon
     },
   )
     .replaceAll(/<style>.*<\/style>/gs, "")
+    .replaceAll('class="line detail">', ">smaller|")
     .replaceAll(/<[^>]+>/g, "|")
     .replaceAll(/\s+/g, " ")
     .replaceAll(/[| ]*\|[| ]*/g, "|");
@@ -65,7 +66,9 @@ test("a return with its refunds", () => {
   expect(text).toContain("|Retour|Retour|RET-7|Statut|Complété|Type|Retour partiel|Vente originale|TV-1|Date|");
   expect(text).toContain("|Session caisse|session-id|Caissier|Awa|Remboursement|Cash + Carte|");
   expect(text).toContain("|Thé|Code 123|2 x 5,00 €|Remise ligne|-0,20 €|9,80 €|");
-  expect(text).toContain("|Sous-total retour|10,00 €|Remises retournées|-0,20 €|Taxes retournées|1,50 €|TPS 5,00 %|");
+  expect(text).toContain(
+    "|Sous-total retour|10,00 €|Remises retournées|-0,20 €|Taxes retournées|1,50 €|smaller|TPS 5,00 %|",
+  );
   expect(text).toContain("|Total retour|11,30 €|Remboursements|Cash|11,30 €|Carte|0,00 €|Réf. A1|");
   expect(text).not.toContain("NINEA");
 });
@@ -73,7 +76,7 @@ test("a return with its refunds", () => {
 test("taxes that the prices include stand after the total", () => {
   const taxLines = [{ ...tps, taxMode: "INCLUDED" as const }];
   expect(print({ taxLines, taxAmountCents: 50, subtotalCents: 1150 })).toContain(
-    "|Remises retournées|-0,20 €|Total retour|11,30 €|Dont taxes|0,50 €|TPS 5,00 %|0,50 €|",
+    "|Remises retournées|-0,20 €|Total retour|11,30 €|Dont taxes|0,50 €|smaller|TPS 5,00 %|0,50 €|",
   );
 });
 
@@ -83,7 +86,7 @@ test("a cancelled return says so twice", () => {
 
 test.each<[string, Partial<ReceiptReturn>, boolean, string]>([
   ["one that is all of it", { taxLines: [tps], taxAmountCents: 50 }, true, "TPS 5,00 %|0,50 €|"],
-  ["one of several", { taxLines: [tps] }, true, "Taxes retournées|1,50 €|TPS 5,00 %|0,50 €|"],
+  ["one of several", { taxLines: [tps] }, true, "Taxes retournées|1,50 €|smaller|TPS 5,00 %|0,50 €|"],
   ["none named", { taxLines: [{ ...tps, taxAmountCents: 0 }] }, true, "Taxes retournées|1,50 €|"],
   ["without details", {}, false, "Taxes retournées|1,50 €|"],
 ])("taxes returned: %s", (_, changes, showTaxDetails, expected) => {

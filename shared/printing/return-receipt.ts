@@ -145,10 +145,17 @@ function taxRows(
   const { showTaxDetails } = config.content;
   if (returned.taxAmountCents <= 0 || (areIncluded && !showTaxDetails)) return null;
   const taxes = returned.taxLines.filter((tax) => showTaxDetails && tax.taxAmountCents > 0);
-  const rows = taxes.map((tax) => row(taxLabel(tax), money(tax.taxAmountCents)));
-  if (areIncluded) return [row(t("receiptDocument.includedTaxes"), money(returned.taxAmountCents)), rows];
-  if (taxes.length === 1 && taxes[0]?.taxAmountCents === returned.taxAmountCents) return rows;
-  return [row(t("returnReceipt.taxesReturned"), money(returned.taxAmountCents)), rows];
+  const [tax] = taxes;
+  if (!areIncluded && tax?.taxAmountCents === returned.taxAmountCents) {
+    return row(taxLabel(tax), money(tax.taxAmountCents));
+  }
+  return [
+    row(
+      t(areIncluded ? "receiptDocument.includedTaxes" : "returnReceipt.taxesReturned"),
+      money(returned.taxAmountCents),
+    ),
+    taxes.map((part) => row(taxLabel(part), money(part.taxAmountCents), "detail")),
+  ];
 }
 
 function buildRefunds({ t, money, config }: ReceiptWriter, { refunds }: ReceiptReturn): Html | null {

@@ -81,11 +81,11 @@ test("the sample sale, taxes on top", () => {
     "TPS 5,00 %: 3,40 €",
     "TVQ 9,98 %: 6,78 €",
     "Total: 78,14 €",
-    "Montant payé: 78,14 €",
+    "Montant payé: 88,14 €",
     "Monnaie rendue: 10,00 €",
     "Paiements",
     "Paiement mixte",
-    "Cash: 40,00 €",
+    "Cash: 50,00 €",
     "Carte: 38,14 €",
     "Réf. AUTH-8F42",
     "[code]",
@@ -95,14 +95,16 @@ test("the sample sale, taxes on top", () => {
   ]);
 });
 
-const taxDetails = ["TPS 5,00 %: 3,40 €", "TVQ 9,98 %: 6,78 €"];
-
 test.each<[string, Parameters<typeof print>[0], string[]]>([
-  ["included", { taxMode: "ADVANCED" }, ["Total payé: 78,14 €", "Dont taxes: 10,18 €", ...taxDetails]],
+  [
+    "included",
+    { taxMode: "ADVANCED" },
+    ["Total payé: 67,96 €", "Dont taxes: 8,85 €", "TPS 5,00 %: 2,95 €", "TVQ 9,98 %: 5,90 €"],
+  ],
   [
     "included, no details",
     { taxMode: "INCLUDED", config: { content: { showTaxDetails: false } } },
-    ["Total payé: 78,14 €"],
+    ["Total payé: 67,96 €"],
   ],
   [
     "added, no details",
@@ -183,14 +185,15 @@ test("what a sale still owes or got back is always said", () => {
 });
 
 test.each([
-  [6796, ["Total: 67,96 €", "Crédit client: 67,96 €"]],
-  [4000, ["Total: 67,96 €", "Montant payé: 27,96 €", "Crédit client: 40,00 €"]],
-])("credit of %i cents is not called paid", (creditCents, expected) => {
+  [6796, 0, ["Total: 67,96 €", "Crédit client: 67,96 €"]],
+  [4000, 0, ["Total: 67,96 €", "Montant payé: 27,96 €", "Crédit client: 40,00 €"]],
+  [4000, 204, ["Total: 67,96 €", "Montant payé: 30,00 €", "Crédit client: 40,00 €", "Monnaie rendue: 2,04 €"]],
+])("credit of %i cents is not called paid, with %i cents of change", (creditCents, changeAmountCents, expected) => {
   const payments = [
-    { method: "CUSTOMER_CREDIT", amountCents: creditCents, reference: null },
-    { method: "CASH", amountCents: 6796 - creditCents, reference: null },
+    { method: "CUSTOMER_CREDIT", amountCents: creditCents, changeAmountCents: null, reference: null },
+    { method: "CASH", amountCents: 6796 - creditCents, changeAmountCents, reference: null },
   ];
-  const sale = { payments, totalCents: 6796, amountPaidCents: 6796, taxTotalCents: 0, changeAmountCents: 0 };
+  const sale = { payments, totalCents: 6796, amountPaidCents: 6796, taxTotalCents: 0, changeAmountCents };
   const lines = linesOf(print({ taxMode: "INCLUDED", sale }));
   const from = lines.findIndex((line) => line.startsWith("Total"));
   expect(lines.slice(from, lines.indexOf("Paiements"))).toEqual(expected);
@@ -198,8 +201,8 @@ test.each([
 
 test("a payment of nothing isn't listed, yet makes the payments mixed", () => {
   const payments = [
-    { method: "CASH", amountCents: 6796, reference: null },
-    { method: "CARD", amountCents: 0, reference: null },
+    { method: "CASH", amountCents: 6796, changeAmountCents: null, reference: null },
+    { method: "CARD", amountCents: 0, changeAmountCents: null, reference: null },
   ];
   const lines = linesOf(print({ sale: { payments } }));
   expect(lines).toContain("Paiement mixte");

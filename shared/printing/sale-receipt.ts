@@ -1,6 +1,6 @@
 import { sumOf } from "../pricing/amounts.ts";
 import type { TaxMode } from "../pricing/taxes.ts";
-import { collectedCents, creditCents } from "../sales/payments.ts";
+import { creditCents, handedOverCents } from "../sales/payments.ts";
 import type { LabelKey, Translate } from "../translations/index.ts";
 import { code128BarcodeSvg } from "./code128.ts";
 import { Html, type HtmlPart, html } from "./html.ts";
@@ -71,7 +71,12 @@ export interface ReceiptSale {
   taxLines: readonly { taxName: string; rateBps: number; taxAmountCents: number }[];
   promotionSnapshots: readonly ReceiptPromotion[];
   items: readonly ReceiptItem[];
-  payments: readonly { method: string; amountCents: number; reference: string | null }[];
+  payments: readonly {
+    method: string;
+    amountCents: number;
+    changeAmountCents: number | null;
+    reference: string | null;
+  }[];
 }
 
 export interface ReceiptDocumentOptions {
@@ -233,7 +238,7 @@ ${buildPromotionLines(writer, cartPromotions, 0)}
 ${sale.taxMode !== "INCLUDED" && buildTaxes(writer, sale)}
 ${grandTotal(t(isPaidTotal ? "receiptDocument.paidTotal" : "receiptDocument.total"), money(sale.totalCents), "receipt-grand-total")}
 ${sale.taxMode === "INCLUDED" && buildTaxes(writer, sale)}
-${whenAbove0("receiptDocument.amountPaid", collectedCents(sale))}
+${whenAbove0("receiptDocument.amountPaid", handedOverCents(sale))}
 ${whenAbove0("receiptDocument.paymentMethods.customerCredit", onCreditCents)}
 ${whenAbove0("receiptDocument.change", sale.changeAmountCents)}
 ${whenAbove0("receiptDocument.remaining", sale.amountRemainingCents)}
@@ -271,7 +276,9 @@ ${isMixed && html`<p class="note">${t("receiptDocument.mixedPayment")}</p>`}
 ${payments
   .filter((payment) => payment.amountCents > 0)
   .map(
-    (payment) => html`<li>${row(paymentLabel(t, payment.method), money(payment.amountCents))}
+    (
+      payment,
+    ) => html`<li>${row(paymentLabel(t, payment.method), money(payment.amountCents + (payment.changeAmountCents ?? 0)))}
 ${payment.reference && muted(`${t("receiptDocument.reference")} ${payment.reference}`)}</li>`,
   )}
 </ul>

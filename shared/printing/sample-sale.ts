@@ -1,4 +1,4 @@
-import { normalizeConfiguredTaxMode } from "../pricing/taxes.ts";
+import { calculateCartTaxes, calculateTaxes, normalizeConfiguredTaxMode } from "../pricing/taxes.ts";
 import { type Language, translate } from "../translations/index.ts";
 
 const customer = {
@@ -7,6 +7,12 @@ const customer = {
   customerEmail: "amina@example.com",
 };
 const cashierName = "Lucas M.";
+const rates = [
+  { name: "TPS", code: "TPS", rateBps: 500 },
+  { name: "TVQ", code: "TVQ", rateBps: 997.5 },
+];
+/** What each article comes to after its discounts. */
+const amounts = { shirt: 4099, coffee: 2398, bag: 299 };
 
 /** A sample sale that fills every part of a receipt, for previews and test prints. */
 export function buildReceiptPreviewSale(
@@ -17,10 +23,8 @@ export function buildReceiptPreviewSale(
     translate(settings.displayLanguage, `receiptDocument.preview.${name}`);
   const createdAt = now.toISOString();
   const taxMode = normalizeConfiguredTaxMode(settings.taxMode);
-  const withTaxes = taxMode !== "DISABLED";
-  const totalBeforeTaxCents = 6796;
-  const taxTotalCents = withTaxes ? 1018 : 0;
-  const totalCents = totalBeforeTaxCents + taxTotalCents;
+  const lines = Object.entries(amounts).map(([lineKey, amountCents]) => ({ lineKey, amountCents, rates }));
+  const { subtotalBeforeTaxCents, taxTotalCents, totalCents, taxLines } = calculateCartTaxes({ mode: taxMode, lines });
 
   const promotion = {
     saleItemId: "preview-item-2",
@@ -36,17 +40,20 @@ export function buildReceiptPreviewSale(
     discountAmountCents: 200,
     applicationLevel: "LINE" as const,
   };
-  const item = (quantity: number, beforeTaxCents: number, taxCents: number) => ({
-    variantId: null,
-    discountCents: 0,
-    promotionTotalCents: 0,
-    promotionSnapshots: [],
-    quantity,
-    quantityAlreadyReturned: 0,
-    quantityReturnable: quantity,
-    taxAmountCents: withTaxes ? taxCents : 0,
-    totalCents: beforeTaxCents + (withTaxes ? taxCents : 0),
-  });
+  const item = (quantity: number, amountCents: number) => {
+    const taxed = calculateTaxes({ amountCents, mode: taxMode, rates });
+    return {
+      variantId: null,
+      discountCents: 0,
+      promotionTotalCents: 0,
+      promotionSnapshots: [],
+      quantity,
+      quantityAlreadyReturned: 0,
+      quantityReturnable: quantity,
+      taxAmountCents: taxed.taxTotalCents,
+      totalCents: taxed.totalCents,
+    };
+  };
   const payment = {
     status: "VALIDATED",
     receivedAmountCents: null,
@@ -74,7 +81,7 @@ export function buildReceiptPreviewSale(
     discountTotalCents: 500,
     promotionTotalCents: 200,
     taxTotalCents,
-    totalBeforeTaxCents,
+    totalBeforeTaxCents: subtotalBeforeTaxCents,
     totalCents,
     amountPaidCents: totalCents,
     amountRemainingCents: 0,
@@ -86,16 +93,11 @@ export function buildReceiptPreviewSale(
     returnsCount: 0,
     taxMode,
     createdAt,
-    taxLines: withTaxes
-      ? [
-          { taxName: "TPS", taxCode: "TPS", rateBps: 500, baseAmountCents: totalBeforeTaxCents, taxAmountCents: 340 },
-          { taxName: "TVQ", taxCode: "TVQ", rateBps: 997.5, baseAmountCents: totalBeforeTaxCents, taxAmountCents: 678 },
-        ]
-      : [],
+    taxLines,
     promotionSnapshots: [promotion],
     items: [
       {
-        ...item(1, 4099, 614),
+        ...item(1, amounts.shirt),
         id: "preview-item-1",
         productId: "preview-product-1",
         variantId: "preview-variant-1",
@@ -106,7 +108,7 @@ export function buildReceiptPreviewSale(
         discountCents: 500,
       },
       {
-        ...item(2, 2398, 359),
+        ...item(2, amounts.coffee),
         id: "preview-item-2",
         productId: "preview-product-2",
         productNameSnapshot: text("coffee"),
@@ -117,7 +119,7 @@ export function buildReceiptPreviewSale(
         promotionSnapshots: [promotion],
       },
       {
-        ...item(1, 299, 45),
+        ...item(1, amounts.bag),
         id: "preview-item-3",
         productId: "preview-product-3",
         productNameSnapshot: text("bag"),

@@ -38,6 +38,10 @@ export const creditCents = ({ payments }: Pick<PaidSale, "payments">): number =>
 /** What the till really took; the recorded amount covers the credit too. */
 export const collectedCents = (sale: PaidSale): number => sale.amountPaidCents - creditCents(sale);
 
+/** What the customer handed over, before the change came back. */
+export const handedOverCents = (sale: PaidSale & { changeAmountCents: number }): number =>
+  collectedCents(sale) + sale.changeAmountCents;
+
 /** A payment as the till sends it. */
 export interface SalePaymentRequest {
   method: PaymentMethod;

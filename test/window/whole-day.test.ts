@@ -100,7 +100,7 @@ async function aCustomerHasForgottenHerPurse() {
   await waitForText("Dont TVA (18,00 %)");
   await takeCash(8000);
   await pay();
-  await computer.takeReceipt("Cash 7 670 F CFA", "Monnaie rendue 330 F CFA");
+  await computer.takeReceipt("Montant payé 8 000 F CFA", "Monnaie rendue 330 F CFA");
   await startNewSale();
 }
 

@@ -1,7 +1,7 @@
 import { ArrowLeft, ReceiptText } from "lucide-react";
 import { useState } from "react";
 import { useParams } from "react-router";
-import { collectedCents, creditCents } from "../../../../shared/sales/payments.ts";
+import { creditCents, handedOverCents } from "../../../../shared/sales/payments.ts";
 import type { SaleDetail } from "../../../../shared/sales/sale-detail.ts";
 import { useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
@@ -122,7 +122,7 @@ function SaleFacts({ sale }: { sale: SaleDetail }) {
           <Money cents={sale.totalCents} />
         </Fact>
         <Fact label={t("tables.columns.paid")}>
-          <Money cents={collectedCents(sale)} />
+          <Money cents={handedOverCents(sale)} />
         </Fact>
         {creditCents(sale) > 0 && (
           <Fact label={t("sales.paymentMethods.CUSTOMER_CREDIT")}>

@@ -1,4 +1,4 @@
-import { collectedCents, creditCents } from "../../../../shared/sales/payments.ts";
+import { creditCents, handedOverCents } from "../../../../shared/sales/payments.ts";
 import type { SaleDetail, SalePromotionSnapshotView } from "../../../../shared/sales/sale-detail.ts";
 import type { LabelKey, Translate } from "../../../../shared/translations/index.ts";
 
@@ -18,7 +18,7 @@ export function totalRows(sale: SaleDetail): TotalRow[] {
     sale.taxMode !== "DISABLED" && { label: "sales.detail.totalRows.totalBeforeTax", cents: sale.totalBeforeTaxCents },
     ifAny({ label: "sales.taxes", cents: sale.taxTotalCents }),
     { label: "sales.total", cents: sale.totalCents, kind: "sum" },
-    { label: "tables.columns.paid", cents: collectedCents(sale) },
+    { label: "tables.columns.paid", cents: handedOverCents(sale) },
     ifAny({ label: "sales.paymentMethods.CUSTOMER_CREDIT", cents: creditCents(sale) }),
     { label: "sales.remaining", cents: sale.amountRemainingCents },
     ifAny({ label: "sales.detail.totalRows.changeGiven", cents: sale.changeAmountCents }),
