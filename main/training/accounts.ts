@@ -69,6 +69,7 @@ const cashierKeys: readonly PermissionKey[] = [
   ...systemRoleTemplates.CASHIER,
   "payments.credit",
   "payments.loyalty",
+  "payments.refund",
   "cash_session.view_difference",
   "returns.read",
   "returns.create",

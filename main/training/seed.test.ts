@@ -64,7 +64,7 @@ test("a later start restores accounts, isolation and language, and keeps what el
     shop.request("auth:loginWithPassword", { username: trainer.username, password: trainingPassword }),
   ]);
   expect(signedIn.map(({ user }) => [user.roleName, user.permissions.length])).toEqual([
-    ["TRAINING_CASHIER", 34],
+    ["TRAINING_CASHIER", 35],
     ["MANAGER", 100],
     ["SUPER_ADMIN", 175],
   ]);

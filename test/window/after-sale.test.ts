@@ -192,6 +192,22 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await waitForText("Non revendable");
 });
 
+test("says before anything is filled in which permission a return needs", async () => {
+  const sale = await sellRice(2);
+  const permissions = ["returns.read", "returns.create", "returns.partial"] as const;
+  await openSignedInPage(shop, { path: `/returns/new?sale=${sale.reference}`, permissions });
+  await waitForText(/: Faire un retour partiel|: Rembourser un paiement/);
+  expect(await field("Quantité à retourner : Riz").count()).toBe(0);
+
+  await openSignedInPage(shop, { path: "/returns/new", permissions: [...permissions, "payments.refund"] });
+  await invoiceField().fill(sale.reference);
+  await invoiceField().press("Enter");
+  await button("Ajouter une unité : Riz").click();
+  await waitForText("La raison du retour est obligatoire.");
+  await button("Ajouter une unité : Riz").click();
+  await waitForText("Permission(s) manquante(s) : Faire un retour total");
+});
+
 test("a long sale scrolls to each scanned article, and to the error of a code that it doesn't have", async () => {
   const products = Array.from({ length: 30 }, (_, index) =>
     insertProduct({ name: `Savon ${index}`, sku: `S-${index}`, salePriceCents: 500, stockQuantity: 1 }),

@@ -1,6 +1,7 @@
 // A return is recorded once per request: its refunds, the goods, the customer's accounts and the sale's status together.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
+import { returnPermissions } from "../../../shared/returns/return-permissions.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import {
   IDEMPOTENCY_REQUEST_HASH_METADATA_KEY,
@@ -99,8 +100,7 @@ export function recordReturn(session: SessionContext, creation: Creation, trail:
   // Preview again: another return of this sale may have been made while the PIN was checked.
   const { sale, preview } = finalPreview(storeId, creation);
   const type = returnType(preview);
-  requirePermission(userId, type === "TOTAL" ? "returns.full" : "returns.partial");
-  requirePermission(userId, "payments.refund");
+  for (const key of returnPermissions[type]) requirePermission(userId, key);
 
   const { idempotencyKey, reason, note } = creation;
   const written = insertReturn(sale, preview, { idempotencyKey, type, reason, note: note || null, userId });

@@ -1,6 +1,7 @@
 // The rows of a new return, written from its final preview inside the transaction of the creation.
 import type { Row } from "../../../schema/tables.ts";
 import { cashDayRequiredIssue } from "../../../shared/returns/return-issues.ts";
+import type { ReturnType } from "../../../shared/returns/return-permissions.ts";
 import { returnReferenceV2 } from "../../catalog/references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
@@ -19,7 +20,7 @@ export interface WrittenReturn extends Row<"SaleReturn"> {
 type ReturnHead = Pick<Row<"SaleReturn">, "idempotencyKey" | "type" | "reason" | "note" | "userId">;
 
 /** TOTAL when nothing of the sale is left afterwards, be it for a last single unit. */
-export const returnType = ({ items }: ReturnPreview): Row<"SaleReturn">["type"] =>
+export const returnType = ({ items }: ReturnPreview): ReturnType =>
   items.every((item) => item.quantityToReturn >= item.quantityReturnable) ? "TOTAL" : "PARTIAL";
 
 export function insertReturn(sale: ReturnableSale, preview: ReturnPreview, head: ReturnHead): WrittenReturn {

@@ -3,7 +3,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import { Badge, Button, ErrorLine, Fact, Facts, Money, Notice } from "../../shell/kit/index.ts";
 import { storedWords } from "../../shell/stored-words.ts";
-import { localizedPermissionLabel } from "../users/roles/permission-labels.ts";
+import { permissionNames } from "../users/roles/permission-labels.ts";
 import { refreshServiceTariffs } from "./recovery/recovery-actions.ts";
 import styles from "./sales-page.module.css";
 import { isOccupied, isReady } from "./store/state.ts";
@@ -50,7 +50,7 @@ export function Messages() {
   const { language, t } = useI18n();
   const till = useTill();
   const state = useTillState();
-  const missing = sellingKeys.filter((key) => !state.can(key)).map((key) => localizedPermissionLabel(key, language));
+  const missing = sellingKeys.filter((key) => !state.can(key));
   const small = { type: "button", variant: "secondary", size: "sm" } as const;
   const refreshPrices = (
     <Button {...small} disabled={isOccupied(state) || !isReady(state)} onClick={() => refreshServiceTariffs(till)}>
@@ -67,7 +67,7 @@ export function Messages() {
       <ErrorLine slim>{state.dialog && state.dialogError ? null : state.error}</ErrorLine>
       {missing.length > 0 && (
         <Notice slim tone="warning">
-          {t("sales.saleNotAllowed", { permissions: missing.join(", ") })}
+          {t("sales.saleNotAllowed", { permissions: permissionNames(missing, language) })}
         </Notice>
       )}
       {state.servicePriceStale && (

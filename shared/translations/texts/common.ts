@@ -93,6 +93,7 @@ export const common = {
     loadingApp: ["Chargement de Orvela POS...", "Loading Orvela POS...", "A carregar o Orvela POS..."],
     permissionsChanged: ["Vos permissions ont changé.", "Your permissions have changed.", "As suas permissões foram alteradas."],
     permissionsChangedWhileTyping: ["Vos permissions ont changé. Ce que vous avez saisi ici sera peut-être refusé.", "Your permissions have changed. What you have entered here may be refused.", "As suas permissões foram alteradas. O que introduziu aqui poderá ser recusado."],
+    missingPermissions: ["Permission(s) manquante(s) : {permissions}", "Missing permission(s): {permissions}", "Permissões em falta: {permissions}"],
     accessDeniedTitle: ["Accès refusé", "Access denied", "Acesso recusado"],
     accessDeniedDescription: ["Votre session ne dispose pas de la permission requise pour ouvrir cette page.", "Your account does not have the permission needed to open this page.", "A sua sessão não tem a permissão necessária para abrir esta página."],
   },

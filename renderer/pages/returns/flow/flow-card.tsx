@@ -1,5 +1,7 @@
 import { Check, Printer } from "lucide-react";
 import { useRef } from "react";
+import { missingForReturn } from "../../../../shared/returns/return-permissions.ts";
+import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFormFocus } from "../../../shell/hooks/use-form-focus.ts";
 import { useGoTo } from "../../../shell/hooks/use-go-to.ts";
@@ -12,10 +14,12 @@ import {
   Fact,
   Facts,
   Money,
+  NotAllowed,
   Notice,
   Section,
   Sign,
 } from "../../../shell/kit/index.ts";
+import { missingPermissionsText } from "../../users/roles/permission-labels.ts";
 import { ReceiptButtons, type ReturnActions } from "../return-actions.tsx";
 import { ConfirmationStep } from "./confirmation-step.tsx";
 import styles from "./flow.module.css";
@@ -32,8 +36,18 @@ interface FlowCardProps {
 }
 
 export function FlowCard({ flow, isFromTill, actions }: FlowCardProps) {
-  const { t } = useI18n();
+  const { t, language } = useI18n();
   const { sale, created, issue } = flow;
+  const missingKeys = missingForReturn(useAuth().can);
+  if (missingKeys.length > 0) {
+    return (
+      <Card eyebrow={t("returns.detail.newEyebrow")} heading={t("returns.detail.scannerFlow")}>
+        <NotAllowed title={t("sales.posUi.returnGuard.permission")}>
+          {missingPermissionsText(missingKeys, language)}
+        </NotAllowed>
+      </Card>
+    );
+  }
   return (
     <Card
       eyebrow={t("returns.detail.newEyebrow")}

@@ -1,12 +1,14 @@
 import { useRef, useState } from "react";
 import { returnIssues } from "../../../../shared/returns/return-issues.ts";
+import { missingForReturn } from "../../../../shared/returns/return-permissions.ts";
 import { type Approval, noApproval, wholeApproval, withoutPin } from "../../../shell/approval.ts";
-import { useToken } from "../../../shell/contexts/auth.tsx";
+import { useAuth, useToken } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useToast } from "../../../shell/contexts/toast.tsx";
 import { useBusy } from "../../../shell/hooks/use-busy.ts";
 import { useLatest } from "../../../shell/hooks/use-latest.ts";
 import { type ReplyOf, service } from "../../../shell/service.ts";
+import { missingPermissionsText } from "../../users/roles/permission-labels.ts";
 import type { SaleForReturn } from "../records.ts";
 import { previewIssueMessage, returnCashierErrorMessage } from "../return-messages.ts";
 import {
@@ -45,7 +47,8 @@ export type ReturnFlow = ReturnType<typeof useReturnFlow>;
 
 /** A return from the search for its sale to its creation. It belongs to the page, and lasts while a detail is shown. */
 export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
-  const { t } = useI18n();
+  const { t, language } = useI18n();
+  const { can } = useAuth();
   const token = useToken();
   const notify = useToast();
   const saleSearch = useSaleSearch(begin);
@@ -118,9 +121,11 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
   const numberFault = hasUnclearQuantity(draft)
     ? t("returns.messages.unclearQuantity")
     : draft.refunds.map((row) => refundFault(row, t)).find(Boolean);
+  const missingKeys = summary.itemsCount > 0 ? missingForReturn(can, [summary.type]) : [];
+  const fault = missingKeys.length > 0 ? missingPermissionsText(missingKeys, language) : numberFault;
   // After a failed preview, the last one no longer tells what would be saved.
   const isPreviewed = preview?.canSubmit && !previewError && !isCalculating;
-  const canCreate = Boolean(isPreviewed) && isComplete && !numberFault;
+  const canCreate = Boolean(isPreviewed) && isComplete && !fault;
   // Refunds that follow the proposal are one preview behind it; that is nothing for the cashier to put right.
   const issue = preview?.issues.find(
     (text) => !(draft.followsProposal && isCalculating && refundIssues.includes(text)),
@@ -150,7 +155,7 @@ export function useReturnFlow({ onCreated, onShown }: FlowEvents) {
     isCalculating,
     summary,
     /** What still keeps the return from being saved. */
-    issue: numberFault ?? (issue ? previewIssueMessage(issue, t) : (saleSearch.message ?? failure)),
+    issue: fault ?? (issue ? previewIssueMessage(issue, t) : (saleSearch.message ?? failure)),
     /** What the last step still asks for. It lies far below the lines, so the footer tells it. */
     missing: hasReason
       ? !isApproved && t("returns.messages.approvalRequired")

@@ -1,8 +1,10 @@
 import { BadgePercent, Clock, Eye, NotebookPen, Pause, Printer, RotateCcw, Trash2, UserRound } from "lucide-react";
 import type { ComponentProps, ReactElement } from "react";
+import { missingForReturn } from "../../../../shared/returns/return-permissions.ts";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useRuntimeMode } from "../../../shell/contexts/runtime-mode.tsx";
 import { Button, Card, type Icon, Input, submitOnly } from "../../../shell/kit/index.ts";
+import { missingPermissionsText } from "../../users/roles/permission-labels.ts";
 import { canPreviewReceipt, canPrintReceipt, previewReceipt, printReceipt } from "../checkout/receipt-actions.ts";
 import { visibleSuspendedRecoveries } from "../recovery/candidate.ts";
 import { openReturnFlow, openSuspendedList, openSuspensionDialog } from "../recovery/suspension-actions.ts";
@@ -105,10 +107,10 @@ function Tool({ icon: ToolIcon, children, ...rest }: ComponentProps<"button"> & 
 }
 
 function ActionPanel({ action }: { action: QuickAction | null }): ReactElement {
-  const { t } = useI18n();
+  const { t, language } = useI18n();
   const till = useTill();
   const canSuspend = useTillValue((state) => state.ticket.lines.length > 0 && !isOccupied(state));
-  const canReturn = useTillValue((state) => state.can("returns.create"));
+  const missingKeys = missingForReturn(useTillValue((state) => state.can));
   const button = { type: "button", variant: "secondary", size: "sm", className: "push", autoFocus: true } as const;
   switch (action) {
     case null:
@@ -123,9 +125,11 @@ function ActionPanel({ action }: { action: QuickAction | null }): ReactElement {
       return (
         <>
           <span className="small">
-            {t(canReturn ? "sales.posUi.quick.returnDescription" : "sales.posUi.returnGuard.permission")}
+            {missingKeys.length > 0
+              ? missingPermissionsText(missingKeys, language)
+              : t("sales.posUi.quick.returnDescription")}
           </span>
-          <Button {...button} key={action} disabled={!canReturn} onClick={() => openReturnFlow(till)}>
+          <Button {...button} key={action} disabled={missingKeys.length > 0} onClick={() => openReturnFlow(till)}>
             {t("sales.posUi.quick.open")}
           </Button>
         </>

@@ -1,4 +1,5 @@
 // Putting a ticket aside, taking it up again, and making room for a return.
+import { missingForReturn } from "../../../../shared/returns/return-permissions.ts";
 import { errorMessage } from "../../../shell/errors.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { type AfterSuspension, activeRecovery, isOccupied } from "../store/state.ts";
@@ -123,7 +124,7 @@ export async function discardSuspendedTicket(till: Till, { record }: RecoveryCan
 export function openReturnFlow(till: Till): void {
   const state = till.get();
   if (isOccupied(state)) return;
-  if (!state.can("returns.create")) {
+  if (missingForReturn(state.can).length > 0) {
     till.notify(till.t("sales.posUi.returnGuard.permission"), "bad");
     return;
   }
