@@ -44,6 +44,12 @@ describe("what people read about a failure", () => {
       "pt",
       "As palavras-passe não são iguais. Introduza a mesma nos dois campos.",
     ],
+    [
+      "a manager without the permission to approve",
+      remote("MANAGER_PERMISSION_MISSING: Cet utilisateur n’a pas la permission « Approuver un retour »."),
+      "pt",
+      "Este utilizador não tem a permissão “Aprovar uma devolução”.",
+    ],
     ["a text that stands elsewhere", remote("ROLE_IN_USE: Rôle utilisé."), "en", translate("en", "users.role.inUse")],
     [
       "an unknown code, French",

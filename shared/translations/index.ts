@@ -84,7 +84,10 @@ export function translateSentence(language: Language, french: string): string | 
     .map(([, text]) => [patternOf(text[0]), text]);
   for (const [pattern, text] of sentencePatterns) {
     const words = pattern.exec(french)?.groups;
-    if (words) return interpolate(text[place] ?? french, words);
+    if (!words) continue;
+    const { permission } = words;
+    const named = permission && { permission: translateSentence(language, permission) ?? permission };
+    return interpolate(text[place] ?? french, { ...words, ...named });
   }
   return undefined;
 }

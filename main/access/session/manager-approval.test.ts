@@ -52,18 +52,16 @@ test("a manager with both permissions approves, which also forgives earlier wron
   expect(await ask({ username: "admin", pin })).toMatchObject({ approverRole: "SUPER_ADMIN" });
 });
 
-test("every refusal reads the same; only the audit log knows why", async () => {
+test("without the correct PIN every refusal reads the same; only the audit log knows why", async () => {
   const other = getDatabaseClient().insert("Store", { code: "OTHER", name: "Other" });
   const elsewhere = addManager("ailleurs", managerKeys, { storeId: other.id });
   const inactive = addManager("partie", managerKeys, { active: false });
-  const helper = addManager("aide", ["security.manager_approve"]);
   const cases: [ManagerApprovalRequest, reason: string, counted: Row<"User"> | null][] = [
     [{}, "INVALID_MANAGER_IDENTITY", null],
     [{ username: "aide", pin: " " }, "INVALID_PIN_FORMAT", null],
     [{ username: "personne", pin }, "MANAGER_IDENTITY_OR_PIN_INVALID", null],
     [{ username: "ailleurs", pin }, "MANAGER_IDENTITY_OR_PIN_INVALID", null],
     [{ username: "partie", pin }, "MANAGER_IDENTITY_OR_PIN_INVALID", inactive],
-    [{ username: "aide", pin }, "MANAGER_PERMISSION_MISSING", helper],
   ];
   for (const [request, reason, counted] of cases) {
     await expect(ask(request)).rejects.toThrow(refused);
@@ -79,6 +77,23 @@ test("every refusal reads the same; only the audit log knows why", async () => {
     });
   }
   expect(user(elsewhere).failedPinAttempts).toBe(0);
+});
+
+test("a correct PIN is no failed try, and the refusal names the permission that is missing", async () => {
+  const cases: [PermissionKey[], missing: string][] = [
+    [["security.manager_approve"], "Annuler une opération caisse"],
+    [["cash_operations.cancel"], "Approuver une action sensible"],
+  ];
+  for (const [keys, missing] of cases) {
+    const helper = addManager(`aide ${missing}`, keys, { failedPinAttempts: 3 });
+    await expect(ask({ username: helper.username, pin: "0000" })).rejects.toThrow(refused);
+    await expect(ask({ username: helper.username, pin })).rejects.toThrow(missing);
+    expect(user(helper)).toMatchObject({ failedPinAttempts: 4, pinLockedUntil: null });
+    expect(auditLogOf(helper).at(-1)).toMatchObject([
+      "MANAGER_APPROVAL_FAILED",
+      { reason: "MANAGER_PERMISSION_MISSING" },
+    ]);
+  }
 });
 
 test("of many wrong guesses at once five count; then the right PIN is refused too, here and at sign-in", async () => {

@@ -1,7 +1,6 @@
 // A manager approves a cashier's action by typing the manager's PIN on the cashier's screen.
 import { z } from "zod";
-import type { PermissionKey } from "../../../shared/access/permission-catalog.ts";
-import { hasResolvedPermission } from "../../../shared/access/permissions.ts";
+import { type PermissionKey, permissionCatalog } from "../../../shared/access/permission-catalog.ts";
 import { usernameSchema } from "../../../shared/access/user-rules.ts";
 import { transaction } from "../../database/client.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -42,7 +41,7 @@ type ApprovalContext = Pick<SessionContext, "storeId" | "userId">;
 
 /**
  * Call it before the transaction of the operation, so that failed attempts and audit entries survive a rollback.
- * The cashier never learns why it was refused.
+ * Without the manager's PIN, the cashier never learns why it was refused.
  */
 export async function verifyManagerPin(
   session: ApprovalContext,
@@ -68,8 +67,10 @@ export async function verifyManagerPin(
   const newReason = findRefusalReason(manager);
   if (newReason) return refuse(newReason, manager);
   if (!matches) return refuse("PIN_NOT_MATCHED", manager);
-  if (!isManagerEligible(manager, request.requiredPermission)) return refuse("MANAGER_PERMISSION_MISSING", manager);
-  return registerManagerApprovalSuccess(session, request, manager);
+  const missing = findMissingPermission(manager, request.requiredPermission);
+  if (!missing) return registerManagerApprovalSuccess(session, request, manager);
+  registerManagerApprovalFailure(session, request, "MANAGER_PERMISSION_MISSING", manager);
+  throw new AppError("MANAGER_PERMISSION_MISSING", `Cet utilisateur n’a pas la permission « ${missing.label} ».`);
 }
 
 /** Returns the reason why this user cannot approve even with the correct PIN. */
@@ -78,10 +79,10 @@ function findRefusalReason({ active, deletedAt, pinHash, pinLockedUntil }: UserW
   return isInForce(pinLockedUntil) ? "PIN_LOCKED" : null;
 }
 
-function isManagerEligible(user: UserWithRole, requiredPermission?: PermissionKey): boolean {
-  const keys = resolveUserPermissionKeys(user);
-  const holds = (key: PermissionKey) => hasResolvedPermission(keys, key, user.isRootSuperAdmin);
-  return holds("security.manager_approve") && (!requiredPermission || holds(requiredPermission));
+function findMissingPermission(user: UserWithRole, requiredPermission?: PermissionKey) {
+  const held = resolveUserPermissionKeys(user);
+  const needed = ["security.manager_approve", requiredPermission];
+  return permissionCatalog.find(({ key }) => needed.includes(key) && !held.includes(key));
 }
 
 function registerManagerApprovalFailure(
@@ -92,7 +93,8 @@ function registerManagerApprovalFailure(
 ): void {
   transaction(() => {
     const lock = manager?.pinLockedUntil ?? null;
-    const counted = manager && !isInForce(lock) ? countFailedPin(manager.id) : { pinLockedUntil: lock };
+    const isFailedTry = manager && !isInForce(lock) && reason !== "MANAGER_PERMISSION_MISSING";
+    const counted = isFailedTry ? countFailedPin(manager.id) : { pinLockedUntil: lock };
     auditApproval(session, "MANAGER_APPROVAL_FAILED", manager?.id, {
       reason,
       ...requested(request),

@@ -70,7 +70,7 @@ test.each<[string, () => Partial<CashOperationInput>]>([
   ["CASH_OPERATION_DIRECTION_REQUIRED", () => ({ type: "CORRECTION", ...approval })],
   ["CASH_OPERATION_DIRECTION_NOT_ALLOWED", () => ({ direction: "INCREASE" })],
   ["MANAGER_APPROVAL_REQUIRED", () => ({ type: "CORRECTION", direction: "DECREASE" })],
-  ["MANAGER_APPROVAL_REQUIRED", () => withdrawal({ managerUsername: "sans-caisse" })],
+  ["MANAGER_PERMISSION_MISSING", () => withdrawal({ managerUsername: "sans-caisse" })],
   ["CASH_SESSION_CHANGED", () => withdrawal({ cashSessionId: "yesterday" })],
   ["CASH_OPERATION_INSUFFICIENT_CASH", () => withdrawal({ amountCents: 10_001, expectedCashCents: 20_000 })],
   ["CASH_OPERATION_BALANCE_CHANGED", () => withdrawal({ expectedCashCents: 0 })],
@@ -120,7 +120,7 @@ describe("a withdrawal takes the cash once", () => {
 test("a cancellation needs a manager, works once, and only while the cash day is open", async () => {
   const [first, second] = [await create({}), await create({ amountCents: 30 })];
   await expect(cancel(first.id, { ...approval, managerUsername: "sans-validation" })).rejects.toThrow(
-    "MANAGER_APPROVAL",
+    "MANAGER_PERMISSION_MISSING",
   );
   expect(await cancel(first.id)).toMatchObject({ status: "CANCELLED", cancellationReason: "Erreur" });
   expect(auditRowsOf(first.id)[1]).toMatchObject({

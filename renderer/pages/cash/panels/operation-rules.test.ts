@@ -47,6 +47,7 @@ describe("a withdrawal", () => {
 
   test.each<[WithdrawalStatus, string, WithdrawalStatus]>([
     ["pending", "MANAGER_APPROVAL_REQUIRED: Refusé.", "pending"],
+    ["pending", "MANAGER_PERMISSION_MISSING: Refusé.", "pending"],
     ["pending", "CASH_SESSION_CHANGED: Changée.", "pending"],
     ["pending", "INTERNAL_ERROR: Erreur.", "uncertain"],
     ["pending", "The pipe has closed", "uncertain"],
