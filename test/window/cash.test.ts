@@ -122,12 +122,13 @@ test("cash that moves while the drawer is counted shows before the day is closed
   await button("Confirmer la clôture", dialog()).click();
   await waitForToast("Journée clôturée sans écart.");
 
-  refuseRequests("cashSessions:openingContext", "FORBIDDEN: Permission insuffisante.");
+  refuseRequests("cashSessions:openingContext", "INTERNAL_ERROR: Erreur interne.");
   await button("Rafraîchir").click();
   await waitForText("La dernière clôture de cette caisse n’a pas pu être lue.");
 
   // A count for an opening that another till has made is gone, and nobody is asked about it.
   await field("Espèces comptées").fill("11000");
+  expect(await page.getByText("Aucun écart").count()).toBe(0);
   await openCashDay({ ...shop, token: otherTill }, 1_100_000);
   await button("Rafraîchir").click();
   await waitForText("Clôturer la journée");
@@ -138,7 +139,17 @@ test("cash that moves while the drawer is counted shows before the day is closed
 test("a cashier without the permissions sees no differences and can't close the day", async () => {
   await openSignedInPage(shop, { path: "/cash", permissions: ["cash_session.read"] });
   await waitForText("Permission insuffisante pour clôturer la journée.");
-  expect(await row("Fermé").first().innerText()).toMatch(/Sensible.*Masqué.*Sensible/s);
+  expect(await row("Fermé").first().innerText()).toMatch(/Masqué.*Masqué.*Masqué/s);
+});
+
+test("whoever may not read the last closing counts without a word about the difference", async () => {
+  await closeCashDay(shop);
+  await openSignedInPage(shop, { path: "/cash", permissions: ["cash_session.read", "cash_session.open"] });
+  await waitForText("Permission(s) manquante(s) : Accéder à la caisse");
+  await field("Espèces comptées").fill("9000");
+  await button("Confirmer l’ouverture").click();
+  await waitForText("La note d’ouverture est obligatoire");
+  expect(await page.getByText("Aucun écart").count()).toBe(0);
 });
 
 test("a deposit is recorded and cancelled at the till, and Escape gives the scanner its field back", async () => {

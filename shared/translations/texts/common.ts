@@ -62,7 +62,6 @@ export const common = {
     unsavedChanges: ["Modifications non enregistrées", "Unsaved changes", "Alterações não guardadas"],
     unsaved: ["Non enregistré", "Not saved", "Não guardado"],
     protected: ["Protégé", "Protected", "Protegido"],
-    sensitive: ["Sensible", "Sensitive", "Sensível"],
     approved: ["Approuvé", "Approved", "Aprovado"],
     validated: ["Validé", "Validated", "Validado"],
     pending: ["En attente", "Pending", "Pendente"],

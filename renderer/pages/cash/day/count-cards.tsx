@@ -1,7 +1,9 @@
 import type { Translate } from "../../../../shared/translations/index.ts";
+import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Badge, Card, Ledger, LedgerLine, Money, Section, Sections, submitOnly } from "../../../shell/kit/index.ts";
+import { missingPermissionsText } from "../../users/roles/permission-labels.ts";
 import type { CashOpeningContext, CashSessionView } from "../records.ts";
 import { expectedAtOpening } from "./count.ts";
 import { CountFields, type CountProps } from "./count-fields.tsx";
@@ -11,8 +13,10 @@ interface CountCardProps extends CountProps {
 }
 
 export function OpeningCard({ context, onSubmit, ...fields }: CountCardProps & { context: CashOpeningContext | null }) {
-  const { t } = useI18n();
+  const { t, language } = useI18n();
+  const mayRead = useAuth().can("pos.access");
   const expectedCents = expectedAtOpening(context);
+  const source = mayRead ? openingSource(context, t) : missingPermissionsText(["pos.access"], language);
   return (
     <Card
       as="form"
@@ -28,7 +32,7 @@ export function OpeningCard({ context, onSubmit, ...fields }: CountCardProps & {
               {expectedCents === null ? "-" : <Money cents={expectedCents} />}
             </LedgerLine>
           </Ledger>
-          <p className="small soft">{openingSource(context, t)}</p>
+          <p className="small soft">{source}</p>
         </Section>
         <CountFields act="open" isExpectedKnown={context !== null} {...fields} />
       </Sections>

@@ -59,10 +59,12 @@ export function CountFields({
           fault={fault}
           onValue={(amount) => onChange({ amount })}
         />
-        <DifferencePreview
-          label={t(isOpening ? "cashSession.difference.opening" : "cashSession.difference.closing")}
-          cents={count?.differenceCents}
-        />
+        {isExpectedKnown && (
+          <DifferencePreview
+            label={t(isOpening ? "cashSession.difference.opening" : "cashSession.difference.closing")}
+            cents={count?.differenceCents}
+          />
+        )}
       </div>
       {needsNote(count) && (
         <Notice tone="warning" slim>

@@ -55,7 +55,7 @@ const Note = ({ label, children }: { label: string; children: string }) => (
 const nothing = <span className="soft">-</span>;
 
 function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSessionView>[] {
-  const sensitive = <Badge plain>{t("common.status.sensitive")}</Badge>;
+  const hidden = <span className="soft">{t("cashSession.hidden")}</span>;
   return [
     {
       key: "reference",
@@ -80,7 +80,7 @@ function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSess
       header: t("tables.columns.openingDifference"),
       kind: "number",
       render: ({ openingDifferenceCents: cents }) =>
-        seesDifferences && cents !== null ? <Difference cents={cents} /> : sensitive,
+        seesDifferences && cents !== null ? <Difference cents={cents} /> : hidden,
     },
     {
       key: "closing",
@@ -102,7 +102,7 @@ function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSess
       kind: "number",
       render({ status, closingCountedCashCents: cents }) {
         if (seesDifferences && cents !== null) return <Money cents={cents} />;
-        return status === "OPEN" ? nothing : <span className="soft">{t("cashSession.hidden")}</span>;
+        return status === "OPEN" ? nothing : hidden;
       },
     },
     {
@@ -111,7 +111,7 @@ function sessionColumns(t: Translate, seesDifferences: boolean): Column<CashSess
       kind: "number",
       render({ status, closingDifferenceCents: cents }) {
         if (status === "OPEN") return nothing;
-        if (!seesDifferences) return sensitive;
+        if (!seesDifferences) return hidden;
         return cents === null ? nothing : <Difference cents={cents} />;
       },
     },
