@@ -47,7 +47,7 @@ export function fillPromotions(filling: Filling): void {
   add(
     {
       name: "Boissons des fêtes",
-      description: "Dès 6 bouteilles",
+      description: "Dès 6 bouteilles du même article",
       scope: "CATEGORY",
       ...percent(10),
       minQuantity: 6,

@@ -28,9 +28,11 @@ export function minimumLabels(
   currency: string,
 ): string[] {
   const amount = minCartSubtotal && money(centsFromDecimal(minCartSubtotal), currency);
+  const [ofAmount, ofQuantity] =
+    scope === "CART" ? (["minCart", "minQuantity"] as const) : (["minLine", "minLineQuantity"] as const);
   return [
-    ...(amount ? [t(scope === "CART" ? "promotions.coupon.minCart" : "promotions.coupon.minLine", { amount })] : []),
-    ...(minQuantity ? [t("promotions.coupon.minQuantity", { count: minQuantity })] : []),
+    ...(amount ? [t(`promotions.coupon.${ofAmount}`, { amount })] : []),
+    ...(minQuantity ? [t(`promotions.coupon.${ofQuantity}`, { count: minQuantity })] : []),
   ];
 }
 

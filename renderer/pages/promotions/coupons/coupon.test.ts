@@ -29,7 +29,7 @@ test("a coupon lists the terms of its code and, where that is known, of its prom
       "5 utilisations maximum",
       expect.stringMatching(/^Valide à partir du 1\d janv/),
       expect.stringMatching(/^Minimum 0,00\s€ du même article$/),
-      "Quantité minimum 3",
+      "Quantité minimum 3 du même article",
       "Cible : Catégorie",
       bestPrice,
     ],

@@ -77,7 +77,10 @@ export function PromotionFields({ isArchived, ...formProps }: FormProps<Promotio
             label={t(isForCart ? "promotions.form.minCart" : "promotions.form.minLine")}
             {...field("minCartSubtotal")}
           />
-          <QuantityField label={t("promotions.form.minQuantity")} {...field("minQuantity")} />
+          <QuantityField
+            label={t(isForCart ? "promotions.form.minQuantity" : "promotions.form.minLineQuantity")}
+            {...field("minQuantity")}
+          />
           <DateField className="double" withTime label={t("promotions.form.start")} required {...field("startsAt")} />
           <DateField className="double" withTime label={t("promotions.form.end")} {...field("endsAt")} />
           <QuantityField
