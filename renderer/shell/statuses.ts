@@ -39,7 +39,7 @@ const statuses = {
   cashSession: { texts: "common.status", isLowerCase: true, tones: { OPEN: "success" } },
   promotion: {
     texts: "promotions.status",
-    tones: { ACTIVE: "success", PAUSED: "warning", ARCHIVED: "danger", EXPIRED: "danger" },
+    tones: { ACTIVE: "success", PAUSED: "warning", WITHOUT_ITEMS: "warning", ARCHIVED: "danger", EXPIRED: "danger" },
   },
   cloudConnection: {
     texts: "apiCloud.statusPanel",

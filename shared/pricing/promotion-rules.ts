@@ -8,21 +8,19 @@ import type {
   PromotionTargetRecord,
 } from "./promotion.ts";
 
-/** Both bounds are inclusive; a missing bound is open. */
-function matchesDateWindow(startsAt: Date | null, endsAt: Date | null, now: Date): boolean {
-  return !(startsAt && startsAt > now) && !(endsAt && endsAt < now);
-}
-
-export function isPromotionEnabled(promotion: PromotionRecord, now: Date): boolean {
-  return promotion.status === "ACTIVE" && matchesDateWindow(promotion.startsAt, promotion.endsAt, now);
-}
+// Both bounds are inclusive; a missing bound is open.
+const isBefore = (startsAt: Date | null, now: Date) => startsAt !== null && now < startsAt;
+const isAfter = (endsAt: Date | null, now: Date) => endsAt !== null && now > endsAt;
 
 type Refusal = readonly [code: string, message: string];
+
+const tooEarly: Refusal = ["PROMOTION_CODE_EXPIRED", "Ce code promo n’est pas encore valable."];
 
 /** Returns why a promotion cannot apply. It does not throw, because it runs for every promotion at every scan. */
 export function promotionRefusal(promotion: PromotionRecord, now: Date, allowManagerOverride: boolean): Refusal | null {
   if (promotion.status !== "ACTIVE") return ["PROMOTION_INACTIVE", "Promotion inactive."];
-  if (!matchesDateWindow(promotion.startsAt, promotion.endsAt, now)) {
+  if (isBefore(promotion.startsAt, now)) return tooEarly;
+  if (isAfter(promotion.endsAt, now)) {
     return ["PROMOTION_DATE_INVALID", "La promotion n’est pas valide à cette date."];
   }
   if (promotion.requiresManager && !allowManagerOverride) {
@@ -41,12 +39,11 @@ function codeRefusal(code: PromotionCodeContext, now: Date, customerId: string |
   if (code.status === "REDEEMED" || code.redeemedCount >= code.maxRedemptions) {
     return ["PROMOTION_CODE_REDEEMED", "Code promo déjà utilisé."];
   }
-  if (!matchesDateWindow(code.startsAt, code.expiresAt, now)) {
-    const isEarly = code.startsAt !== null && code.startsAt > now;
-    return ["PROMOTION_CODE_EXPIRED", isEarly ? "Ce code promo n’est pas encore valable." : "Code promo expiré."];
-  }
+  if (isBefore(code.startsAt, now)) return tooEarly;
+  if (isAfter(code.expiresAt, now)) return ["PROMOTION_CODE_EXPIRED", "Code promo expiré."];
   if (code.batchStatus !== "ACTIVE") return ["PROMOTION_CODE_BATCH_INACTIVE", "Campagne promo inactive."];
-  if (!matchesDateWindow(code.batchStartsAt, code.batchExpiresAt, now)) {
+  if (isBefore(code.batchStartsAt, now)) return tooEarly;
+  if (isAfter(code.batchExpiresAt, now)) {
     return ["PROMOTION_CODE_BATCH_EXPIRED", "Campagne promo inactive."];
   }
   if (code.assignedCustomerId && !customerId) {

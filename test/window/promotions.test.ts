@@ -197,6 +197,13 @@ test("a stored code is revealed anew for each use, and its campaign is exported 
   await button(`Voir le coupon ${codeMasked}`).click();
   await waitForText(code, dialog(`Coupon · ${codeMasked}`));
   expect(getDatabaseClient().count("AuditLog", { action: "promotionCodes.revealed" })).toBe(2);
+  await page.keyboard.press("Escape");
+
+  await tab("Campagnes").click();
+  await button("Archiver", row("Foire")).click();
+  await button("Confirmer").click();
+  await tab("Codes").click();
+  await waitForText("La caisse refuse les codes dont le statut est « Archivée ».");
 });
 
 test("somebody who may only read can neither change a promotion nor get at a code", async () => {

@@ -1,12 +1,14 @@
 // The single codes of a campaign. They are shown masked, unless somebody who may do so reveals one.
 import { z } from "zod";
 import type { Row } from "../../../schema/tables.ts";
+import type { OfferState } from "../../../shared/pricing/offer-state.ts";
 import { writeAuditLog } from "../../access/audit/audit.ts";
 import { requireAuth, type SessionContext } from "../../access/session/session.ts";
 import { getDatabaseClient, transaction } from "../../database/client.ts";
 import { oldestFirst } from "../../database/layer/index.ts";
 import { AppError, assertFound } from "../../runtime/errors.ts";
 import { idSchema } from "../../runtime/schemas.ts";
+import { campaignState, codeState } from "../promotions/offer-states.ts";
 import { usableUntil } from "./campaign-figures.ts";
 import { hashPromotionCode } from "./code-lookup.ts";
 import { decryptPromotionCode, loadPromotionCodeKey } from "./promotion-code-key.ts";
@@ -25,6 +27,7 @@ export interface PromotionCodeListItem
   > {
   /** Whether it can be revealed: codes from another till come without their encrypted text. */
   recoverable: boolean;
+  state: OfferState;
 }
 
 export interface RevealedPromotionCode {
@@ -48,7 +51,12 @@ export const findBatchCodes = (storeId: string, batchId: string): Row<"Promotion
 
 export function listBatchCodes(token: string, batchId: string): PromotionCodeListItem[] {
   const { storeId } = requireAuth(token, "promotions.read");
-  return findBatchCodes(storeId, z.string().parse(batchId)).map(mapCodeToListItem);
+  const id = z.string().parse(batchId);
+  const where = { id, promotion: { storeId } };
+  const campaign = getDatabaseClient().one("PromotionCodeBatch", where, { with: { promotion: true } });
+  if (!campaign) return [];
+  const state = campaignState(campaign);
+  return findBatchCodes(storeId, id).map((code) => mapCodeToListItem(code, state));
 }
 
 export function revealCode(token: string, codeId: string): RevealedPromotionCode {
@@ -74,10 +82,10 @@ export function revealCode(token: string, codeId: string): RevealedPromotionCode
 export function disableCode(token: string, codeId: string): PromotionCodeListItem {
   const session = requireAuth(token, "promotions.disable");
   return transaction(() => {
-    const { id, expiresAt } = loadCode(session.storeId, codeId);
+    const { id, expiresAt, batch, promotion } = loadCode(session.storeId, codeId);
     const disabled = getDatabaseClient().updateOne("PromotionCode", { id }, { status: "DISABLED" });
     auditCode(session, disabled, "promotionCodes.disabled");
-    return mapCodeToListItem({ ...disabled, expiresAt });
+    return mapCodeToListItem({ ...disabled, expiresAt }, campaignState({ ...batch, promotion }));
   });
 }
 
@@ -115,11 +123,12 @@ function auditCode({ storeId, userId }: SessionContext, code: Row<"PromotionCode
   writeAuditLog({ storeId, userId, action, entityType: "PromotionCode", entityId: id, metadata });
 }
 
-const mapCodeToListItem = (code: Row<"PromotionCode">): PromotionCodeListItem => ({
+const mapCodeToListItem = (code: Row<"PromotionCode">, campaign: OfferState): PromotionCodeListItem => ({
   id: code.id,
   codeMasked: code.codeMasked,
   recoverable: Boolean(code.codeEncrypted),
   status: code.status,
+  state: codeState(code, campaign),
   startsAt: code.startsAt,
   expiresAt: code.expiresAt,
   maxRedemptions: code.maxRedemptions,

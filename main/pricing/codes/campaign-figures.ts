@@ -1,13 +1,16 @@
 // Campaigns with the counts of their codes.
 
 import type { Row } from "../../../schema/tables.ts";
+import type { OfferState } from "../../../shared/pricing/offer-state.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { newestFirst, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
+import { campaignState } from "../promotions/offer-states.ts";
 import { getPromotionStats, isUsedCode, type PromotionStats } from "../promotions/promotion-stats.ts";
 
 export interface PromotionCodeBatchDto extends Omit<Row<"PromotionCodeBatch">, "createdByUserId" | "updatedByUserId"> {
   promotionName: string;
+  state: OfferState;
   usedCount: number;
   /** Disabled codes count as remaining. */
   remainingCount: number;
@@ -37,22 +40,29 @@ export function readBatchList(storeId: string): PromotionCodeBatchList {
 export const usableUntil = (expiresAt: Date, { endsAt }: Pick<Row<"Promotion">, "endsAt">): Date =>
   endsAt && endsAt < expiresAt ? endsAt : expiresAt;
 
-type Counts = Pick<PromotionCodeBatchDto, "usedCount" | "expiredCount" | "totalDiscountCents">;
+interface Counts extends Pick<PromotionCodeBatchDto, "usedCount" | "expiredCount" | "totalDiscountCents"> {
+  /** Neither used up nor deactivated. */
+  openCount: number;
+}
 
-export function mapBatchToDto({
-  promotion,
-  createdByUserId,
-  updatedByUserId,
-  ...batch
-}: StoredBatch): PromotionCodeBatchDto {
+export function mapBatchToDto(stored: StoredBatch): PromotionCodeBatchDto {
+  const { promotion, createdByUserId, updatedByUserId, ...batch } = stored;
   const expiresAt = usableUntil(batch.expiresAt, promotion);
-  const [{ usedCount, expiredCount, totalDiscountCents }] = getDatabaseClient().query<Counts>(sql`
-    SELECT count(*) FILTER (WHERE ${isUsedCode}) AS usedCount,
+  const [{ openCount, ...counts }] = getDatabaseClient().query<Counts>(sql`
+    SELECT count(*) FILTER (WHERE c.status = 'ACTIVE') AS openCount,
+      count(*) FILTER (WHERE ${isUsedCode}) AS usedCount,
       count(*) FILTER (WHERE min(c.expiresAt, ${expiresAt}) < ${now()} AND c.status <> 'REDEEMED') AS expiredCount,
       (SELECT coalesce(sum(r.discountAmountCents), 0) FROM PromotionCodeRedemption r JOIN Sale s ON s.id = r.saleId
         WHERE r.batchId = ${batch.id} AND s.status <> 'CANCELLED') AS totalDiscountCents
     FROM PromotionCode c WHERE c.batchId = ${batch.id}`) as [Counts];
-  const remainingCount = Math.max(0, batch.quantityGenerated - usedCount - expiredCount);
-  const counts = { usedCount, remainingCount, expiredCount, totalDiscountCents };
-  return { ...batch, expiresAt, promotionName: promotion.name, ...counts };
+  const remainingCount = Math.max(0, batch.quantityGenerated - counts.usedCount - counts.expiredCount);
+  const state = campaignState(stored);
+  return {
+    ...batch,
+    expiresAt,
+    promotionName: promotion.name,
+    state: state === "ACTIVE" && openCount === 0 ? "REDEEMED" : state,
+    ...counts,
+    remainingCount,
+  };
 }

@@ -1,6 +1,7 @@
 // What promotions do to the catalog's prices, twenty products at a time. Runs in a worker thread.
+import { offerState } from "../../../shared/pricing/offer-state.ts";
 import type { PromotionRecord, PromotionScope, PromotionTriggerType } from "../../../shared/pricing/promotion.ts";
-import { aggregateTargets, isPromotionEnabled } from "../../../shared/pricing/promotion-rules.ts";
+import { aggregateTargets } from "../../../shared/pricing/promotion-rules.ts";
 import { variantsWithProduct } from "../../catalog/products/counted-products.ts";
 import { productsMentioning, variantContaining } from "../../catalog/products/searched-text.ts";
 import { type Filter, getDatabaseClient } from "../../database/client.ts";
@@ -40,16 +41,16 @@ const sellable = { active: true, deletedAt: null };
 const emptyPage = { page: 1, totalPages: 1, items: [] };
 
 const isRunning = (promotion: PromotionRecord) =>
-  promotion.stackPolicy === "BEST_PRICE" && isPromotionEnabled(promotion, now());
+  promotion.stackPolicy === "BEST_PRICE" && offerState(promotion, "ACTIVE", now()) === "ACTIVE";
 
-/** The prices that one promotion reaches, also while it does not run. `active` is the flag of its row. */
+/** The prices that one promotion reaches, also while it does not run. */
 export function buildPromotionPricePreview(
   storeId: string,
   promotion: PromotionRecord,
-  active: boolean,
+  isActive: boolean,
   page: number,
 ): PromotionPricePreview {
-  const activeNow = active && isRunning(promotion);
+  const activeNow = isActive && promotion.stackPolicy === "BEST_PRICE";
   if (promotion.scope === "CART") return { activeNow, ...emptyPage };
   const targets = aggregateTargets(promotion);
   const targeted = is({ in: [...targets] });

@@ -1,11 +1,12 @@
 // The figures above the lists of promotions and campaigns. They go through every code: read them in a worker thread.
 import { dayOf, startOfDay, startOfMonth } from "../../../shared/days.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { sql } from "../../database/layer/index.ts";
+import { among, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
+import { campaignState, promotionState } from "./offer-states.ts";
 
 export interface PromotionStats {
-  /** Without those that have ended. */
+  /** As the lists call them, like the codes. */
   activePromotions: number;
   activeCodes: number;
   usedCodes: number;
@@ -16,16 +17,19 @@ export interface PromotionStats {
 export const isUsedCode = sql`(c.status = 'REDEEMED' OR c.redeemedCount > 0)`;
 
 export function getPromotionStats(storeId: string): PromotionStats {
+  const db = getDatabaseClient();
   const monthStart = startOfDay(startOfMonth(dayOf(now())));
-  const [stats] = getDatabaseClient().query<PromotionStats>(sql`
+  const promotions = db.many("Promotion", { storeId }).filter((promotion) => promotionState(promotion) === "ACTIVE");
+  const campaigns = db
+    .many("PromotionCodeBatch", { promotion: { storeId } }, { with: { promotion: true } })
+    .filter((campaign) => campaignState(campaign) === "ACTIVE");
+  const [stats] = db.query<Omit<PromotionStats, "activePromotions">>(sql`
     SELECT
-      (SELECT count(*) FROM Promotion WHERE storeId = ${storeId} AND active AND status = 'ACTIVE'
-        AND (endsAt IS NULL OR endsAt >= ${now()})) AS activePromotions,
-      count(*) FILTER (WHERE c.status = 'ACTIVE' AND min(c.expiresAt, coalesce(p.endsAt, c.expiresAt)) > ${now()})
-        AS activeCodes,
+      count(*) FILTER (WHERE c.batchId ${among(campaigns.map(({ id }) => id))} AND c.status = 'ACTIVE'
+        AND ${now()} BETWEEN coalesce(c.startsAt, 0) AND c.expiresAt) AS activeCodes,
       count(*) FILTER (WHERE ${isUsedCode}) AS usedCodes,
       (SELECT coalesce(sum(promotionTotalCents), 0) FROM Sale
         WHERE storeId = ${storeId} AND createdAt >= ${monthStart} AND status <> 'CANCELLED') AS discountThisMonthCents
     FROM PromotionCode c JOIN Promotion p ON p.id = c.promotionId WHERE p.storeId = ${storeId}`);
-  return stats as PromotionStats;
+  return { activePromotions: promotions.length, ...stats } as PromotionStats;
 }

@@ -2,12 +2,14 @@
 
 import { z } from "zod";
 import { decimalFromCents } from "../../../shared/pricing/amounts.ts";
+import type { OfferState } from "../../../shared/pricing/offer-state.ts";
 import type { PromotionRecord, PromotionTargetRecord } from "../../../shared/pricing/promotion.ts";
 import { requireAuth } from "../../access/session/session.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { idSchema, searchTextSchema } from "../../runtime/schemas.ts";
+import { promotionState } from "./offer-states.ts";
 import type * as previews from "./price-previews.ts";
 import {
   listPromotionsByStore,
@@ -23,6 +25,7 @@ export interface PromotionDto
   discountValue: string;
   minCartSubtotal: string | null;
   active: boolean;
+  state: OfferState;
   createdAt: Date;
   updatedAt: Date;
   archivedAt: Date | null;
@@ -65,7 +68,7 @@ export async function getPromotion(token: string, id: string, pricePreviewPage?:
   const record = mapPromotionToRecord(promotion);
   return {
     ...detail,
-    pricePreview: await previewReader.buildPromotionPricePreview(storeId, record, promotion.active, page),
+    pricePreview: await previewReader.buildPromotionPricePreview(storeId, record, detail.state === "ACTIVE", page),
   };
 }
 
@@ -95,6 +98,7 @@ function mapPromotionToDto(row: StoredPromotion): PromotionDto {
     discountValue: decimalFromCents(row.discountValue),
     minCartSubtotal: minCartSubtotalCents === null ? null : decimalFromCents(minCartSubtotalCents),
     active: row.active,
+    state: promotionState(row),
     createdAt: row.createdAt,
     updatedAt: row.updatedAt,
     archivedAt: row.archivedAt,

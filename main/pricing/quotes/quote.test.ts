@@ -202,6 +202,7 @@ describe("a code", () => {
     ["Aucun produit admissible dans le panier.", { scope: "PRODUCT", productId: "oil" }, {}],
     ["Code promo introuvable.", {}, { codeHash: "another" }],
     ["Promotion inactive.", { endsAt: new Date("2020-01-01") }, {}],
+    ["Ce code promo n’est pas encore valable.", { startsAt: new Date("2098-01-01") }, {}],
     ["Cette promotion nécessite une autorisation manager.", { requiresManager: true }, {}],
     ["Ce code appartient à un autre client.", {}, { assignedCustomerId: "other" }],
     ["Cette politique de cumul n’est pas supportée en V1.", { stackPolicy: "EXCLUSIVE" }, {}],

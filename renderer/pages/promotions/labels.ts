@@ -1,7 +1,7 @@
 // How promotions, campaigns and codes read in lists and on coupons.
 import { storedKey, type Translate } from "../../../shared/translations/index.ts";
 import { centsFromDecimal, formatNumber, money } from "../../shell/format.ts";
-import type { Campaign, CodeLine, Promotion } from "./records.ts";
+import type { Promotion } from "./records.ts";
 
 export const triggerLabel = (trigger: string, t: Translate) => t(storedKey("promotions.trigger", trigger, "CODE"));
 
@@ -41,15 +41,4 @@ export function itemCodeLabels({ sku, barcode }: { sku?: string | null; barcode?
   return [...(sku ? [`SKU: ${sku}`] : []), ...(barcode ? [`${t("products.fields.barcode")}: ${barcode}`] : [])];
 }
 
-// Expiry is never stored: it is a status that is only shown.
-
 export const isPastDate = (instant: string | null) => instant !== null && Date.parse(instant) < Date.now();
-
-export const promotionDisplayStatus = ({ status, endsAt }: Promotion): string =>
-  status !== "ARCHIVED" && isPastDate(endsAt) ? "EXPIRED" : status;
-
-export const campaignDisplayStatus = ({ status, expiresAt }: Campaign): string =>
-  status !== "ARCHIVED" && isPastDate(expiresAt) ? "EXPIRED" : status;
-
-export const codeDisplayStatus = ({ status, expiresAt }: CodeLine): string =>
-  status === "ACTIVE" && isPastDate(expiresAt) ? "EXPIRED" : status;

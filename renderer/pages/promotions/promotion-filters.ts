@@ -1,11 +1,11 @@
 import { searchFor } from "../../../shared/searchable.ts";
 import type { Translate } from "../../../shared/translations/index.ts";
-import { promotionDisplayStatus, scopeLabel, triggerLabel } from "./labels.ts";
+import { scopeLabel, triggerLabel } from "./labels.ts";
 import type { Promotion } from "./records.ts";
 
 export interface PromotionFilters {
   query: string;
-  /** "ALL" or a display status. */
+  /** "ALL" or a state. */
   status: string;
   /** "ALL" or a trigger. */
   trigger: string;
@@ -17,7 +17,7 @@ export function filterPromotions(promotions: readonly Promotion[], filters: Prom
   const isFound = searchFor(filters.query);
   return promotions.filter(
     (promotion) =>
-      ["ALL", promotionDisplayStatus(promotion)].includes(filters.status) &&
+      ["ALL", promotion.state].includes(filters.status) &&
       ["ALL", promotion.triggerType].includes(filters.trigger) &&
       isFound(
         promotion.name,

@@ -8,6 +8,8 @@ const statusOptions = [
   ["ALL", "promotions.filters.all"],
   ["DRAFT", "promotions.status.DRAFT"],
   ["ACTIVE", "promotions.filters.activePlural"],
+  ["UPCOMING", "promotions.status.UPCOMING"],
+  ["WITHOUT_ITEMS", "promotions.status.WITHOUT_ITEMS"],
   ["EXPIRED", "promotions.filters.expiredPlural"],
   ["PAUSED", "promotions.status.PAUSED"],
   ["ARCHIVED", "promotions.filters.archivedPlural"],

@@ -3,7 +3,7 @@ import type { Translate } from "../../../shared/translations/index.ts";
 import { useAuth } from "../../shell/contexts/auth.tsx";
 import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { useCurrency } from "../../shell/contexts/runtime-settings.tsx";
-import { centsFromDecimal, dateTime } from "../../shell/format.ts";
+import { centsFromDecimal, dateTime, formatDate } from "../../shell/format.ts";
 import {
   Button,
   Card,
@@ -14,14 +14,7 @@ import {
   RowActions,
   StatusBadge,
 } from "../../shell/kit/index.ts";
-import {
-  isPastDate,
-  promotionDisplayStatus,
-  promotionTypeLabel,
-  promotionValueLabel,
-  scopeLabel,
-  triggerLabel,
-} from "./labels.ts";
+import { isPastDate, promotionTypeLabel, promotionValueLabel, scopeLabel, triggerLabel } from "./labels.ts";
 import type { Promotion } from "./records.ts";
 import { type StatusChange, StatusChangeButton } from "./status-change.tsx";
 
@@ -85,7 +78,14 @@ const promotionColumns = (t: Translate, currency: string): Column<Promotion>[] =
   {
     key: "status",
     header: t("tables.columns.status"),
-    render: (promotion) => <StatusBadge of="promotion" status={promotionDisplayStatus(promotion)} />,
+    render: ({ state }) => <StatusBadge of="promotion" status={state} />,
+    below: {
+      render: ({ state, startsAt }, droppedKeys) =>
+        state === "UPCOMING" &&
+        startsAt &&
+        droppedKeys.includes("period") &&
+        formatDate(new Date(startsAt), { dateStyle: "short" }),
+    },
   },
   {
     key: "period",

@@ -9,6 +9,7 @@ import { useAction } from "../../shell/hooks/use-action.ts";
 import type { Failure } from "../../shell/hooks/use-failure.ts";
 import { Button, ConfirmDialog } from "../../shell/kit/index.ts";
 import { service } from "../../shell/service.ts";
+import { statusKey } from "../../shell/statuses.ts";
 import styles from "./promotions.module.css";
 
 export interface StatusChange {
@@ -80,9 +81,10 @@ export function StatusChangeDialog({ change, failure, reload, onClose }: StatusC
     if (!can(permission)) return;
     setTried(true);
     await confirming.run(async () => {
-      await sendChange(token, change);
+      const { state } = await sendChange(token, change);
       if (!(await reload())) return;
-      if (!isEnded) notify(t(`promotions.toasts.${toast}`), "good");
+      if (change.action !== "activate" || state === "ACTIVE") notify(t(`promotions.toasts.${toast}`), "good");
+      else notify(t("promotions.toasts.notApplied", { status: t(statusKey("promotion", state)) }));
       onClose();
     });
   }
@@ -122,7 +124,7 @@ function confirmDescription({ kind, action }: StatusChange) {
     : "promotions.confirm.pauseCampaignDescription";
 }
 
-function sendChange(token: string, { kind, id, action }: StatusChange): Promise<unknown> {
+function sendChange(token: string, { kind, id, action }: StatusChange): Promise<{ state: string }> {
   if (kind === "promotion") return service.promotions[action]({ token, promotionId: id });
   return service.promotionCodes[action === "pause" ? "pauseBatch" : "archiveBatch"]({ token, batchId: id });
 }

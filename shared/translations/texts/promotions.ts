@@ -99,6 +99,7 @@ export const promotions = {
     printableCoupons: ["Coupons imprimables", "Coupons to print", "Cupões imprimíveis"],
     generatedAvailable: ["{count} codes complets disponibles pour cette génération.", "{count} full code(s) available from this generation.", "Códigos completos disponíveis, acabados de gerar: {count}."],
     recoverableAvailable: ["{count} codes récupérables via les icônes de chaque ligne.", "{count} code(s) can be shown again with the icons of each line.", "Códigos recuperáveis com os ícones de cada linha: {count}."],
+    refused: ["La caisse refuse les codes dont le statut est « {status} ».", "The till refuses codes with the status “{status}”.", "A caixa recusa os códigos com o estado “{status}”."],
     unavailable: ["Aucun code complet disponible pour cette campagne.", "No full codes available for this campaign.", "Nenhum código completo disponível para esta campanha."],
     viewCoupons: ["Voir coupons", "View coupons", "Ver cupões"],
     printAll: ["Imprimer tous", "Print all", "Imprimir todos"],
@@ -225,6 +226,7 @@ export const promotions = {
     exportFull: ["Export complet prêt.", "Full export ready.", "Exportação completa pronta."],
     exportMasked: ["Export masqué prêt.", "Masked export ready.", "Exportação com códigos ocultos pronta."],
     reactivated: ["Promotion réactivée.", "Promotion reactivated.", "Promoção reativada."],
+    notApplied: ["La caisse n’applique pas cette promotion aujourd’hui. Statut : {status}", "The till does not apply this promotion today. Status: {status}", "A caixa não aplica esta promoção hoje. Estado: {status}"],
     paused: ["Mise en pause effectuée.", "Paused.", "Colocada em pausa."],
     archived: ["Archivage effectué.", "Archived.", "Arquivada."],
     printWindowError: ["La fenêtre d’impression n’a pas pu s’ouvrir.", "The print window could not be opened.", "Não foi possível abrir a janela de impressão."],
@@ -259,5 +261,7 @@ export const promotions = {
     USED: ["Utilisé", "Used", "Usado"],
     REDEEMED: ["Utilisé", "Used", "Usado"],
     EXPIRED: ["Expiré", "Expired", "Expirada"],
+    UPCOMING: ["À venir", "Upcoming", "Futura"],
+    WITHOUT_ITEMS: ["Sans article", "No items", "Sem artigos"],
   },
 } as const satisfies TextTree;

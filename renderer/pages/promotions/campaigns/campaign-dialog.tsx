@@ -24,7 +24,6 @@ import {
 } from "../../../shell/kit/index.ts";
 import { service } from "../../../shell/service.ts";
 import { readWholeNumber, requireNumber } from "../../../shell/typed-numbers.ts";
-import { promotionDisplayStatus } from "../labels.ts";
 import type { Generation, Promotion } from "../records.ts";
 
 const emptyForm = {
@@ -136,7 +135,7 @@ export function CampaignDialog({ promotionId, promotions, onGenerated, onClose }
           {...field("description")}
         />
       </div>
-      {promotion && promotionDisplayStatus(promotion) !== "ACTIVE" && (
+      {promotion && promotion.state !== "ACTIVE" && (
         <Notice slim tone="warning">
           {t("promotions.batch.promotionInactive")}
         </Notice>

@@ -8,7 +8,6 @@ import type { Failure } from "../../../shell/hooks/use-failure.ts";
 import { Button, Card, type Column, DataTable, NameCell, RowActions, StatusBadge } from "../../../shell/kit/index.ts";
 import { saveCsvFile } from "../../../shell/save-file.ts";
 import { service } from "../../../shell/service.ts";
-import { campaignDisplayStatus } from "../labels.ts";
 import type { Campaign } from "../records.ts";
 import { type StatusChange, StatusChangeButton } from "../status-change.tsx";
 
@@ -69,7 +68,7 @@ const campaignColumns = (t: Translate): Column<Campaign>[] => [
   {
     key: "status",
     header: t("tables.columns.status"),
-    render: (campaign) => <StatusBadge of="promotion" status={campaignDisplayStatus(campaign)} />,
+    render: ({ state }) => <StatusBadge of="promotion" status={state} />,
   },
 ];
 

@@ -3,7 +3,6 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
 import { Button, type Column, DataTable, RowActions, StatusBadge } from "../../../shell/kit/index.ts";
 import type { Coupons } from "../coupons/use-coupons.ts";
-import { codeDisplayStatus } from "../labels.ts";
 import type { CodeLine } from "../records.ts";
 
 const lineActions = [
@@ -45,7 +44,7 @@ export function CodeTable({ lines, coupons }: { lines: readonly CodeLine[]; coup
     {
       key: "status",
       header: t("tables.columns.status"),
-      render: (line) => <StatusBadge of="promotion" status={codeDisplayStatus(line)} />,
+      render: ({ state }) => <StatusBadge of="promotion" status={state} />,
     },
     {
       key: "usage",

@@ -18,9 +18,9 @@ import {
   StatusBadge,
 } from "../../../shell/kit/index.ts";
 import { CouponDialog } from "../coupons/coupon-dialog.tsx";
+import { RefusedCodes } from "../coupons/refused-codes.tsx";
 import type { CouponOutput } from "../coupons/use-coupon-output.ts";
 import { type Coupons, useCoupons } from "../coupons/use-coupons.ts";
-import { campaignDisplayStatus } from "../labels.ts";
 import { pageOf } from "../page-of.ts";
 import type { Campaign, Promotion } from "../records.ts";
 import styles from "./campaigns.module.css";
@@ -54,7 +54,7 @@ export function CodesTab({ campaigns, ...codes }: CodesTabProps) {
                 current={campaign.id === current?.id}
                 onPress={() => select(campaign.id)}
               >
-                <StatusBadge of="promotion" status={campaignDisplayStatus(campaign)} />
+                <StatusBadge of="promotion" status={campaign.state} />
               </InlineRecord>
             ))}
           </Records>
@@ -118,7 +118,7 @@ interface CouponStripProps {
   onNewCampaign: () => void;
 }
 
-function CouponStrip({ selected: { generation, codes }, coupons, onNewCampaign }: CouponStripProps) {
+function CouponStrip({ selected: { campaign, generation, codes }, coupons, onNewCampaign }: CouponStripProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   const recoverableCount = codes?.lines.filter(({ recoverable }) => recoverable).length ?? 0;
@@ -160,6 +160,8 @@ function CouponStrip({ selected: { generation, codes }, coupons, onNewCampaign }
           )}
         </>
       }
-    />
+    >
+      <RefusedCodes state={campaign?.state} />
+    </Section>
   );
 }

@@ -18,7 +18,12 @@ export function useSelectedCampaign(campaigns: readonly Campaign[]) {
   const campaign = campaigns.find(({ id }) => id === batchId) ?? generation?.batch;
 
   const listCodes = async () => ({ batchId, lines: await service.promotionCodes.listBatchCodes({ token, batchId }) });
-  const { data: codes, error } = useLatest(batchId ? listCodes : null, [token, batchId, campaign?.expiresAt]);
+  const { data: codes, error } = useLatest(batchId ? listCodes : null, [
+    token,
+    batchId,
+    campaign?.expiresAt,
+    campaign?.state,
+  ]);
   return {
     campaign,
     /** The previous campaign's codes stay until the new ones have arrived. */

@@ -7,6 +7,7 @@ import { pageOf } from "../page-of.ts";
 import { PageTurner } from "../page-turner.tsx";
 import { PromotionCouponCard } from "./coupon-card.tsx";
 import styles from "./coupons.module.css";
+import { RefusedCodes } from "./refused-codes.tsx";
 import type { CouponOutput } from "./use-coupon-output.ts";
 import type { Coupons } from "./use-coupons.ts";
 
@@ -15,7 +16,7 @@ const pageSize = 100;
 export function CouponDialog({ coupons, output }: { coupons: Coupons; output: CouponOutput }) {
   const { t } = useI18n();
   if (!coupons.shown) return null;
-  const { coupon, index } = coupons.shown;
+  const { coupon, index, state } = coupons.shown;
   return (
     <Modal
       open
@@ -43,6 +44,7 @@ export function CouponDialog({ coupons, output }: { coupons: Coupons; output: Co
         </>
       }
     >
+      <RefusedCodes state={state} />
       <div className={styles.beside}>
         {index !== undefined && <GeneratedList coupons={coupons} current={index} />}
         <PromotionCouponCard data={coupon} />

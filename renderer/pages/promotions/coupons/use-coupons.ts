@@ -16,6 +16,8 @@ export type Coupons = ReturnType<typeof useCoupons>;
 interface Shown {
   code: PlainCode;
   index?: number;
+  /** Of the code or of its campaign. */
+  state?: string | undefined;
 }
 
 /** Turns the codes of the selected campaign into coupons. */
@@ -49,7 +51,7 @@ export function useCoupons(
 
   function generatedAt(index: number): Shown | null {
     const code = generated[index];
-    return code ? { code, index } : null;
+    return code ? { code, index, state: campaign?.state } : null;
   }
 
   /** A revealed code is never kept: each use asks again, and so stands in the audit log. */
@@ -68,7 +70,7 @@ export function useCoupons(
   return {
     generated,
     isPrinting: output.isPrinting,
-    shown: shown && { coupon: couponOf(shown.code), index: shown.index },
+    shown: shown && { ...shown, coupon: couponOf(shown.code) },
     showGenerated: (index: number) => setShown(generatedAt(index)),
     hide: () => setShown(null),
     printGenerated() {
@@ -86,7 +88,7 @@ export function useCoupons(
     },
     obstacleOf,
     ofLine: {
-      view: (line: CodeLine) => output.attempt(async () => setShown(await resolve(line))),
+      view: (line: CodeLine) => output.attempt(async () => setShown({ ...(await resolve(line)), state: line.state })),
       print: (line: CodeLine) => output.printOne(sourceOf(line)),
       download: (line: CodeLine) => output.download(sourceOf(line)),
     },
