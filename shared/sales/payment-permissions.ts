@@ -4,19 +4,35 @@ import { AppError } from "../app-error.ts";
 import type { PaymentMethod } from "../settings/payment-methods.ts";
 import type { NormalizedPayments } from "./payments.ts";
 
-/** Cash needs no permission beyond the one to sell. */
+/** Either of two is enough. The other methods need no permission beyond the one to sell. */
+const methodPermissions: Readonly<Partial<Record<PaymentMethod, readonly PermissionKey[]>>> = {
+  MOBILE_MONEY: ["payments.mobile_money"],
+  CUSTOMER_CREDIT: ["payments.credit", "sales.sell_on_credit"],
+  LOYALTY_POINTS: ["payments.loyalty"],
+};
+
+/** Empty if the method may be taken. */
+export function missingForPayment(
+  can: (key: PermissionKey) => boolean,
+  method: PaymentMethod,
+): readonly PermissionKey[] {
+  const keys = methodPermissions[method] ?? [];
+  return keys.some(can) ? [] : keys.slice(0, 1);
+}
+
 export function ensureSalePaymentPermissions(
   { permissions, isRootSuperAdmin }: { permissions: readonly string[]; isRootSuperAdmin: boolean },
   { payments, creditAmountCents, loyaltyAmountCents }: NormalizedPayments,
 ): void {
-  const may = (key: PermissionKey) => hasResolvedPermission(permissions, key, isRootSuperAdmin);
-  if (payments.some(({ method }) => method === "MOBILE_MONEY") && !may("payments.mobile_money")) {
+  const can = (key: PermissionKey) => hasResolvedPermission(permissions, key, isRootSuperAdmin);
+  const isForbidden = (method: PaymentMethod) => missingForPayment(can, method).length > 0;
+  if (payments.some(({ method }) => method === "MOBILE_MONEY") && isForbidden("MOBILE_MONEY")) {
     throw new AppError("PAYMENT_MOBILE_MONEY_FORBIDDEN", "Permission insuffisante pour accepter le Mobile Money.");
   }
-  if (creditAmountCents > 0 && !may("payments.credit") && !may("sales.sell_on_credit")) {
+  if (creditAmountCents > 0 && isForbidden("CUSTOMER_CREDIT")) {
     throw new AppError("PAYMENT_CREDIT_FORBIDDEN", "Permission insuffisante pour vendre à crédit client.");
   }
-  if (loyaltyAmountCents > 0 && !may("payments.loyalty")) {
+  if (loyaltyAmountCents > 0 && isForbidden("LOYALTY_POINTS")) {
     throw new AppError("PAYMENT_LOYALTY_FORBIDDEN", "Permission insuffisante pour utiliser la fidélité client.");
   }
 }

@@ -221,6 +221,7 @@ test("a user who may only read searches by touch and sees prices in the shop's c
   // What they may not read says so in its own place, and is no error of the page.
   await row("Sandales").tap();
   await waitForText("Votre rôle ne permet pas de voir les fournisseurs.");
+  expect(await field("Prix vente").isDisabled()).toBe(true);
   await button("Historique").tap();
   await waitForText("Permission insuffisante.");
   expect(await errorLine().count()).toBe(0);

@@ -537,7 +537,13 @@ test("a cashier with few permissions creates a customer, who stays in sight when
   await openTill({ permissions: ["pos.access", "sales.create", "products.read", "customers.create"] });
   await scanAll("RIZ");
   await tool("Remises & promos").click();
-  expect([await field("Remise globale").isDisabled(), await button("Mobile Money").isDisabled()]).toEqual([true, true]);
+  const forbidden = [
+    field("Remise globale"),
+    button("Mobile Money"),
+    button("Crédit client"),
+    button("Points fidélité"),
+  ];
+  for (const control of forbidden) expect(await control.isDisabled()).toBe(true);
   await scan("INCONNU");
   await waitForText("Code promo introuvable.");
 

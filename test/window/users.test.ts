@@ -50,10 +50,15 @@ async function confirmWith(text: string) {
 
 test("somebody who may only create users corrects the marked fields and creates one, by touch", async () => {
   addUser("taken");
+  addUser("awa", { passwordHash: null, pinHash: null });
   await openSignedInPage(shop, { path: "/users", touch: true, permissions: ["users.read", "users.create"] });
   await heading("Fiche utilisateur").waitFor();
-  await waitForText("La permission roles.read est nécessaire");
+  expect(await row("taken").innerText()).toContain("Actif");
+  expect(await row("awa").innerText()).not.toContain("Actif");
+  await waitForText("Permission(s) manquante(s) : Attribuer un rôle utilisateur, Voir les rôles");
+  expect(await field("Rôle").isDisabled()).toBe(true);
   await button("Nouvel utilisateur").click();
+  await waitForText("Sans mot de passe ni PIN, ce compte ne peut pas se connecter.");
   await field("PIN initial").fill("12");
   await field("PIN initial").press("Enter");
   await waitForText("Le PIN doit contenir uniquement 4 à 12 chiffres.");

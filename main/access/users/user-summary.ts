@@ -16,6 +16,7 @@ export function toUserSummary(user: UserWithRole) {
     permissions: resolveUserPermissionKeys(user),
     storeId,
     active,
+    canSignIn: user.passwordHash !== null || user.pinHash !== null,
     isRootSuperAdmin,
     isProtected: isRootSuperAdmin,
     lastLoginAt,

@@ -59,6 +59,7 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
         label={t("products.fields.salePrice")}
         zero="0.00"
         required
+        disabled={!can("products.price.update")}
         {...field("salePrice")}
       />
       <AmountField
@@ -66,8 +67,9 @@ export function InformationForm({ id, product, choices, taxes, onSubmit, ...form
         label={t("products.fields.purchasePrice")}
         hint={taxes.isEnabled && t("products.fields.purchasePriceHint")}
         zero="0.00"
+        disabled={!seesCost || !can("products.cost.update")}
         {...field("purchasePrice")}
-        {...(!seesCost && { value: "", disabled: true })}
+        {...(!seesCost && { value: "" })}
       />
       <Field className="wide" label="SKU" {...codeProps} {...field("sku")} />
       <BarcodeField className="wide" {...field("barcode")} onFailure={failure.report} />

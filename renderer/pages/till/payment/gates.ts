@@ -1,5 +1,6 @@
 // What the payment zone allows in a given state. Buttons, keys and actions all ask here.
 import { loyaltyPointValueCents } from "../../../../shared/sales/loyalty.ts";
+import { missingForPayment } from "../../../../shared/sales/payment-permissions.ts";
 import { isAccountPaymentMethod, paidCents } from "../../../../shared/sales/payments.ts";
 import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import type { Translate } from "../../../../shared/translations/index.ts";
@@ -27,7 +28,7 @@ export function remainingBalances({ customer, ticket: { payments } }: TillState)
 }
 
 export const canSelectMethod = (state: TillState, method: PaymentMethod): boolean =>
-  !isOccupied(state) && (method !== "MOBILE_MONEY" || state.can("payments.mobile_money"));
+  !isOccupied(state) && missingForPayment(state.can, method).length === 0;
 
 export const canTakePayments = (state: TillState): boolean =>
   state.cashSession !== null &&

@@ -1,10 +1,13 @@
 import { Banknote } from "lucide-react";
 import type { ReactElement } from "react";
 import { receivedCents } from "../../../../shared/sales/cart-recovery-draft.ts";
+import { missingForPayment } from "../../../../shared/sales/payment-permissions.ts";
+import type { PaymentMethod } from "../../../../shared/settings/payment-methods.ts";
 import { useAmountText } from "../../../shell/amount.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, classNames, Money } from "../../../shell/kit/index.ts";
 import { paymentMethodLabel } from "../../../shell/statuses.ts";
+import { missingPermissionsText } from "../../users/roles/permission-labels.ts";
 import { validateSale } from "../checkout/checkout-actions.ts";
 import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
@@ -68,9 +71,13 @@ function EntryPanel({ entry }: { entry: Entry }): ReactElement {
 }
 
 function MethodButtons() {
-  const { t } = useI18n();
+  const { t, language } = useI18n();
   const till = useTill();
   const state = useTillState();
+  const titleOf = (method: PaymentMethod) => {
+    const missing = missingForPayment(state.can, method);
+    return missing.length > 0 ? missingPermissionsText(missing, language) : paymentMethodLabel(method, t);
+  };
   return (
     <section className={styles.methods} data-payment-methods aria-label={t("sales.payment")}>
       <h2>{t("sales.payment")}</h2>
@@ -78,7 +85,7 @@ function MethodButtons() {
         <button
           key={method}
           type="button"
-          title={paymentMethodLabel(method, t)}
+          title={titleOf(method)}
           aria-haspopup="dialog"
           disabled={!canSelectMethod(state, method)}
           onClick={() => selectPaymentMethod(till, method)}

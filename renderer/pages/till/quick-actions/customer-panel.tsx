@@ -97,6 +97,7 @@ export function focusClientAction(till: Till): void {
 function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
   const { t } = useI18n();
   const till = useTill();
+  const mayCreate = useTillValue((state) => state.can("customers.create"));
   const [text, setText] = useState("");
   const query = text.trim();
   const search = () => till.service.customers.search({ token: till.token, query, limit: 8 });
@@ -148,14 +149,16 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
             <option key={customer.id} value={customerOptionLabel(customer)} />
           ))}
         </datalist>
-        <Button
-          type="button"
-          variant="secondary"
-          size="sm"
-          onClick={() => till.set({ dialog: { kind: "quickCustomer" } })}
-        >
-          {t("sales.posUi.quick.newCustomer")}
-        </Button>
+        {mayCreate && (
+          <Button
+            type="button"
+            variant="secondary"
+            size="sm"
+            onClick={() => till.set({ dialog: { kind: "quickCustomer" } })}
+          >
+            {t("sales.posUi.quick.newCustomer")}
+          </Button>
+        )}
       </div>
       <div className={styles.results}>
         {results.slice(0, 3).map((customer) => (

@@ -2,7 +2,7 @@ import { passwordSchema, pinSchema } from "../../../../shared/access/user-rules.
 import { useAuth } from "../../../shell/contexts/auth.tsx";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../../shell/format.ts";
-import { Badge, Button, Fact, Facts, Section, submitOnly } from "../../../shell/kit/index.ts";
+import { Badge, Button, Fact, Facts, Notice, Section, submitOnly } from "../../../shell/kit/index.ts";
 import type { UserDetail } from "../records.ts";
 import styles from "../users.module.css";
 import type { UserEditor } from "./use-user-editor.ts";
@@ -33,6 +33,11 @@ export function AccountState({ user, editor }: { user: UserDetail; editor: UserE
           {t(user.active ? "common.actions.deactivate" : "users.user.reactivate")}
         </Button>
       </div>
+      {!user.canSignIn && (
+        <Notice slim tone="warning">
+          {t("users.user.cannotSignIn")}
+        </Notice>
+      )}
     </Section>
   );
 }

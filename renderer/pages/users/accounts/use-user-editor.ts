@@ -83,7 +83,7 @@ export function useUserEditor(lists: AccessLists, failure: Failure) {
     failure.report(null);
     if (!form.check()) return;
     const changesRole = user !== null && record.filled.roleId !== values.roleId;
-    if (changesRole && can("users.assign_role")) setPending("changeRole");
+    if (changesRole) setPending("changeRole");
     else void send(false);
   }
 

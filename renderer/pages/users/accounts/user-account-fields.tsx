@@ -4,6 +4,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Field, type FieldProps, QuantityField, SelectField } from "../../../shell/kit/index.ts";
 import { roleLabel } from "../../../shell/role-label.ts";
 import type { RoleListItem, UserDetail } from "../records.ts";
+import { missingPermissionsText } from "../roles/permission-labels.ts";
 import type { UserEditor } from "./use-user-editor.ts";
 
 interface UserAccountFieldsProps {
@@ -15,8 +16,9 @@ interface UserAccountFieldsProps {
 }
 
 export function UserAccountFields({ user, roles, field, disabled }: UserAccountFieldsProps) {
-  const { t } = useI18n();
+  const { t, language } = useI18n();
   const { user: signedIn, can } = useAuth();
+  const missingKeys = (["users.assign_role", "roles.read"] as const).filter((key) => !can(key));
   const textField = (name: "fullName" | "username" | "email" | "phone") => {
     const max = rules[`${name}MaxLength`];
     const hint = t(`users.validation.hints.${name}`, { max });
@@ -43,8 +45,8 @@ export function UserAccountFields({ user, roles, field, disabled }: UserAccountF
       <SelectField
         {...field("roleId")}
         label={t("users.user.role")}
-        hint={t(can("roles.read") ? "users.validation.hints.role" : "users.role.permissionDescription")}
-        disabled={disabled || user?.id === signedIn?.id}
+        hint={missingKeys.length > 0 ? missingPermissionsText(missingKeys, language) : t("users.validation.hints.role")}
+        disabled={disabled || !can("users.assign_role") || user?.id === signedIn?.id}
       >
         <option value="">{t("users.user.noRole")}</option>
         {user?.roleId && isRoleUnlisted && <option value={user.roleId}>{roleLabel(user.roleName, t)}</option>}

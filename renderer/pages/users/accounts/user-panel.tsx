@@ -10,6 +10,7 @@ import {
   ErrorLine,
   focusField,
   NotAllowed,
+  Notice,
   ScrollArea,
   Section,
   submitOnly,
@@ -82,6 +83,7 @@ function UserEditorForm({ roles, editor }: UserPanelProps) {
       </ScrollArea>
       <footer>
         <ErrorLine slim>{form.hasIssues && t("users.validation.summary")}</ErrorLine>
+        {!user && !form.values.password && !form.values.pin && <Notice slim>{t("users.user.cannotSignIn")}</Notice>}
         {user && (
           <Button variant="ghost" disabled={isSaving} onClick={editor.startNew}>
             {t("users.user.newAction")}

@@ -31,6 +31,7 @@ export function UsersTab({ users, roles, editor }: UsersTabProps) {
   const { t } = useI18n();
   const { can } = useAuth();
   const { user, pending } = editor;
+  const opensNothing = pending === "reactivate" && !user?.canSignIn;
   const createButton = can("users.create") && (
     <Button variant="ghost" size="sm" icon={Plus} disabled={editor.isBusy} onClick={editor.startNew}>
       {t("users.user.create")}
@@ -61,9 +62,13 @@ export function UsersTab({ users, roles, editor }: UsersTabProps) {
       {user && pending && (
         <TypedConfirmation
           open
-          message={t(pending === "changeRole" ? "users.user.roleChangeConfirm" : securityActions[pending].question, {
-            name: user.fullName,
-          })}
+          message={
+            opensNothing
+              ? t("users.user.cannotSignIn")
+              : t(pending === "changeRole" ? "users.user.roleChangeConfirm" : securityActions[pending].question, {
+                  name: user.fullName,
+                })
+          }
           expected={user.username}
           label={t("users.user.username")}
           busy={editor.isSaving}
@@ -96,7 +101,12 @@ const userColumns = (t: Translate): Column<UserSummary>[] => [
   {
     key: "status",
     header: t("tables.columns.status"),
-    render: ({ active }) => <ActiveBadge isActive={active} />,
+    render: ({ active, canSignIn }) =>
+      active && !canSignIn ? (
+        <Badge tone="warning">{t("users.user.noAccess")}</Badge>
+      ) : (
+        <ActiveBadge isActive={active} />
+      ),
     below: { render: ({ isProtected }) => isProtected && <Badge tone="warning">{t("common.status.protected")}</Badge> },
   },
 ];

@@ -22,6 +22,8 @@ export const user = {
   protectedAccount: ["Compte protégé", "Protected account", "Conta protegida"],
   activeAccount: ["Compte actif", "Active account", "Conta ativa"],
   inactiveAccount: ["Compte inactif", "Inactive account", "Conta inativa"],
+  noAccess: ["Sans accès", "No access", "Sem acesso"],
+  cannotSignIn: ["Sans mot de passe ni PIN, ce compte ne peut pas se connecter.", "Without a password or a PIN, this account cannot sign in.", "Sem palavra-passe nem PIN, esta conta não pode iniciar sessão."],
   initialPassword: ["Mot de passe initial", "First password", "Palavra-passe inicial"],
   initialPin: ["PIN initial", "First PIN", "PIN inicial"],
   saving: ["Enregistrement...", "Saving...", "A guardar..."],
