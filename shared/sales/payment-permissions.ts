@@ -4,7 +4,7 @@ import { AppError } from "../app-error.ts";
 import type { PaymentMethod } from "../settings/payment-methods.ts";
 import type { NormalizedPayments } from "./payments.ts";
 
-/** Either of two is enough. The other methods need no permission beyond the one to sell. */
+/** One of them is enough. The other methods need no permission beyond the one to sell. */
 const methodPermissions: Readonly<Partial<Record<PaymentMethod, readonly PermissionKey[]>>> = {
   MOBILE_MONEY: ["payments.mobile_money"],
   CUSTOMER_CREDIT: ["payments.credit", "sales.sell_on_credit"],
