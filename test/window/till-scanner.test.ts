@@ -23,6 +23,7 @@ import {
 import {
   addProduct,
   completedSale,
+  countSales,
   expectAmount,
   expectTicket,
   lastSale,
@@ -192,26 +193,25 @@ test("a scan that a dialog overtakes is dropped with a warning; under a payment 
   await expectTicket("1 Riz", "1 Huile");
 });
 
-test("a scan that a lock or a checkout overtakes is reported above the dialog that follows", async () => {
-  addProduct("Miel", 1000, { stockQuantity: 1 });
+test("a scan that a lock overtakes is reported, and Pay waits for the answer to the others", async () => {
   await openTill();
   const acceptScans = refuseRequests("products:resolveScan", "SESSION_LOCKED: Session verrouillée.");
-  await scanAll("MIEL");
+  await scanAll("RIZ");
   await waitForToast("Lecture non ajoutée");
   acceptScans();
-  await scanAll("MIEL");
+  await scanAll("RIZ");
   await expectAmount("Total", 1000);
-  await takeCash(1000);
-  await page.getByText("Lecture non ajoutée").waitFor({ state: "detached" });
+  await takeCash(5000);
 
-  getDatabaseClient().update("Product", { sku: "MIEL" }, { stockQuantity: 0 });
-  const [releaseScan, releaseSale] = [holdReplies("products:resolveScan"), holdReplies("recovery:submit")];
+  const before = countSales();
+  const release = holdReplies("products:resolveScan");
   await scan("HUILE");
   await pay();
-  releaseScan();
-  await waitForToast("Lecture non ajoutée");
-  releaseSale();
-  await dialog("Vente non enregistrée").waitFor();
+  release();
+  await expectAmount("Total", 1500);
+  expect(countSales()).toBe(before);
+  await pay();
+  await expectAmount("À rendre au client", 3500);
 });
 
 test("a code that the till can't take is reported, wherever its keys have landed", async () => {

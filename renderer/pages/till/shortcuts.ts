@@ -7,6 +7,7 @@ import { openReturnFlow } from "./recovery/suspension-actions.ts";
 import { focusScanField } from "./scanner/scanner-focus.ts";
 import { isScannerBlocked } from "./store/state.ts";
 import type { Till } from "./store/till.ts";
+import { submitTyped } from "./store/typed-text.ts";
 import { useTill } from "./store/use-till.ts";
 
 const shortcuts: Readonly<Record<string, (till: Till) => unknown>> = {
@@ -23,11 +24,13 @@ function searchProducts(till: Till): void {
 
 /** Pays, or leads to what is needed for it: the opening of the cash day, or the means of payment. */
 function goOnToPay(till: Till): unknown {
+  if (canPay(till.get())) return validateSale(till);
+  if (!submitTyped()) return;
   const state = till.get();
-  if (canPay(state)) return validateSale(till);
   const nothingDue = nothingDueText(state, till.t);
   // Why a paid ticket can't be sold yet stands beside its payments.
-  if (nothingDue && (!state.cashSession || state.ticket.payments.length === 0)) till.notify(nothingDue, "neutral");
+  if (nothingDue && state.lookUps === 0 && (!state.cashSession || state.ticket.payments.length === 0))
+    till.notify(nothingDue, "neutral");
   const next = nothingDue ? "[data-opening-form] input" : "[data-payment-methods] button:enabled";
   document.querySelector<HTMLElement>(next)?.focus();
 }
@@ -41,7 +44,7 @@ export function useShortcuts(): void {
     if (!shortcut || !state.settings.peripheralConfig.keyboard.shortcutsEnabled) return;
     // The browser has its own ideas for these keys, such as its search bar.
     event.preventDefault();
-    if (isScannerBlocked(state) || document.querySelector("[role=dialog]:not(.keyboard)")) return;
+    if (event.repeat || isScannerBlocked(state) || document.querySelector("[role=dialog]:not(.keyboard)")) return;
     // The keys would cover what the shortcut leads to.
     emitWindowEvent(closeTouchKeyboardEvent);
     shortcut(till);

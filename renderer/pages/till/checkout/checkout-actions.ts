@@ -12,6 +12,7 @@ import { runRecoveryAction } from "../recovery/recovery-actions.ts";
 import { withMoneyBack } from "../recovery/refund.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
 import { showDialogFailure, showFailure, type Till, until } from "../store/till.ts";
+import { isAllTaken } from "../store/typed-text.ts";
 import { confirmPrice } from "../ticket/quote.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { isPriceAwaited, pricingKey, totalsOf } from "../ticket/totals.ts";
@@ -19,6 +20,8 @@ import { runPeripherals } from "./receipt-actions.ts";
 
 export async function validateSale(till: Till): Promise<void> {
   const shown = till.get();
+  // Whatever changes the total is shown before it is paid.
+  if (!isAllTaken(till)) return;
   // A payment that has just been confirmed comes first. Whatever is scanned meanwhile may be the next customer's.
   await until(till, ({ busy }) => busy !== "payment");
   if (!canPay(till.get())) return;

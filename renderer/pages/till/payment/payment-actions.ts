@@ -6,6 +6,7 @@ import { money } from "../../../shell/format.ts";
 import { reloadCashDay } from "../catalog/catalog-actions.ts";
 import type { TillState } from "../store/state.ts";
 import { showFailure, type Till } from "../store/till.ts";
+import { submitTyped } from "../store/typed-text.ts";
 import { confirmPrice, updatePrice } from "../ticket/quote.ts";
 import type { TicketPayment } from "../ticket/ticket.ts";
 import { changeTicket } from "../ticket/ticket-actions.ts";
@@ -30,7 +31,7 @@ export async function openSession(till: Till, openingAmountCents: number, note: 
 }
 
 export function selectPaymentMethod(till: Till, method: PaymentMethod): void {
-  if (!canSelectMethod(till.get(), method)) return;
+  if (!canSelectMethod(till.get(), method) || !submitTyped()) return;
   till.set({ entry: entryFor(method) });
   // A promotion may have ended since the last change of the ticket.
   void updatePrice(till);
@@ -61,6 +62,7 @@ function enteredPayment(state: TillState, t: Translate): TicketPayment | undefin
 
 /** Waits for the price, as Pay does. The panel is back where there is none, or where it leaves something to correct. */
 export async function addPayment(till: Till): Promise<void> {
+  if (!submitTyped()) return;
   const { entry } = till.get();
   if (!enteredPayment(till.get(), till.t)) return;
   if (!isPriced(till.get())) {

@@ -10,7 +10,8 @@ import { endsScan } from "../../../shell/scanner/scanner-enter-guard.tsx";
 import { customerDisplayName, customerShortName } from "../../customers/customer-identity.ts";
 import type { CustomerRecord } from "../../customers/records.ts";
 import { submitScannerValue } from "../scanner/scan-actions.ts";
-import { showFailure, type Till } from "../store/till.ts";
+import { lookUp, showFailure, type Till } from "../store/till.ts";
+import { submitPanel, useTypedText } from "../store/typed-text.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import {
   accountBalances,
@@ -87,6 +88,7 @@ const suggestionsId = "sales-customer-options";
 
 /** Goes to the search for the ticket's customer, or for another one than it has. */
 export function focusClientAction(till: Till): void {
+  if (!submitPanel()) return;
   flushSync(() => {
     till.set({ quickAction: "client" });
     selectCustomer(till, null);
@@ -122,13 +124,20 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
       // Meanwhile somebody may have been chosen, or the next ticket begun.
       if (ticket.customerId !== null || ticket.clientRequestId !== clientRequestId) return;
       if (only) selectCustomer(till, only);
-      else if (found.length > 0) return;
+      else if (found.length > 0) till.notify(t("sales.posUi.quick.noneChosen", { text: typed }), "bad");
       else if (!isScanned) till.notify(t("common.messages.noResults"), "bad");
       else if (submitScannerValue(till, typed)) setText("");
     } catch (failure) {
       showFailure(till, failure);
     }
   }
+  const take = (isScanned: boolean) => lookUp(till, () => takeText(query, isScanned));
+  const submit = () => {
+    void take(false);
+    return true;
+  };
+  // Whoever is not found here may be sought on the page of the customers.
+  const enter = useTypedText(text, submit, { asksToLeave: false });
   return (
     <div className={styles.search} data-results-below={64}>
       <div className="row">
@@ -139,9 +148,10 @@ function CustomerSearch({ autoFocus }: { autoFocus: boolean }) {
           autoFocus={autoFocus}
           value={text}
           onValue={type}
-          onKeyDown={({ key, currentTarget, nativeEvent }) => {
-            const typed = currentTarget.value.trim();
-            if (key === "Enter" && typed !== "") void takeText(typed, endsScan(nativeEvent));
+          onKeyDown={({ key, nativeEvent }) => {
+            if (key !== "Enter" || query === "") return;
+            if (endsScan(nativeEvent)) void take(true);
+            else enter();
           }}
         />
         <datalist id={suggestionsId}>

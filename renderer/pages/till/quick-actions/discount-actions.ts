@@ -13,32 +13,29 @@ import { globalDiscountCents } from "../ticket/totals.ts";
 export function applyGlobalDiscount(till: Till, { mode, text }: Discount): void {
   if (till.get().can("sales.apply_global_discount")) {
     changeTicket(till, { discount: { mode, text: text.trim() } }, { error: null });
-    expectArticle(till);
   } else {
     till.set({ error: till.t("sales.posUi.validation.globalDiscountPermission") });
   }
 }
 
 /** The panel has done its work. Whatever has just been entered, the next code is an article. */
-function expectArticle(till: Till): void {
+export function expectArticle(till: Till): void {
   if (till.get().quickAction === "discounts") till.set({ quickAction: null });
   emitWindowEvent(closeTouchKeyboardEvent);
   focusScanField({ blocked: isScannerBlocked(till.get()), force: true });
 }
 
-export async function applyPromotionCode(till: Till): Promise<void> {
+export async function applyPromotionCode(till: Till, typed: string): Promise<void> {
   const state = till.get();
   const { t, token } = till;
   const { lines, customerId, clientRequestId, promotionCode: applied } = state.ticket;
-  const code = state.promotionCodeInput.trim();
+  const code = typed.trim();
   /** Also by a toast, since the panel is closed, or was never open. */
   function report(message: string, tone: "good" | "bad" = "bad") {
     till.set({ promotionFeedback: { tone, message } });
     till.notify(message, tone);
   }
   if (code === "") return report(t("sales.posUi.promotion.enterCode"));
-  // Before the answer: the article may be scanned while the code is still being checked.
-  expectArticle(till);
   if (lines.length === 0) return report(t("sales.posUi.promotion.addItem"));
 
   const input = { code, customerId, globalDiscountCents: globalDiscountCents(state), items: lines.map(pricingItem) };

@@ -1,11 +1,13 @@
 import { useId, useState } from "react";
 import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { Button, Input, Money, submitOnly } from "../../../shell/kit/index.ts";
+import { lookUp } from "../store/till.ts";
+import { useTypedText } from "../store/typed-text.ts";
 import { useTill, useTillState, useTillValue } from "../store/use-till.ts";
 import { type Discount, discountFault, discountNumber } from "../ticket/discount.ts";
 import { DiscountInput } from "../ticket/discount-input.tsx";
 import { totalsOf } from "../ticket/totals.ts";
-import { applyGlobalDiscount, applyPromotionCode, removePromotionCode } from "./discount-actions.ts";
+import { applyGlobalDiscount, applyPromotionCode, expectArticle, removePromotionCode } from "./discount-actions.ts";
 import styles from "./quick-actions.module.css";
 
 export function DiscountsPanel() {
@@ -40,14 +42,14 @@ function GlobalDiscountForm() {
     setFault(undefined);
     setDiscount(changed);
   }
-  function apply() {
+  const enter = useTypedText(`${discount.mode} ${discount.text}`, () => {
     const found = discountFault(discount, labels.field, t);
-    if (found) return setFault(found);
-    applyGlobalDiscount(till, discount);
-    setDiscount(withoutZero(discount));
-  }
+    setFault(found);
+    if (!found) applyGlobalDiscount(till, discount);
+    return !found;
+  });
   return (
-    <form onSubmit={submitOnly(apply)}>
+    <form onSubmit={submitOnly(() => enter() && expectArticle(till))}>
       <label htmlFor={id}>{labels.field}</label>
       <div className="row">
         <DiscountInput
@@ -89,8 +91,13 @@ function PromotionCodeForm() {
   const code = useTillValue((state) => state.promotionCodeInput);
   const canDiscount = useTillValue((state) => state.can("sales.apply_global_discount"));
   const label = t("sales.posUi.quick.promoCode");
+  // The panel does not wait for the answer: the next article may be scanned meanwhile.
+  const enter = useTypedText(code, () => {
+    void lookUp(till, () => applyPromotionCode(till, code));
+    return code.trim() !== "";
+  });
   return (
-    <form onSubmit={submitOnly(() => applyPromotionCode(till))}>
+    <form onSubmit={submitOnly(() => enter() && expectArticle(till))}>
       <label htmlFor={id}>{label}</label>
       <div className="row">
         <Input
@@ -102,6 +109,7 @@ function PromotionCodeForm() {
           autoFocus={!canDiscount}
           placeholder={label}
           data-touch-label={label}
+          data-touch-submit-on-close="true"
           value={code}
           onValue={(promotionCodeInput) => till.set({ promotionCodeInput })}
         />

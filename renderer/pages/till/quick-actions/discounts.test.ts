@@ -55,8 +55,7 @@ test("an accepted coupon stays until another one saves more", async () => {
     [await newCode(100), 800, /^Ce code ne fait pas économiser plus. .+ reste appliqué.$/],
     [await newCode(300), 700, /appliqué · 300/],
   ] as const) {
-    till.set({ promotionCodeInput: code });
-    await applyPromotionCode(till);
+    await applyPromotionCode(till, code);
     await quoted(till);
     expect(totalsOf(till.get()).totalCents).toBe(francs * 100);
     expect(till.get().promotionFeedback?.message).toMatch(message);
@@ -86,8 +85,7 @@ test("the cashier is told when a coupon falls off a ticket that has become too s
   const [rice, tea] = [addProduct(1000), addProduct(400)];
   await scan(till, rice);
   await scan(till, tea);
-  till.set({ promotionCodeInput: await newCode(200, "1200") });
-  await applyPromotionCode(till);
+  await applyPromotionCode(till, await newCode(200, "1200"));
   await quoted(till);
   expect(totalsOf(till.get()).totalCents).toBe(120_000);
   removeLine(till, till.get().ticket.lines[1]?.sellable.key ?? "");

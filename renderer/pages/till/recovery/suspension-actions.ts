@@ -4,6 +4,7 @@ import { errorMessage } from "../../../shell/errors.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { type AfterSuspension, activeRecovery, isOccupied } from "../store/state.ts";
 import { closeDialog, type Till, watch } from "../store/till.ts";
+import { isAllTaken, submitPanel } from "../store/typed-text.ts";
 import { isBegun } from "../ticket/ticket.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { canOpenRecoveryForEdit, isSuspensionExpired, type SuspensionExpiry, shortReference } from "./candidate.ts";
@@ -17,7 +18,8 @@ const minuteMs = 60_000;
 
 export function openSuspensionDialog(till: Till, next: AfterSuspension = null): void {
   const state = till.get();
-  if (state.ticket.lines.length > 0 && !isOccupied(state)) till.set({ dialog: { kind: "suspension", next } });
+  if (state.ticket.lines.length === 0 || isOccupied(state) || !isAllTaken(till)) return;
+  till.set({ dialog: { kind: "suspension", next } });
 }
 
 export async function suspendTicket(till: Till, expiry: SuspensionExpiry, next: AfterSuspension): Promise<void> {
@@ -37,7 +39,7 @@ export async function suspendTicket(till: Till, expiry: SuspensionExpiry, next: 
 }
 
 export async function openSuspendedList(till: Till): Promise<void> {
-  if (isOccupied(till.get())) return;
+  if (isOccupied(till.get()) || !submitPanel()) return;
   till.set({ error: null, dialog: { kind: "suspendedList" } });
   await refreshSuspendedList(till);
 }
@@ -128,6 +130,7 @@ export function openReturnFlow(till: Till): void {
     till.notify(till.t("sales.posUi.returnGuard.permission"), "bad");
     return;
   }
+  if (!submitPanel()) return;
   till.set({ quickAction: null });
   if (isBegun(till.get().ticket)) till.set({ dialog: { kind: "returnGuard" } });
   else till.navigate(newReturnPath);

@@ -2,7 +2,7 @@ import { applicationErrorCode, errorMessage, isRefusedByLock, TranslatedError } 
 import type { ReplyOf } from "../../../shell/service.ts";
 import { applyPromotionCode } from "../quick-actions/discount-actions.ts";
 import { isScannerBlocked, isStarting } from "../store/state.ts";
-import { type Till, until } from "../store/till.ts";
+import { lookUp, type Till, until } from "../store/till.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
 import { addSellable } from "../ticket/ticket-actions.ts";
 
@@ -19,12 +19,10 @@ export function submitScannerValue(till: Till, text: string): boolean {
   }
   if (till.get().error) till.set({ error: null });
   const { scanEpoch } = till.get();
-  till
-    .enqueueScan(() => runScannerSearch(till, code, scanEpoch))
-    .catch((failure) => {
-      till.set({ error: scanFailureText(till, failure) });
-      till.refocusScanner();
-    });
+  lookUp(till, () => till.enqueueScan(() => runScannerSearch(till, code, scanEpoch))).catch((failure) => {
+    till.set({ error: scanFailureText(till, failure) });
+    till.refocusScanner();
+  });
   return true;
 }
 
@@ -50,10 +48,8 @@ async function runScannerSearch(till: Till, code: string, epoch: number): Promis
     () => till.service.products.resolveScan({ token: till.token, query: code }),
     () => till.get().scanEpoch === epoch,
   );
-  if (found?.isPromotionCode) {
-    till.set({ promotionCodeInput: code });
-    await applyPromotionCode(till);
-  } else if (found) applyScan(till, code, found);
+  if (found?.isPromotionCode) await applyPromotionCode(till, code);
+  else if (found) applyScan(till, code, found);
   else reportInterruptedScan(till);
 }
 

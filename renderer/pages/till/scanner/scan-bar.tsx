@@ -31,9 +31,13 @@ export function ScanBar() {
 
   function submit() {
     if (!field.current) return;
-    if (submitScannerValue(till, field.current.value)) field.current.value = "";
+    if (submitScannerValue(till, field.current.value)) {
+      field.current.value = "";
+      return;
+    }
     // A code that was not taken stays in sight. The next one replaces it instead of being appended to it.
-    else field.current.select();
+    field.current.dataset.refused = "true";
+    field.current.select();
   }
   function takeKey(event: KeyboardEvent<HTMLInputElement>) {
     if (!scanner.enabled) return;
@@ -63,6 +67,7 @@ export function ScanBar() {
             autoFocus
             data-pos-scanner-input="true"
             data-touch-submit-on-close="true"
+            onInput={({ currentTarget }) => void delete currentTarget.dataset.refused}
             onKeyDown={takeKey}
           />
         </span>

@@ -5,6 +5,12 @@ export type ScannerStatus = "disabled" | "paused" | "needsFocus" | "ready";
 
 export const scanField = (): HTMLInputElement | null => document.querySelector("[data-pos-scanner-input=true]");
 
+/** Submits a code that has had no Enter. Of one that is marked as refused, the cashier has been told already. */
+export function submitStandingCode(): void {
+  const field = scanField();
+  if (field && field.value.trim() !== "" && !field.dataset.refused) field.form?.requestSubmit();
+}
+
 /** Dialogs, the payment panels, the touch keyboard and the lock screen all have this role. */
 export const isScannerOverlayOpen = (): boolean => document.querySelector("[role=dialog]") !== null;
 

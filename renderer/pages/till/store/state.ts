@@ -64,6 +64,8 @@ export interface TillState extends Surroundings {
   busy: "payment" | "checkout" | "recovery" | null;
   /** A look-up counts only while this number is the one that was read when its code was submitted. */
   scanEpoch: number;
+  /** Codes and customers that the service is still looking up. */
+  lookUps: number;
   error: string | null;
   /** The failure of an action of the open dialog, which covers the error line. */
   dialogError: string | null;
@@ -106,6 +108,7 @@ export const initialState = (surroundings: Surroundings): TillState => ({
   dialog: null,
   busy: null,
   scanEpoch: 0,
+  lookUps: 0,
   error: null,
   dialogError: null,
   recovery: { status: "asking" },

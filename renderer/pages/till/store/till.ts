@@ -92,6 +92,17 @@ export async function until(till: Till, isReached: (state: TillState) => boolean
   stop();
 }
 
+/** Until the answer, which may change the ticket, Pay does not sell. */
+export async function lookUp(till: Till, task: () => Promise<unknown>): Promise<void> {
+  const count = (change: number) => till.set({ lookUps: till.get().lookUps + change });
+  count(1);
+  try {
+    await task();
+  } finally {
+    count(-1);
+  }
+}
+
 export function runAfter(delayMs: number, signal: AbortSignal, task: () => unknown): void {
   const timer = setTimeout(task, delayMs);
   signal.addEventListener("abort", () => clearTimeout(timer));

@@ -26,6 +26,7 @@ export function DiscountInput({ id, discount, onChange, labels, invalid, disable
         className="num"
         placeholder={discount.mode === "PERCENT" ? "0" : "0.00"}
         data-touch-label={labels.field}
+        data-touch-submit-on-close="true"
         invalid={invalid}
         disabled={disabled}
         autoFocus={autoFocus}

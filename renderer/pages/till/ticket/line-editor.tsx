@@ -133,6 +133,7 @@ function QuantityForm({ line, edit, onApply }: EditFormProps<ReturnType<typeof u
           size="lg"
           className={styles.quantity}
           data-touch-label={t("sales.posUi.lineEditor.quantity")}
+          data-touch-submit-on-close="true"
           autoFocus
           invalid={fault !== undefined}
           value={text}

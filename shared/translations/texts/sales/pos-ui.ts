@@ -99,6 +99,7 @@ export const posUi = {
     change: ["Changer", "Change", "Mudar"],
     newCustomer: ["+ Nouveau client", "+ New customer", "+ Novo cliente"],
     noCustomer: ["Client non associé", "No customer", "Sem cliente associado"],
+    noneChosen: ["Aucun client choisi pour « {text} ».", "No customer chosen for “{text}”.", "Nenhum cliente escolhido para “{text}”."],
     saleNote: ["Note de vente", "Sale note", "Nota da venda"],
     notePlaceholder: ["Note courte sur la vente", "Short note about the sale", "Nota curta sobre a venda"],
     returnDescription: ["Rechercher un reçu ou sélectionner des lignes du panier.", "Find a receipt or select lines of the cart.", "Pesquise um recibo ou selecione linhas do carrinho."],
