@@ -64,6 +64,7 @@ function UserEditorForm({ roles, editor }: UserPanelProps) {
     setFieldToFocus(null);
   }, [fieldToFocus, isSaving, setFieldToFocus]);
 
+  const opensNothing = !user && !form.values.password && !form.values.pin;
   const saveLabel = user ? "common.actions.save" : "common.actions.create";
   return (
     <>
@@ -83,7 +84,7 @@ function UserEditorForm({ roles, editor }: UserPanelProps) {
       </ScrollArea>
       <footer>
         <ErrorLine slim>{form.hasIssues && t("users.validation.summary")}</ErrorLine>
-        {!user && !form.values.password && !form.values.pin && <Notice slim>{t("users.user.cannotSignIn")}</Notice>}
+        {!form.hasIssues && opensNothing && <Notice slim>{t("users.user.cannotSignIn")}</Notice>}
         {user && (
           <Button variant="ghost" disabled={isSaving} onClick={editor.startNew}>
             {t("users.user.newAction")}
