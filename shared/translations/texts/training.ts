@@ -104,9 +104,9 @@ export const training = {
       title: ["Faire un retour partiel", "Make a partial return", "Fazer uma devolução parcial"],
       summary: ["Reprendre un article et le remettre en stock.", "Take back an item and put it back in stock.", "Aceitar um artigo de volta e repô-lo em stock."],
       instructions: [
-        "Connectez-vous comme « superviseur » (PIN 5862) et retrouvez la vente FORM-RETURN-001. Retournez une seule « Eau formation », remettez-la en stock et remboursez-la ; ce même compte donne la validation manager. S’il n’en reste aucune à retourner, réinitialisez d’abord la boutique école.",
-        "Sign in as “superviseur” (PIN 5862) and find the sale FORM-RETURN-001. Return a single “Eau formation”, put it back in stock and refund it; the same account gives the manager’s approval. If none is left to return, reset the training shop first.",
-        "Inicie sessão como “superviseur” (PIN 5862) e encontre a venda FORM-RETURN-001. Devolva uma única “Eau formation”, reponha-a em stock e reembolse-a; a mesma conta dá a aprovação do gestor. Se já não restar nenhuma para devolver, reponha primeiro a loja-escola.",
+        "Retrouvez la vente FORM-RETURN-001. Retournez une seule « Eau formation », remettez-la en stock et remboursez-la. Le compte « superviseur » (PIN 5862) donne la validation manager. S’il n’en reste aucune à retourner, réinitialisez d’abord la boutique école.",
+        "Find the sale FORM-RETURN-001. Return a single “Eau formation”, put it back in stock and refund it. The account “superviseur” (PIN 5862) gives the manager’s approval. If none is left to return, reset the training shop first.",
+        "Encontre a venda FORM-RETURN-001. Devolva uma única “Eau formation”, reponha-a em stock e reembolse-a. A conta “superviseur” (PIN 5862) dá a aprovação do gestor. Se já não restar nenhuma para devolver, reponha primeiro a loja-escola.",
       ],
     },
     closeWithDifference: {
