@@ -3,7 +3,9 @@ import { expect, test, vi } from "vitest";
 import { getDatabaseClient } from "../../main/database/client.ts";
 import { defaultStore } from "../../main/sales/recovery/record-store.ts";
 import { closeCashDay, openCashDay } from "../fixtures/cash-day.ts";
+import { insertCustomer } from "../fixtures/customers.ts";
 import { resetPrinters } from "../fixtures/printers.ts";
+import { draftOf } from "../fixtures/sales.ts";
 import { savedTickets } from "../fixtures/till.ts";
 import { addUserWith, pin } from "../fixtures/users.ts";
 import {
@@ -146,6 +148,38 @@ test("tickets are suspended, exchanged and given up, and a return waits for an e
   await comeBack();
   await paidTicket();
   await tool("En attente (0)").waitFor();
+});
+
+test("a ticket on hold names its customer, and once it has expired the till says what was on it until that is read", async () => {
+  const { id: customerId } = insertCustomer({ name: "Afi Mensah" });
+  async function suspend(note: string) {
+    const { token } = shop;
+    const draft = draftOf(addProduct(note, 16_000), 1, {
+      note,
+      customerId,
+      payments: [],
+      observedTotalCents: 1_600_000,
+    });
+    const saved = await shop.request("recovery:saveDraft", { token, input: { draft } });
+    const input = { draftId: saved?.draftId ?? "", expectedRevision: saved?.revision ?? 0, durationMinutes: 60 };
+    await shop.request("recovery:suspend", { token, input });
+  }
+  await suspend("Robe");
+  shop.setTime(new Date(Date.now() - 2 * 60 * 60 * 1000));
+  await suspend("Veste");
+  shop.setTime(null);
+
+  const expired = () => page.getByRole("alert").filter({ hasText: "Des paniers en attente ont expiré" });
+  for (const _ of ["unread", "read"]) {
+    await openTill();
+    await waitForText("Veste · Afi Mensah · 1 × Veste · 16 000 F CFA", expired());
+  }
+  await button("Fermer", expired()).click();
+  await expired().waitFor({ state: "detached" });
+  await openTill();
+  await tool("En attente (1)").click();
+  await waitForText(/· Afi Mensah ·/, dialog().getByRole("listitem").filter({ hasText: "Robe" }));
+  expect(await expired().count()).toBe(0);
 });
 
 test("money on a ticket without articles is asked about, and never pays for the next customer unseen", async () => {

@@ -12,7 +12,7 @@ const maxAttempts = 3;
 
 export interface AvailableCartRecoveries {
   active: CartRecoveryCandidate | null;
-  /** The one changed last comes first. */
+  /** The one changed last comes first. An expired one stays until its cashier has been told, and discards it. */
   suspended: CartRecoveryCandidate[];
   /** Whether this request moved anything into quarantine. `correlationId` then names its log entries. */
   quarantined: boolean;
@@ -32,7 +32,7 @@ export async function getAvailableCartRecoveries(token: string): Promise<Availab
 }
 
 async function listRecoveries(session: SessionContext): Promise<AvailableCartRecoveries> {
-  const loaded = await defaultStore.readAll({ pruneExpiredSuspended: true });
+  const loaded = await defaultStore.readAll();
   const records: CartRecoveryRecord[] = [];
   for (const record of loaded.records) if (isOwnedBy(record, session)) records.push(await reconcileRecord(record));
   records.sort((one, other) => Date.parse(other.updatedAt) - Date.parse(one.updatedAt));

@@ -5,6 +5,7 @@ import type {
   CartRecoveryRecordView,
 } from "../../../shared/sales/cart-recovery.ts";
 import type { CartRecoveryDraft, CartRecoveryDraftLine } from "../../../shared/sales/cart-recovery-draft.ts";
+import { shownCustomerName } from "../../../shared/sales/customer-names.ts";
 import { paidCents, supportedV1PaymentMethods } from "../../../shared/sales/payments.ts";
 import type { SaleDetail } from "../../../shared/sales/sale-detail.ts";
 import type { SessionContext } from "../../access/session/session.ts";
@@ -12,7 +13,12 @@ import { getEnabledPaymentMethodsForStore } from "../../access/settings/settings
 import type { ProductDetail } from "../../catalog/products/product-detail.ts";
 import { getProductForCartRecovery } from "../../catalog/products/product-queries.ts";
 import { priceCart } from "../../pricing/quotes/quote.ts";
-import { availableCreditOf, availableLoyaltyCentsOf, findCustomer } from "../customers/customer-record.ts";
+import {
+  availableCreditOf,
+  availableLoyaltyCentsOf,
+  type Customer,
+  findCustomer,
+} from "../customers/customer-record.ts";
 import type { CartRecoveryRecord } from "./record.ts";
 import { currentRegisterContext, isBoundTo, toRecordView } from "./record-checks.ts";
 
@@ -21,6 +27,7 @@ export interface CartRecoveryCandidate {
   status: "READY" | "RETRYABLE" | "BLOCKED" | "COMPLETED";
   /** The products of its lines that still exist, as they are today and without costs. */
   products: ProductDetail[];
+  customerName: string | null;
   conflicts: CartRecoveryConflict[];
   /** Only for a completed ticket. */
   sale: Pick<SaleDetail, "id" | "reference" | "totalCents" | "createdAt"> | null;
@@ -38,12 +45,13 @@ const unsellable: readonly CartRecoveryConflictCode[] = [
 export function buildCandidate({ token }: SessionContext, record: CartRecoveryRecord): CartRecoveryCandidate {
   const { storeId, draft, state } = record;
   const productIds = new Set(draft.items.map(({ productId }) => productId));
+  const customer = draft.customerId ? findCustomer(storeId, draft.customerId) : null;
   const products = new Map([...productIds].map((id) => [id, getProductForCartRecovery(storeId, id)]));
   const found = [
     ...draft.items.flatMap((line) => lineConflicts(line, products.get(line.productId))),
     ...registerConflicts(record),
     ...paymentConflicts(record),
-    ...customerConflicts(record),
+    ...customerConflicts(draft, customer),
   ];
   const isEditable = state === "DRAFT" || state === "SUSPENDED";
   if (isEditable && !found.some(({ code }) => unsellable.includes(code))) {
@@ -54,6 +62,7 @@ export function buildCandidate({ token }: SessionContext, record: CartRecoveryRe
     record: toRecordView(record),
     status: statusOf(record, conflicts),
     products: [...products.values()].filter((product) => product !== null),
+    customerName: customer && shownCustomerName(customer, customer.name),
     conflicts,
     sale: completedSale(record),
   };
@@ -107,9 +116,8 @@ function* paymentConflicts({ storeId, draft }: CartRecoveryRecord): Conflicts {
   }
 }
 
-function* customerConflicts({ storeId, draft }: CartRecoveryRecord): Conflicts {
+function* customerConflicts(draft: CartRecoveryDraft, customer: Customer | null): Conflicts {
   if (!draft.customerId) return;
-  const customer = findCustomer(storeId, draft.customerId);
   if (!customer) return yield blocking("CUSTOMER_DELETED");
   if (!customer.active) yield blocking("CUSTOMER_INACTIVE");
   if (paidCents(draft.payments, "CUSTOMER_CREDIT") > availableCreditOf(customer)) {

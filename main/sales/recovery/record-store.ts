@@ -6,7 +6,7 @@ import { AppError } from "../../runtime/errors.ts";
 import { getRecoveryDirectory } from "../../runtime/profile.ts";
 import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
 import { fingerprintSensitiveValue, type LogInput, technicalLogger } from "../../runtime/technical-log.ts";
-import { type CartRecoveryRecord, isSuspensionExpired, type NewRecoveryRecord } from "./record.ts";
+import type { CartRecoveryRecord, NewRecoveryRecord } from "./record.ts";
 import { type FaultInjector, type QuarantineReason, RecoveryDirectory } from "./recovery-directory.ts";
 
 /** When the newest file is damaged, the one before it takes its place. */
@@ -37,12 +37,8 @@ export class CartRecoveryFileStore {
   faultInjector: FaultInjector | undefined;
   #queue: Promise<unknown> = Promise.resolve();
 
-  readAll({ pruneExpiredSuspended = false } = {}): Promise<LoadResult> {
-    return this.#inTurn(({ files, records, correlationId }) => {
-      const expired = pruneExpiredSuspended ? records.filter(isSuspensionExpired) : [];
-      for (const { draftId } of expired) files.deleteDraft(draftId);
-      return { records: records.filter((record) => !expired.includes(record)), correlationId };
-    });
+  readAll(): Promise<LoadResult> {
+    return this.#inTurn(({ records, correlationId }) => ({ records, correlationId }));
   }
 
   create(

@@ -178,9 +178,13 @@ describe("a draft", () => {
     shop.setTime(midnight);
     await expect(ask("restore", suspended)).rejects.toThrow("RECOVERY_EXPIRED");
     shop.setTime(new Date("2025-05-01T09:00"));
+    token = shop.signInWith(["sales.create"]);
+    expect((await available()).suspended).toEqual([]);
+    // Only its cashier is told what was on it.
     token = openSession(paid.userId);
-    expect((await available()).suspended).toMatchObject([{ record: { draftId: paid.draftId, expiresAt: null } }]);
-    await ask("discard", paid);
+    const ends = (await available()).suspended.map(({ record }) => record.expiresAt);
+    expect(ends.toSorted()).toEqual([midnight.toISOString(), null]);
+    for (const ticket of [suspended, paid]) await ask("discard", ticket);
     expect(readdirSync(getRecoveryDirectory())).toEqual(["quarantine"]);
   });
 });

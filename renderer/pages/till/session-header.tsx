@@ -5,6 +5,7 @@ import { Badge, Button, ErrorLine, Fact, Facts, Money, Notice } from "../../shel
 import { storedWords } from "../../shell/stored-words.ts";
 import { permissionNames } from "../users/roles/permission-labels.ts";
 import { refreshServiceTariffs } from "./recovery/recovery-actions.ts";
+import { ExpiredTickets } from "./recovery/suspended-list.tsx";
 import styles from "./sales-page.module.css";
 import { isOccupied, isReady } from "./store/state.ts";
 import { useTill, useTillState, useTillValue } from "./store/use-till.ts";
@@ -65,6 +66,7 @@ export function Messages() {
   return (
     <>
       <ErrorLine slim>{state.dialog && state.dialogError ? null : state.error}</ErrorLine>
+      <ExpiredTickets />
       {missing.length > 0 && (
         <Notice slim tone="warning">
           {t("sales.saleNotAllowed", { permissions: permissionNames(missing, language) })}

@@ -32,7 +32,11 @@ export const visibleSuspendedRecoveries = ({ suspended, suspensionNow }: TillSta
     .filter((candidate) => !isSuspensionExpired(candidate, suspensionNow))
     .sort((a, b) => Date.parse(b.record.updatedAt) - Date.parse(a.record.updatedAt));
 
-/** What people call a ticket or a customer of which only the id is at hand. */
+/** Nobody can take them up any more. They stay until the cashier has read what was on them. */
+export const expiredRecoveries = ({ suspended, suspensionNow }: TillState): RecoveryCandidate[] =>
+  suspended.filter((candidate) => isSuspensionExpired(candidate, suspensionNow));
+
+/** Only for a ticket, whose id is random. The ids of stored records begin with their time. */
 export const shortReference = (id: string): string => id.slice(0, 8).toUpperCase();
 
 export const suspensionChoices = ["endOfDay", "24h", "48h", "custom"] as const;

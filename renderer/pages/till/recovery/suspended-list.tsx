@@ -12,10 +12,11 @@ import { closeDialog } from "../store/till.ts";
 import { useTill, useTillState } from "../store/use-till.ts";
 import { leftoversText } from "../ticket/leftovers.ts";
 import { countUnits, isBegun } from "../ticket/ticket.ts";
-import { shortReference, visibleSuspendedRecoveries } from "./candidate.ts";
+import { expiredRecoveries, shortReference, visibleSuspendedRecoveries } from "./candidate.ts";
 import styles from "./recovery.module.css";
 import {
   discardSuspendedTicket,
+  forgetExpiredTickets,
   openSuspensionDialog,
   refreshSuspendedList,
   restoreSuspendedTicket,
@@ -116,7 +117,7 @@ function SuspendedTicket({ candidate, isFirst, disabled, canResume }: SuspendedT
   const { draftId, updatedAt, expiresAt, draft } = candidate.record;
   const reference = t("sales.posUi.suspended.reference", { reference: shortReference(draftId) });
   const note = draft.note?.trim();
-  const { customerId, observedTotalCents } = draft;
+  const { observedTotalCents } = draft;
   const receivedAmount = amountText(sumCents(draft.payments.map(receivedCents)));
   const resumeButton = useFocusWhenEnabled(isFirst && canResume && !disabled);
   return (
@@ -137,8 +138,7 @@ function SuspendedTicket({ candidate, isFirst, disabled, canResume }: SuspendedT
         <p className="small">{itemsText(candidate, t)}</p>
         <p className="small">
           {t("sales.posUi.suspended.itemCount", { count: countUnits(draft.items) })} ·{" "}
-          {customerId &&
-            `${t("sales.posUi.suspended.customerReference", { reference: shortReference(customerId) })} · `}
+          {candidate.customerName && `${candidate.customerName} · `}
           <b>
             {typeof observedTotalCents === "number"
               ? t("sales.posUi.suspended.savedTotal", { amount: amountText(observedTotalCents) })
@@ -167,6 +167,38 @@ function SuspendedTicket({ candidate, isFirst, disabled, canResume }: SuspendedT
         {t("sales.posUi.suspended.discard")}
       </Button>
     </li>
+  );
+}
+
+/** What was on the tickets that have expired. It stands on the page until the cashier closes it. */
+export function ExpiredTickets() {
+  const { t } = useI18n();
+  const till = useTill();
+  const amountText = useAmountText();
+  const expired = expiredRecoveries(useTillState());
+  if (expired.length === 0) return null;
+  const contentOf = (candidate: RecoveryCandidate) => {
+    const { draftId, draft } = candidate.record;
+    return [
+      draft.note?.trim() || t("sales.posUi.suspended.reference", { reference: shortReference(draftId) }),
+      candidate.customerName,
+      itemsText(candidate, t),
+      typeof draft.observedTotalCents === "number" && amountText(draft.observedTotalCents),
+    ];
+  };
+  const close = (
+    <Button type="button" variant="secondary" size="sm" onClick={() => forgetExpiredTickets(till)}>
+      {t("common.actions.close")}
+    </Button>
+  );
+  return (
+    <Notice slim tone="warning" role="alert" title={t("sales.posUi.suspended.expired")} action={close}>
+      <ul className={styles.expired}>
+        {expired.map((candidate) => (
+          <li key={candidate.record.draftId}>{contentOf(candidate).filter(Boolean).join(" · ")}</li>
+        ))}
+      </ul>
+    </Notice>
   );
 }
 

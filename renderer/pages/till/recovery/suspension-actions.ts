@@ -3,11 +3,17 @@ import { missingForReturn } from "../../../../shared/returns/return-permissions.
 import { errorMessage } from "../../../shell/errors.ts";
 import type { RecoveryCandidate } from "../store/records.ts";
 import { type AfterSuspension, activeRecovery, isOccupied } from "../store/state.ts";
-import { closeDialog, type Till, watch } from "../store/till.ts";
+import { closeDialog, showFailure, type Till, watch } from "../store/till.ts";
 import { isAllTaken, submitPanel } from "../store/typed-text.ts";
 import { isBegun } from "../ticket/ticket.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
-import { canOpenRecoveryForEdit, isSuspensionExpired, type SuspensionExpiry, shortReference } from "./candidate.ts";
+import {
+  canOpenRecoveryForEdit,
+  expiredRecoveries,
+  isSuspensionExpired,
+  type SuspensionExpiry,
+  shortReference,
+} from "./candidate.ts";
 import { buildRecoveryDraft } from "./draft.ts";
 import { flushRecoveryDraft, revisionOf, saveDurably } from "./draft-writer.ts";
 import { refreshSuspendedRecoveries, reloadActiveDraft, reloadAfterRemoval, reloadRecoveries } from "./listing.ts";
@@ -120,6 +126,19 @@ export async function discardSuspendedTicket(till: Till, { record }: RecoveryCan
     () => refreshSuspendedRecoveries(till),
   );
   if (isDiscarded) await refreshSuspendedList(till);
+}
+
+/** The cashier has read the notice. A ticket that can't be removed now is in the next one. */
+export async function forgetExpiredTickets(till: Till): Promise<void> {
+  const expired = expiredRecoveries(till.get());
+  till.set({ suspended: till.get().suspended.filter((candidate) => !expired.includes(candidate)) });
+  try {
+    for (const { record } of expired) {
+      await till.service.recovery.discard({ token: till.token, input: revisionOf(record) });
+    }
+  } catch (failure) {
+    showFailure(till, failure);
+  }
 }
 
 /** A ticket must be suspended or cleared before the till is left for a return. */

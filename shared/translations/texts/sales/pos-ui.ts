@@ -188,7 +188,7 @@ export const posUi = {
     noExpiry: ["Sans échéance", "Does not expire", "Sem prazo"],
     moreItems: ["+{count} autre(s)", "+{count} more", "+{count} outro(s)"],
     itemCount: ["{count} article(s)", "{count} item(s)", "{count} artigo(s)"],
-    customerReference: ["Client #{reference}", "Customer #{reference}", "Cliente #{reference}"],
+    expired: ["Des paniers en attente ont expiré :", "Carts on hold have expired:", "Há carrinhos suspensos que expiraram:"],
     received: ["Versements reçus : {amount}", "Payments received: {amount}", "Pagamentos recebidos: {amount}"],
     toGiveBack: ["À rendre au client : {amount}", "To give back to the customer: {amount}", "A dar ao cliente: {amount}"],
     totalUnknown: ["Total non disponible", "Total not available", "Total não disponível"],
