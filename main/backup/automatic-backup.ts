@@ -7,7 +7,8 @@ import { getRecoveryModeReason, isRestartRequiredAfterRestore } from "../runtime
 import { technicalLogger } from "../runtime/technical-log.ts";
 import { createBackupRecordUnlocked } from "./create.ts";
 import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
-import { makeRoomForShop } from "./retention.ts";
+import { makeRoom } from "./retention.ts";
+import { roomForBackup } from "./room.ts";
 
 const automaticBackupIntervalMs = 60 * 60 * 1000;
 
@@ -17,7 +18,7 @@ export async function runAutomaticBackupIfNeeded(): Promise<void> {
   if (isSetupRequired()) return;
   await withBackupOperation("backup", async () => {
     const storeId = resolveOperationalStore().id;
-    await makeRoomForShop(storeId);
+    await makeRoom(storeId, await roomForBackup());
     const settings = getDatabaseClient().one("CompanySettings", { storeId });
     if (!settings?.backupEnabled || isToday(settings.lastAutomaticBackupAt)) return;
     await createBackupRecordUnlocked(null, settings.storeId, { source: "AUTOMATIC" });

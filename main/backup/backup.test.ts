@@ -1,8 +1,19 @@
 import { createHash } from "node:crypto";
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { dayMs } from "../../shared/days.ts";
+import { storageTroubles } from "../../shared/runtime/storage-trouble.ts";
 import {
   canMakeLinks,
   hasModes,
@@ -20,6 +31,7 @@ import { loadPromotionCodeKey } from "../pricing/codes/promotion-code-key.ts";
 import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "./automatic-backup.ts";
 import { type BackupManifest, receivedPackageName } from "./manifest.ts";
 import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
+import { notePlaced } from "./placed-packages.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -183,7 +195,7 @@ test("one backup at a time", async () => {
 
 const daysFromNow = (days: number) => new Date(Date.now() + days * dayMs);
 
-/** Puts a copy of the package into the folder, as one that was made some days ago. */
+/** Puts a copy of the package into the folder, as one that the till made some days ago. */
 function copyPackage(
   model: string,
   backupId: string,
@@ -198,6 +210,7 @@ function copyPackage(
     path.join(folder, "manifest.json"),
     JSON.stringify({ ...readManifest(model), backupId, createdAt, source }),
   );
+  notePlaced(folder);
 }
 
 test("the 30 newest packages stay, and recent pre-restore backups", async () => {
@@ -217,29 +230,47 @@ test("the 30 newest packages stay, and recent pre-restore backups", async () => 
   ]);
 });
 
-test("automatic backups go only for room that the shop lacks", async () => {
+test("what a person has brought, or moved away and back, makes way for no newer backup", async () => {
   emptyBackupFolder();
-  const { fileName: model, sizeBytes } = await create();
+  const { fileName: model } = await create();
+  for (let age = 1; age <= 32; age++) copyPackage(model, `day-${age}`, age);
+  const [moved, stick] = [path.join(backups(), "day-32.backup"), path.join(shop.dataDirectory, "stick")];
+  renameSync(moved, stick);
+  cpSync(stick, path.join(backups(), "copy.backup"), { recursive: true });
+  renameSync(stick, moved);
+  await create();
+  const left = readdirSync(backups());
+  expect(left).toHaveLength(32);
+  expect(left).toEqual(expect.arrayContaining(["copy.backup", "day-32.backup", "day-28.backup"]));
+});
+
+test("automatic backups go only for room that the shop lacks, and without it no backup is made", async () => {
+  emptyBackupFolder();
+  const { fileName: model } = await create();
   for (let age = 1; age <= 12; age++) copyPackage(model, `day-${age}`, age);
   copyPackage(model, "by-hand", 20, "MANUAL");
   copyPackage(model, "restore", 20, "PRE_RESTORE");
   const automatic = () => readdirSync(backups()).filter((name) => name.startsWith("day-"));
 
-  const disk = limitDiskRoom({ freeBytes: 4 * sizeBytes, bytesPerFolder: sizeBytes });
+  const disk = limitDiskRoom({ freeBytes: 200e6, bytesPerFolder: 30e6 });
   await runAutomaticBackupIfNeeded();
   expect(automatic()).toHaveLength(12);
-  disk.freeBytes = 1.5 * sizeBytes;
+  disk.freeBytes = 70e6;
   await runAutomaticBackupIfNeeded();
   expect(automatic()).toHaveLength(10);
-  Object.assign(disk, { freeBytes: 0, bytesPerFolder: 0 });
+  Object.assign(disk, { freeBytes: 50e6, bytesPerFolder: 0 });
+  await expect(create()).rejects.toThrow(`BACKUP_FAILED: ${storageTroubles.tight}`);
+  expect(await shop.request("backup:latestFailure", { token: shop.token })).toBe(storageTroubles.tight);
+  expect(automatic()).toHaveLength(6);
+  expect(readdirSync(backups())).toEqual(expect.arrayContaining(["day-1.backup", "by-hand.backup", "restore.backup"]));
+  expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.policy).toEqual({ keep: 7 });
+
+  disk.freeBytes = 200e6;
   const refuseRequest = `TEMP TRIGGER full_disk BEFORE INSERT ON AuditLog WHEN NEW.action = 'BACKUP_CREATE_REQUESTED'
     BEGIN SELECT RAISE(ABORT, 'full'); END`;
   getDatabaseClient().connection.exec(`CREATE ${refuseRequest}`);
   await create();
   getDatabaseClient().connection.exec("DROP TRIGGER full_disk");
-  expect(automatic()).toHaveLength(6);
-  expect(readdirSync(backups())).toEqual(expect.arrayContaining(["day-1.backup", "by-hand.backup", "restore.backup"]));
-  expect(auditEntries("BACKUP_RETENTION_CLEANED")[0]?.metadata.policy).toEqual({ keep: 7 });
 });
 
 test.each([
@@ -256,7 +287,7 @@ test.each([
     }
   }
   limitDiskRoom({ freeBytes, bytesPerFolder: 0 });
-  await create();
+  await Promise.allSettled([create()]);
   const own = readdirSync(backups()).filter((name) => !name.startsWith("cloud-"));
   expect(own.length).toBeGreaterThanOrEqual(7);
   expect(own).toContain("day-5.backup");

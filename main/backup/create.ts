@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import path from "node:path";
 import type { Row } from "../../schema/tables.ts";
 import { backupTexts } from "../../shared/backups/texts.ts";
+import { storageTroubles } from "../../shared/runtime/storage-trouble.ts";
 import { requireSettingsPermissions } from "../access/settings/settings.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
@@ -14,7 +15,9 @@ import { type BackupEntry, backupDtoFromPackage } from "./entry.ts";
 import { type Attempt, type CreateOptions, choosePackagePath, makePackage } from "./make-package.ts";
 import { type BackupManifest, type BackupPackage, totalSizeBytes } from "./manifest.ts";
 import { withBackupOperation } from "./operation.ts";
-import { makeRoomForShop, runBackupRetention } from "./retention.ts";
+import { notePlaced } from "./placed-packages.ts";
+import { makeRoom, runBackupRetention } from "./retention.ts";
+import { roomForBackup, roomForRestore } from "./room.ts";
 
 export async function createBackup(token: string): Promise<BackupEntry> {
   const context = requireSettingsPermissions(token, "settings.backup.read", "backup.create");
@@ -24,10 +27,9 @@ export async function createBackup(token: string): Promise<BackupEntry> {
   await warnOnFailure("backup.audit_failed", "The request for a backup was not written to the audit log.", () =>
     writeBackupAudit({ action: "BACKUP_CREATE_REQUESTED", storeId, userId, metadata }),
   );
-  return withBackupOperation("backup", async () => {
-    await makeRoomForShop(storeId);
-    return createBackupRecordUnlocked(userId, storeId, { source: "MANUAL", context });
-  });
+  return withBackupOperation("backup", () =>
+    createBackupRecordUnlocked(userId, storeId, { source: "MANUAL", context }),
+  );
 }
 
 /** Why the last attempt failed, if the disk was too full to record even that. */
@@ -57,7 +59,7 @@ export async function createBackupRecordUnlocked(
   await warnOnFailure("backup.audit_failed", "The backup was made, but not written to the audit log.", () =>
     auditCreated(attempt, made.manifest),
   );
-  if (!options.skipRetention) {
+  if (!options.restored) {
     await warnOnFailure("backup.retention_failed", "The backup was made, but older ones could not be removed.", () =>
       runBackupRetention(storeId),
     );
@@ -66,7 +68,13 @@ export async function createBackupRecordUnlocked(
 }
 
 async function makeAndRecord(attempt: Attempt): Promise<BackupPackage> {
+  const { storeId, restored } = attempt;
+  const neededBytes = restored ? await roomForRestore(restored) : await roomForBackup();
+  if (!(await makeRoom(storeId, neededBytes, restored?.backupId))) {
+    throw new AppError("BACKUP_NO_ROOM", storageTroubles.tight);
+  }
   const made = await makePackage(attempt);
+  notePlaced(made.path);
   insertRecord(attempt, { status: "CREATED", sizeBytes: totalSizeBytes(made.manifest) });
   return made;
 }

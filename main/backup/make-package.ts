@@ -1,7 +1,7 @@
 // Builds a backup package in a temporary folder, validates it, and only then gives it its final name.
 
 import { existsSync, mkdirSync } from "node:fs";
-import { readdir, rm } from "node:fs/promises";
+import { rm } from "node:fs/promises";
 import path from "node:path";
 import { backupTexts } from "../../shared/backups/texts.ts";
 import type { SessionContext } from "../access/session/session.ts";
@@ -25,13 +25,14 @@ import {
   packagedDatabase,
   packageSuffix,
 } from "./manifest.ts";
-import { packageFiles, removeIfPossible, validateBackupPackage } from "./packages.ts";
+import { packageFiles, validateBackupPackage } from "./packages.ts";
 
 export interface CreateOptions {
   source?: BackupSource;
   /** Absent for automatic backups. */
   context?: SessionContext;
-  skipRetention?: boolean;
+  /** The package that a restore is about to bring back. */
+  restored?: BackupManifest;
 }
 export interface Attempt extends CreateOptions {
   source: BackupSource;
@@ -56,7 +57,6 @@ export async function makePackage(attempt: Attempt): Promise<BackupPackage> {
   const { backupId, packagePath } = attempt;
   const temporary = path.join(getBackupDirectory(), `.tmp-${path.basename(packagePath)}-${backupId}`);
   try {
-    await removeLeftovers();
     mkdirSync(temporary);
     const content = await withImageFilesKept(() =>
       flushWhile(path.join(temporary, packagedDatabase), packageFiles.copyData(dataFiles(), temporary)),
@@ -72,15 +72,7 @@ export async function makePackage(attempt: Attempt): Promise<BackupPackage> {
   }
 }
 
-/** Deletes temporary folders left by a crashed backup or restore, which can be as large as the database. */
-async function removeLeftovers(): Promise<void> {
-  for (const name of await readdir(getBackupDirectory())) {
-    const folder = path.join(getBackupDirectory(), name);
-    if (name.startsWith(".tmp-")) await removeIfPossible(folder, () => rm(folder, { recursive: true, force: true }));
-  }
-}
-
-const dataFiles = () => ({
+export const dataFiles = () => ({
   database: getDatabasePath(),
   images: getProductImageDirectory(),
   key: getPromotionCodeCipherKeyPath(),

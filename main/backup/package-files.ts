@@ -34,6 +34,14 @@ export interface DataFiles {
 }
 type Content = Pick<PackagedFile, "sizeBytes" | "sha256">;
 
+/** At most as large as a package of these files. A file that disappears meanwhile counts nothing. */
+export function sizeOfData({ database, images }: DataFiles): number {
+  const pictures = lstatIfExists(images) ? readdirSync(images, { recursive: true, encoding: "utf8" }) : [];
+  return [database, `${database}-wal`, ...pictures.map((name) => path.join(images, name))]
+    .map((file) => lstatIfExists(file)?.size ?? 0)
+    .reduce((total, size) => total + size, 0);
+}
+
 /** Copies database, images and key into the folder and returns their sizes and digests. */
 export function copyData(source: DataFiles, folder: string): { database: Content; assets: PackagedFile[] } {
   const database = path.join(folder, packagedDatabase);

@@ -1,15 +1,16 @@
-import { statSync } from "node:fs";
-import { rm, statfs } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { dayMs } from "../../shared/days.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { sql } from "../database/layer/index.ts";
 import { now } from "../runtime/clock.ts";
 import { renameWithTransientRetry } from "../runtime/files.ts";
-import { getBackupDirectory, getDatabasePath } from "../runtime/profile.ts";
+import { ensureRuntimeDirectories, getBackupDirectory } from "../runtime/profile.ts";
 import { writeBackupAudit } from "./audit.ts";
 import { type BackupPackage, receivedPackageName } from "./manifest.ts";
 import { removeIfPossible, scanBackupPackages } from "./packages.ts";
+import { onlyPlaced } from "./placed-packages.ts";
+import { isFree } from "./room.ts";
 
 const keptPackages = 30;
 /** So many of this till's own stay, however full the disk is and however many come from other tills. */
@@ -25,32 +26,32 @@ export async function runBackupRetention(storeId: string, excludedIds: readonly 
   await removeOldestUntil((left) => left <= keptPackages, candidates, storeId);
 }
 
-/** Removes automatic backups while the shop lacks the room that they take. */
-export async function makeRoomForShop(storeId: string): Promise<void> {
-  if (await hasRoomForShop()) return;
-  const automatic = (await scanBackupPackages()).filter(({ manifest }) => manifest.source === "AUTOMATIC");
-  await removeOldestUntil(hasRoomForShop, automatic, storeId);
+/** Removes automatic backups until so much of the disk is free, and returns whether it is in the end. */
+export async function makeRoom(storeId: string, bytes: number, keptId?: string): Promise<boolean> {
+  ensureRuntimeDirectories();
+  await removeLeftovers();
+  if (await isFree(bytes)) return true;
+  const automatic = (await scanBackupPackages()).filter(
+    ({ manifest }) => manifest.source === "AUTOMATIC" && manifest.backupId !== keptId,
+  );
+  await removeOldestUntil(() => isFree(bytes), automatic, storeId);
+  return isFree(bytes);
 }
 
-/**
- * The next backup takes as much as the last one, and the next update copies the database twice. Measured by the shop's own
- * size, that is also room for its sales until then, and a few backups make it.
- */
-async function hasRoomForShop(): Promise<boolean> {
-  const [last] = getDatabaseClient().query<{ sizeBytes: number }>(
-    sql`SELECT sizeBytes FROM BackupRecord WHERE status = 'CREATED' ORDER BY rowid DESC LIMIT 1`,
-  );
-  const neededBytes = (last?.sizeBytes ?? 0) + 2 * statSync(getDatabasePath()).size;
-  // A disk that doesn't tell its room is no reason to remove anything.
-  const disk = await statfs(getBackupDirectory()).catch(() => null);
-  return disk === null || disk.bavail * disk.bsize >= neededBytes;
+/** Deletes temporary folders left by a crashed backup or restore, which can be as large as the database. */
+async function removeLeftovers(): Promise<void> {
+  for (const name of await readdir(getBackupDirectory())) {
+    const folder = path.join(getBackupDirectory(), name);
+    if (name.startsWith(".tmp-")) await removeIfPossible(folder, () => rm(folder, { recursive: true, force: true }));
+  }
 }
 
 async function removeOldestUntil(
   isEnough: (left: number) => boolean | Promise<boolean>,
-  packages: readonly BackupPackage[],
+  candidates: readonly BackupPackage[],
   storeId: string,
 ): Promise<void> {
+  const packages = onlyPlaced(candidates);
   const newestFirst = madeLastFirst(packages);
   const staying = newestFirst.filter((found) => !isReceived(found)).slice(0, leastOwnPackages);
   const removed: BackupPackage[] = [];

@@ -1,6 +1,8 @@
 /** What keeps the till from its own files, in words that a shopkeeper can act on. The page knows them by these sentences. */
 export const storageTroubles = {
   full: "Le disque de l’ordinateur est plein. Libérez de la place, puis réessayez.",
+  tight:
+    "Il reste trop peu de place sur le disque de l’ordinateur pour une sauvegarde. Libérez de la place, puis réessayez.",
   forbidden:
     "L’utilisateur de cet ordinateur n’a pas le droit d’écrire dans les fichiers de la caisse. Ouvrez la session habituelle de l’ordinateur, puis réessayez.",
   locked:

@@ -71,7 +71,7 @@ async function restorePackage(
     const before = await createBackupRecordUnlocked(userId, storeId, {
       source: "PRE_RESTORE",
       context: session,
-      skipRetention: true,
+      restored: manifest,
     });
     const signedIn = getDatabaseClient().get("Session", { id: sessionId });
     await replaceCurrentDatabaseFromPackage({

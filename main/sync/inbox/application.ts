@@ -94,8 +94,9 @@ class Pass {
     if (outcome === "APPLIED") this.result.appliedCount++;
     else this.#blockedAggregates.add(aggregateName(row));
     if (outcome === "FAILED") this.result.failedCount++;
-    // Rows that wait for their own aggregate don't count, or one open conflict could hold up every later event.
-    if (outcome !== "HELD_BY_OUTBOX") this.#handledCount++;
+    // Rows that wait for their own aggregate don't count, or one open conflict could hold up every later event. Nor does a
+    // backup without room.
+    if (outcome !== "HELD_BY_OUTBOX" && outcome !== "SET_ASIDE") this.#handledCount++;
   }
 }
 

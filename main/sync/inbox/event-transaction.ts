@@ -22,6 +22,7 @@ import { parseRevision, positiveRevision } from "../contract/revisions.ts";
 import { awaitsProof } from "../identity/received-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { hydrateStoredEvent } from "../media/asset-download.ts";
+import { noRoomForBackup, refetchChunk } from "../media/backup-reception.ts";
 import { compactPayload, withEventFiles } from "../media/event-files.ts";
 import { confirmEdits } from "../outgoing/merged-collections.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
@@ -32,7 +33,7 @@ import { isOwnEvent } from "../queue/stored-events.ts";
 import { applyUnlessOvertaken } from "./overtaken-chunks.ts";
 
 /** A held row stays exactly as it was, and is due again at the next pass. */
-export type Outcome = "APPLIED" | "HELD_BY_CLOCK" | "HELD_BY_OUTBOX";
+export type Outcome = "APPLIED" | "HELD_BY_CLOCK" | "HELD_BY_OUTBOX" | "SET_ASIDE";
 
 export interface ApplyContext {
   settings: CloudSettings;
@@ -45,18 +46,31 @@ export const applyEvent = (row: InboxRow, context: ApplyContext, files: EventFil
 
 export async function applyEventWithFiles(stored: InboxRow, context: ApplyContext): Promise<Outcome> {
   if (obstacleTo(stored, context)) return applyEvent(stored, context);
-  const row = await hydrateStoredEvent(context.settings, stored);
   // A sale can come while the files are written. The event is then held, and the old image must stay.
   const held = new Error("The event is held");
   try {
+    const row = await refetchChunk(context.settings, await hydrateStoredEvent(context.settings, stored));
     return await withEventFiles(row, (files) => {
       if (obstacleTo(row, context)) throw held;
       return applyEvent(row, context, files);
     });
   } catch (error) {
     if (error === held) return "HELD_BY_CLOCK";
+    if (error === noRoomForBackup) return setAside(stored);
     throw error;
   }
+}
+
+/** As if its module were off for a while: nothing waits for it. */
+function setAside({ id, changeType, payloadJson }: InboxRow): "SET_ASIDE" {
+  const nextRetryAt = new Date(now().getTime() + 30 * 60_000);
+  const changes = {
+    payloadJson: compactPayload(changeType, payloadJson),
+    lastError: noRoomForBackup.message,
+    nextRetryAt,
+  };
+  getDatabaseClient().update("SyncInbox", { id }, { ...changes, status: "SKIPPED" });
+  return "SET_ASIDE";
 }
 
 interface Merge extends AccessRecovery {
@@ -90,7 +104,7 @@ function applyUnlessHeld(row: InboxRow, files: EventFiles, context: ApplyContext
   return "APPLIED";
 }
 
-type Obstacle = "ALREADY_APPLIED" | "OWN_PAST" | Exclude<Outcome, "APPLIED">;
+type Obstacle = "ALREADY_APPLIED" | "OWN_PAST" | "HELD_BY_CLOCK" | "HELD_BY_OUTBOX";
 
 function obstacleTo(row: InboxRow, { settings, bootstrap }: ApplyContext): Obstacle | null {
   if (row.schemaVersion !== payloadSchemaVersion) {

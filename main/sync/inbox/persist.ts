@@ -8,6 +8,7 @@ import type { CloudSettings } from "../connection/settings.ts";
 import { payloadSchemaVersion } from "../contract/envelope.ts";
 import { enabledIncomingEventTypes, isSupportedEventType } from "../contract/event-types.ts";
 import { canonicalRevision, parseRevision } from "../contract/revisions.ts";
+import { compactPayload } from "../media/event-files.ts";
 import type { CloudJournalItem } from "../transport/journal-page.ts";
 
 export const skipped = {
@@ -35,12 +36,22 @@ export function persistCloudEvents(
         const message = `Le poste ne comprend pas le contrat obligatoire ${contract}.`;
         throw new AppError("CLOUD_BOOTSTRAP_PROTOCOL_UNSUPPORTED", message);
       }
-      const state = !isSupported ? blocked(contract) : enabledTypes.includes(event.changeType) ? {} : skipped;
+      const state = !isSupported
+        ? blocked(contract)
+        : enabledTypes.includes(event.changeType)
+          ? {}
+          : withoutFile(event);
       if (getDatabaseClient().insertOrKeep("SyncInbox", { ...event, ...state })) insertedCount++;
     }
   });
   return insertedCount;
 }
+
+/** The backups of other workstations would fill this database. They stay in the cloud. */
+const withoutFile = ({ changeType, payloadJson }: { changeType: string; payloadJson: string }) => ({
+  ...skipped,
+  payloadJson: compactPayload(changeType, payloadJson),
+});
 
 const blocked = (contract: string) =>
   ({

@@ -9,6 +9,7 @@ import { payloadRows, payloadSchemaVersion } from "../contract/envelope.ts";
 import { bootstrapEventTypeOrder, enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { itemTableOf } from "../media/image-owners.ts";
+import { isOver } from "../queue/due-rows.ts";
 import { noFailure } from "../queue/rows.ts";
 import { groupsWithArrivals } from "./arrivals.ts";
 import { resumeResolvedInboxDependencies } from "./dependency-resume.ts";
@@ -28,7 +29,7 @@ export function requeueNowApplicableInboxEvents(settings: CloudSettings): void {
     db.update("SyncInbox", { id: is({ in: setAside }) }, { ...afresh, ...skipped });
     const putBack = [
       ...idsOf(sql`status = 'BLOCKED_PROTOCOL' AND schemaVersion = ${payloadSchemaVersion}`, enabled),
-      ...idsOf(sql`status = 'SKIPPED'`, enabled),
+      ...idsOf(sql`status = 'SKIPPED' AND ${isOver(sql`nextRetryAt`)}`, enabled),
       ...idsOf(sql`status = 'FAILED' AND failureClass = 'DEPENDENCY'`, ["PRODUCT_IMAGE_ASSET_V1"]).filter(
         hasItsProducts,
       ),

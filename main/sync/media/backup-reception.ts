@@ -5,8 +5,15 @@ import { mkdir, open, readdir, readFile, rm, writeFile } from "node:fs/promises"
 import path from "node:path";
 import { z } from "zod";
 import { backupTexts } from "../../../shared/backups/texts.ts";
+import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { storageTroubles } from "../../../shared/runtime/storage-trouble.ts";
 import { wholeNumber } from "../../../shared/untrusted.ts";
+import { resolveOperationalStore } from "../../access/operational-store.ts";
 import { isPackageOf, receivedPackageName } from "../../backup/manifest.ts";
+import { isBackupOperationActive, withBackupOperation } from "../../backup/operation.ts";
+import { notePlaced } from "../../backup/placed-packages.ts";
+import { makeRoom } from "../../backup/retention.ts";
+import { isFree, roomForBackup } from "../../backup/room.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
@@ -14,7 +21,9 @@ import { isInside, privateDirectory, renameWithTransientRetry } from "../../runt
 import { getBackupDirectory } from "../../runtime/profile.ts";
 import { type Applier, type EventFiles, parsedEnvelope, type ReceivedEvent } from "../appliers/received-event.ts";
 import { rowExists } from "../appliers/row-writing.ts";
+import type { CloudSettings } from "../connection/settings.ts";
 import { eventTypes } from "../contract/event-types.ts";
+import { refetchPayload } from "../transport/refetch.ts";
 import {
   backupChunkBytes,
   backupEventType,
@@ -36,11 +45,36 @@ type ChunkRow = z.output<typeof chunkRowSchema>;
 const chunkRowsOf = (event: ReceivedEvent): ChunkRow[] =>
   parsedEnvelope(event, backupEventType).rows.map((row) => chunkRowSchema.parse(row));
 
+/** Thrown for a chunk whose backup would take the room that this till needs. */
+export const noRoomForBackup = new AppError("SYNC_BACKUP_NO_ROOM", storageTroubles.tight);
+
+/** Older automatic backups make way for it. */
+async function requireRoom({ backupId, sizeBytes }: Pick<Transfer, "backupId" | "sizeBytes">): Promise<void> {
+  // The package is built beside its staged chunks.
+  const arrivingBytes = existsSync(stagingFolder(backupId)) ? sizeBytes : 2 * sizeBytes;
+  const neededBytes = arrivingBytes + (await roomForBackup());
+  if (await isFree(neededBytes)) return;
+  const removeOlder = () => makeRoom(resolveOperationalStore().id, neededBytes);
+  if (isBackupOperationActive() || !(await withBackupOperation("backup", removeOlder))) throw noRoomForBackup;
+}
+
+/** What found no room, or came while its module was off, has left its content in the cloud's journal. */
+export async function refetchChunk<E extends ReceivedEvent>(settings: CloudSettings, event: E): Promise<E> {
+  if (event.changeType !== backupEventType || event.payloadJson.includes('"content":"')) return event;
+  const [row] = chunkRowsOf(event);
+  const backupId = safeBackupId(row?.transfer.backupId);
+  if (rowExists("BackupRecord", backupId)) return event;
+  await requireRoom({ backupId, sizeBytes: Number(row?.transfer.sizeBytes) || 0 });
+  const nothing = { ...parsedEnvelope(event, backupEventType), rows: [] };
+  return { ...event, payloadJson: canonicalJson((await refetchPayload(settings, event)) ?? nothing) };
+}
+
 /** `apply` gets the package's folder if this event has completed it. */
 export async function withReceivedChunk<T>(event: ReceivedEvent, apply: (files: EventFiles) => T): Promise<T> {
   for (const row of chunkRowsOf(event)) {
     if (rowExists("BackupRecord", safeBackupId(row.transfer.backupId))) break;
     const transfer = transferOf(row);
+    await requireRoom(transfer);
     await stageChunk(transfer, row);
     const cutOff = await findCutOff(transfer);
     if (!isStagedWhole(transfer)) {
@@ -165,6 +199,7 @@ async function rebuildPackage({ backupId, files }: Transfer): Promise<string> {
     }
     await removeFolder(packagePath);
     await renameWithTransientRetry(draft, packagePath);
+    notePlaced(packagePath);
     return packagePath;
   } finally {
     await removeFolder(draft);

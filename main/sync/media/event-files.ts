@@ -31,4 +31,6 @@ const withoutImage = ({ imageData, ...row }: JsonObject) =>
 
 /** The queues are part of the database. If they kept the chunks, each backup would contain all earlier ones. */
 const withoutChunk = ({ content: _, ...row }: JsonObject) =>
-  isRecord(row.transfer) ? { ...row, transfer: { backupId: row.transfer.backupId } } : null;
+  isRecord(row.transfer)
+    ? { ...row, transfer: { backupId: row.transfer.backupId, sizeBytes: row.transfer.sizeBytes } }
+    : null;

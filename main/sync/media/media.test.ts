@@ -6,7 +6,7 @@ import { modulesJsonOf } from "../../../test/cloud/connect.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { answering, changingReply, type Fault } from "../../../test/cloud/faults.ts";
 import type { Json } from "../../../test/cloud/route.ts";
-import { refuseOpeningOf } from "../../../test/fixtures/file-system.ts";
+import { limitDiskRoom, refuseOpeningOf } from "../../../test/fixtures/file-system.ts";
 import { imageFileOf, imageLabelOf, png, pngDataUrl } from "../../../test/fixtures/images.ts";
 import { insertProduct } from "../../../test/fixtures/products.ts";
 import type { TestShop } from "../../../test/shop.ts";
@@ -310,6 +310,21 @@ describe("a received backup", () => {
     for (const row of [first, first]) appendChunk(row);
     expect((await sync()).success).toBe(true);
     expect(db().many("BackupRecord", {})).toMatchObject([{ id: "one", message: "Backup reçu depuis API Cloud." }]);
+  });
+
+  test("stays in the cloud while there is no room for it, and nothing waits with it", async () => {
+    const disk = limitDiskRoom({ freeBytes: 50e6, bytesPerFolder: 0 });
+    const received = chunksOf("one").map(appendChunk);
+    for (const _ of [1, 2]) expect((await sync()).success).toBe(true);
+    const aside = { status: "SKIPPED", payloadJson: expect.not.stringContaining("content") };
+    expect(received.map((read) => read())).toMatchObject([aside, aside]);
+    const { appliedRevision, remoteHeadRevision } = ensureLocalSettings();
+    expect([appliedRevision, db().count("SyncLog", { level: "ERROR" })]).toEqual([remoteHeadRevision, 0]);
+
+    disk.freeBytes = 200e6;
+    shop.setTime(new Date(now().getTime() + 31 * 60_000));
+    await syncNowFromScheduler();
+    expect(db().many("BackupRecord", {})).toMatchObject([{ id: "one", status: "CREATED" }]);
   });
 
   test("replaces those of its till that were cut off, but none of another till", async () => {

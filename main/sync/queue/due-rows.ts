@@ -10,7 +10,7 @@ import type { OutboxRow } from "./rows.ts";
 /** No retry delay and no lease is this long. A later end was stored while the clock was ahead. */
 const longestWaitMs = 60 * 60_000;
 
-const isOver = (end: Sql): Sql =>
+export const isOver = (end: Sql): Sql =>
   sql`(${end} IS NULL OR ${end} <= ${now()} OR ${end} > ${new Date(now().getTime() + longestWaitMs)})`;
 
 /**

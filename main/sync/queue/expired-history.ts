@@ -46,13 +46,15 @@ export const expiredRows = (): ExpiredRows[] => [
           AND c.lastEventId = old.remoteId)
       AND NOT EXISTS (SELECT 1 FROM CloudRbacMergeState m WHERE m.lastStoreRevision = old.storeRevision)`,
   },
-  // The backups of other workstations would fill this database.
+  // Once there is room, or their module is on, the latest backup of each workstation arrives.
   {
     table: sql`SyncInbox`,
     emptied: sql`status = 'APPLIED', payloadJson = '{}'`,
     age: sql`createdAt`,
     where: sql`status = 'SKIPPED' AND changeType = ${backupEventType}
-      AND createdAt < ${daysAgo(skippedBackupRetentionDays)}`,
+      AND EXISTS (SELECT 1 FROM SyncInbox later WHERE later.changeType = old.changeType
+        AND later.sourceDeviceId IS old.sourceDeviceId
+        AND later.createdAt > old.createdAt + ${skippedBackupRetentionDays * dayMs})`,
   },
   { table: sql`SyncLog`, age: sql`createdAt`, where: sql`createdAt < ${daysAgo(historyRetentionDays)}` },
   {

@@ -153,7 +153,11 @@ test("old history is pruned once an hour, except what is unfinished or proves so
   const afterDays = (days: number) => shop.setTime(new Date(start.getTime() + days * 86_400_000));
   afterDays(0);
   confirm("1");
-  const foreignBackup = insertInboxRow({ status: "SKIPPED", changeType: "CLOUD_BACKUP_CHUNK_V1", payloadJson: "[1]" });
+  const [oldBackup, latestBackup] = [0, 3].map((day) => {
+    afterDays(day);
+    return insertInboxRow({ status: "SKIPPED", changeType: "CLOUD_BACKUP_CHUNK_V1", payloadJson: "[1]" });
+  });
+  afterDays(0);
   const [disputed, merged] = [insertOutboxRow({ status: "SUPERSEDED" }), insertOutboxRow({ status: "SUPERSEDED" })];
   const kept = [
     disputed,
@@ -162,6 +166,7 @@ test("old history is pruned once an hour, except what is unfinished or proves so
     insertOutboxRow({ status: "SUPERSEDED", failureClass: "REVIEW" }),
     insertOutboxRow({ ...sale, status: "SYNCED", payloadHash: "h" }),
     insertInboxRow({ status: "SKIPPED" }),
+    ...(latestBackup ? [latestBackup] : []),
     insertInboxRow({ status: "APPLIED", remoteId: "disputed" }),
     insertInboxRow({ ...sale, status: "APPLIED", remoteId: "e" }),
     insertConflict({ outboxId: disputed.id, remoteEventId: "disputed" }),
@@ -183,10 +188,10 @@ test("old history is pruned once an hour, except what is unfinished or proves so
     ]);
   };
 
-  const contentOfBackup = () => db.get("SyncInbox", { id: foreignBackup.id }).payloadJson;
-  const all = await pruneAfterDays(1.99);
-  expect([all.length, contentOfBackup()]).toEqual([kept.length + 5, "[1]"]);
-  expect([await pruneAfterDays(89.99), contentOfBackup()]).toEqual([all, "{}"]);
+  const all = await pruneAfterDays(89.99);
+  expect(all.length).toBe(kept.length + 5);
+  const payloadOf = (row?: { id: string }) => db.get("SyncInbox", { id: row?.id ?? "" }).payloadJson;
+  expect([oldBackup, latestBackup].map(payloadOf)).toEqual(["{}", "[1]"]);
   expect(await pruneAfterDays(90.01)).toEqual(all);
   // A large shop exchanges this much within an hour.
   for (let count = 0; count < 600; count++) db.insert("SyncLog", { level: "INFO", message: "old", createdAt: start });

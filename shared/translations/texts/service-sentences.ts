@@ -6,6 +6,11 @@ export const serviceSentences = {
   invalidData: ["Données invalides.", "Some of what was entered is not valid.", "Alguns dos dados introduzidos não são válidos."],
   storage: {
     full: ["Le disque de l’ordinateur est plein. Libérez de la place, puis réessayez.", "The computer’s disk is full. Free some space, then try again.", "O disco do computador está cheio. Liberte espaço e tente novamente."],
+    tight: [
+      "Il reste trop peu de place sur le disque de l’ordinateur pour une sauvegarde. Libérez de la place, puis réessayez.",
+      "There is too little space left on the computer’s disk for a backup. Free some space, then try again.",
+      "Resta pouco espaço no disco do computador para uma cópia de segurança. Liberte espaço e tente novamente.",
+    ],
     forbidden: [
       "L’utilisateur de cet ordinateur n’a pas le droit d’écrire dans les fichiers de la caisse. Ouvrez la session habituelle de l’ordinateur, puis réessayez.",
       "This user of the computer may not write to the till’s files. Sign in to the computer as the usual user, then try again.",
