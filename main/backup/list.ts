@@ -29,8 +29,8 @@ export async function listBackups(token: string): Promise<BackupEntry[]> {
   const session = requireSettingsPermissions(token, "settings.backup.read");
   if (!can(session, "backup.create") && !can(session, "backup.restore")) throw forbidden();
 
-  const packages = await scanBackupPackages();
-  const onDisk = new Map(packages.map((found) => [found.manifest.backupId, found]));
+  // Copies of one backup are one entry, and a restore takes a sound one.
+  const onDisk = new Map((await scanBackupPackages()).map((found) => [found.manifest.backupId, found]));
   const records = readRecords([...onDisk.keys()]);
   // The record of a restore has its own id, and the file name of the package that was restored.
   const others = records.filter(({ id }) => !onDisk.has(id));
@@ -47,7 +47,7 @@ export async function listBackups(token: string): Promise<BackupEntry[]> {
       : unavailableBackupDto(record);
   });
   const known = new Set(records.map(({ id }) => id));
-  const detected = packages
+  const detected = [...onDisk.values()]
     .filter(({ manifest }) => !known.has(manifest.backupId))
     .map((found) => backupDtoFromPackage(found, { detectedOnDisk: true }));
   return [...recorded, ...detected]

@@ -16,6 +16,7 @@ beforeAll(async () => {
   backupId = (await shop.request("backup:create", { token: shop.token })).id;
   markData("current");
   mkdirSync(path.join(shop.dataDirectory, "recovery"));
+  mkdirSync(path.join(shop.dataDirectory, "data/product-images.restore-rollback-of-an-earlier-version"));
   writeFileSync(path.join(shop.dataDirectory, "recovery/0b9b1c1e-6c1f-4b55-9d6c-0d1f6f6f0a11.3.json"), "{}");
   await disconnectDatabaseClient();
 });
@@ -49,7 +50,7 @@ const restore = `${start}
     files[name] = (...args) => {
       const step = [name, ...args.filter((arg) => typeof arg === "string")].join(" ");
       begun ||= step.includes("orvela-pos.restore.json");
-      if (begun && !/(tmp|-wal|-shm|-auditEntries)$/.test(step)) {
+      if (begun && !/(tmp|-wal|-shm|-journal)$/.test(step)) {
         steps.push(step);
         if (steps.length === Number(process.env.KILL_AT)) process.kill(process.pid, "SIGKILL");
       }
@@ -75,7 +76,7 @@ const inspect = `${start}
     tickets: fs.readdirSync(data + "../recovery").some((name) => name.endsWith(".json")) ? "current" : "restored",
     records: getDatabaseClient().count("BackupRecord", { status: "RESTORED" }),
     auditEntries: getDatabaseClient().count("AuditLog", { action: "BACKUP_RESTORE_SUCCESS" }),
-    left: fs.readdirSync(data).filter((name) => /^orvela-pos.+json|tmp|db.restore/.test(name)),
+    left: fs.readdirSync(data).filter((name) => /^orvela-pos.+json|tmp|restore/.test(name)),
   }));
   process.exit();`;
 

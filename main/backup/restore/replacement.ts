@@ -27,7 +27,7 @@ import { markRestartRequiredAfterRestore } from "../../runtime/restore-state.ts"
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { quarantineCartRecoveriesAfterDatabaseRestore } from "../../sales/recovery/locks.ts";
 import { packagedImages, packagedKey } from "../manifest.ts";
-import { packageFiles } from "../packages.ts";
+import { packageFiles, removeIfPossible } from "../packages.ts";
 import { type CompletedRestore, type Restore, recordRestore } from "./record-restore.ts";
 
 /** Copies that are ready to be moved into place. If the package has no images or no key, the live ones are kept. */
@@ -46,7 +46,8 @@ const replacementSchema = z.object({
 type Replacement = z.output<typeof replacementSchema>;
 
 const statePath = () => path.join(getDataDirectory(), "orvela-pos.restore.json");
-const asideOf = (file: string, { id }: Replacement) => `${file}.restore-rollback-${id}`;
+const asideSuffix = ".restore-rollback-";
+const asideOf = (file: string, { id }: Replacement) => `${file}${asideSuffix}${id}`;
 const newDatabaseCopyPath = (): string => `${getDatabasePath()}.restore-${randomUUID()}.tmp`;
 
 /**
@@ -212,6 +213,7 @@ async function finishReplacement(replacement: Replacement, onRecordFailure: (err
     removeDatabaseFile(asideOf(getDatabasePath(), replacement));
     rmSync(statePath());
   }
+  await removeReplacedFiles();
 }
 
 /** Runs at start-up, before anything opens the database. */
@@ -223,10 +225,19 @@ export async function undoInterruptedRestore(): Promise<void> {
   warn("backup.interrupted_restore_settled", "An interrupted restore was undone; the data is as it was before.");
 }
 
+/** The former images and keys are in the pre-restore backup. What can't be removed now goes at the next start. */
+async function removeReplacedFiles(): Promise<void> {
+  for (const name of readdirSync(getDataDirectory())) {
+    const file = path.join(getDataDirectory(), name);
+    if (name.includes(asideSuffix)) await removeIfPossible(file, () => rm(file, { recursive: true }));
+  }
+}
+
 /** Runs at start-up, once the database is ready. */
 export async function completeInterruptedRestore(): Promise<void> {
   const replacement = readInterruptedReplacement();
-  if (replacement?.stage !== "replaced") return;
+  if (!replacement) return removeReplacedFiles();
+  if (replacement.stage !== "replaced") return;
   await finishReplacement(replacement, (error) =>
     warn("backup.restore_not_recorded", "A completed restore could not be written to the database.", error),
   );

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -9,6 +9,8 @@ import { openTestShop, type TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { withDatabase } from "../../database/connection.ts";
 import { getPromotionCodeCipherKeyPath, loadPromotionCodeKey } from "../../pricing/codes/promotion-code-key.ts";
+import { now } from "../../runtime/clock.ts";
+import { generateSaleReference } from "../../sales/checkout/sale-reference.ts";
 import type { BackupEntry } from "../entry.ts";
 
 let shop: TestShop;
@@ -25,6 +27,10 @@ const restore = (backupId: unknown, confirmationText = "RESTAURER", token = shop
   shop.requestUnchecked("backup:restore", { token, backupId, confirmationText, reason: " Essai " });
 const rename = (name: string) => getDatabaseClient().update("Store", {}, { name });
 const shopName = () => getDatabaseClient().many("Store")[0]?.name;
+function nextReference(): string {
+  const { storeId, code } = getDatabaseClient().get("Register", {});
+  return generateSaleReference(storeId, code, now());
+}
 const reasons = (action: string) =>
   getDatabaseClient()
     .many("AuditLog", { action }, { orderBy: { id: "asc" } })
@@ -92,6 +98,7 @@ test("brings the previous database back when the restored one can't be opened", 
     "orvela-pos.db",
     "orvela-pos.db-shm",
     "orvela-pos.db-wal",
+    "placed-backups.json",
     "product-images",
     "promotion-code-encryption.key",
   ]);
@@ -113,6 +120,13 @@ test("a restore brings back the data, loses no concurrent write and requires a r
   const { userId } = getDatabaseClient().get("Session", {});
   const token = openSession(userId);
   getDatabaseClient().update("User", { id: userId }, { fullName: "Zoé" });
+  // As on a new computer, where a damaged copy was tried first.
+  getDatabaseClient().delete("BackupRecord", { id: backup.id });
+  for (const name of ["a.backup", "z.backup"]) {
+    cpSync(inPackage(backup), inPackage(backup, "..", name), { recursive: true });
+    writeFileSync(inPackage(backup, "..", name, "orvela-pos.db"), "damaged");
+  }
+  const printed = nextReference();
 
   const restoring = restore(backup.id, "RESTAURER", token);
   await expect(restore(backup.id, "RESTAURER", token)).rejects.toThrow(
@@ -127,13 +141,14 @@ test("a restore brings back the data, loses no concurrent write and requires a r
   });
 
   expect(shopName()).toBe("Chez Ana");
+  expect(nextReference() > printed).toBe(true);
   const entry = getDatabaseClient().get("AuditLog", { action: "BACKUP_RESTORE_SUCCESS" });
   expect(JSON.parse(entry.after ?? "")).toMatchObject({ restoredBy: "Zoé" });
   expect(readFileSync(inData("product-images/tea.png"), "utf8")).toBe("old tea");
   expect(loadPromotionCodeKey()).toEqual(key);
   if (hasModes) expect(modeOf(getPromotionCodeCipherKeyPath())).toBe(0o600);
   expect(readdirSync(path.join(shop.dataDirectory, "recovery"))).toEqual(["quarantine"]);
-  expect(readdirSync(inData()).some((name) => /orvela-pos\.db\.|restore\.json/.test(name))).toBe(false);
+  expect(readdirSync(inData()).some((name) => /orvela-pos\.db\.|restore/.test(name))).toBe(false);
   await expect(shop.request("settings:get", { token })).rejects.toThrow("APP_RESTART_REQUIRED: ");
   await expect(shop.request("backup:create", { token })).rejects.toThrow("APP_RESTART_REQUIRED: ");
   const entries = await shop.request("backup:list", { token });

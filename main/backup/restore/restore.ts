@@ -5,7 +5,7 @@ import { backupTexts } from "../../../shared/backups/texts.ts";
 import type { SessionContext } from "../../access/session/session.ts";
 import { requireSettingsPermissions } from "../../access/settings/settings.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { AppError, assertFound } from "../../runtime/errors.ts";
+import { AppError } from "../../runtime/errors.ts";
 import { storageTroubleOf } from "../../runtime/storage-trouble.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { backupAuditMetadata, writeBackupAudit } from "../audit.ts";
@@ -101,13 +101,24 @@ async function resolveBackupPackageForRestore(backupId: string): Promise<BackupP
   if (record && record.status !== "CREATED") {
     throw new AppError("BACKUP_INVALID", "Ce backup ne peut pas être restauré.");
   }
-  const packagePath = record && recordedPackagePath(record);
-  return packagePath ? validateBackupPackage(packagePath) : resolveDiskBackupPackageForRestore(backupId);
+  return resolveDiskBackupPackageForRestore(backupId, record && recordedPackagePath(record));
 }
 
-export async function resolveDiskBackupPackageForRestore(backupId: string): Promise<BackupPackage> {
-  const found = (await scanBackupPackages()).find(({ manifest }) => manifest.backupId === backupId);
-  return validateBackupPackage(assertFound(found, "Backup introuvable.").path);
+/** There may be several copies of a backup, some of them damaged. */
+export async function resolveDiskBackupPackageForRestore(
+  backupId: string,
+  recordedPath: string | null = null,
+): Promise<BackupPackage> {
+  const copies = (await scanBackupPackages()).filter(({ manifest }) => manifest.backupId === backupId);
+  let failure: unknown = new AppError("NOT_FOUND", "Backup introuvable.");
+  for (const packagePath of new Set([recordedPath, ...copies.map((copy) => copy.path)])) {
+    try {
+      if (packagePath) return await validateBackupPackage(packagePath);
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw failure;
 }
 
 /** Copies the session into the restored database, if the user exists there, so that the backup list still loads. */

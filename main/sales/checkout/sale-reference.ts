@@ -1,7 +1,9 @@
+import { dayOf, startOfDay } from "../../../shared/days.ts";
 import { enrolledDeviceId } from "../../access/operational-store.ts";
 import { type ReferenceOptions, saleReferenceScope, saleReferenceV2 } from "../../catalog/references.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { increment } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
 import { assertFound } from "../../runtime/errors.ts";
 
 /** The next reference of the register's day. Drawn in the sale's transaction, so a refused sale leaves no gap. */
@@ -25,4 +27,23 @@ export function generateSaleReference(storeId: string, registerCode: string, at:
 export function referenceCodes(storeId: string, registerCode: string): ReferenceOptions {
   const store = assertFound(getDatabaseClient().one("Store", { id: storeId }), "Magasin introuvable.");
   return { storeCode: store.code, registerCode, deviceId: enrolledDeviceId(store) };
+}
+
+/**
+ * After a restore, receipts have been printed that the database doesn't know. No register has sold more often today than
+ * once a second, so its next number is that of the present second.
+ */
+export function skipNumbersOfToday(): void {
+  const db = getDatabaseClient();
+  const at = now();
+  const lastSequence = Math.floor((at.getTime() - startOfDay(dayOf(at)).getTime()) / 1000);
+  for (const { storeId, code } of db.many("Register")) {
+    const scope = saleReferenceScope(referenceCodes(storeId, code), at);
+    db.upsert(
+      "SaleReferenceSequence",
+      ["storeCode", "registerCode", "businessDate"],
+      { ...scope, lastSequence },
+      { lastSequence },
+    );
+  }
 }
