@@ -2,7 +2,7 @@
 // would mend that: the till that lacks it, and those that wait.
 import { awaitedRecordMessage } from "../../shared/cloud/messages.ts";
 import { getDatabaseClient } from "../database/client.ts";
-import { Sql, sql } from "../database/layer/sql.ts";
+import { among, Sql, sql } from "../database/layer/sql.ts";
 import { ensureLocalSettings } from "./connection/settings.ts";
 import { writeCapabilityForEvent } from "./contract/event-types.ts";
 import { boundStoreId } from "./identity/local-store.ts";
@@ -10,7 +10,7 @@ import { keptEventTypes, refusedEventTypes } from "./kept-changes.ts";
 import { enabledModules } from "./outgoing/modules.ts";
 import { noteTypes } from "./outgoing/notes.ts";
 import type { RecordKind } from "./outgoing/record-kind.ts";
-import { pendingOfTypes } from "./queue/due-rows.ts";
+import { unsentEvents } from "./queue/due-rows.ts";
 
 /** What to tell about the records of other tills that received events wait for. */
 export function awaitedRecordMessages(): string[] {
@@ -33,8 +33,8 @@ export function missingRights(): string[] {
 
 /** True where sales wait for the right to be sent, or something that was made here does. */
 export const keepsData = (): boolean =>
-  getDatabaseClient().query(sql`SELECT 1 FROM ${pendingOfTypes(refusedEventTypes())} LIMIT 1`).length > 0 ||
-  missingRights().length > 0;
+  getDatabaseClient().query(sql`SELECT 1 FROM ${unsentEvents} AND eventType ${among(refusedEventTypes())} LIMIT 1`)
+    .length > 0 || missingRights().length > 0;
 
 const namedBySales = ["Customer", "Product", "ProductVariant", "User"];
 

@@ -104,7 +104,7 @@ export const SyncOutbox = table(
       ["status", "createdAt", "id"],
       ["status", "leaseExpiresAt"],
       ["eventType"],
-      // Only of the pending rows.
+      // Only of the unsent rows.
       ["eventType", "createdAt", "id"],
       ["aggregateType", "aggregateId"],
       ["createdAt"],

@@ -67,6 +67,7 @@ export const expectedMigrations: readonly (readonly [name: string, checksum: str
   ["20261227230000_pending_event_types", "3e327eba34ff2570b028a7ad912d111dbdd83066599210f1c76864e5c579e603"],
   ["20261227231500_customer_order_index", "e6ebccd294a6fb38fdaea578a61c6adc3273dc36f8021625af9cbb0d79b35b2a"],
   ["20261227233000_first_accounts_stay_home", "c0b3957c79658264ef90b071bcd80158f380c21c54a24bb63458fd1a172a917c"],
+  ["20261228210000_unsent_event_types", "3413613c7045f20f65c86fe6b9cabe6560f3b657ce5384f0a6e1b89c478ab3bc"],
 ];
 
 /** The fingerprints by which a database is recognised after so many migrations. */
@@ -86,6 +87,7 @@ export const structures: ReadonlyMap<number, string> = new Map([
   [62, "0d6369e7c1a55d90cf380434e46f9609896e5edcc3215fd8ddd0bf1aad751af3"],
   [63, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
   [64, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
+  [65, "91bf66f6fb6725486cf9059f8bf650015892cca83c28093aa4d04e76976e0b8e"],
 ]);
 
 /** The fingerprints of the triggers, each with the number of migrations from which on a database holds them. */

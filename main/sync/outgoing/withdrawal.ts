@@ -8,7 +8,7 @@ import { keptEventTypes, refusals, refusedEventTypes } from "../kept-changes.ts"
 import { createSyncLog } from "../log/sync-log.ts";
 import { backupEventType } from "../media/backup-transfer.ts";
 import { isImageEventType, unknownImage } from "../media/image-payload.ts";
-import { pendingOfTypes } from "../queue/due-rows.ts";
+import { unsentEvents } from "../queue/due-rows.ts";
 import { supersede } from "../queue/outbox.ts";
 import { noFailure, type OutboxRow } from "../queue/rows.ts";
 import { outgoingModules } from "./modules.ts";
@@ -31,9 +31,9 @@ export function withdrawKeptChanges(): void {
   }
   const kept = keptEventTypes();
   const rows = db.query<Subject>(sql`
-    SELECT id, eventType, aggregateId FROM ${pendingOfTypes(kept)}
+    SELECT id, eventType, aggregateId FROM ${unsentEvents} AND eventType ${among(kept)}
     UNION ALL SELECT id, eventType, aggregateId FROM SyncOutbox
-    WHERE status IN ('FAILED', 'QUARANTINED') AND +eventType ${among(kept)}`);
+    WHERE status = 'QUARANTINED' AND +eventType ${among(kept)}`);
   if (rows.length === 0) return;
   for (const [eventType, events] of Map.groupBy(rows, (row) => row.eventType)) forgetQueuing(eventType, events);
   for (const { id } of rows.filter(canComeBack)) supersede(id, keptHere);

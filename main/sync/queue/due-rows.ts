@@ -14,8 +14,8 @@ export const isOver = (end: Sql): Sql =>
   sql`(${end} IS NULL OR ${end} <= ${now()} OR ${end} > ${new Date(now().getTime() + longestWaitMs)})`;
 
 /**
- * One condition for each status, to be asked one at a time: each then reads its rows in order from an index and stops
- * at its limit. Together they would sort the whole backlog.
+ * For the inbox, one condition for each status, to be asked one at a time: each then reads its rows in order from an
+ * index and stops at its limit. Together they would sort the whole backlog.
  */
 export const dueConditions = (): [pending: Sql, failed: Sql] => [
   sql`status = 'PENDING'`,
@@ -23,24 +23,19 @@ export const dueConditions = (): [pending: Sql, failed: Sql] => [
 ];
 
 /**
- * The same for the outbox, without what this workstation may not send. Hundreds of thousands of sales can wait for their
- * right, so the pending rows are then asked for by type.
+ * The outbox rows that the cloud is still to get. Hundreds of thousands can wait, and those of one type are found in order
+ * among them.
  */
-export function sendableConditions(): Sql[] {
-  const refused = refusedEventTypes();
-  const [pending, failed] = dueConditions();
-  if (refused.length === 0) return [pending, failed];
-  const sendable = bootstrapEventTypeOrder.filter((type) => !refused.includes(type));
-  return [
-    ...sendable.map((type) => sql`${pending} AND eventType = ${type}`),
-    sql`${failed} AND NOT +eventType ${among(refused)}`,
-  ];
-}
+export const unsentEvents = sql`SyncOutbox INDEXED BY SyncOutbox_eventType_createdAt_id_idx
+  WHERE status IN ('PENDING', 'FAILED')`;
 
-/** The pending outbox rows of these types, found among any number of others. */
-export const pendingOfTypes = (types: readonly EventType[]): Sql =>
-  sql`SyncOutbox INDEXED BY SyncOutbox_eventType_createdAt_id_idx
-    WHERE status = 'PENDING' AND eventType ${among(types)}`;
+export const dueEvents = (): Sql => sql`${unsentEvents} AND ${isOver(sql`nextRetryAt`)}`;
+
+/** What this workstation may send, records before those that refer to them. */
+export function sendableEventTypes(): EventType[] {
+  const refused = refusedEventTypes();
+  return bootstrapEventTypeOrder.filter((type) => !refused.includes(type));
+}
 
 /** The outbox rows of a push that never recorded its result. */
 export const expiredClaims = (): Sql => sql`status = 'SYNCING' AND ${isOver(sql`leaseExpiresAt`)}`;

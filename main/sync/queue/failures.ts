@@ -50,11 +50,11 @@ const refusedMembers = ({ issues }: ZodError): string =>
     .map(({ path, code }) => `${path.join(".") || "payload"} (${code})`)
     .join(", ");
 
-/**
- * 30 s after the first failure, doubling up to 30 min. The spread keeps the workstations of a shop from retrying
- * together.
- */
+/** Keeps the workstations of a shop from retrying together, but not the events of one failed push. */
+const spread = 0.75 + Math.random() * 0.5;
+
+/** 30 s after the first failure, doubling up to 30 min. */
 export function exponentialRetryDelayMs(retryCount: number): number {
   const baseMs = Math.min(30 * 60_000, 15_000 * 2 ** retryCount);
-  return Math.round(baseMs * (0.75 + Math.random() * 0.5));
+  return Math.round(baseMs * spread);
 }

@@ -9,11 +9,12 @@ import { isStillTrue } from "../access/capture.ts";
 import { assertUsersRbacPublicationSafe, isPublicationReview } from "../access/overlay.ts";
 import { accessEventType } from "../access/payload.ts";
 import { sha256 } from "../contract/digests.ts";
-import { requiresAggregateConcurrency } from "../contract/event-types.ts";
+import { type EventType, requiresAggregateConcurrency } from "../contract/event-types.ts";
 import { createSyncLog } from "../log/sync-log.ts";
+import { outgoingModules } from "../outgoing/modules.ts";
 import { oweCollection } from "../outgoing/owed.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
-import { sendableConditions } from "../queue/due-rows.ts";
+import { dueEvents, sendableEventTypes } from "../queue/due-rows.ts";
 import { parseOutboxPayload, quarantineAccessPublication, requireAggregate, supersede } from "../queue/outbox.ts";
 import { type OutboxRow, outboxDiagnosticMetadata } from "../queue/rows.ts";
 
@@ -27,7 +28,7 @@ interface Candidate {
   payloadBytes: number;
 }
 
-/** The claimed rows in queue order. With `keys`, no other row is taken. */
+/** The claimed rows in the order in which they are sent. With `keys`, no other row is taken. */
 export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
   const db = getDatabaseClient();
   const rows = boundedPushRows(dueCandidates(keys)).flatMap((candidate) => {
@@ -45,17 +46,26 @@ export function claimDueRows(keys?: readonly string[]): OutboxRow[] {
   );
 }
 
+/**
+ * If this workstation breaks after any push, the others must not wait for ever. So records go before those that refer to
+ * them, although a later edit has queued them anew, and the chunks of a collection by their number.
+ */
 function dueCandidates(keys: readonly string[] | undefined): Candidate[] {
   const isListed = keys ? sql`+idempotencyKey ${among(keys)}` : sql`TRUE`;
-  const oldestFirst = sql`ORDER BY createdAt, id LIMIT ${syncPushBatchSize}`;
-  const lists = sendableConditions().map(
-    (isDue) => sql`SELECT * FROM (
-      SELECT id, createdAt, octet_length(payloadJson) AS payloadBytes FROM SyncOutbox
-      WHERE ${isDue} AND ${isListed} ${oldestFirst})`,
-  );
-  const all = lists.reduce((one, next) => sql`${one} UNION ALL ${next}`);
-  return getDatabaseClient().query(sql`${all} ${oldestFirst}`);
+  const candidates: Candidate[] = [];
+  for (const type of sendableEventTypes()) {
+    const order = isCollection(type) ? sql`length(aggregateId), aggregateId` : sql`createdAt, id`;
+    const rows = getDatabaseClient().query<Candidate>(sql`
+      SELECT id, octet_length(payloadJson) AS payloadBytes FROM ${dueEvents()} AND eventType = ${type} AND ${isListed}
+      ORDER BY ${order} LIMIT ${syncPushBatchSize - candidates.length}`);
+    candidates.push(...rows);
+    if (candidates.length === syncPushBatchSize) break;
+  }
+  return candidates;
 }
+
+const isCollection = (type: EventType): boolean =>
+  outgoingModules.some((module) => module.eventType === type && module.isCollection);
 
 /** The leading rows that fit one push. The first is always among them. */
 function boundedPushRows(candidates: Candidate[]): Candidate[] {

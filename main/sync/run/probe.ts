@@ -7,7 +7,7 @@ import { type CloudSettings, updateLocalSettings } from "../connection/settings.
 import { enabledIncomingEventTypes } from "../contract/event-types.ts";
 import { parseRevision } from "../contract/revisions.ts";
 import { hasChangesToSend } from "../outgoing/materialize.ts";
-import { dueConditions, expiredClaims, sendableConditions } from "../queue/due-rows.ts";
+import { dueConditions, dueEvents, expiredClaims, sendableEventTypes } from "../queue/due-rows.ts";
 import { cloudRequest, storedLink } from "../transport/cloud-request.ts";
 import { capabilityListSchema, isConfirmed } from "../transport/reply.ts";
 import { takeCapabilities } from "./capability-resume.ts";
@@ -33,7 +33,7 @@ function hasDueRows({ modulesJson }: CloudSettings): boolean {
   // Unary + stops SQLite from using the index of types, which holds the whole history.
   const isEnabled = sql`+changeType ${among(enabledIncomingEventTypes(modulesJson))}`;
   return (
-    sendableConditions().some((isDue) => exists(sql`SyncOutbox WHERE ${isDue}`)) ||
+    exists(sql`${dueEvents()} AND eventType ${among(sendableEventTypes())}`) ||
     exists(sql`SyncOutbox WHERE ${expiredClaims()}`) ||
     dueConditions().some((isDue) => exists(sql`SyncInbox WHERE ${isDue} AND ${isEnabled}`))
   );

@@ -10,6 +10,7 @@ import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { is } from "../../database/layer/index.ts";
 import { ensureLocalSettings, updateLocalSettings } from "../connection/settings.ts";
+import { eventTypes } from "../contract/event-types.ts";
 import { enqueueEnabledModuleSnapshots } from "../outgoing/materialize.ts";
 import { checkpointVersion } from "../queue/checkpoints.ts";
 import type { OutboxRow } from "../queue/rows.ts";
@@ -135,6 +136,26 @@ describe("the push", () => {
     const batches = [rows.slice(1, 2), rows.slice(0, 51).toSpliced(1, 1), [...rows.slice(51), large[0]], [large[1]]];
     const ids = (batch: (OutboxRow | undefined)[]) => batch.map((row) => row?.id);
     expect(pushes.map(({ body }) => ids(body.events))).toEqual(batches.map(ids));
+  });
+
+  test("takes records before the sales that name them, also where a later edit has queued them anew", () => {
+    const queued = [
+      ["SALE_AGGREGATE_V1", "sale"],
+      ["CATALOG_SNAPSHOT_V1", "store:10"],
+      ["CATALOG_SNAPSHOT_V1", "store:9"],
+      ["CASH_SESSION_AGGREGATE_V1", "day"],
+      ["CUSTOMERS_SNAPSHOT_V1", "store:0"],
+    ] as const;
+    for (const [eventType, aggregateId] of queued) {
+      insertOutboxRow({ eventType, aggregateType: eventTypes[eventType].aggregateType, aggregateId });
+    }
+    expect(claimDueRows().map(({ aggregateId }) => aggregateId)).toEqual([
+      "store:0",
+      "store:9",
+      "store:10",
+      "day",
+      "sale",
+    ]);
   });
 
   test.each([
