@@ -26,12 +26,12 @@ test("a required module brings its own requirements along", () => {
   }
 });
 
-test("a store is published without audit log and backups", () => {
-  const flags = storeBootstrapModules(normalizeModules({ sendAuditLogs: true, cloudBackup: true }));
-  expect(moduleKeys.filter((key) => !flags[key])).toEqual([
-    "sendAuditLogs",
-    "receiveCustomersSuppliers",
-    "receivePromotionsTaxes",
-    "cloudBackup",
-  ]);
+test("publishing a store leaves the audit log and the backups as they are", () => {
+  const offIn = (given: object) => {
+    const flags = storeBootstrapModules(normalizeModules({ ...given }));
+    return moduleKeys.filter((key) => !flags[key]);
+  };
+  const legacy = ["receiveCustomersSuppliers", "receivePromotionsTaxes"];
+  expect(offIn({ sendAuditLogs: true, cloudBackup: true })).toEqual(legacy);
+  expect(offIn({})).toEqual(["sendAuditLogs", ...legacy, "cloudBackup"]);
 });

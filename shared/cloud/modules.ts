@@ -73,13 +73,11 @@ export function normalizeModules(given: JsonObject = {}): ModuleFlags {
 export const parseStoredModules = (modulesJson: string | null): ModuleFlags =>
   normalizeModules(recordOrEmpty(readJson(modulesJson)));
 
-/** The flags for publishing or joining a store: everything that a workstation needs, without audit log and backups. */
-export function storeBootstrapModules({ receiveCustomersSuppliers, receivePromotionsTaxes }: ModuleFlags): ModuleFlags {
+/** The flags for publishing or joining a store: all that a workstation needs, and of the rest what was on before. */
+export function storeBootstrapModules(given: ModuleFlags): ModuleFlags {
+  const { sendAuditLogs, cloudBackup, receiveCustomersSuppliers, receivePromotionsTaxes } = given;
   return normalizeModules({
     ...Object.fromEntries(moduleKeys.map((key) => [key, true])),
-    sendAuditLogs: false,
-    cloudBackup: false,
-    receiveCustomersSuppliers,
-    receivePromotionsTaxes,
+    ...{ sendAuditLogs, cloudBackup, receiveCustomersSuppliers, receivePromotionsTaxes },
   });
 }

@@ -2,6 +2,7 @@
 import { createHash } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import type { TestCloud } from "../../../test/cloud/cloud.ts";
+import { modulesJsonOf } from "../../../test/cloud/connect.ts";
 import { connectShopForEachTest } from "../../../test/cloud/connected-shop.ts";
 import { answering, changingReply, cutConnection, type Fault, loseReply } from "../../../test/cloud/faults.ts";
 import type { CloudDevice } from "../../../test/cloud/store.ts";
@@ -11,6 +12,7 @@ import { addRole, addUser, addUserWith } from "../../../test/fixtures/users.ts";
 import type { TestShop } from "../../../test/shop.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { withRequestsHeld } from "../../runtime/dispatcher.ts";
+import { updateLocalSettings } from "../../sync/connection/settings.ts";
 
 let shop: TestShop;
 let cloud: TestCloud;
@@ -64,6 +66,20 @@ describe("generating", () => {
       baseRevision: "0",
       checksum: createHash("sha256").update(lines.join("")).digest("hex"),
     });
+  });
+
+  test("goes on sending the audit log and the backups, which the new till begins without", async () => {
+    const modules = ["sendAuditLogs", "cloudBackup"] as const;
+    updateLocalSettings({ modulesJson: modulesJsonOf(modules) });
+    await shop.request("backup:create", { token });
+    await generate();
+    await shop.request("cloudApi:syncNow", { token });
+
+    const optional = ["AUDIT_LOG_APPENDED_V1", "CLOUD_BACKUP_CHUNK_V1"];
+    const typesOf = (keys: Iterable<string>) =>
+      optional.filter((type) => [...keys].some((key) => cloud.store.eventWithKey(key)?.eventType === type));
+    expect(typesOf(cloud.store.journal.map(({ idempotencyKey }) => idempotencyKey))).toEqual(optional);
+    expect(typesOf([...cloud.store.snapshots.values()].flatMap(({ eventKeys }) => eventKeys))).toEqual([]);
   });
 
   test("is offered for active users with an active role, and refused for others before the cloud is asked", async () => {

@@ -34,7 +34,7 @@ const fullPassIntervalMs = 6 * 60 * 60_000;
 interface MaterializationOptions {
   actorUserId?: string | null | undefined;
   preferredLocalStoreId?: string | null | undefined;
-  /** Makes an event of every record, changed or not, and returns them all. */
+  /** Makes an event of every record that a new workstation gets, changed or not, and returns them all. */
   force?: boolean;
 }
 
@@ -45,7 +45,8 @@ type QueuedEvent = Pick<OutboxRow, "eventType" | "idempotencyKey">;
  * they were queued or found in the outbox. The caller holds the single flight, so that no event is applied meanwhile.
  */
 export async function enqueueEnabledModuleSnapshots(options: MaterializationOptions = {}): Promise<QueuedEvent[]> {
-  const settings = ensureLocalSettings();
+  const stored = ensureLocalSettings();
+  const settings = options.force ? withoutLogAndBackups(stored) : stored;
   if (!settings.enabled) return [];
   const queued: QueuedEvent[] = [];
   // A second round could replace events that a snapshot is about to name.
@@ -61,6 +62,12 @@ export async function enqueueEnabledModuleSnapshots(options: MaterializationOpti
     });
   }
   return queued;
+}
+
+/** A new workstation begins without these, and they can be larger than the whole store. The next full pass sends them. */
+function withoutLogAndBackups(settings: CloudSettings): CloudSettings {
+  const modules = { ...parseStoredModules(settings.modulesJson), sendAuditLogs: false, cloudBackup: false };
+  return { ...settings, modulesJson: JSON.stringify(modules) };
 }
 
 /** The modules share their slices, so that the records of a sale reach the disk with one flush. */
