@@ -1,5 +1,6 @@
 // Compares the two sides of a conflict row by row, for the person who has to choose between them.
 import { isDeepStrictEqual } from "node:util";
+import type { TableName } from "../../../schema/tables.ts";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import {
   type ComparedMember,
@@ -111,8 +112,16 @@ const referredTables = {
 const referredTable = (member: ComparedMember) =>
   member in referredTables ? referredTables[member as keyof typeof referredTables] : null;
 
+/** Each save of a promotion gives its targets new ids. */
+function goodsOf(target: unknown): string {
+  const { productId, variantId, categoryId } = recordOrEmpty(target);
+  const idOf = (table: TableName, id: unknown) => mappedLocalId(table, id) ?? id;
+  return [idOf("Product", productId), idOf("ProductVariant", variantId), idOf("Category", categoryId)].join();
+}
+
 /** A record that is referred to can also have another id on each side. */
 function meaningOf(member: ComparedMember, value: unknown): unknown {
+  if (member === "targets" && Array.isArray(value)) return value.map(goodsOf).sort();
   const table = referredTable(member);
   return (table && mappedLocalId(table, value)) ?? value ?? null;
 }

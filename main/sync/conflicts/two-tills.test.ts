@@ -685,6 +685,21 @@ describe("the same change on both tills", () => {
     await settle();
   });
 
+  test("a question about a promotion leaves out the goods that both have aimed it at", async () => {
+    const { id: productId } = insertProduct({ name: "Thon" });
+    const promotionId = await addPromotion(a);
+    await settle();
+    for (const [{ request, token }, name] of [[a, "Thon du jour"] as const, [b, "Thon du mois"] as const]) {
+      const promotion = promotionForm({ name, scope: "PRODUCT", targets: [{ productId }] });
+      await request("promotions:update", { token, promotionId, promotion });
+    }
+    for (const till of [a, b]) await syncTill(till);
+    const values = [{ member: "name", here: "Thon du mois", cloud: "Thon du jour" }];
+    expect(await openConflicts(b)).toMatchObject([{ comparison: { differences: [{ values }] } }]);
+    await resolveAll(b, "USE_REMOTE");
+    await settle();
+  });
+
   test("a sale that both cancel needs no operator, and its goods come back once", async () => {
     const { id: productId } = insertProduct({ name: "Huile", stockQuantity: 10 });
     if (!(await a.request("cashSessions:current", { token: a.token }))) await openCashDay(a);

@@ -32,7 +32,7 @@ export const conflicts = {
     "Os detalhes das diferenças ainda não estão disponíveis neste posto. Sincronize e volte a ver.",
   ],
   unnamedItem: ["Élément sans nom", "Item without a name", "Elemento sem nome"],
-  decisionHelp: ["Votre choix vaut pour toutes les caisses. Ce qui n’existe que d’un côté est gardé dans les deux cas.", "Your choice counts for all tills. What only one side has is kept either way.", "A sua escolha vale para todas as caixas. O que só existe de um lado é mantido em ambos os casos."],
+  decisionHelp: ["Votre choix vaut pour toutes les caisses.", "Your choice counts for all tills.", "A sua escolha vale para todas as caixas."],
   keepLocal: ["Conserver local", "Keep local", "Manter local"],
   useRemote: ["Utiliser Cloud", "Use Cloud", "Usar Cloud"],
   confirmKeepLocal: ["Les valeurs de ce poste remplaceront celles du Cloud, sur toutes les caisses.", "The values of this workstation will replace those in the Cloud, on all tills.", "Os valores deste posto vão substituir os da Cloud, em todas as caixas."],
