@@ -11,7 +11,7 @@ const spooler = await startSpooler();
 try {
   // The printers that main/desktop/windows/printers.test.ts expects.
   const postScriptFilter = spooler.wineFilter;
-  spooler.addPrinter("Receipts", { postScriptFilter, sideMarginMm: 4 });
+  spooler.addPrinter("Receipts", { postScriptFilter, marginMm: 4 });
   spooler.addPrinter("Labels", { postScriptFilter });
   spooler.addPrinter("Refusing");
   spooler.makeDefault("Receipts");

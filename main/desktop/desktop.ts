@@ -205,14 +205,25 @@ export interface DesktopPrinter {
 /** What a document must know of its printer to come out whole, with a barcode that scans. */
 export interface PrintHead {
   dotsPerInch: number | null;
-  /** What it does not reach at the sides of the page. */
-  leftMicrons: number;
+  /** What it does not reach at the edges of the page. */
+  topMicrons: number;
   rightMicrons: number;
+  bottomMicrons: number;
+  leftMicrons: number;
   /** Every dot that a shape touches turns black, which makes each bar one dot wider than it was drawn. */
   widensShapes: boolean;
   /** What the browser's print dialog prints on, whatever size the document has. */
   dialogPaper?: Size | null;
 }
+
+export const unknownPrintHead: PrintHead = {
+  dotsPerInch: null,
+  topMicrons: 0,
+  rightMicrons: 0,
+  bottomMicrons: 0,
+  leftMicrons: 0,
+  widensShapes: false,
+};
 
 export interface PrintPage extends OpenWindow {
   load(html: string): Promise<void>;

@@ -24,6 +24,7 @@ import type {
   TransitionWindowOptions,
   WindowState,
 } from "./desktop.ts";
+import { unknownPrintHead } from "./desktop.ts";
 import { Emitter } from "./emitter.ts";
 
 class FakeWindow implements OpenWindow {
@@ -276,7 +277,7 @@ export class FakeDesktop implements Desktop {
     return this.printers;
   }
   async printHead() {
-    return { dotsPerInch: 203, leftMicrons: 0, rightMicrons: 0, widensShapes: false };
+    return { ...unknownPrintHead, dotsPerInch: 203 };
   }
   async openPrintPage() {
     return added(this.printPages, new FakePrintPage(this));

@@ -1,7 +1,7 @@
 export interface Driver {
   dotsPerInch?: number;
-  /** What the print head does not reach on either side. */
-  sideMarginMm?: number;
+  /** What the print head does not reach at each edge. */
+  marginMm?: number;
   maxWidthMm?: number;
   /** A program that turns PostScript into dots, in place of the spooler's own filters. */
   postScriptFilter?: string;
@@ -10,8 +10,8 @@ export interface Driver {
 const points = (mm: number) => ((mm * 72) / 25.4).toFixed(4);
 
 /** The description (PPD) of a thermal printer that takes black and white dots on paper of any length. */
-export function driverFile({ dotsPerInch = 203, sideMarginMm = 0, maxWidthMm = 80, postScriptFilter }: Driver): string {
-  const [width, height, margin] = [maxWidthMm, 200, sideMarginMm].map(points);
+export function driverFile({ dotsPerInch = 203, marginMm = 0, maxWidthMm = 80, postScriptFilter }: Driver): string {
+  const [width, height, margin] = [maxWidthMm, 200, marginMm].map(points);
   // Wine misreads the short form "203dpi".
   const resolution = `${dotsPerInch}x${dotsPerInch}dpi`;
   const paperChoice = (keyword: string) => `*OpenUI *${keyword}: PickOne
@@ -36,12 +36,12 @@ export function driverFile({ dotsPerInch = 203, sideMarginMm = 0, maxWidthMm = 8
 ${paperChoice("PageSize")}
 ${paperChoice("PageRegion")}
 *DefaultImageableArea: Roll
-*ImageableArea Roll: "${margin} 0 ${points(maxWidthMm - sideMarginMm)} ${height}"
+*ImageableArea Roll: "${margin} ${margin} ${points(maxWidthMm - marginMm)} ${points(200 - marginMm)}"
 *DefaultPaperDimension: Roll
 *PaperDimension Roll: "${width} ${height}"
 *MaxMediaWidth: "${width}"
 *MaxMediaHeight: "${points(3000)}"
-*HWMargins: ${margin} 0 ${margin} 0
+*HWMargins: ${margin} ${margin} ${margin} ${margin}
 *CustomPageSize True: "pop pop pop <</PageSize[5 -2 roll]/ImagingBBox null>>setpagedevice"
 *ParamCustomPageSize Width: 1 points ${points(25)} ${width}
 *ParamCustomPageSize Height: 2 points ${points(10)} ${points(3000)}

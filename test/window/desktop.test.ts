@@ -7,7 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { BrowserDesktop } from "../../main/desktop/browser/browser-desktop.ts";
 import { readLastLocale } from "../../main/desktop/browser/last-language.ts";
 import { saveLastPlace } from "../../main/desktop/browser/last-place.ts";
-import type { MainWindow } from "../../main/desktop/desktop.ts";
+import { type MainWindow, unknownPrintHead } from "../../main/desktop/desktop.ts";
 import { currentSystem, type PrintedDocument, type Printers } from "../../main/desktop/system.ts";
 import { getBaseRuntimeRoot } from "../../main/runtime/profile.ts";
 import { savedFileEvent } from "../../shared/runtime/saved-file.ts";
@@ -24,7 +24,7 @@ const printers: Printers = {
   list: async () => [],
   dialog: { shownBy: "browser", lastJob: async () => 0 },
   defaultPaper: async () => null,
-  printHead: async () => ({ dotsPerInch: null, leftMicrons: 0, rightMicrons: 0, widensShapes: false }),
+  printHead: async () => unknownPrintHead,
   print: async (printer, document) => {
     printed.push({ printer, document });
     return { sent: true };

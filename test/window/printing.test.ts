@@ -29,9 +29,10 @@ beforeAll(async () => {
   printing = await startRealPrinting();
   spooler = printing.spooler;
   spooler.addPrinter("thermal");
-  spooler.addPrinter("margins", { sideMarginMm: 4 });
-  spooler.addPrinter("small", { sideMarginMm: 4, maxWidthMm: 58 });
-  spooler.addPrinter("coarse", { sideMarginMm: 4, dotsPerInch: 180 });
+  spooler.addPrinter("margins", { marginMm: 4 });
+  spooler.addPrinter("small", { marginMm: 4, maxWidthMm: 58 });
+  spooler.addPrinter("sheets", { marginMm: 4.2, maxWidthMm: 210, dotsPerInch: 150 });
+  spooler.addPrinter("coarse", { marginMm: 4, dotsPerInch: 180 });
   spooler.addPrinter("fine", { dotsPerInch: 300 });
   const name = "Riz parfumé long grain, qualité supérieure, sac de 25 kg";
   insertProduct({ id: "rice", name, sku: "RIZ-25", barcode, salePriceCents: 1_850_000, stockQuantity: 300 });
@@ -111,6 +112,34 @@ test("a return receipt keeps its distance from the edges on a driver with margin
   expect(page?.blankMm()?.top).toBeGreaterThan(0.5);
 });
 
+test("on sheets, each page of a sale or return receipt has its width, and nothing cut", async () => {
+  chooseReceiptPrinter("sheets", "A4_COMPACT");
+  const { token } = shop;
+  const sale = await sell(shop, Array(40).fill({ productId: "rice", quantity: 1 }));
+  const { returnId: id } = await returnGoods(shop, sale, Array(40).fill(1), manager);
+  for (const print of [
+    () => shop.request("printer:printReceipt", { token, saleId: sale.id }),
+    () => shop.request("returns:printReceipt", { token, id }),
+  ]) {
+    await print();
+    const pages = await spooler.takePages("sheets");
+    expect(pages).toHaveLength(3);
+    for (const page of pages) {
+      const { left, top, bottom } = page.blankMm() ?? expect.fail("no ink");
+      expect(left).toBeGreaterThan(25);
+      expect(Math.min(top, bottom)).toBeGreaterThan(0.5);
+    }
+  }
+});
+
+test("on the driver's own narrow paper, the barcode is whole", async () => {
+  chooseReceiptPrinter("small", "AUTO");
+  const reference = "TV-MAIN-REG001-20261226-000006";
+  await completeSale(reference);
+  const pages = await spooler.takePages("small");
+  expect(pages.flatMap((page) => page.scan())).toEqual([reference]);
+});
+
 test("on narrow paper, the large words of a return receipt stay whole", async () => {
   const speak = (displayLanguage: "fr" | "pt") =>
     getDatabaseClient().update("CompanySettings", {}, { displayLanguage });
@@ -148,6 +177,7 @@ test("a receipt printed through the dialog, as in a new shop, has nothing cut an
     await shop.request("printer:printReceipt", { token: shop.token, saleId });
     const pages = await spooler.takePages(printer);
     for (const page of pages) expectWholeWidth(page);
+    expect(pages[0]?.blankMm()?.top).toBeGreaterThan(0.5);
     expect(pages.flatMap((page) => page.scan())).toEqual([reference]);
   }
 });
@@ -162,7 +192,7 @@ test("a receipt that is too long for one page is shared evenly between two", asy
 });
 
 test("coupons stand in one column on a roll and in two on a sheet, and each one scans", async () => {
-  spooler.addPrinter("office", { sideMarginMm: 4, maxWidthMm: 210, dotsPerInch: 600 });
+  spooler.addPrinter("office", { marginMm: 4, maxWidthMm: 210, dotsPerInch: 600 });
   const codes = ["NOEL-7K3M-9QW1", "NOEL-7K3M-9QW2"];
   const words = { promotionName: "Fêtes de fin d’année", batchName: "Décembre", offerLabel: "10 %" };
   const coupons = codes.map((code) => ({ code, ...words, couponLabel: "Coupon", conditions: ["Usage unique"] }));

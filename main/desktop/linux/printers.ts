@@ -25,7 +25,7 @@ const missingService = ["ENOENT", "ECONNREFUSED"];
 
 const stateAttributes = ["printer-state", "printer-state-reasons"];
 const describingAttributes = ["printer-name", "printer-info", "printer-location", ...stateAttributes];
-const marginAttributes = ["media-left-margin-supported", "media-right-margin-supported"];
+const marginAttributes = ["top", "right", "bottom", "left"].map((edge) => `media-${edge}-margin-supported`);
 
 export const printers: Printers = {
   async list() {
@@ -51,13 +51,15 @@ export const printers: Printers = {
     const names = [...marginAttributes, "printer-resolution-default", "document-format-supported", "media-default"];
     const attributes = await askAbout(printer, names);
     // The widest that any of the driver's papers has, in hundredths of a millimetre.
-    const [left = 0, right = 0] = marginAttributes.map((name) =>
+    const [top = 0, right = 0, bottom = 0, left = 0] = marginAttributes.map((name) =>
       Math.max(0, ...(attributes.get(name) ?? []).map(Number)),
     );
     return {
       dotsPerInch: Number(textOf(attributes, "printer-resolution-default")) || null,
-      leftMicrons: left * 10,
+      topMicrons: top * 10,
       rightMicrons: right * 10,
+      bottomMicrons: bottom * 10,
+      leftMicrons: left * 10,
       // For a driver that takes dots the service draws the page with Ghostscript, which fills shapes that way.
       widensShapes: attributes.get("document-format-supported")?.includes("application/vnd.cups-raster") ?? false,
       dialogPaper: sizeOfMedia(textOf(attributes, "media-default")),

@@ -30,7 +30,11 @@ function areaOf(width: number, margin: number, reach: number, dotsPerMm = 10): P
 }
 
 test.each([
-  ["margins on both sides", areaOf(80, 4, 72), { dotsPerInch: 254, leftMicrons: 4000, rightMicrons: 4000 }],
+  [
+    "margins on both sides",
+    areaOf(80, 4, 72),
+    { dotsPerInch: 254, topMicrons: 4000, bottomMicrons: 0, leftMicrons: 4000, rightMicrons: 4000 },
+  ],
   ["a paper as narrow as its head", areaOf(72, 0, 72), { dotsPerInch: 254, leftMicrons: 0, rightMicrons: 8000 }],
   ["more dots than are drawn", areaOf(80, 0, 80, 20), { dotsPerInch: 254, leftMicrons: 0, rightMicrons: 0 }],
 ])("a receipt of 80 mm is laid out for a driver with %s", (_, area, head) => {

@@ -67,11 +67,13 @@ export const dotsPerPixel = ({ dotsPerInch }: PrintArea): number =>
 
 /** The page may be wider than the driver's paper. Both begin at the same left edge. */
 export function printHeadOf(area: PrintArea, pageWidthMicrons = paperOf(area).width): PrintHead {
-  const { reach, dotsPerInch } = area;
+  const { paper, reach, dotsPerInch } = area;
   return {
     dotsPerInch: dotsPerInch.width / dotsPerPixel(area),
-    leftMicrons: toMicrons(reach.x, dotsPerInch.width),
+    topMicrons: toMicrons(reach.y, dotsPerInch.height),
     rightMicrons: Math.max(0, pageWidthMicrons - toMicrons(reach.x + reach.width, dotsPerInch.width)),
+    bottomMicrons: toMicrons(paper.height - reach.y - reach.height, dotsPerInch.height),
+    leftMicrons: toMicrons(reach.x, dotsPerInch.width),
     widensShapes: false,
   };
 }

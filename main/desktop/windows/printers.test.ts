@@ -26,8 +26,7 @@ async function printedOn(printer: string) {
 }
 // Wine rounds the edges of its paper down to whole points.
 const pageWithBox = (widthMm: number, heightMm: number) => [
-  ...[widthMm, heightMm].map((length) => about(length, 0.8)),
-  ...[box.x, box.y].map((length) => about(length, 0.5)),
+  ...[widthMm, heightMm, box.x, box.y].map((length) => about(length, 0.8)),
   ...[box.width, box.height].map((length) => about(length, 0.2)),
 ];
 
@@ -41,8 +40,10 @@ describe.runIf(outputFolder)("under Wine", () => {
     expect(await printers.defaultPaper("Receipts")).toEqual({ width: about(80_000, 500), height: about(200_000, 500) });
     expect(await printers.printHead("Receipts")).toEqual({
       dotsPerInch: 203,
-      leftMicrons: about(4000, 500),
+      topMicrons: about(4000, 500),
       rightMicrons: about(4000, 500),
+      bottomMicrons: about(4000, 500),
+      leftMicrons: about(4000, 500),
       widensShapes: false,
     });
     // Wine has no margins on a paper of our own size.

@@ -43,10 +43,9 @@ function layOutBarcodes(dotsPerInch: number, widensShapes: boolean): void {
   const measured = [...barcodes].map((svg) => ({
     svg,
     box: svg.getBoundingClientRect(),
-    parentPx: svg.parentElement.clientWidth,
     roomPx: receiptPx ?? svg.parentElement.clientWidth,
   }));
-  for (const { svg, box, parentPx, roomPx } of measured) {
+  for (const { svg, box, roomPx } of measured) {
     const view = svg.viewBox.baseVal;
     const bars = [...svg.querySelectorAll("rect")].map((bar) => ({
       bar,
@@ -68,7 +67,8 @@ function layOutBarcodes(dotsPerInch: number, widensShapes: boolean): void {
     const widthPx = Math.min(roomPx, Math.ceil(view.width * unitPx));
     let viewLeft = (view.width - widthPx / unitPx) / 2;
     svg.setAttribute("preserveAspectRatio", "none");
-    const marginInline = `${(parentPx - widthPx) / 2}px`;
+    // The paper may be narrower than the window.
+    const marginInline = `calc(50% - ${widthPx / 2}px)`;
     Object.assign(svg.style, { width: `${widthPx}px`, maxWidth: "none", height: `${box.height}px`, marginInline });
     if (receipt && widensShapes) {
       // The print dialog enlarges a page by less than a dot. Bars that begin early in a dot stay within theirs.

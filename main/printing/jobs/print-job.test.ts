@@ -190,7 +190,7 @@ test.each([
   [5_900_000, 20_000, 1_988_667],
   [5_980_000, 20_000, 1_517_000],
 ])("the pages of a roll for %i microns, whose tallest part has %i", (contentMicrons, tallestMicrons, length) => {
-  expect(rollPageLength(contentMicrons, tallestMicrons)).toBe(length);
+  expect(rollPageLength(contentMicrons, tallestMicrons, 2000)).toBe(length);
 });
 
 test("a preview replaces the one before, also on a double press", async () => {

@@ -4,7 +4,7 @@ import {
   type ReceiptWidth,
   receiptRollGeometry,
 } from "../../../shared/printing/receipt-paper.ts";
-import { getDesktop, type PrintHead, type PrintPage, type Size } from "../../desktop/desktop.ts";
+import { getDesktop, type PrintHead, type PrintPage, type Size, unknownPrintHead } from "../../desktop/desktop.ts";
 import { technicalLogger } from "../../runtime/technical-log.ts";
 import { barcodeLayoutScript } from "./barcode-layout.ts";
 import { printerError, printerJobFailureError } from "./job-errors.ts";
@@ -122,14 +122,12 @@ async function printOnPage(
 }
 
 async function printHeadFor(printer: string | null, { receiptWidth, silent }: SystemPrintRequest): Promise<PrintHead> {
-  if (!printer) return unknownHead;
+  if (!printer) return unknownPrintHead;
   const roll = receiptWidth && receiptRollGeometry(receiptWidth);
   const asked = getDesktop().printHead(printer, roll ? roll.paperWidthMm * 1000 : undefined);
   // In the dialog, the user can still choose a printer that answers.
-  return silent ? asked : asked.catch(() => unknownHead);
+  return silent ? asked : asked.catch(() => unknownPrintHead);
 }
-
-const unknownHead: PrintHead = { dotsPerInch: null, leftMicrons: 0, rightMicrons: 0, widensShapes: false };
 
 const a4: Size = { width: 210_000, height: 297_000 };
 const widestRollMicrons = 120_000;

@@ -36,21 +36,22 @@ export async function prepareReceiptPrintLayout(run: RunScript, paper: ReceiptPa
 
 async function layOut(run: RunScript, paper: ReceiptPaper): Promise<Size | null> {
   const heightPx = await run(receiptMeasurementScript(paper));
-  const page = paper.roll ? await rollPage(run, paper.roll, heightPx) : paper.page;
+  const page = paper.roll ? await rollPage(run, paper.roll, paper.head, heightPx) : paper.page;
   if (!page) return null;
   const { width, height } = cssPageFor(page, paper.sheet);
-  await run(addStyleScript(`@page { size: ${width / 1000}mm ${height / 1000}mm; margin: 0; }`));
+  await run(addStyleScript(`@page { size: ${width / 1000}mm ${height / 1000}mm; }`));
   return page;
 }
 
-async function rollPage(run: RunScript, { paperWidthMm }: RollGeometry, heightPx: unknown): Promise<Size> {
+async function rollPage(run: RunScript, roll: RollGeometry, head: PrintHead, heightPx: unknown): Promise<Size> {
   if (typeof heightPx !== "number" || !(heightPx > 0)) {
     throw layoutFailed("Le contenu du reçu n’a pas pu être préparé pour l’impression.");
   }
   const contentMicrons = micronsOf(heightPx);
-  const isLong = contentMicrons + spareMicrons > rollLengthMicrons.max;
+  const blankMicrons = head.topMicrons + spareMicrons + head.bottomMicrons;
+  const isLong = contentMicrons + blankMicrons > rollLengthMicrons.max;
   const tallestMicrons = isLong ? micronsOf(Number(await run(tallestPartScript))) : 0;
-  return { width: paperWidthMm * 1000, height: rollPageLength(contentMicrons, tallestMicrons) };
+  return { width: roll.paperWidthMm * 1000, height: rollPageLength(contentMicrons, tallestMicrons, blankMicrons) };
 }
 
 const micronsOf = (px: number) => Math.ceil((px * 25_400) / 96);
@@ -59,10 +60,10 @@ const micronsOf = (px: number) => Math.ceil((px * 25_400) / 96);
  * A document that is too long for one page is shared evenly between several, or the last one would be mostly blank.
  * Each keeps room for the tallest part, which moves to the next page where it would be split.
  */
-export function rollPageLength(contentMicrons: number, tallestPartMicrons: number): number {
+export function rollPageLength(contentMicrons: number, tallestPartMicrons: number, blankMicrons: number): number {
   const { min, max } = rollLengthMicrons;
-  if (contentMicrons + spareMicrons <= max) return Math.max(min, contentMicrons + spareMicrons);
-  const roomMicrons = tallestPartMicrons + spareMicrons;
+  if (contentMicrons + blankMicrons <= max) return Math.max(min, contentMicrons + blankMicrons);
+  const roomMicrons = tallestPartMicrons + blankMicrons;
   const pages = Math.ceil(contentMicrons / Math.max(min, max - roomMicrons));
   return Math.min(max, Math.ceil(contentMicrons / pages) + roomMicrons);
 }
@@ -83,7 +84,7 @@ function receiptMeasurementScript({ roll, head }: ReceiptPaper): string {
   const root = document.querySelector("[data-receipt-root]");
   if (!root) throw new Error("Missing receipt print root");
   ${roll ? `document.documentElement.classList.add("on-roll"); ${addStyleScript(rollStyle(roll))}` : ""}
-  ${head.leftMicrons + head.rightMicrons > 0 ? addStyleScript(marginStyle(head)) : ""}
+  ${addStyleScript(marginStyle(head))}
   ${roll || head.dotsPerInch ? barcodeLayoutScript(head) : ""}
   await document.fonts.ready;
   await Promise.allSettled([...document.images].map((image) => image.decode()));
@@ -93,25 +94,25 @@ function receiptMeasurementScript({ roll, head }: ReceiptPaper): string {
 
 /** Takes away what only a screen shows, and moves the receipt to the left edge, where the print head begins. */
 const rollStyle = ({ paperWidthMm, layoutWidthMm }: RollGeometry) => `
-html, body { width: ${paperWidthMm}mm !important; min-height: 0 !important; height: auto !important; }
-html { padding: 0 !important; background: #fff !important; }
+html, body { min-height: 0 !important; height: auto !important; }
+html { width: ${paperWidthMm}mm !important; background: #fff !important; }
 body { margin: 0 !important; }
 [data-receipt-root] {
   box-sizing: border-box !important;
   width: ${layoutWidthMm}mm !important;
-  max-width: none !important;
   margin: 0 !important;
   border: 0 !important;
   box-shadow: none !important;
 }`;
 
 /**
- * Keeps the receipt within what the print head reaches. It gets narrower, and its text keeps its size. The margins belong
- * to the page, because the body of a return receipt is the receipt itself, with a padding of its own.
+ * Keeps the document within what the print head reaches, on each of its pages. It gets narrower, and its text keeps its
+ * size. The margins belong to the page, because the body of a return receipt is the receipt itself, with a padding of its
+ * own. Those at the sides are the padding of the page's root, which counts when the document is measured.
  */
-const marginStyle = ({ leftMicrons, rightMicrons }: PrintHead) => `
+const marginStyle = ({ topMicrons, rightMicrons, bottomMicrons, leftMicrons }: PrintHead) => `
+@page { margin: ${topMicrons / 1000}mm 0 ${bottomMicrons / 1000}mm; }
 html { box-sizing: border-box !important; padding: 0 ${rightMicrons / 1000}mm 0 ${leftMicrons / 1000}mm !important; }
-body { width: auto !important; }
 [data-receipt-root] { max-width: 100% !important; }`;
 
 const addStyleScript = (rules: string) =>
