@@ -31,7 +31,7 @@ import { loadPromotionCodeKey } from "../pricing/codes/promotion-code-key.ts";
 import { runAutomaticBackupIfNeeded, startAutomaticBackupScheduler } from "./automatic-backup.ts";
 import { type BackupManifest, receivedPackageName } from "./manifest.ts";
 import { isBackupOperationActive, withBackupOperation } from "./operation.ts";
-import { notePlaced } from "./placed-packages.ts";
+import { notePlaced, onlyPlaced } from "./placed-packages.ts";
 
 let shop: TestShop;
 beforeAll(async () => {
@@ -242,6 +242,15 @@ test("what a person has brought, or moved away and back, makes way for no newer 
   const left = readdirSync(backups());
   expect(left).toHaveLength(32);
   expect(left).toEqual(expect.arrayContaining(["copy.backup", "day-32.backup", "day-28.backup"]));
+});
+
+test("of the backups of an earlier version, which kept no list, those make way that have not moved", async () => {
+  emptyBackupFolder();
+  const [stayed, moved] = [await create(), await create()];
+  getDatabaseClient().update("BackupRecord", { id: moved.id }, { createdAt: daysFromNow(-2) });
+  rmSync(path.join(shop.dataDirectory, "data/placed-backups.json"));
+  const packages = [stayed, moved].map(({ fileName }) => ({ path: path.join(backups(), fileName) }));
+  expect(onlyPlaced(packages)).toEqual(packages.slice(0, 1));
 });
 
 test("automatic backups go only for room that the shop lacks, and without it no backup is made", async () => {

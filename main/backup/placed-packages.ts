@@ -2,6 +2,7 @@
 // brought, or moved away and back, may be the only copy. The list is in no backup, so a restore leaves it as it is.
 import { existsSync, readFileSync, statSync } from "node:fs";
 import path from "node:path";
+import { dayMs } from "../../shared/days.ts";
 import { readJson } from "../../shared/untrusted.ts";
 import { getDatabaseClient } from "../database/client.ts";
 import { durableWriteJson } from "../runtime/files.ts";
@@ -20,12 +21,15 @@ function readMarks(): unknown[] {
   return Array.isArray(marks) ? marks : [];
 }
 
-/** It had no list. What it made or received has a record. */
+/** It had no list. What it made or received has a record, and has not moved since. */
 const marksOfEarlierVersion = () =>
   getDatabaseClient()
     .many("BackupRecord", { status: "CREATED" })
-    .flatMap((record) => recordedPackagePath(record) ?? [])
-    .map(markOf);
+    .flatMap((record) => {
+      const folder = recordedPackagePath(record);
+      const hasMoved = folder && statSync(folder).ctimeMs > record.createdAt.getTime() + dayMs;
+      return folder && !hasMoved ? markOf(folder) : [];
+    });
 
 /** Call it once the package has its final name. */
 export const notePlaced = (packagePath: string): void =>
