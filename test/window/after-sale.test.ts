@@ -146,6 +146,8 @@ test("returns scanned goods with a split refund that a manager approves", async 
   await field("Quantité à retourner : Riz").focus();
   await scan("riz-5k");
   await expect.poll(() => field("Montant").inputValue()).toBe("20,00");
+  await page.keyboard.type("7", { delay: 100 });
+  expect(await field("Quantité à retourner : Riz").inputValue()).toBe("2");
   await page.locator(".stepper button").first().click();
 
   const release = holdReplies("returns:getPreview");

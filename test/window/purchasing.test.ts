@@ -192,8 +192,18 @@ test("an order is typed from field to field, and scanned on while a price has th
   const price = field("Prix d’achat Beurre 200 g");
   await price.fill("600");
   await scan("6180000000225");
-  await field("Quantité commandée Sucre en poudre 1 kg").waitFor();
+  // What is typed next is the price of this article.
+  await page.locator("[aria-label='Prix d’achat Sucre en poudre 1 kg']:focus").waitFor();
+  await page.keyboard.type("45");
+  const release = holdReplies("products:list");
+  await scan("6180000000690");
+  await page.keyboard.type("720", { delay: 100 });
+  release();
+  await expect.poll(() => field("Quantité commandée Beurre 200 g").inputValue()).toBe("2");
+  expect(await searchField().inputValue()).toBe("720");
+  expect(await field("Prix d’achat Sucre en poudre 1 kg").inputValue()).toBe("45");
   expect(await price.inputValue()).toBe("600");
+  await searchField().fill("");
   await field("Référence facture").fill("FA-1");
   await scan("6180000000225");
   await expect.poll(() => field("Quantité commandée Sucre en poudre 1 kg").inputValue()).toBe("2");

@@ -21,9 +21,8 @@ import {
   Section,
   StatusBadge,
 } from "../../shell/kit/index.ts";
-import { useStrayScan } from "../../shell/scanner/use-stray-scan.ts";
+import { leaveField, useStrayScan } from "../../shell/scanner/use-stray-scan.ts";
 import { service } from "../../shell/service.ts";
-import { closeTouchKeyboardEvent, emitWindowEvent } from "../../shell/window-events.ts";
 import { type Purchase, type PurchaseLine, remainingQuantity } from "./purchase-rules.ts";
 import { ZoneHead } from "./purchases-head.tsx";
 import {
@@ -138,12 +137,6 @@ function Receipt(props: ReceiptZoneProps & { purchase: Purchase }) {
       </ActionBar>
     </>
   );
-}
-
-/** What is typed after a refused scan must not count for the article before it. */
-function leaveField(): void {
-  emitWindowEvent(closeTouchKeyboardEvent);
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
 const receiptColumns = (

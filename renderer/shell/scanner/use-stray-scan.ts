@@ -2,7 +2,7 @@ import { useLocation } from "react-router";
 import { useI18n } from "../contexts/i18n.tsx";
 import { useToast } from "../contexts/toast.tsx";
 import { useWindowEvent } from "../hooks/use-window-event.ts";
-import { strayScanEvent } from "../window-events.ts";
+import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../window-events.ts";
 
 /**
  * Takes each code that was scanned while no field for codes had the focus, as after typing a quantity, and names it. With
@@ -20,4 +20,10 @@ export function useStrayScan(onCode: (code: string) => unknown): void {
     event.preventDefault();
     notify(t("common.messages.usedScan", { code }));
   });
+}
+
+/** For a page whose fields belong to one article each: what is typed after a scan must not count for the one before. */
+export function leaveField(): void {
+  emitWindowEvent(closeTouchKeyboardEvent);
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }

@@ -3,7 +3,7 @@ import { useI18n } from "../../../shell/contexts/i18n.tsx";
 import { useFailure } from "../../../shell/hooks/use-failure.ts";
 import { useLeaveGuard } from "../../../shell/hooks/use-leave-guard.ts";
 import { ask, ErrorLine, PageHead, SearchForm } from "../../../shell/kit/index.ts";
-import { useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
+import { leaveField, useStrayScan } from "../../../shell/scanner/use-stray-scan.ts";
 import { CatalogPanel } from "./catalog-panel.tsx";
 import { JobPanel } from "./job-panel.tsx";
 import { emptySelection, hasVariants, labelSelectionReducer, labelTarget, previewItem } from "./label-selection.ts";
@@ -25,6 +25,7 @@ export function ProductLabelsPage() {
 
   // The next article may be scanned while the number of labels of the last one still has the focus.
   useStrayScan((code) => {
+    leaveField();
     catalog.type(code);
     catalog.search(code.trim());
   });

@@ -23,6 +23,8 @@ import { stockTone } from "./product-picker.tsx";
 /** Another object for each scan, also of the same article. */
 export interface ScannedChoice {
   choice: ProductChoice;
+  /** Where its line takes the focus. */
+  column: string | undefined;
 }
 
 interface OrderLinesProps {
@@ -39,7 +41,9 @@ export function OrderLines({ lines, scanned, onLines, onRemoved }: OrderLinesPro
   const description = t("purchases.lines.description");
   const scannedName = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (scanned) scannedName.current?.closest("tr")?.scrollIntoView({ block: "nearest" });
+    const line = scanned && scannedName.current?.closest("tr");
+    line?.scrollIntoView({ block: "nearest" });
+    if (scanned?.column) line?.querySelector<HTMLElement>(`[data-column=${scanned.column}] input`)?.focus();
   }, [scanned]);
   const refOf = ({ key }: ProductChoice) => (key === scanned?.choice.key ? scannedName : undefined);
   const update = (changed: OrderLine) =>

@@ -70,9 +70,9 @@ export function OrderZone(props: OrderZoneProps) {
     report(withChoice(form.lines, choice) ? null : new TranslatedError(unclear));
     setForm((now) => ({ ...now, lines: withChoice(now.lines, choice) ?? now.lines }));
   }
-  function scan(choice: ProductChoice) {
+  function scan(choice: ProductChoice, column?: string) {
     add(choice);
-    setScanned({ choice });
+    setScanned({ choice, column });
   }
   /** Only a finger on the field brings up the touch keyboard: the next article may as well be scanned. */
   function goToProducts() {

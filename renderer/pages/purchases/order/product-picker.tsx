@@ -33,8 +33,8 @@ interface ProductPickerProps {
   ref: Ref<ProductPickerHandle>;
   choices: readonly ProductChoice[];
   onAdd: (choice: ProductChoice) => void;
-  /** The same for a scan, after which no touch keyboard waits for more text. */
-  onScan: (choice: ProductChoice) => void;
+  /** The same for a scan. What is typed next belongs into this column of its line, if one is given. */
+  onScan: (choice: ProductChoice, column?: string) => void;
   report: (error: unknown) => void;
 }
 
@@ -95,11 +95,14 @@ export function ProductPicker({ ref, choices, onAdd, onScan, report }: ProductPi
 
   /** The next article may be scanned while the quantity or the price of the last one has the focus. */
   async function addScanned(code: string) {
+    const column = document.activeElement?.closest("td")?.dataset.column;
+    // What is typed before the answer must not count for the last article.
+    if (column) readyForNext();
     const found = await search.find(code);
     assertOneArticle(found, code);
     const [match] = choicesWithCode(found, code);
     if (!match) throw new TranslatedError(t("purchases.validation.productNotFound"));
-    onScan(match);
+    onScan(match, box.current?.value === "" ? column : undefined);
   }
   useStrayScan((code) => void addScanned(code).catch(report));
 

@@ -73,6 +73,8 @@ export function ItemsStep({ flow, sale }: { flow: ReturnFlow; sale: SaleForRetur
   useStrayScan((scanned) => {
     // The keys would cover its line.
     emitWindowEvent(closeTouchKeyboardEvent);
+    // What is typed next must not count for the last article.
+    scanField.current?.focus({ preventScroll: true });
     add(scanned);
   });
 
