@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createScanDetector } from "./burst.ts";
+import { createScanDetector, textOf } from "./burst.ts";
 
 /** Each key with the milliseconds since the key before. */
 type Keys = [key: string | undefined, gapMs: number, repeat?: boolean][];
@@ -44,4 +44,11 @@ test.each<[string, Keys, string | null]>([
   ["the choice of a suggestion", [...typed("Awa", 10), [undefined, 10]], null],
 ])("%s", (_name, keys, code) => {
   expect(press(keys)?.code ?? null).toEqual(code);
+});
+
+test.each<[string, Keys, string]>([
+  ["a scanner whose radio stops after three keys", [...typed("618", 10), ["0", 400], ...typed("00", 10)], "618"],
+  ["a hand that has rested", [...typed("618", 10), ["0", 501], ...typed("00", 10)], ""],
+])("what came before a code: %s", (_name, keys, before) => {
+  expect(textOf(press([...keys, ["Enter", 10]])?.before ?? [])).toBe(before);
 });

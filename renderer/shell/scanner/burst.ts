@@ -27,7 +27,11 @@ export interface Scan<Landing> {
   code: string;
   /** Where each key of the code has landed. */
   landings: readonly Landing[];
+  /** The keys of the half second before: a hand's, or the first ones of a scanner whose radio has stopped. */
+  before: readonly Keystroke<Landing>[];
 }
+
+export const textOf = (strokes: readonly Keystroke<unknown>[]): string => strokes.map(({ key }) => key).join("");
 
 /** The keystrokes of a scanner at the end of these. */
 function findScanned<Landing>(strokes: readonly Keystroke<Landing>[]): readonly Keystroke<Landing>[] {
@@ -59,13 +63,14 @@ export function createScanDetector<Landing>() {
     const pauseMs = pauseBefore(press);
     lastMs = endsCode(press) ? Number.NEGATIVE_INFINITY : timeStamp;
     // A key that is held comes from a hand.
-    const before = pauseMs > longestStallMs ? [] : strokes;
-    strokes = repeat ? [] : [...before, { key, pauseMs, landing }].slice(-longestCode - 1);
+    const recent = pauseMs > longestStallMs ? [] : strokes;
+    strokes = repeat ? [] : [...recent, { key, pauseMs, landing }].slice(-longestCode - 1);
     if (!endsCode(press)) return null;
     const scanned = findScanned(strokes).slice(0, -1);
+    const before = strokes.slice(0, -1 - scanned.length);
     strokes = [];
     if (scanned.length === 0) return null;
-    return { code: scanned.map((stroke) => stroke.key).join(""), landings: scanned.map((stroke) => stroke.landing) };
+    return { code: textOf(scanned), landings: scanned.map((stroke) => stroke.landing), before };
   }
   /** Whether this key follows the last one as quickly as within a code. */
   const followsAtOnce = (press: KeyPress): boolean =>

@@ -6,7 +6,7 @@ import { useToast } from "../contexts/toast.tsx";
 import { isTouchTarget, type TouchField } from "../touch-keyboard/field.ts";
 import { resetValue, restoreText, writtenText } from "../touch-keyboard/writing.ts";
 import { closeTouchKeyboardEvent, emitWindowEvent, strayScanEvent } from "../window-events.ts";
-import { createScanDetector, endsCode, type Scan } from "./burst.ts";
+import { createScanDetector, endsCode, type Scan, textOf } from "./burst.ts";
 
 /**
  * A scanner types into whatever has the focus and then presses Enter or Tab, which would save a product under a garbled
@@ -80,7 +80,7 @@ function chooseAgain(select: HTMLSelectElement, value: string): void {
 function takeScan(
   end: KeyboardEvent,
   target: Element,
-  { code, landings }: Scan<Landing>,
+  { code, landings, before }: Scan<Landing>,
   reportUnused: (code: string) => void,
 ): void {
   const field = isTouchTarget(target) && target.matches("[data-codes=take], [data-codes=keep]") ? target : null;
@@ -90,7 +90,10 @@ function takeScan(
   if (field) firstKeys.delete(field);
   for (const { takeBack } of firstKeys.values()) takeBack();
 
-  if (field) replaceText(field, code);
+  // The other fields that take codes are searches, in which a name may have been typed just before.
+  const isOnlyForCodes = field?.matches("[data-codes=keep], [data-pos-scanner-input]");
+  const beginning = isOnlyForCodes ? textOf(before.filter(({ landing }) => landing.target === field)) : "";
+  if (field) replaceText(field, beginning + code);
   // A secret may have been typed after all, and nobody is to read it.
   else if (target.matches("[data-secret]")) offer(null, () => reportUnused("•••"));
   else offer(code, () => reportUnused(code));
