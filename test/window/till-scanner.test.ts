@@ -87,15 +87,20 @@ test("a code that can't be sold says why, and does not hold up those behind it",
   const release = holdReplies("products:resolveScan");
   await scanAll("SEL", "SUCRE", "SEL", "SEL", "INCONNU", "RIZ");
   release();
-  await Promise.all([waitForToast("Sel : 2 en stock."), waitForToast("Aucun résultat.")]);
+  await Promise.all(
+    ["Sel : 2 en stock.", "SUCRE : Ce produit est inactif", "INCONNU : Aucun résultat."].map(waitForToast),
+  );
   await expectTicket("2 Sel", "1 Riz");
-  await waitForText("Ce produit est inactif et ne peut pas être vendu.");
 
+  // Beside the product cards, too.
   await scan("uil");
   expect(await searchField(dialog("Cartes produits")).inputValue()).toBe("uil");
+  await scan("RIZ");
   await searchField().click();
-  for (const code of ["RIZ", "SEL"]) await scan(code);
-  expect(await searchField().inputValue()).toBe("SEL");
+  for (const code of ["HUILE", "PERDU", "HUILE"]) await scan(code);
+  await waitForToast("PERDU : Aucun résultat.");
+  await expectTicket("2 Sel", "2 Riz", "2 Huile");
+  expect(await searchField().inputValue()).toBe("uil");
 
   await button("Fermer").click();
   await button("Cartes produits").click();
@@ -118,9 +123,9 @@ test("a cashier who has no code is told where to turn the cards on, and finds ev
   showCards(false);
   await openTill();
   await scanAll("bac");
-  await waitForText(/^Les cartes produits sont désactivées.*Paramètres → Caisse/);
+  await waitForText(/^bac : Les cartes produits sont désactivées.* un administrateur peut les activer dans Paramètres/);
   await scanAll("CHEMISE");
-  await waitForText(/^Sélectionnez une variante active.*Paramètres → Caisse/);
+  await waitForText(/^CHEMISE : Sélectionnez une variante active.* un administrateur peut/);
   await page.keyboard.press("F3");
   await waitForToast("Les cartes produits sont désactivées.");
 
@@ -214,7 +219,8 @@ test("a scan that a lock overtakes is reported, and Pay waits for the answer to 
   await expectAmount("À rendre au client", 3500);
 });
 
-test("a code that the till can't take is reported, wherever its keys have landed", async () => {
+test("an article counts wherever its keys have landed, and is reported where the till can't take it", async () => {
+  addProduct("Savon", 300, { barcode: "6180000000690" });
   await openTill();
   const warnings = page.getByText(/^Lecture non ajoutée/);
   async function expectMissedScan(code = "HUILE", typed = "") {
@@ -223,11 +229,14 @@ test("a code that the till can't take is reported, wherever its keys have landed
     await warnings.waitFor();
   }
   await scanAll("RIZ");
-  await expectTicket("1 Riz");
-  await tool("Remises & promos").click();
-  await field("Remise globale").fill("10");
-  await expectMissedScan();
-  expect(await field("Remise globale").inputValue()).toBe("10");
+  // The scanner rests after its first keys.
+  await typeAndScan("618", "0000000690");
+  await expectTicket("1 Riz", "1 Savon");
+  await tool("Note").click();
+  await field("Note").fill("Pour ");
+  await typeAndScan("Ama", "HUILE");
+  await expectTicket("1 Riz", "1 Savon", "1 Huile");
+  expect(await field("Note").inputValue()).toBe("Pour Ama");
   await tool("Client").click();
   await button("+ Nouveau client").click();
   for (const [name, typed] of Object.entries({ Téléphone: "97 00 12", Nom: "Ama" })) {
@@ -237,23 +246,29 @@ test("a code that the till can't take is reported, wherever its keys have landed
     await field(name).fill("");
   }
   await button("Annuler", dialog()).click();
+  await button("Ajouter un service").click();
+  await searchField(dialog()).click();
+  await expectMissedScan();
+  await page.keyboard.press("Escape");
   await button("Cash").click();
   // The first digit lands on the panel's button, the others in its field.
-  await expectMissedScan("6180000000690");
+  await scan("6180000000690");
+  await expectTicket("1 Riz", "2 Savon", "1 Huile");
   expect(await field("Montant reçu").inputValue()).toBe("");
   await page.keyboard.press("Escape");
   await button("Mobile Money").click();
   await button("MTN MoMo").click();
   await field("Montant payé").fill("700");
   await page.keyboard.press("ArrowLeft");
-  await expectMissedScan("8020", "12");
+  await typeAndScan("12", "8020");
+  await waitForToast("8020 : Aucun résultat.");
   expect(await field("Montant payé").inputValue()).toBe("70120");
   await page.keyboard.type("5", { delay: 100 });
   expect(await field("Montant payé").inputValue()).toBe("701250");
   await page.keyboard.press("Escape");
 
   await button("Cash").click();
-  await field("Montant reçu").fill("1000");
+  await field("Montant reçu").fill("3000");
   await page.keyboard.press("Enter");
   await scannerIs("prêt");
   const release = holdReplies("recovery:submit");
@@ -285,18 +300,17 @@ test("the code after a coupon, a discount or a customer's name is an article", a
 
   await tool("Remises & promos").tap();
   await field("Remise globale").tap();
-  await scan("COUPON");
-  await waitForToast("Pour un coupon, touchez d’abord le champ « Code promo ».");
+  await scan("HUILE");
   await pressKeys(..."100");
   await page.keyboard.press("Enter");
   await scan("HUILE");
-  await expectTicket("1 Riz", "2 Huile");
-  await expectAmount("Total", 1900);
+  await expectTicket("1 Riz", "3 Huile");
+  await expectAmount("Total", 2400);
 
   await tool("Client").tap();
   await field("Recherche clients").fill("Afi");
   for (const _ of [1, 2]) await scan("HUILE");
-  await expectTicket("1 Riz", "4 Huile");
+  await expectTicket("1 Riz", "5 Huile");
   expect(await field("Recherche clients").inputValue()).toBe("");
 });
 
@@ -318,13 +332,15 @@ test("with global capture a code counts wherever no field has the focus", async 
   await tool("Note").press("Space", { delay: 250 });
   await scannerIs("en attente de focus");
   await scan("HUILE");
-  await waitForToast("Lecture non ajoutée");
+  await expectTicket("1 Riz", "1 Huile");
   expect(await field("Note").inputValue()).toBe("");
+  await tool("Note").click();
+  await scannerIs("prêt");
   await tool("Retour").focus();
   await page.keyboard.type("HUILE");
   await page.keyboard.press("Tab");
   await waitForText("Fin de lecture non reconnue.");
-  await expectTicket("1 Riz");
+  await expectTicket("1 Riz", "1 Huile");
 
   // A key that went astray before a dialog is no part of the code after it.
   await page.keyboard.press("x");
@@ -332,7 +348,7 @@ test("with global capture a code counts wherever no field has the focus", async 
   // No hand is as fast as a test: keys within a tenth of a second belong to one code.
   await button("Annuler", dialog()).click({ delay: 250 });
   await scanAll("HUILE");
-  await expectTicket("1 Riz", "1 Huile");
+  await expectTicket("1 Riz", "2 Huile");
 });
 
 test("the touch keyboard opens on the scan field only by its button, and sends the code", async () => {

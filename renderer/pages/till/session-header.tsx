@@ -67,6 +67,7 @@ export function Messages() {
     <>
       <ErrorLine slim>{state.dialog && state.dialogError ? null : state.error}</ErrorLine>
       <ExpiredTickets />
+      <ErrorLine slim>{state.notAdded.join(" ")}</ErrorLine>
       {missing.length > 0 && (
         <Notice slim tone="warning">
           {t("sales.saleNotAllowed", { permissions: permissionNames(missing, language) })}

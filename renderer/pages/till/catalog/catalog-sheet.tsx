@@ -16,7 +16,6 @@ import {
   submitOnly,
   useLayer,
 } from "../../../shell/kit/index.ts";
-import { endsScan } from "../../../shell/scanner/scanner-enter-guard.tsx";
 import { isVariantFound } from "../../catalog/variant-search.ts";
 import { closeDialog, showDialogFailure } from "../store/till.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
@@ -78,12 +77,12 @@ export function CatalogSheet() {
         <SearchField
           label={t("sales.posUi.catalog.searchTouch")}
           placeholder={t("sales.productCatalogSearch")}
+          takesCodes={false}
           selectsOnEntry
           value={query}
           onValue={search.type}
           onKeyDown={(event) => {
-            // A scanned code stays in the field, and the next one takes its place.
-            if (event.key !== "Enter" || endsScan(event.nativeEvent)) return;
+            if (event.key !== "Enter") return;
             event.preventDefault();
             void search.reload();
             enterTiles();

@@ -38,6 +38,7 @@ export function ServicePicker({ onSelect, onClose }: ServicePickerProps) {
         <SearchField
           label={t("common.actions.search")}
           placeholder={t("services.search")}
+          takesCodes={false}
           value={search.query}
           onValue={(query) => setSearch({ ...search, query, page: 1 })}
         />

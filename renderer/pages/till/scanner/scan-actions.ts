@@ -1,10 +1,11 @@
 import { applicationErrorCode, errorMessage, isRefusedByLock, TranslatedError } from "../../../shell/errors.ts";
+import { withColon } from "../../../shell/format.ts";
 import type { ReplyOf } from "../../../shell/service.ts";
 import { applyPromotionCode } from "../quick-actions/discount-actions.ts";
 import { isScannerBlocked, isStarting } from "../store/state.ts";
 import { lookUp, type Till, until } from "../store/till.ts";
 import { flattenProducts, sellableKey } from "../ticket/sellable.ts";
-import { addSellable } from "../ticket/ticket-actions.ts";
+import { addSellable, reportNotAdded } from "../ticket/ticket-actions.ts";
 
 /** Takes a scanned or typed code; false when it was not taken, so that its field keeps the text. */
 export function submitScannerValue(till: Till, text: string): boolean {
@@ -17,10 +18,11 @@ export function submitScannerValue(till: Till, text: string): boolean {
     till.refocusScanner();
     return false;
   }
-  if (till.get().error) till.set({ error: null });
-  const { scanEpoch } = till.get();
+  const { scanEpoch, error, notAdded } = till.get();
+  const others = notAdded.filter((reason) => !reason.startsWith(withColon(code)));
+  if (error || others.length < notAdded.length) till.set({ error: null, notAdded: others });
   lookUp(till, () => till.enqueueScan(() => runScannerSearch(till, code, scanEpoch))).catch((failure) => {
-    till.set({ error: scanFailureText(till, failure) });
+    reportNotAdded(till, `${withColon(code)} ${scanFailureText(till, failure)}`);
     till.refocusScanner();
   });
   return true;
@@ -35,12 +37,7 @@ function scanFailureText(till: Till, failure: unknown): string {
 }
 
 /** The scanner has beeped, so the cashier believes the article is on the ticket. A toast shows above any dialog. */
-export function reportMissedScan(till: Till): void {
-  const { settings, quickAction } = till.get();
-  if (!settings.peripheralConfig.scanner.enabled) return;
-  const text = quickAction === "discounts" ? "missedCoupon" : "missedScan";
-  till.notify(till.t(`sales.posUi.scanner.${text}`), "bad");
-}
+export const reportMissedScan = (till: Till): void => till.notify(till.t("sales.posUi.scanner.missedScan"), "bad");
 
 async function runScannerSearch(till: Till, code: string, epoch: number): Promise<void> {
   await until(till, (state) => !isStarting(state) || state.scanEpoch !== epoch);
@@ -85,8 +82,7 @@ function applyScan(till: Till, code: string, { exactMatch, searchResults }: Repl
     till.set({ products: searchResults, catalogQuery: code, dialog: { kind: "catalog" } });
   } else {
     till.set({ products: searchResults });
-    if (searchResults.length === 0) till.notify(till.t("common.messages.noResults"), "bad");
-    else till.set({ error: till.t("sales.posUi.scanner.cardsOff") });
-    till.refocusScanner();
+    const reason = searchResults.length === 0 ? "common.messages.noResults" : "sales.posUi.scanner.cardsOff";
+    throw new TranslatedError(till.t(reason));
   }
 }

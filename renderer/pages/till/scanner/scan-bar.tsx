@@ -8,7 +8,7 @@ import { openProductCatalog } from "../catalog/catalog-actions.ts";
 import { useTill, useTillValue } from "../store/use-till.ts";
 import { reportMissedScan, submitScannerValue } from "./scan-actions.ts";
 import styles from "./scan-bar.module.css";
-import { focusScanField, isPaymentReachedByKeys } from "./scanner-focus.ts";
+import { focusScanField } from "./scanner-focus.ts";
 import { decideScannerKey } from "./scanner-keys.ts";
 import { useFocusAfterDialog, useGlobalCapture, useScannerStatus } from "./use-scanner.ts";
 
@@ -21,12 +21,13 @@ export function ScanBar() {
   const field = useRef<HTMLInputElement>(null);
   useGlobalCapture(scanner);
   useFocusAfterDialog();
+  // An article counts wherever the focus is, as in a note or an amount.
   useWindowEvent(strayScanEvent, (event) => {
+    if (!scanner.enabled) return;
     event.preventDefault();
     const { detail: code } = event as CustomEvent<string | null>;
-    // F9 may come before the last article.
-    if (code && isPaymentReachedByKeys()) submitScannerValue(till, code);
-    else reportMissedScan(till);
+    if (code === null) reportMissedScan(till);
+    else submitScannerValue(till, code);
   });
 
   function submit() {

@@ -60,5 +60,4 @@ export function focusScanLater(delayMs: number, isBlocked: () => boolean): void 
   }, delayMs);
 }
 
-export const isPaymentReachedByKeys = (): boolean =>
-  document.querySelector("[data-payment-methods] :focus-visible") !== null;
+const isPaymentReachedByKeys = (): boolean => document.querySelector("[data-payment-methods] :focus-visible") !== null;

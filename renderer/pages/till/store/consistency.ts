@@ -11,7 +11,7 @@ export function applyChange(before: TillState, change: Partial<TillState>): Till
   if (state.entry && !displayedPaymentMethods(state.settings).includes(entryMethod(state.entry))) state.entry = null;
   const isOtherDialog = state.dialog?.kind !== before.dialog?.kind;
   if (isOtherDialog) state.dialogError = change.dialogError ?? null;
-  if (isOtherDialog || isScannerBlocked(state) !== isScannerBlocked(before)) state.scanEpoch += 1;
+  if (isScannerBlocked(state) !== isScannerBlocked(before)) state.scanEpoch += 1;
   return state;
 }
 

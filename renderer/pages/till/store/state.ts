@@ -67,6 +67,8 @@ export interface TillState extends Surroundings {
   /** Codes and customers that the service is still looking up. */
   lookUps: number;
   error: string | null;
+  /** What is not on the ticket although it was scanned, and why. It stays in sight whatever is scanned after it. */
+  notAdded: readonly string[];
   /** The failure of an action of the open dialog, which covers the error line. */
   dialogError: string | null;
 
@@ -110,6 +112,7 @@ export const initialState = (surroundings: Surroundings): TillState => ({
   scanEpoch: 0,
   lookUps: 0,
   error: null,
+  notAdded: [],
   dialogError: null,
   recovery: { status: "asking" },
   record: null,
@@ -127,9 +130,9 @@ export const initialState = (surroundings: Surroundings): TillState => ({
 /** Nothing may be started: the session is locked, a checkout or a recovery action runs, or a payment awaits its price. */
 export const isOccupied = (state: TillState): boolean => state.isLocked || state.busy !== null;
 
-/** A payment that awaits its price still covers what is scanned meanwhile. */
-export const isScannerBlocked = (state: TillState): boolean =>
-  state.isLocked || state.busy === "checkout" || state.busy === "recovery" || state.dialog !== null;
+/** A payment that awaits its price still covers what is scanned meanwhile. The product cards only help to find articles. */
+export const isScannerBlocked = ({ isLocked, busy, dialog }: TillState): boolean =>
+  isLocked || busy === "checkout" || busy === "recovery" || (dialog !== null && dialog.kind !== "catalog");
 
 /** The saved ticket may still take the place of the one on the screen. */
 export const isStarting = ({ hasLoaded, recovery, can }: TillState): boolean =>

@@ -22,10 +22,10 @@ export function addSellable(till: Till, sellable: Sellable): void {
   till.refocusScanner();
   if (!canUseQuantity(sellable, quantity)) {
     till.set({ selectedKey: key });
-    till.notify(stockLimitMessage(sellable, till.t), "bad");
+    reportNotAdded(till, stockLimitMessage(sellable, till.t));
   } else if (isNew && lines.length >= CART_RECOVERY_MAX_ITEMS) {
     // One line more could be neither saved nor sold.
-    till.notify(till.t("sales.posUi.cart.full", { max: CART_RECOVERY_MAX_ITEMS }), "bad");
+    reportNotAdded(till, till.t("sales.posUi.cart.full", { max: CART_RECOVERY_MAX_ITEMS }));
   } else {
     const added = isNew
       ? [...lines, { sellable, quantity, discountCents: 0 }]
@@ -34,6 +34,12 @@ export function addSellable(till: Till, sellable: Sellable): void {
     if (lines.length === 0) reportEarlierPayment(till);
     setTimeout(() => till.get().addedKey === key && till.set({ addedKey: null }), flashMs);
   }
+}
+
+/** The toast shows above the product cards and the dialogs. */
+export function reportNotAdded(till: Till, text: string): void {
+  till.set({ notAdded: [...new Set([...till.get().notAdded, text])] });
+  till.notify(text, "bad");
 }
 
 /** It may be that of the customer before, who has gone. */
@@ -69,6 +75,7 @@ export function replaceTicket(till: Till, ticket: Ticket, alongside?: Partial<Ti
     servicePriceStale: false,
     promotionCodeInput: ticket.promotionCode ?? "",
     promotionFeedback: null,
+    notAdded: [],
     quickAction: null,
     entry: null,
     ...alongside,

@@ -48,20 +48,15 @@ export const posUi = {
     incomplete: ["Lecture du code-barres interrompue ou incomplète. Scannez à nouveau le code entier.", "The barcode was read only in part. Scan the whole code again.", "Leitura do código de barras interrompida ou incompleta. Leia novamente o código inteiro."],
     suffixMismatch: ["Fin de lecture non reconnue. Vérifiez le réglage Entrée/Tab du scanner dans les paramètres.", "End of scan not recognised. Check the scanner’s Enter/Tab setting in the settings.", "Fim de leitura não reconhecido. Verifique a opção Enter/Tab do leitor nas definições."],
     missedScan: ["Lecture non ajoutée : le scanner n’était pas prêt. Revenez au panier, puis scannez à nouveau.", "Not added: the scanner was not ready. Go back to the cart, then scan again.", "Leitura não adicionada: o leitor não estava pronto. Volte ao carrinho e leia novamente."],
-    missedCoupon: [
-      "Lecture non ajoutée. Pour un coupon, touchez d’abord le champ « Code promo ». Pour un article, revenez au panier.",
-      "Not added. To scan a coupon, tap “Promo code” first. To scan an item, go back to the cart.",
-      "Leitura não adicionada. Para um cupão, toque primeiro em “Código promocional”. Para um artigo, volte ao carrinho.",
-    ],
     pausedScan: [
       "Lecture non ajoutée : une opération ou un changement de session a interrompu le scan. Vérifiez le panier, puis scannez à nouveau.",
       "Not added: an operation or a change of session interrupted the scan. Check the cart, then scan again.",
       "Leitura não adicionada: uma operação ou uma mudança de sessão interrompeu a leitura. Verifique o carrinho e leia novamente.",
     ],
     cardsOff: [
-      "Les cartes produits sont désactivées. Pour choisir un produit sans son code, activez-les dans Paramètres → Caisse / POS.",
-      "The product cards are turned off. To choose a product without its code, turn them on in Settings → Till / POS.",
-      "A grelha de produtos está desativada. Para escolher um produto sem o código, ative-a em Definições → Caixa / POS.",
+      "Les cartes produits sont désactivées. Pour permettre de choisir un produit sans son code, un administrateur peut les activer dans Paramètres → Caisse / POS.",
+      "The product cards are turned off. To let you choose a product without its code, an administrator can turn them on in Settings → Till / POS.",
+      "A grelha de produtos está desativada. Para permitir escolher um produto sem o código, um administrador pode ativá-la em Definições → Caixa / POS.",
     ],
     f2: ["F2 scanner", "F2 scanner", "F2 leitor"],
     f3: ["F3 recherche", "F3 search", "F3 pesquisa"],
