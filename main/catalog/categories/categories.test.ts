@@ -43,6 +43,31 @@ describe("categories", () => {
     await expect(save({ id: parentId, name: "S" })).rejects.toThrow(/^CATEGORY_NOT_FOUND: /);
   });
 
+  test("a category can be edited that two tills have left below a deleted one, or in a loop", async () => {
+    const db = getDatabaseClient();
+    const [deleted, child, first, second] = [
+      await save({ name: "Bazar" }),
+      await save({ name: "Seaux" }),
+      await save({ name: "Bols" }),
+      await save({ name: "Tasses" }),
+    ];
+    await remove(deleted.id);
+    for (const [id, parentId] of [
+      [child.id, deleted.id],
+      [first.id, second.id],
+      [second.id, first.id],
+    ] as const) {
+      db.update("Category", { id }, { parentId });
+    }
+    const listed = await shop.request("categories:list", { token: shop.token });
+    const shown = [child, first, second].map(({ id }) => listed.find((category) => category.id === id) ?? { name: "" });
+    expect(shown).toMatchObject([{ parentId: null }, { parentId: null }, { parentId: first.id }]);
+    for (const category of shown) expect(await save(category)).toEqual(category);
+    await save({ name: "Anses", parentId: child.id });
+    await remove(second.id);
+    await remove(first.id);
+  });
+
   test("activity changes only with its own permission", async () => {
     const token = shop.signInWith(["products.create", "products.update"]);
     await expect(save({ name: "Fermée", active: false }, token)).rejects.toThrow(

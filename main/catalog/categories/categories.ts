@@ -19,15 +19,14 @@ export interface CategoryDetail {
 }
 
 export function listCategories(token: string): CategoryDetail[] {
-  const { storeId } = requireAuth(token, "products.read");
-  return readCategories(storeId, sql`c.kind = 'PRODUCT'`);
+  return findProductCategories(requireAuth(token, "products.read").storeId);
 }
 
 /** Includes service sections, with a product count of 0. */
 export const findEveryCategory = (storeId: string): CategoryDetail[] => readCategories(storeId, sql`TRUE`);
 
-export const findProductCategory = (storeId: string, id: string): CategoryDetail | undefined =>
-  readCategories(storeId, sql`c.kind = 'PRODUCT' AND c.id = ${id}`)[0];
+export const findProductCategories = (storeId: string): CategoryDetail[] =>
+  readCategories(storeId, sql`c.kind = 'PRODUCT'`);
 
 /**
  * Below another category a name is unique, also among deleted ones. So the one that has the name there leaves its parent
@@ -42,11 +41,28 @@ export function freeName(
 }
 
 /** Root categories come first. */
-const readCategories = (storeId: string, which: Sql) =>
-  getDatabaseClient().query<CategoryDetail>(sql`
+function readCategories(storeId: string, which: Sql): CategoryDetail[] {
+  const categories = getDatabaseClient().query<CategoryDetail>(sql`
     SELECT c.id, c.parentId, c.name, c.description, c.active, (
       SELECT count(*) FROM ${countedProducts}
       WHERE p.storeId = c.storeId AND p.categoryId = c.id AND p.kind = 'PRODUCT' AND p.deletedAt IS NULL
     ) AS productCount
     FROM Category c WHERE c.storeId = ${storeId} AND c.deletedAt IS NULL AND ${which}
-    ORDER BY c.parentId, ${nameOrder("c.name")}, c.id`);
+    ORDER BY ${nameOrder("c.name")}, c.id`);
+  makeTree(categories);
+  return categories.sort((one, other) => (one.parentId ?? "").localeCompare(other.parentId ?? ""));
+}
+
+/**
+ * One till can delete a category while another moves a second one below it, or each moves one of two below the other. All
+ * tills store the same parents then, and take the same category for a root.
+ */
+function makeTree(categories: readonly CategoryDetail[]): void {
+  const byId = new Map(categories.map((category) => [category.id, category]));
+  const parentOf = ({ parentId }: CategoryDetail) => (parentId === null ? undefined : byId.get(parentId));
+  for (const category of categories) {
+    const above = new Set<CategoryDetail>();
+    for (let next = parentOf(category); next && !above.has(next); next = parentOf(next)) above.add(next);
+    if (above.size === 0 || above.has(category)) category.parentId = null;
+  }
+}

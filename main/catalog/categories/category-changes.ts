@@ -8,7 +8,7 @@ import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { optionalText, requiredText } from "../../runtime/schemas.ts";
 import { nameKey, normalizeName } from "../names.ts";
-import { type CategoryDetail, categoryIdSchema, findProductCategory, freeName } from "./categories.ts";
+import { type CategoryDetail, categoryIdSchema, findProductCategories, freeName } from "./categories.ts";
 
 const categorySchema = z.object({
   id: categoryIdSchema.optional(),
@@ -25,13 +25,15 @@ export function saveCategory(token: string, category: CategoryInput): CategoryDe
   const session = requireAuth(token, id ? "products.update" : "products.create");
   const { storeId } = session;
   return transaction(() => {
-    const before = id === undefined ? null : loadCategory(storeId, id);
+    const categories = findProductCategories(storeId);
+    const before = id === undefined ? null : categoryOf(categories, id);
     assertMaySetActive(session, before, active);
-    if (parentId !== null) assertParentFits(storeId, id, parentId);
-    assertNameIsFree(storeId, id, parentId, name);
+    if (parentId !== null) assertParentFits(categories, id, parentId);
+    assertNameIsFree(categories, id, parentId, name);
 
     const fields = { parentId, name, description, active: active ?? before?.active ?? true };
-    const after = loadCategory(storeId, write(storeId, id, fields));
+    const savedId = write(storeId, id, fields);
+    const after = categoryOf(findProductCategories(storeId), savedId);
     writeAuditLog({
       storeId,
       userId: session.userId,
@@ -55,8 +57,9 @@ export function deleteCategory(
   const { storeId, userId } = requireAuth(token, "products.update");
   return transaction(() => {
     const db = getDatabaseClient();
-    const before = loadCategory(storeId, id);
-    if (db.count("Category", { storeId, parentId: id, deletedAt: null }) > 0) {
+    const categories = findProductCategories(storeId);
+    const before = categoryOf(categories, id);
+    if (categories.some(({ parentId }) => parentId === id)) {
       throw new AppError(
         "CATEGORY_HAS_CHILDREN",
         "Cette catégorie contient des sous-catégories. Déplacez-les ou supprimez-les d’abord.",
@@ -84,8 +87,8 @@ export function deleteCategory(
   });
 }
 
-function loadCategory(storeId: string, id: string): CategoryDetail {
-  const category = findProductCategory(storeId, id);
+function categoryOf(categories: readonly CategoryDetail[], id: string): CategoryDetail {
+  const category = categories.find((one) => one.id === id);
   if (!category) throw new AppError("CATEGORY_NOT_FOUND", "Catégorie introuvable pour ce magasin.");
   return category;
 }
@@ -100,24 +103,26 @@ function assertMaySetActive(session: SessionContext, before: CategoryDetail | nu
   );
 }
 
-function assertParentFits(storeId: string, id: string | undefined, parentId: string): void {
+function assertParentFits(categories: readonly CategoryDetail[], id: string | undefined, parentId: string): void {
   if (parentId === id) {
     throw new AppError("CATEGORY_PARENT_SELF", "Une catégorie ne peut pas être son propre parent.");
   }
-  const met = new Set([id]);
-  let next: string | null = parentId;
-  while (next !== null) {
-    if (met.has(next)) throw new AppError("CATEGORY_PARENT_CYCLE", "Ce parent créerait un cycle de catégories.");
-    met.add(next);
-    const ancestor: CategoryDetail | undefined = findProductCategory(storeId, next);
+  for (let next: string | null = parentId; next !== null; ) {
+    if (next === id) throw new AppError("CATEGORY_PARENT_CYCLE", "Ce parent créerait un cycle de catégories.");
+    const ancestor = categories.find((one) => one.id === next);
     if (!ancestor) throw new AppError("CATEGORY_PARENT_INVALID", "Catégorie parent invalide pour ce magasin.");
     next = ancestor.parentId;
   }
 }
 
-function assertNameIsFree(storeId: string, id: string | undefined, parentId: string | null, name: string): void {
+function assertNameIsFree(
+  categories: readonly CategoryDetail[],
+  id: string | undefined,
+  parentId: string | null,
+  name: string,
+): void {
   const key = nameKey(name);
-  const siblings = getDatabaseClient().many("Category", { storeId, kind: "PRODUCT", parentId, deletedAt: null });
+  const siblings = categories.filter((one) => one.parentId === parentId);
   if (siblings.some((sibling) => sibling.id !== id && nameKey(sibling.name) === key)) {
     throw new AppError("CATEGORY_NAME_CONFLICT", "Une catégorie avec ce nom existe déjà.");
   }
