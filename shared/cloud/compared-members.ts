@@ -2,6 +2,7 @@
 // secrets, or serve the machinery.
 
 export const comparedMembers = {
+  deletedAt: "flag",
   name: "text",
   companyName: "text",
   customerType: "document",

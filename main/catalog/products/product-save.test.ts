@@ -110,8 +110,8 @@ test("a column is missing in the audit log and in the comparison of two tills' v
   const [{ after } = expect.fail("no audit row")] = auditRowsOf(id);
   const missingIn = (record: object) => Object.keys(tables.Product.columns).filter((name) => !(name in record));
   // Stock has movements and audit rows of its own.
-  const kept = ["stockQuantity", "hasVariants", "syncStatus", "createdAt", "updatedAt", "deletedAt"];
-  expect(missingIn(after as object)).toEqual(["id", "storeId", ...kept]);
+  const kept = ["stockQuantity", "hasVariants", "syncStatus", "createdAt", "updatedAt"];
+  expect(missingIn(after as object)).toEqual(["id", "storeId", ...kept, "deletedAt"]);
   expect(missingIn(comparedMembers)).toEqual(["id", "storeId", "kind", "imagePath", ...kept]);
 });
 

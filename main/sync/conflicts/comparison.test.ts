@@ -55,6 +55,15 @@ test.each([
   expect(differences[0]?.values).toEqual([{ member, here: 2, cloud: 3 }]);
 });
 
+test("says that one side has deleted the record, whose other values then don't count", () => {
+  const [local, remote] = [
+    payload([{ id: "A", name: "Fêtes et cadeaux", active: true, deletedAt: null }]),
+    payload([{ id: "A", name: "Fêtes", active: false, deletedAt: "2027-01-01T00:00:00.000Z" }]),
+  ];
+  const { differences } = buildConflictComparison(local, remote, "ANY");
+  expect(differences[0]?.values).toEqual([{ member: "deletedAt", here: false, cloud: true }]);
+});
+
 const products = Array.from({ length: 12 }, (_, number) => ({ entity: "PRODUCT", id: `p${number}` }));
 
 test.each([
@@ -69,7 +78,7 @@ test.each([
 /** What no page changes, what follows from other fields, and what the machinery needs. */
 const unseen =
   `id storeId productId promotionId batchId roleId userId assignedCustomerId cloudExternalId createdByUserId
-  updatedByUserId createdAt updatedAt deletedAt archivedAt expiresAt lastSeenAt lastSyncAt syncStatus kind type imagePath
+  updatedByUserId createdAt updatedAt archivedAt expiresAt lastSeenAt lastSyncAt syncStatus kind type imagePath
   supplierCode customerCode stockQuantity hasVariants loyaltyPoints balanceDueCents size color format shoeSize model
   attributes discountValue stackPolicy buyQuantity getQuantity generationMode prefix quantityGenerated usagePolicy
   maxRedemptionsPerCode maxRedemptions redeemedCount codeHash codeEncrypted codeMasked isPrimary globalTaxRateBps`.split(

@@ -86,9 +86,12 @@ function differencesOf(localRows: JsonObject[], remoteRows: JsonObject[]): Diffe
 
 function differingValues(local: JsonObject, remote: JsonObject): ComparedPair[] {
   const members = Object.keys(comparedMembers) as ComparedMember[];
-  return members
+  const pairs = members
     .filter((member) => !isDeepStrictEqual(meaningOf(member, local[member]), meaningOf(member, remote[member])))
     .map((member) => ({ member, here: readable(member, local[member]), cloud: readable(member, remote[member]) }));
+  // Where one side has deleted the record, its other values don't count.
+  const deletion = pairs.filter(({ member }) => member === "deletedAt");
+  return deletion.length > 0 ? deletion : pairs;
 }
 
 /** How much of an order has arrived stands in its items, and which rates a tax category groups in its links. */
@@ -167,7 +170,13 @@ function indexed(rows: readonly JsonObject[]): Map<string, ComparedRow> {
     const ownName = [row.name, row.code, row.sku, row.reference].map(stringValue).find(Boolean);
     const name = ownName ? withProductName(row, ownName) : ownerName(row);
     const content = canonicalJson(withoutLocalMembers(row));
-    byKey.set(`${entityType}:${entityId}`, { entityType, entityId, name, content, row: withListedValues(row) });
+    byKey.set(`${entityType}:${entityId}`, {
+      entityType,
+      entityId,
+      name,
+      content,
+      row: { ...withListedValues(row), deletedAt: Boolean(row.deletedAt) },
+    });
   }
   return byKey;
 }

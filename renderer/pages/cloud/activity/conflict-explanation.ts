@@ -57,6 +57,7 @@ export function differenceLines(comparison: SyncConflict["comparison"], t: Trans
 }
 
 const memberLabels: Record<ComparedMember, LabelKey> = {
+  deletedAt: "apiCloud.conflicts.deleted",
   name: "products.fields.name",
   companyName: "customers.detail.labels.companyName",
   customerType: "customers.detail.labels.customerType",

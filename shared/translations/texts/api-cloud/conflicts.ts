@@ -25,6 +25,7 @@ export const conflicts = {
   values: ["{field} : « {here} » sur ce poste, « {cloud} » dans le Cloud", "{field}: “{here}” on this workstation, “{cloud}” in the Cloud", "{field}: “{here}” neste posto, “{cloud}” na Cloud"],
   differs: ["{field} : différent sur ce poste et dans le Cloud", "{field}: different on this workstation and in the Cloud", "{field}: diferente neste posto e na Cloud"],
   becomes: ["{field} : « {before} » devient « {after} »", "{field}: “{before}” becomes “{after}”", "{field}: “{before}” passa a “{after}”"],
+  deleted: ["Supprimé", "Deleted", "Eliminado"],
   moreDifferences: ["{count} autre(s) différence(s) ne sont pas affichée(s).", "Other differences not shown: {count}.", "Outras diferenças não apresentadas: {count}."],
   comparisonUnavailable: [
     "Le détail des différences n’est pas encore disponible sur ce poste. Synchronisez, puis regardez à nouveau.",
