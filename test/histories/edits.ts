@@ -319,6 +319,12 @@ export const edits = {
     await request("categories:save", { token, category: { name: label } });
     await request("categories:remove", { token, categoryId });
   },
+  // Few names, so that two tills give the same one to different categories.
+  "name category": async ({ request, token, random, pick }) => {
+    const { id, parentId } = pick(await request("categories:list", { token }));
+    const category = { name: random.of(["Thé", "École", "Fêtes"]), parentId };
+    return request("categories:save", { token, category: random.happens(0.5) ? { ...category, id } : category });
+  },
   "dismiss or take back": (scene) => {
     const { id: userId, createdByUserId, active } = aHire(scene);
     scene.pick(createdByUserId ? [createdByUserId] : []);

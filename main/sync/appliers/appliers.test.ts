@@ -217,12 +217,14 @@ test.each<[string, JournalEvent, RegExp]>([
 
 describe("catalog", () => {
   test("a section finds its parent anywhere in the chunk, and a local twin by its name", async () => {
-    const twin = db.insert("Category", { storeId: storeId(), name: "drinks" });
+    const { id } = db.insert("Category", { storeId: storeId(), name: "drinks" });
+    const lemonade = insertProduct({ categoryId: id });
     await receive([
       catalog(section("drinks"), section("juice", { parentId: "drinks" }), product("mango", { categoryId: "drinks" })),
     ]);
-    expect(db.get("Category", { id: "juice" }).parentId).toBe(twin.id);
-    expect(db.get("Product", { id: "mango" }).categoryId).toBe(twin.id);
+    expect(db.get("Category", { id: "juice" }).parentId).toBe("drinks");
+    expect(db.many("Product", { id: is({ in: ["mango", lemonade.id] }), categoryId: "drinks" })).toHaveLength(2);
+    expect(db.count("Category", { name: "drinks" })).toBe(1);
   });
 
   test.each([4, 2, 1])(

@@ -2,7 +2,7 @@
 import type { ItemKind } from "../../../schema/tables.ts";
 import { freeName } from "../../catalog/categories/categories.ts";
 import { getDatabaseClient } from "../../database/client.ts";
-import { anything, is, sql } from "../../database/layer/index.ts";
+import { sql } from "../../database/layer/index.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { payloadRows } from "../contract/envelope.ts";
 import { missingDependency } from "../identity/dependencies.ts";
@@ -18,14 +18,13 @@ export const isKindOrAbsent = (kind: unknown): kind is ItemKind | undefined =>
 
 /** A section waits for its parent, which may stand anywhere in the chunk or have come with an earlier one. */
 export function applyCategories(rows: readonly ReceivedRow[], storeId: string): void {
-  const sentIds = rows.map((row) => localIdOf("Category", row));
   let pending = rows.toReversed();
   while (pending.length > 0) {
     const waiting: ReceivedRow[] = [];
     for (const row of pending) {
       const parentId = mappedLocalId("Category", row.parentId);
       if (row.parentId && !parentId) waiting.push(row);
-      else applyCategory(row, parentId, storeId, sentIds);
+      else applyCategory(row, parentId, storeId);
     }
     if (waiting.length === pending.length) placeFirstOfLoop(waiting, storeId);
     pending = waiting;
@@ -66,11 +65,11 @@ function sectionsInInbox(): ReceivedRow[] {
     .filter((row): row is ReceivedRow => row.entity === "CATEGORY" && typeof row.id === "string");
 }
 
-/** `sentIds` are the sections of the chunk. A new one is none of them, even if one of them has its name here. */
-function applyCategory(row: ReceivedRow, parentId: string | null, storeId: string, sentIds: string[] = []): void {
+function applyCategory(row: ReceivedRow, parentId: string | null, storeId: string): void {
   const db = getDatabaseClient();
+  const id = localIdOf("Category", row);
   if (!isKindOrAbsent(row.kind)) throw categoryKindInvalid("Type de section invalide.");
-  const known = db.one("Category", { id: localIdOf("Category", row) });
+  const known = db.one("Category", { id });
   const kind = row.kind ?? known?.kind ?? "PRODUCT";
   if (known && (known.storeId !== storeId || known.kind !== kind)) {
     throw categoryKindInvalid("Le type de section existant ne peut pas être modifié.");
@@ -81,11 +80,6 @@ function applyCategory(row: ReceivedRow, parentId: string | null, storeId: strin
   }
 
   const fields = { ...fieldsOf("Category", row, ["name", "description", "active", "deletedAt"]), kind, parentId };
-  // The name of a deleted root can be used again, so there it identifies living sections only. Below another section a
-  // name is unique, and says nothing until that one is known.
-  const isFoundByName = !known && (parentId !== null || !(row.parentId || fields.deletedAt));
-  const sameName = { storeId, kind, name: fields.name, parentId, deletedAt: parentId ? anything : null };
-  const id = localIdOf("Category", row, isFoundByName ? { ...sameName, id: is({ notIn: sentIds }) } : null);
   freeName(storeId, { id, ...fields });
   writeRecord("Category", row, id, { ...fields, ...synced }, { storeId });
   if (isOfServices && fields.deletedAt) db.update("Product", { storeId, categoryId: id, kind }, { categoryId: null });

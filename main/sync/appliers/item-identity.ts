@@ -98,7 +98,8 @@ export class ItemFinder {
   #readPublications(): Map<unknown, Publication[]> {
     const publications = new Map<unknown, Publication[]>();
     for (const event of [this.#event, ...appliedEvents(this.#scope.cloudStoreId, "CATALOG_SNAPSHOT_V1")]) {
-      for (const { id, sku = null, barcode = null } of payloadRows(event.payloadJson)) {
+      const { leftOutRows = [] }: ReceivedEvent = event;
+      for (const { id, sku = null, barcode = null } of [...payloadRows(event.payloadJson), ...leftOutRows]) {
         const earlier = publications.get(id) ?? [];
         publications.set(id, earlier);
         earlier.push({ senderId: event.sourceDeviceId ?? null, sku, barcode });

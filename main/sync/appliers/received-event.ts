@@ -1,6 +1,7 @@
 // An applier writes one received event into the shop's tables. It runs inside the caller's transaction, and refuses the
 // whole event by throwing.
 import { z } from "zod";
+import type { JsonObject } from "../../../shared/untrusted.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { envelopeSchema, identifiedRowSchema } from "../contract/envelope.ts";
 import { type EnvelopedEventType, eventTypes } from "../contract/event-types.ts";
@@ -14,7 +15,10 @@ export type ReceivedEvent = Pick<InboxRow, "changeType" | "payloadJson" | "sourc
       InboxRow,
       "sourceDeviceId" | "storeRevision" | "aggregateType" | "aggregateId" | "aggregateVersion" | "remoteId"
     >
-  >;
+  > & {
+    /** The rows that are left out, since their records stay as they are here. They still tell which ones the sender has. */
+    leftOutRows?: readonly JsonObject[];
+  };
 
 /** The paths of what was written for an event before its transaction: an image, or a backup package. */
 export type EventFiles = readonly (string | null | undefined)[];

@@ -3,7 +3,9 @@
 // differently needs a person.
 import { decidedMessages } from "../../../shared/cloud/messages.ts";
 import { type JsonObject, readJson, recordOrEmpty } from "../../../shared/untrusted.ts";
+import { settleCategoryIds } from "../appliers/category-identity.ts";
 import { readAsIfApplied } from "../appliers/dispatch.ts";
+import type { ReceivedEvent } from "../appliers/received-event.ts";
 import { envelopeOf, payloadRows } from "../contract/envelope.ts";
 import type { EnvelopedEventType } from "../contract/event-types.ts";
 import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts";
@@ -53,8 +55,9 @@ interface State {
 }
 
 /** The event without the rows that stay as they are here. Call it in the transaction that applies the event. */
-export function withoutUnsentEdits(event: InboxRow): InboxRow {
+export function withoutUnsentEdits(event: InboxRow): ReceivedEvent {
   if (!isMergedByRow(event.changeType)) return event;
+  settleCategoryIds(event);
   const rows = payloadRows(event.payloadJson);
   const kept = new Set<JsonObject>();
   for (const { row, kind, id, before, theirs, ours } of contestedRows(event, rows)) {
@@ -66,7 +69,7 @@ export function withoutUnsentEdits(event: InboxRow): InboxRow {
   }
   if (kept.size === 0) return event;
   const payload = { ...recordOrEmpty(readJson(event.payloadJson)), rows: rows.filter((row) => !kept.has(row)) };
-  return { ...event, payloadJson: JSON.stringify(payload) };
+  return { ...event, payloadJson: JSON.stringify(payload), leftOutRows: [...kept] };
 }
 
 /** Two workstations can aim a promotion at the same goods. */

@@ -713,3 +713,63 @@ describe("the same change on both tills", () => {
     expect([a, b].map(({ database }) => database.get("Product", { id: productId }).stockQuantity)).toEqual([10, 10]);
   });
 });
+
+describe("categories and codes that change hands", () => {
+  const save = async ({ request, token }: Till, category: { id?: string; name: string; description?: string }) =>
+    (await request("categories:save", { token, category })).id;
+  const saveProduct = async (
+    { request, token }: Till,
+    product: { id?: string; name: string; barcode: string | null },
+  ) => (await request("products:save", { token, product: { salePriceCents: 500, taxable: true, ...product } })).id;
+
+  test.each<[string, () => Promise<unknown>]>([
+    [
+      "a category is renamed on one till, and the other gives the same name to a new one",
+      async () => {
+        const id = await save(a, { name: "Papeterie" });
+        await settle();
+        await save(b, { id, name: "École" });
+        await save(a, { name: "École" });
+      },
+    ],
+    [
+      "a category is renamed and its name given to a new one, and the other till edits it",
+      async () => {
+        const id = await save(a, { name: "Thé" });
+        await settle();
+        await save(b, { id, name: "Tisanes" });
+        await save(b, { name: "Thé" });
+        await save(a, { id, name: "Thé", description: "Vert et noir" });
+      },
+    ],
+    [
+      "a category is entered on both tills, and renamed on one before it has that of the other",
+      async () => {
+        const id = await save(a, { name: "Boissons" });
+        await save(b, { name: "Boissons" });
+        for (const till of [a, b]) await syncTill(till);
+        await save(a, { id, name: "Boissons chaudes" });
+      },
+    ],
+    [
+      "a barcode is given to a new product, and the other till edits the old one",
+      async () => {
+        const id = await saveProduct(a, { name: "Cola", barcode: "6180000000024" });
+        await settle();
+        await saveProduct(b, { id, name: "Cola", barcode: null });
+        await saveProduct(b, { name: "Soda", barcode: "6180000000024" });
+        await saveProduct(a, { id, name: "Cola 33 cl", barcode: "6180000000024" });
+        await syncTill(b);
+      },
+    ],
+  ])("%s", async (_, change) => {
+    await change();
+    await settle();
+    for (const till of [a, b]) await resolveAll(till, "USE_REMOTE");
+    await settle();
+    const [namesOnA, namesOnB] = [a, b].map(({ database }) =>
+      [...database.many("Category"), ...database.many("Product")].map(({ name }) => name).sort(),
+    );
+    expect(namesOnB).toEqual(namesOnA);
+  });
+});
