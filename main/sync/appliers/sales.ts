@@ -1,4 +1,4 @@
-// A sale arrives twice: at once as an outline, and then whole. Neither moves stock, a balance or points; those follow
+// A sale arrives whole and as an outline, in either order. Neither moves stock, a balance or points; those follow
 // their own events. Nothing that a received sale omits is removed.
 import { z } from "zod";
 import { parseStoredModules } from "../../../shared/cloud/modules.ts";

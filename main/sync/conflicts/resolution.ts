@@ -1,5 +1,5 @@
-// Carries out an operator's choice. The loser's version is overwritten, but what only the loser holds is kept: the
-// cloud's versions are applied before the local one, and the collection is sent again afterwards.
+// Carries out an operator's choice. The loser's version is overwritten, but records that only the loser holds are kept:
+// the cloud's versions are applied before the local one, and the collection is sent again afterwards.
 import { decidedMessages } from "../../../shared/cloud/messages.ts";
 import { parseStoredModules } from "../../../shared/cloud/modules.ts";
 import type { SessionContext } from "../../access/session/session.ts";
