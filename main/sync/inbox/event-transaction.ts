@@ -22,7 +22,7 @@ import { parseRevision, positiveRevision } from "../contract/revisions.ts";
 import { awaitsProof } from "../identity/received-aliases.ts";
 import { createSyncLog } from "../log/sync-log.ts";
 import { hydrateStoredEvent } from "../media/asset-download.ts";
-import { noRoomForBackup, refetchChunk } from "../media/backup-reception.ts";
+import { noRoomForBackup, refetchChunk, roomRetryMs } from "../media/backup-reception.ts";
 import { compactPayload, withEventFiles } from "../media/event-files.ts";
 import { confirmEdits } from "../outgoing/merged-collections.ts";
 import { hasPendingLocalChanges } from "../queue/change-clock.ts";
@@ -63,7 +63,7 @@ export async function applyEventWithFiles(stored: InboxRow, context: ApplyContex
 
 /** As if its module were off for a while: nothing waits for it. */
 function setAside({ id, changeType, payloadJson }: InboxRow): "SET_ASIDE" {
-  const nextRetryAt = new Date(now().getTime() + 30 * 60_000);
+  const nextRetryAt = new Date(now().getTime() + roomRetryMs);
   const changes = {
     payloadJson: compactPayload(changeType, payloadJson),
     lastError: noRoomForBackup.message,

@@ -16,6 +16,7 @@ import { makeRoom } from "../../backup/retention.ts";
 import { isFree, roomForBackup } from "../../backup/room.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { sql } from "../../database/layer/index.ts";
+import { now } from "../../runtime/clock.ts";
 import { AppError } from "../../runtime/errors.ts";
 import { isInside, privateDirectory, renameWithTransientRetry } from "../../runtime/files.ts";
 import { getBackupDirectory } from "../../runtime/profile.ts";
@@ -48,14 +49,25 @@ const chunkRowsOf = (event: ReceivedEvent): ChunkRow[] =>
 /** Thrown for a chunk whose backup would take the room that this till needs. */
 export const noRoomForBackup = new AppError("SYNC_BACKUP_NO_ROOM", storageTroubles.tight);
 
+/** How long a refused chunk waits. Meanwhile nobody looks for room: a backup can have a thousand chunks. */
+export const roomRetryMs = 30 * 60_000;
+let refusedMs = Number.NEGATIVE_INFINITY;
+
+async function requireRoom(transfer: Pick<Transfer, "backupId" | "sizeBytes">): Promise<void> {
+  const lookedMs = now().getTime();
+  if (Math.abs(lookedMs - refusedMs) < roomRetryMs) throw noRoomForBackup;
+  refusedMs = (await findRoom(transfer)) ? Number.NEGATIVE_INFINITY : lookedMs;
+  if (refusedMs === lookedMs) throw noRoomForBackup;
+}
+
 /** Older automatic backups make way for it. */
-async function requireRoom({ backupId, sizeBytes }: Pick<Transfer, "backupId" | "sizeBytes">): Promise<void> {
+async function findRoom({ backupId, sizeBytes }: Pick<Transfer, "backupId" | "sizeBytes">): Promise<boolean> {
   // The package is built beside its staged chunks.
   const arrivingBytes = existsSync(stagingFolder(backupId)) ? sizeBytes : 2 * sizeBytes;
   const neededBytes = arrivingBytes + (await roomForBackup());
-  if (await isFree(neededBytes)) return;
+  if (await isFree(neededBytes)) return true;
   const removeOlder = () => makeRoom(resolveOperationalStore().id, neededBytes);
-  if (isBackupOperationActive() || !(await withBackupOperation("backup", removeOlder))) throw noRoomForBackup;
+  return !isBackupOperationActive() && withBackupOperation("backup", removeOlder);
 }
 
 /** What found no room, or came while its module was off, has left its content in the cloud's journal. */
