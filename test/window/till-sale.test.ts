@@ -407,7 +407,7 @@ test("what stands typed is on the ticket before its panel closes and before mone
   await waitForToast("Aucun client choisi pour « Afi ».");
   await scanField().fill("HUILE");
   const before = countSales();
-  await press("F9");
+  for (const _ of "12") await press("F9");
   await expectTicket("1 Riz", "1 Huile");
   await expectAmount("Total", 1250);
   await discounts.tap();

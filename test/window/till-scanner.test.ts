@@ -23,7 +23,6 @@ import {
 import {
   addProduct,
   completedSale,
-  countSales,
   expectAmount,
   expectTicket,
   lastSale,
@@ -208,13 +207,11 @@ test("a scan that a lock overtakes is reported, and Pay waits for the answer to 
   await expectAmount("Total", 1000);
   await takeCash(5000);
 
-  const before = countSales();
   const release = holdReplies("products:resolveScan");
   await scan("HUILE");
-  await pay();
+  await expect.poll(() => button(/^Payer/).isDisabled()).toBe(true);
   release();
   await expectAmount("Total", 1500);
-  expect(countSales()).toBe(before);
   await pay();
   await expectAmount("À rendre au client", 3500);
 });

@@ -11,17 +11,20 @@ import { reloadAfterRemoval, showRecordAgain } from "../recovery/listing.ts";
 import { runRecoveryAction } from "../recovery/recovery-actions.ts";
 import { withMoneyBack } from "../recovery/refund.ts";
 import { activeRecovery, type TillState } from "../store/state.ts";
-import { showDialogFailure, showFailure, type Till, until } from "../store/till.ts";
+import { lookUp, showDialogFailure, showFailure, type Till, until } from "../store/till.ts";
 import { isAllTaken } from "../store/typed-text.ts";
 import { confirmPrice } from "../ticket/quote.ts";
 import { resetTicketState } from "../ticket/ticket-actions.ts";
 import { isPriceAwaited, pricingKey, totalsOf } from "../ticket/totals.ts";
 import { runPeripherals } from "./receipt-actions.ts";
 
+/** Nobody has read anything new sooner than this. */
+const doublePressEnds = () => new Promise((resolve) => setTimeout(resolve, 600));
+
 export async function validateSale(till: Till): Promise<void> {
   const shown = till.get();
-  // Whatever changes the total is shown before it is paid.
-  if (!isAllTaken(till)) return;
+  // What was still typed changes the total, which is read before it is paid.
+  if (!isAllTaken(till) || till.get().ticket !== shown.ticket) return lookUp(till, doublePressEnds);
   // A payment that has just been confirmed comes first. Whatever is scanned meanwhile may be the next customer's.
   await until(till, ({ busy }) => busy !== "payment");
   if (!canPay(till.get())) return;
