@@ -13,6 +13,7 @@ import {
   goTo,
   group,
   holdReplies,
+  isUncovered,
   openSignedInPage,
   page,
   refuseRequests,
@@ -204,6 +205,15 @@ test("a stored code is revealed anew for each use, and its campaign is exported 
   await button("Confirmer").click();
   await tab("Codes").click();
   await waitForText("La caisse refuse les codes dont le statut est « Archivée ».");
+});
+
+test("a narrow list keeps the start of a promotion to come, and all its buttons", async () => {
+  await addPromotion(shop, { name: "Carnaval", triggerType: "CODE", startsAt: "2099-02-01T08:00:00.000Z" });
+  await openSignedInPage(shop, { path, touch: true, size: { width: 1024, height: 600 } });
+  await button(/^Filtres/).click();
+  await field("Statut").selectOption("À venir");
+  await waitForText("01/02/2099", row("Carnaval"));
+  expect(await isUncovered(button("Archiver", row("Carnaval")))).toBe(true);
 });
 
 test("somebody who may only read can neither change a promotion nor get at a code", async () => {

@@ -72,6 +72,7 @@ const promotionColumns = (t: Translate, currency: string): Column<Promotion>[] =
   {
     key: "trigger",
     header: t("tables.columns.trigger"),
+    dispensable: "late",
     render: ({ triggerType }) => triggerLabel(triggerType, t),
     below: { header: t("tables.columns.target"), render: ({ scope }) => scopeLabel(scope, t) },
   },

@@ -33,9 +33,9 @@ export function CampaignTable({
 }
 
 const counts = [
-  ["generated", "quantityGenerated"],
-  ["used", "usedCount"],
-  ["remaining", "remainingCount"],
+  ["generated", "quantityGenerated", "late"],
+  ["used", "usedCount", false],
+  ["remaining", "remainingCount", false],
 ] as const;
 
 const campaignColumns = (t: Translate): Column<Campaign>[] => [
@@ -52,8 +52,9 @@ const campaignColumns = (t: Translate): Column<Campaign>[] => [
     render: ({ prefix }) => prefix ?? t("promotions.noPrefix"),
   },
   ...counts.map(
-    ([key, count]): Column<Campaign> => ({
+    ([key, count, dispensable]): Column<Campaign> => ({
       key,
+      dispensable,
       header: t(`tables.columns.${key}`),
       kind: "number",
       render: (campaign) => formatNumber(campaign[count]),
