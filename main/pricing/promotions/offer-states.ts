@@ -14,13 +14,23 @@ const hasItems: Filter<"Promotion">[] = [
   { targets: { variant: { ...sold, product: sold } } },
 ];
 
-export function promotionState(promotion: Row<"Promotion">): OfferState {
-  const items = getDatabaseClient().count("Promotion", { id: promotion.id, or: hasItems });
-  return offerState(promotion, items > 0 ? "ACTIVE" : "WITHOUT_ITEMS", now());
-}
+/** The ids of those that reach something. A list reads them once for all its promotions. */
+export const promotionsWithItems = (which: Filter<"Promotion">): ReadonlySet<string> =>
+  new Set(
+    getDatabaseClient()
+      .many("Promotion", { ...which, or: hasItems })
+      .map(({ id }) => id),
+  );
 
-export const campaignState = (batch: Row<"PromotionCodeBatch"> & { promotion: Row<"Promotion"> }): OfferState =>
-  offerState({ ...batch, endsAt: batch.expiresAt }, promotionState(batch.promotion), now());
+export const promotionState = (
+  promotion: Row<"Promotion">,
+  withItems = promotionsWithItems({ id: promotion.id }),
+): OfferState => offerState(promotion, withItems.has(promotion.id) ? "ACTIVE" : "WITHOUT_ITEMS", now());
+
+export const campaignState = (
+  batch: Row<"PromotionCodeBatch"> & { promotion: Row<"Promotion"> },
+  withItems?: ReadonlySet<string>,
+): OfferState => offerState({ ...batch, endsAt: batch.expiresAt }, promotionState(batch.promotion, withItems), now());
 
 export const codeState = (code: Row<"PromotionCode">, campaign: OfferState): OfferState =>
   offerState({ ...code, endsAt: code.expiresAt }, campaign, now());

@@ -3,7 +3,7 @@ import { dayOf, startOfDay, startOfMonth } from "../../../shared/days.ts";
 import { getDatabaseClient } from "../../database/client.ts";
 import { among, sql } from "../../database/layer/index.ts";
 import { now } from "../../runtime/clock.ts";
-import { campaignState, promotionState } from "./offer-states.ts";
+import { campaignState, promotionState, promotionsWithItems } from "./offer-states.ts";
 
 export interface PromotionStats {
   /** As the lists call them, like the codes. */
@@ -19,10 +19,13 @@ export const isUsedCode = sql`(c.status = 'REDEEMED' OR c.redeemedCount > 0)`;
 export function getPromotionStats(storeId: string): PromotionStats {
   const db = getDatabaseClient();
   const monthStart = startOfDay(startOfMonth(dayOf(now())));
-  const promotions = db.many("Promotion", { storeId }).filter((promotion) => promotionState(promotion) === "ACTIVE");
+  const withItems = promotionsWithItems({ storeId });
+  const promotions = db
+    .many("Promotion", { storeId })
+    .filter((promotion) => promotionState(promotion, withItems) === "ACTIVE");
   const campaigns = db
     .many("PromotionCodeBatch", { promotion: { storeId } }, { with: { promotion: true } })
-    .filter((campaign) => campaignState(campaign) === "ACTIVE");
+    .filter((campaign) => campaignState(campaign, withItems) === "ACTIVE");
   const [stats] = db.query<Omit<PromotionStats, "activePromotions">>(sql`
     SELECT
       count(*) FILTER (WHERE c.batchId ${among(campaigns.map(({ id }) => id))} AND c.status = 'ACTIVE'

@@ -9,7 +9,7 @@ import { getDatabaseClient } from "../../database/client.ts";
 import { readInWorker } from "../../database/read-in-worker.ts";
 import { assertFound } from "../../runtime/errors.ts";
 import { idSchema, searchTextSchema } from "../../runtime/schemas.ts";
-import { promotionState } from "./offer-states.ts";
+import { promotionState, promotionsWithItems } from "./offer-states.ts";
 import type * as previews from "./price-previews.ts";
 import {
   listPromotionsByStore,
@@ -55,7 +55,8 @@ const activePricesSchema = z.object({ page: pageSchema.default(1), query: search
 
 export async function listPromotions(token: string): Promise<{ items: PromotionDto[]; stats: stats.PromotionStats }> {
   const { storeId } = requireAuth(token, "promotions.read");
-  const items = listPromotionsByStore(storeId).map(mapPromotionToDto);
+  const withItems = promotionsWithItems({ storeId });
+  const items = listPromotionsByStore(storeId).map((row) => mapPromotionToDto(row, withItems));
   return { items, stats: await statsReader.getPromotionStats(storeId) };
 }
 
@@ -91,14 +92,14 @@ export const loadPromotion = (storeId: string, id: string): StoredPromotion =>
     "Promotion introuvable.",
   );
 
-function mapPromotionToDto(row: StoredPromotion): PromotionDto {
+function mapPromotionToDto(row: StoredPromotion, withItems?: ReadonlySet<string>): PromotionDto {
   const { productId, categoryId, minCartSubtotalCents, ...record } = mapPromotionToRecord(row);
   return {
     ...record,
     discountValue: decimalFromCents(row.discountValue),
     minCartSubtotal: minCartSubtotalCents === null ? null : decimalFromCents(minCartSubtotalCents),
     active: row.active,
-    state: promotionState(row),
+    state: promotionState(row, withItems),
     createdAt: row.createdAt,
     updatedAt: row.updatedAt,
     archivedAt: row.archivedAt,
