@@ -72,6 +72,27 @@ export const rowExists = (table: TableName, id: string): boolean => getDatabaseC
 export const idSuffix = (id: string): string =>
   (id.replaceAll(/[^A-Za-z0-9]/g, "").slice(-8) || sha256(id).slice(0, 8)).toUpperCase();
 
+interface Coded {
+  table: TableName;
+  column: string;
+  localId: string;
+  code: string;
+}
+
+/**
+ * The code to write beside the record that has the same one here, if there is one. Of two different records with one code,
+ * the later id gets a suffix, even if it is the local one: every workstation then arrives at the same codes, in whatever
+ * order it meets the two.
+ */
+export function codeBeside(holder: { id?: unknown } | null, { table, column, localId, code }: Coded): string {
+  const holderId = String(holder?.id ?? localId);
+  const withSuffix = (id: string) => `${code}-${idSuffix(id)}`;
+  if (localId > holderId) return withSuffix(localId);
+  if (localId < holderId)
+    getDatabaseClient().byName.update(table, { id: holderId }, { [column]: withSuffix(holderId) });
+  return code;
+}
+
 /** Two workstations can give out the same reference. The record that arrives second gets a suffix made from its id. */
 export function disambiguatedReference(
   table: "CashSession" | "Sale" | "SaleReturn" | "PurchaseOrder",

@@ -13,7 +13,7 @@ import { mappedLocalId, rememberCloudEntityId } from "../identity/entity-map.ts"
 import { resolveLocalCloudStore } from "../identity/local-store.ts";
 import { optionalLink } from "../identity/optional-links.ts";
 import { assertSameStore, type ReceivedEvent } from "./received-event.ts";
-import { fieldsOf, idSuffix, rowExists, synced, writeRow } from "./row-writing.ts";
+import { codeBeside, fieldsOf, rowExists, synced, writeRow } from "./row-writing.ts";
 
 function openSnapshot<Payload extends { cloudStoreId: string }>(
   event: ReceivedEvent,
@@ -94,14 +94,10 @@ const codeColumns = { Supplier: "supplierCode", Customer: "customerCode" } as co
 const identityOf = (table: keyof typeof codeColumns, { name, phone }: CodedRecord): string =>
   `${name.trim().toLowerCase()} ${table === "Customer" ? phone?.replaceAll(/\D/g, "") : ""}`;
 
-const withSuffix = (code: string, id: string) => `${code}-${idSuffix(id)}`;
-
 /**
  * The local id and the code under which a received supplier or customer is written. Every workstation counts its
  * suppliers from F001, and a restored one counts its customers on from the backup, so an unknown record is the local
- * one with its code only if both describe the same one. Of two different records with one code, the later id gets a
- * suffix, even if it is the local one: every workstation then arrives at the same codes, in whatever order it meets the
- * two.
+ * one with its code only if both describe the same one.
  */
 function placeReceived(table: keyof typeof codeColumns, storeId: string, received: CodedRecord, code: string) {
   const db = getDatabaseClient().byName;
@@ -111,8 +107,5 @@ function placeReceived(table: keyof typeof codeColumns, storeId: string, receive
   const twin = holder && identityOf(table, holder) === identityOf(table, received) ? holder : null;
   const knownId = mappedLocalId(table, received.id) ?? (rowExists(table, received.id) ? received.id : null);
   const localId = knownId ?? twin?.id ?? received.id;
-  if (!holder || holder.id === localId) return { localId, code };
-  if (localId > holder.id) return { localId, code: withSuffix(code, localId) };
-  db.update(table, { id: holder.id }, { [column]: withSuffix(code, holder.id) });
-  return { localId, code };
+  return { localId, code: codeBeside(holder, { table, column, localId, code }) };
 }

@@ -1,30 +1,43 @@
 import { getDatabaseClient } from "../../database/client.ts";
+import { is } from "../../database/layer/index.ts";
 import { requiredMappedId } from "../identity/dependencies.ts";
 import { mappedLocalId } from "../identity/entity-map.ts";
 import { optionalLink, optionalLinks } from "../identity/optional-links.ts";
 import { openEnvelope, type ReceivedEvent, type ReceivedRow, receivedRows, rowsTagged } from "./received-event.ts";
-import { date, fieldsOf, localIdOf, synced, writeRecord } from "./row-writing.ts";
+import { codeBeside, date, fieldsOf, localIdOf, synced, writeRecord } from "./row-writing.ts";
 
 export function applyTaxes(event: ReceivedEvent): void {
   const { storeId, rows } = openEnvelope(event, "TAXES_SNAPSHOT_V1");
-  for (const row of rowsTagged("TAX_CATEGORY", rows)) applyTaxCategory(row, storeId);
-  for (const row of rowsTagged("TAX_RATE", rows)) applyTaxRate(row, storeId);
+  const sent = [...rows, ...receivedRows(event.leftOutRows)];
+  const sentCategoryIds = rowsTagged("TAX_CATEGORY", sent).map((row) => localIdOf("TaxCategory", row));
+  const sentRateIds = rowsTagged("TAX_RATE", sent).map((row) => localIdOf("TaxRate", row));
+  for (const row of rowsTagged("TAX_CATEGORY", rows)) applyTaxCategory(row, storeId, sentCategoryIds);
+  for (const row of rowsTagged("TAX_RATE", rows)) applyTaxRate(row, storeId, sentRateIds);
   for (const row of rowsTagged("TAX_CATEGORY_LINKS", rows)) replaceRateLinks(row, storeId);
   for (const row of rowsTagged("PRODUCT_TAX_CATEGORY", rows)) applyProductTaxCategory(row);
   for (const row of rowsTagged("DEFAULT_TAX_CATEGORY", rows)) applyDefaultTaxCategory(row, storeId);
 }
 
-function applyTaxCategory(row: ReceivedRow, storeId: string): void {
-  const id = localIdOf("TaxCategory", row, { storeId, code: row.code });
-  const fields = fieldsOf("TaxCategory", row, ["name", "code", "description", "active"]);
-  writeRecord("TaxCategory", row, id, { ...fields, ...synced }, { storeId });
+/** One with the same code is the same, unless the sender has both. */
+function placeTax(table: "TaxCategory" | "TaxRate", row: ReceivedRow, storeId: string, sentIds: readonly string[]) {
+  const { code } = fieldsOf(table, row, ["code"]);
+  if (!code) return { id: localIdOf(table, row), code };
+  const id = localIdOf(table, row, { storeId, code, id: is({ notIn: sentIds }) });
+  const holder = getDatabaseClient().byName.one(table, { storeId, code });
+  return { id, code: codeBeside(holder, { table, column: "code", localId: id, code }) };
 }
 
-function applyTaxRate(row: ReceivedRow, storeId: string): void {
-  const id = localIdOf("TaxRate", row, row.code ? { storeId, code: row.code } : null);
-  const fields = fieldsOf("TaxRate", row, ["name", "code", "rateBps", "active"]);
+function applyTaxCategory(row: ReceivedRow, storeId: string, sentIds: readonly string[]): void {
+  const { id, code } = placeTax("TaxCategory", row, storeId, sentIds);
+  const fields = fieldsOf("TaxCategory", row, ["name", "description", "active"]);
+  writeRecord("TaxCategory", row, id, { ...fields, ...(code && { code }), ...synced }, { storeId });
+}
+
+function applyTaxRate(row: ReceivedRow, storeId: string, sentIds: readonly string[]): void {
+  const { id, code } = placeTax("TaxRate", row, storeId, sentIds);
+  const fields = fieldsOf("TaxRate", row, ["name", "rateBps", "active"]);
   const links = optionalLinks("TaxRate", id, row, { storeId });
-  writeRecord("TaxRate", row, id, { ...fields, ...links, ...synced }, { storeId });
+  writeRecord("TaxRate", row, id, { ...fields, code, ...links, ...synced }, { storeId });
 }
 
 function replaceRateLinks(row: ReceivedRow, storeId: string): void {

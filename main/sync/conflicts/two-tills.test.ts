@@ -721,6 +721,8 @@ describe("categories and codes that change hands", () => {
     { request, token }: Till,
     product: { id?: string; name: string; barcode: string | null },
   ) => (await request("products:save", { token, product: { salePriceCents: 500, taxable: true, ...product } })).id;
+  const addTax = ({ request, token }: Till, name: string) =>
+    request("taxes:createCategory", { token, category: { name, code: "T-1" } });
 
   test.each<[string, () => Promise<unknown>]>([
     [
@@ -762,13 +764,27 @@ describe("categories and codes that change hands", () => {
         await syncTill(b);
       },
     ],
+    [
+      "the code of a tax is given to a new one, and the other till edits the old one",
+      async () => {
+        const { id } = await addTax(a, "Normale");
+        await settle();
+        const rename = ({ request, token }: Till, name: string, code: string) =>
+          request("taxes:updateCategory", { token, categoryId: id, category: { name, code } });
+        await rename(b, "Ancienne", "T-OLD");
+        await addTax(b, "Nouvelle");
+        await rename(a, "Courante", "T-1");
+      },
+    ],
   ])("%s", async (_, change) => {
     await change();
     await settle();
     for (const till of [a, b]) await resolveAll(till, "USE_REMOTE");
     await settle();
     const [namesOnA, namesOnB] = [a, b].map(({ database }) =>
-      [...database.many("Category"), ...database.many("Product")].map(({ name }) => name).sort(),
+      (["Category", "Product", "TaxCategory"] as const)
+        .flatMap((table) => database.byName.many(table, {}).map(({ name, code }) => `${name} ${code}`))
+        .sort(),
     );
     expect(namesOnB).toEqual(namesOnA);
   });
