@@ -246,6 +246,7 @@ test("what a person has brought, or moved away and back, makes way for no newer 
 
 test("of the backups of an earlier version, which kept no list, those make way that have not moved", async () => {
   emptyBackupFolder();
+  getDatabaseClient().delete("BackupRecord", {});
   const [stayed, moved] = [await create(), await create()];
   getDatabaseClient().update("BackupRecord", { id: moved.id }, { createdAt: daysFromNow(-2) });
   rmSync(path.join(shop.dataDirectory, "data/placed-backups.json"));
