@@ -8,11 +8,11 @@ export const returnPermissions = {
 
 export type ReturnType = keyof typeof returnPermissions;
 
-/** What a role lacks for a return of one of these types. Nothing, as long as one of them is allowed. */
+/** The least that a role lacks for a return of one of these types; nothing, as long as one of them is allowed. */
 export function missingForReturn(
   can: (key: PermissionKey) => boolean,
   types: readonly ReturnType[] = ["PARTIAL", "TOTAL"],
 ): readonly PermissionKey[] {
   const missing = types.map((type) => returnPermissions[type].filter((key) => !can(key)));
-  return missing.some((keys) => keys.length === 0) ? [] : [...new Set(missing.flat())];
+  return missing.reduce((least, keys) => (keys.length < least.length ? keys : least));
 }

@@ -198,7 +198,7 @@ test("says before anything is filled in which permission a return needs", async 
   const sale = await sellRice(2);
   const permissions = ["returns.read", "returns.create", "returns.partial"] as const;
   await openSignedInPage(shop, { path: `/returns/new?sale=${sale.reference}`, permissions });
-  await waitForText(/: Faire un retour partiel|: Rembourser un paiement/);
+  await waitForText(/: Rembourser un paiement$/);
   expect(await field("Quantité à retourner : Riz").count()).toBe(0);
 
   await openSignedInPage(shop, { path: "/returns/new", permissions: [...permissions, "payments.refund"] });

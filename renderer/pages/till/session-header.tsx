@@ -3,7 +3,7 @@ import { useI18n } from "../../shell/contexts/i18n.tsx";
 import { dateTime } from "../../shell/format.ts";
 import { Badge, Button, ErrorLine, Fact, Facts, Money, Notice } from "../../shell/kit/index.ts";
 import { storedWords } from "../../shell/stored-words.ts";
-import { permissionNames } from "../users/roles/permission-labels.ts";
+import { missingPermissionsText } from "../users/roles/permission-labels.ts";
 import { refreshServiceTariffs } from "./recovery/recovery-actions.ts";
 import { ExpiredTickets } from "./recovery/suspended-list.tsx";
 import styles from "./sales-page.module.css";
@@ -70,7 +70,7 @@ export function Messages() {
       <ErrorLine slim>{state.notAdded.join(" ")}</ErrorLine>
       {missing.length > 0 && (
         <Notice slim tone="warning">
-          {t("sales.saleNotAllowed", { permissions: permissionNames(missing, language) })}
+          {`${t("sales.saleNotAllowed")} ${missingPermissionsText(missing, language)}`}
         </Notice>
       )}
       {state.servicePriceStale && (

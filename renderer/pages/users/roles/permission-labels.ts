@@ -16,11 +16,10 @@ export function localizedPermissionLabel(key: string, language: Language): strin
   return special ? translate(language, special) : genericLabel(key, language);
 }
 
-export const permissionNames = (keys: readonly PermissionKey[], language: Language): string =>
-  keys.map((key) => localizedPermissionLabel(key, language)).join(", ");
-
 export const missingPermissionsText = (keys: readonly PermissionKey[], language: Language): string =>
-  translate(language, "common.messages.missingPermissions", { permissions: permissionNames(keys, language) });
+  translate(language, "common.messages.missingPermissions", {
+    permissions: keys.map((key) => localizedPermissionLabel(key, language)).join(", "),
+  });
 
 export function localizedModuleLabel(module: string, language: Language): string {
   const translated = moduleTranslations[module as PermissionModule];

@@ -10,7 +10,7 @@ import { saleStatus } from "./sale-status.ts";
 export const sales = {
   pos: ["Caisse", "Till", "Caixa"],
   sessionActive: ["SESSION ACTIVE", "SESSION OPEN", "SESSÃO ATIVA"],
-  saleNotAllowed: ["Votre rôle ne permet pas de vendre. Permission(s) manquante(s) : {permissions}", "Your role does not allow you to sell. Missing permission(s): {permissions}", "A sua função não permite vender. Permissões em falta: {permissions}"],
+  saleNotAllowed: ["Votre rôle ne permet pas de vendre.", "Your role does not allow you to sell.", "A sua função não permite vender."],
   sessionRequired: ["SESSION REQUISE", "SESSION NEEDED", "SESSÃO NECESSÁRIA"],
   cashier: ["Caissier", "Cashier", "Operador"],
   register: ["Caisse", "Register", "Caixa"],
